@@ -1,0 +1,24 @@
+import { fileURLToPath } from 'node:url'
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+
+const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+export const alias = {
+  '@shared': at('src/shared'),
+  '@main': at('src/main'),
+  '@renderer': at('src/renderer/src'),
+}
+
+/** The user interface: the same files serve the program's windows and the web page of a deployment. */
+export default defineConfig({
+  root: at('src/renderer'),
+  plugins: [react()],
+  resolve: { alias },
+  build: {
+    outDir: at('dist/renderer'),
+    emptyOutDir: true,
+    target: 'es2023',
+    chunkSizeWarningLimit: 2000,
+  },
+})
