@@ -1,0 +1,307 @@
+/**
+ * What a desktop program needs of the machine it runs on, and all that it knows of it.
+ * Whoever subscribes or opens something gets back what ends it.
+ */
+export interface DesktopHost {
+  readonly platform: 'darwin' | 'win32' | 'linux'
+  readonly app: HostApp
+  readonly windows: HostWindows
+  readonly bridge: HostBridge
+  readonly dialogs: HostDialogs
+  readonly notifications: HostNotifications
+  readonly tray: HostTrays
+  readonly keychain: HostKeychain
+  readonly clipboard: HostClipboard
+  readonly power: HostPower
+  readonly screen: HostScreen
+  readonly links: HostLinks
+  readonly updates: HostUpdates
+}
+
+export type Unsubscribe = () => void
+
+export interface HostApp {
+  readonly isPackaged: boolean
+  readonly version: string
+  /** The arguments of this launch that are meant for the program. */
+  readonly launchArguments: readonly string[]
+  /** The platform's directory for the data of all programs of this user. */
+  readonly applicationData: string
+  /** Everything that the program and its browser keep for this user lives here. */
+  setDataDirectory(path: string): void
+  /** Windows groups task-bar buttons and notifications by this id. */
+  setModelId(id: string): void
+
+  // Launching
+  registerLinkScheme(scheme: string): void
+  onOpenLink(listener: (url: string) => void): Unsubscribe
+  /** False when another instance runs; that one gets this launch's arguments. */
+  lockSingleInstance(onSecondLaunch: (launchArguments: string[]) => void): Promise<boolean>
+  onActivate(listener: () => void): Unsubscribe
+  /** Takes the focus even from another program. */
+  stealFocus(): void
+
+  // Ending
+  quit(): void
+  /** Every request to quit; calling `prevent` keeps the program running. */
+  onQuitRequest(listener: (request: { prevent(): void }) => void): Unsubscribe
+  /** Runs once a quit is certain, in order of subscription; the process ends when all have settled. */
+  onShutdown(listener: () => void | Promise<void>): Unsubscribe
+  /** Ends the process without asking and starts the program again. */
+  relaunch(): void
+
+  // Start at login
+  opensAtLogin(): Promise<boolean>
+  setOpensAtLogin(open: boolean): Promise<void>
+
+  /** macOS only: the folder from which updates can be installed. */
+  readonly applicationsFolder: HostApplicationsFolder | null
+}
+
+export interface HostApplicationsFolder {
+  isRunningFromIt(): boolean
+  /** Answers whether the program was moved; the moved copy then starts by itself. */
+  move(resolveConflict: (existing: 'present' | 'running') => Promise<boolean>): Promise<boolean>
+}
+
+// Windows
+
+export interface HostWindows {
+  /** Where the program's own pages come from; every window that loads a page of the program uses it. */
+  servePages(source: PageSource): void
+  /** Deployments that the program's own pages may call directly, asked for at every request. */
+  admitOrigins(origins: () => readonly string[]): void
+  create(options: WindowOptions): HostWindow
+  all(): readonly HostWindow[]
+}
+
+export interface PageSource {
+  /** The folder of the built pages. */
+  directory: string
+  /** Serves the pages instead of the folder while one works on them. */
+  developmentServer?: string
+  contentSecurityPolicy: string
+  /** Runs before every page of the program, out of reach of the page's own scripts. */
+  bridgeScript: string
+}
+
+export interface WindowOptions {
+  width: number
+  height: number
+  minWidth?: number
+  minHeight?: number
+  x?: number
+  y?: number
+  title?: string
+  /** "hidden": the page reaches the top edge where the platform allows it. */
+  titleBar?: 'standard' | 'hidden'
+  backgroundColor?: string
+  /** Without it the window shows foreign content and cannot reach the program. Default: true. */
+  bridge?: boolean
+  /** Small always-on-top helper windows. */
+  overlay?: { focusable: boolean; movable: boolean }
+}
+
+export interface WindowSize {
+  width: number
+  height: number
+}
+
+/** Created hidden; `show` reveals it. */
+export interface HostWindow {
+  readonly id: number
+  readonly isDestroyed: boolean
+  readonly isMinimised: boolean
+  readonly isFullScreen: boolean
+
+  /** Loads a page of the program, by its path below the pages' root. */
+  loadPage(path?: string): Promise<void>
+  /** Loads a file of this machine; only for windows without a bridge. */
+  loadFile(path: string): Promise<void>
+  /** Sends a message to the page; dropped when the window is gone. */
+  send(channel: string, ...payload: unknown[]): void
+  printToPdf(): Promise<Uint8Array>
+
+  show(): void
+  focus(): void
+  restore(): void
+  close(): void
+  /** The outer size, frame included. */
+  size(): WindowSize
+  setSize(size: WindowSize): void
+  setMinSize(size: WindowSize): void
+  setTitle(title: string): void
+
+  onFirstFrame(listener: () => void): Unsubscribe
+  onLoadStarted(listener: () => void): Unsubscribe
+  onLoadFailed(listener: (reason: string) => void): Unsubscribe
+  onResized(listener: () => void): Unsubscribe
+  onClosed(listener: () => void): Unsubscribe
+  onTitleChanged(listener: (title: string) => void): Unsubscribe
+  /** The page asked for another address or a new window. It never gets either. */
+  onOpenRequest(listener: (url: string) => void): Unsubscribe
+  /** Keys that the program takes before the page sees them; a listener answers whether it took the key. */
+  onKey(listener: (key: WindowKey) => boolean): Unsubscribe
+}
+
+export interface WindowKey {
+  key: string
+  control: boolean
+  command: boolean
+  shift: boolean
+  alt: boolean
+}
+
+// The way from a page to the program
+
+export interface BridgeCaller {
+  /** The window whose page sent the message; null once it is gone. */
+  readonly window: HostWindow | null
+  readonly isTopFrame: boolean
+  readonly url: string
+}
+
+export interface HostBridge {
+  /** Answers requests of pages on a channel. A channel has one handler. */
+  handle(
+    channel: string,
+    handler: (caller: BridgeCaller, ...args: unknown[]) => unknown,
+  ): Unsubscribe
+  /** Hears one-way messages of pages. */
+  on(channel: string, listener: (caller: BridgeCaller, ...args: unknown[]) => void): Unsubscribe
+}
+
+// The desktop around it
+
+export interface MessageDialog {
+  kind: 'question' | 'warning' | 'error' | 'info'
+  title?: string
+  message: string
+  detail?: string
+  buttons: readonly string[]
+  /** Index of the button that Enter presses. */
+  defaultButton: number
+  /** Index of the button that dismissing the dialog stands for. */
+  cancelButton: number
+}
+
+export interface FileFilter {
+  name: string
+  extensions: readonly string[]
+}
+
+export interface HostDialogs {
+  /** Answers the index of the chosen button. */
+  showMessage(dialog: MessageDialog, parent?: HostWindow | null): Promise<number>
+  /** Answers the chosen path, or null when cancelled. */
+  saveFile(
+    dialog: { title: string; proposedName: string; filters: readonly FileFilter[] },
+    parent?: HostWindow | null,
+  ): Promise<string | null>
+  openFile(
+    dialog: { title: string; button?: string; filters: readonly FileFilter[]; folder?: boolean },
+    parent?: HostWindow | null,
+  ): Promise<string | null>
+}
+
+export interface HostNotification {
+  title: string
+  body: string
+  silent?: boolean
+  onClick?: () => void
+}
+
+export interface HostNotifications {
+  readonly isSupported: boolean
+  /** Answers what withdraws the notification. */
+  show(notification: HostNotification): () => void
+}
+
+export interface TrayMenuItem {
+  label: string
+  /** Present on check boxes. */
+  checked?: boolean
+  onClick: (checked: boolean) => void
+}
+
+export interface TrayIcon {
+  /** Two sizes of one picture as PNG: 16 and 32 pixels. */
+  images: { size: number; png: Uint8Array }[]
+  /** macOS draws the picture in the menu bar's own colours. */
+  isTemplate: boolean
+}
+
+export interface HostTray {
+  readonly isDestroyed: boolean
+  setIcon(icon: TrayIcon): void
+  setTooltip(text: string): void
+  setMenu(items: readonly (TrayMenuItem | 'separator')[]): void
+  onClick(listener: () => void): Unsubscribe
+  destroy(): void
+}
+
+export interface HostTrays {
+  create(icon: TrayIcon, tooltip: string): Promise<HostTray>
+}
+
+export interface HostKeychain {
+  /** Whether a secret can be kept so that only this user on this machine reads it. */
+  isAvailable(): Promise<boolean>
+  encrypt(text: string): Promise<Uint8Array>
+  decrypt(bytes: Uint8Array): Promise<string>
+}
+
+export interface HostClipboard {
+  writeText(text: string): Promise<void>
+  readText(): Promise<string>
+}
+
+export interface HostPower {
+  onSuspend(listener: () => void): Unsubscribe
+  onResume(listener: () => void): Unsubscribe
+}
+
+export interface Rectangle extends WindowSize {
+  x: number
+  y: number
+}
+
+export interface HostScreen {
+  /** The primary screen less task bars and menu bars. */
+  primaryWorkArea(): Promise<Rectangle>
+}
+
+export interface HostLinks {
+  /** Hands the address to the system's own program for it; rejects when the system refuses. */
+  open(url: string): Promise<void>
+  revealFile(path: string): Promise<void>
+}
+
+export interface UpdateFeed {
+  url: string
+  channel: string
+}
+
+export interface HostUpdates {
+  setFeed(feed: UpdateFeed): void
+  allowPrerelease(allow: boolean): void
+  setAutomaticDownload(automatic: boolean): void
+  setInstallOnQuit(install: boolean): void
+  /** Reads the feed; the answer's content is the feed's own and not yet checked. */
+  check(): Promise<UpdateCheck | null>
+  download(check: UpdateCheck): Promise<void>
+  quitAndInstall(how: { silently: boolean; runAfterwards: boolean }): void
+  on(listener: (event: UpdateEvent) => void): Unsubscribe
+}
+
+export interface UpdateCheck {
+  isUpdateAvailable: boolean
+  updateInfo: unknown
+}
+
+export type UpdateEvent =
+  | { type: 'update-available' }
+  | { type: 'update-not-available' }
+  | { type: 'download-progress' }
+  | { type: 'update-downloaded' }
+  | { type: 'error'; error: unknown }

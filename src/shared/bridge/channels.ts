@@ -1,0 +1,180 @@
+import type { JsonRecord } from '../json/records'
+import type {
+  ChatCompletion,
+  ChatCompletionClick,
+  EventFrame,
+  IntegrationClaim,
+  UploadProgressEvent,
+} from './events'
+import type {
+  ConnectPreparedRequest,
+  ConnectPreparedResult,
+  LocalBridgeConnectionStatus,
+  SavedFolder,
+} from './localFolders'
+import type {
+  ActiveSession,
+  AddedInstance,
+  AddInstanceRequest,
+  DeploymentBranding,
+  PublicRoster,
+} from './roster'
+import type {
+  ActiveRecordingState,
+  ConversationSpeechAction,
+  ConversationSpeechEvent,
+  DictationOverlayState,
+  HotkeyConfig,
+  InputPermissions,
+  MeetingOverlayState,
+  MeetingSettings,
+  RecordingMetadata,
+  RecordingServerInfo,
+  RecordingStateEvent,
+  RecordingSummaryState,
+  SpeechInputDevice,
+  SpeechModel,
+} from './speech'
+import type { InstallResult, UpdaterState } from './updates'
+import type { WindowBootstrap, WindowSize } from './windows'
+
+/** A named command with its arguments; commands that act for a user carry their `accessToken`. */
+export interface InvokeEnvelope {
+  command: string
+  args?: JsonRecord | null
+}
+
+/** The one-key record that stands for a failed deployment request; its value is JSON text. */
+export const LW_ERROR_MARKER = '__LWE__'
+export type ErrorEnvelope = { [LW_ERROR_MARKER]: string }
+
+/** Requests of a window that the main process answers. */
+export interface BridgeRequests {
+  'loomwell:invoke': (envelope: InvokeEnvelope) => unknown
+
+  // Deployments
+  'instances:list': () => PublicRoster
+  'instances:getActiveSession': () => ActiveSession
+  'instances:getBranding': (baseUrl: string) => DeploymentBranding
+  'instances:refreshBranding': () => void
+  'instances:add': (request: AddInstanceRequest) => AddedInstance
+  'instances:switch': (instanceId: string) => void
+  'instances:signOut': (instanceId: string) => void
+  'instances:retrySession': (instanceId: string) => void
+
+  // Windows
+  'document-window:get-bootstrap': () => WindowBootstrap
+  'document-window:close-self': () => void
+  'document-window:open': (path: string) => void
+  'chat-window:open': (conversationId: string) => void
+  'window:is-document-window': () => boolean
+  'window:setMinSize': (size: WindowSize) => void
+  'window:setSize': (size: WindowSize) => void
+  'window:getInnerSize': () => WindowSize
+
+  // Local folders
+  'localBridge:listShortcuts': () => SavedFolder[]
+  'localBridge:removeShortcut': (shortcutId: string) => void
+  'localBridge:connectPrepared': (request: ConnectPreparedRequest) => ConnectPreparedResult | null
+  'localBridge:status': (conversationId: string) => LocalBridgeConnectionStatus | null
+  'localBridge:disconnect': (conversationId: string) => void
+
+  // Application, updates, links
+  'app:getVersion': () => string
+  'app:relaunch': () => void
+  'app:getLaunchAtLogin': () => boolean
+  'app:setLaunchAtLogin': (open: boolean) => void
+  'updater:getState': () => UpdaterState
+  'updater:check': () => void
+  'updater:dismissManualDownload': () => void
+  'updater:openManualDownload': () => void
+  'updater:quitAndInstall': () => InstallResult
+  'shell:openExternal': (url: string) => void
+  'chat:completion-notification': (completion: ChatCompletion) => void
+
+  // Speech
+  'speech:conversation-register': (generation: string | null) => void
+  'speech:conversation-action': (
+    action: ConversationSpeechAction,
+    sessionId: string,
+  ) => { text: string } | void
+  'speech:listInputDevices': () => { devices: SpeechInputDevice[] }
+  'speech:listModels': () => { models: SpeechModel[] }
+  'speech:downloadModel': (modelId: string) => unknown
+  'speech:deleteModel': (modelId: string) => unknown
+  'speech:setSelectedModel': (modelId: string) => unknown
+  'speech:setMeetingModel': (modelId: string) => unknown
+  'speech:setInputDevice': (deviceId: string) => unknown
+  'speech:getState': () => unknown
+  'speech:startRecording': () => void
+  'speech:stopRecording': () => { text: string }
+  'speech:cancel': () => void
+  'speech:preload': () => unknown
+  'speech:setHotkeyConfig': (config: HotkeyConfig) => void
+  'speech:setDictationEnabled': (enabled: boolean) => void
+  'speech:checkInputPermissions': () => InputPermissions
+
+  // Meetings
+  'meetings:import-audio': () => RecordingMetadata | null
+  'meetings:has-file': (recordingId: string) => boolean
+  'meetings:reveal-file': (recordingId: string) => boolean
+  'meetings:list': () => RecordingMetadata[]
+  'meetings:get-active': () => ActiveRecordingState | null
+  'meetings:read-transcript': (recordingId: string) => string
+  'meetings:rename': (recordingId: string, title: string) => void
+  'meetings:read-summary': (recordingId: string) => string | null
+  'meetings:read-action-points': (recordingId: string) => string | null
+  'meetings:set-action-point-checked': (
+    recordingId: string,
+    index: number,
+    checked: boolean,
+  ) => string
+  'meetings:get-summary-state': (recordingId: string) => RecordingSummaryState
+  'meetings:retry-summary': (recordingId: string) => void
+  'meetings:delete': (recordingId: string) => void
+  'meetings:start': () => void
+  'meetings:stop': () => void
+  'meetings:retranscribe': (recordingId: string) => void
+  'meetings:get-settings': () => MeetingSettings
+  'meetings:set-settings': (settings: MeetingSettings) => unknown
+  'meetings:open-system-audio-settings': () => void
+  'meetings:get-audio-server': () => RecordingServerInfo
+  'meetings:retry-mic': (recordingId: string) => unknown
+  'meetings:overlay-interaction': () => void
+  'meetings:open-summary': (recordingId: string) => void
+  'meetings:dismiss-prompt': () => void
+}
+
+/** One-way messages of a window. */
+export interface BridgeNotes {
+  /** The page has painted and listens. */
+  'app:renderer-ready': []
+  'meeting-overlay:level-received': []
+}
+
+/** Events that the main process pushes to windows, with their payloads. */
+export interface BridgeEvents {
+  'instances:changed': [PublicRoster]
+  'events:frame': [EventFrame]
+  'upload:progress': [UploadProgressEvent]
+  'updater:state': [UpdaterState]
+  'integrations:claim': [IntegrationClaim]
+  'chat:completion-notification-open': [ChatCompletionClick]
+  'meetings:open-summary': [{ recordingId: string }]
+  'navigate:dictation-settings': []
+  'speech:dictation-enabled': [boolean]
+  'speech:conversation': [ConversationSpeechEvent]
+  'speech:text': [{ text: string }]
+  'speech:recording-state': [{ status: string }]
+  'speech:download-progress': [JsonRecord]
+  'meetings:recording-state': [RecordingStateEvent]
+  'meetings:recordings-changed': []
+  'overlay:level': [number]
+  'overlay:state': [DictationOverlayState]
+  'meeting-overlay:level': [number]
+  'meeting-overlay:state': [MeetingOverlayState]
+}
+
+export type BridgeRequestChannel = keyof BridgeRequests
+export type BridgeNoteChannel = keyof BridgeNotes
+export type BridgeEventChannel = keyof BridgeEvents

@@ -1,0 +1,32 @@
+/** A frame of a deployment's event socket, as forwarded to every window. */
+export interface EventFrame {
+  instanceId: string
+  /** "knowledge", "notifications", "deployment"; control frames carry their own, or "unknown". */
+  channel: string
+  payload: Record<string, unknown>
+}
+
+export interface UploadProgressEvent {
+  uploadId: string
+  bytesSent: number
+  totalBytes: number
+  phase: 'uploading' | 'waiting' | 'done'
+}
+
+/** A finished account connect that comes back through a link. */
+export interface IntegrationClaim {
+  provider: 'google' | 'microsoft'
+  claimId: string
+}
+
+export interface ChatCompletion {
+  conversationId: string
+  assistantMessageId: string
+  conversationTitle?: string
+  accessToken: string
+}
+
+export interface ChatCompletionClick {
+  conversationId: string
+  accessToken: string
+}

@@ -1,0 +1,8 @@
+export * from './channels'
+export type * from './events'
+export type * from './localFolders'
+export type * from './loomwell'
+export type * from './roster'
+export type * from './speech'
+export type * from './updates'
+export type * from './windows'
