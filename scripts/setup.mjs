@@ -1,0 +1,85 @@
+/** Brings a fresh clone to the point where the program can be built and run. */
+import { spawnSync } from 'node:child_process'
+import { accessSync, constants, existsSync, readFileSync, statSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = fileURLToPath(new URL('..', import.meta.url))
+
+const BROWSERS = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'microsoft-edge',
+  'brave-browser',
+]
+
+export class SetupError extends Error {}
+
+/** Runs a program and shows what it prints; a failing one ends the setup. */
+export function run(command, args, options = {}) {
+  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
+  if (error) throw new SetupError(`${command} could not be started: ${error.message}`)
+  if (status !== 0) throw new SetupError(`"${[command, ...args].join(' ')}" failed.`)
+}
+
+export function ensurePackages() {
+  const installed = join(root, 'node_modules/.package-lock.json')
+  const wanted = join(root, 'package-lock.json')
+  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return
+  console.log('Installing packages …')
+  run('npm', ['ci', '--no-audit', '--no-fund'])
+}
+
+const isExecutable = (path) => {
+  try {
+    accessSync(path, constants.X_OK)
+    return statSync(path).isFile()
+  } catch {
+    return false
+  }
+}
+
+function findBrowser() {
+  const chosen = process.env.LOOMWELL_BROWSER
+  if (chosen) {
+    if (isExecutable(chosen)) return chosen
+    throw new SetupError(`LOOMWELL_BROWSER names "${chosen}", which cannot be run.`)
+  }
+  const places = (process.env.PATH ?? '').split(delimiter)
+  return BROWSERS.flatMap((name) => places.map((place) => join(place, name))).find(isExecutable)
+}
+
+const isDebian = () =>
+  existsSync('/etc/os-release') &&
+  /\b(debian|ubuntu)\b/.test(readFileSync('/etc/os-release', 'utf8'))
+
+/** The program draws its windows with an installed browser of the Chromium family. */
+export function ensureBrowser() {
+  const found = findBrowser()
+  if (found) return found
+  if (process.platform === 'linux' && isDebian()) {
+    if (process.getuid?.() !== 0) {
+      throw new SetupError('Chromium is missing. Install it with: sudo apt-get install chromium')
+    }
+    console.log('Installing Chromium …')
+    run('apt-get', ['update', '-qq'])
+    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'])
+    const installed = findBrowser()
+    if (installed) return installed
+  }
+  throw new SetupError(
+    'No browser of the Chromium family was found. Install Chromium, Chrome, Edge or Brave, or name one in LOOMWELL_BROWSER.',
+  )
+}
+
+/** Runs a script's main function and words its failure for a person. */
+export async function main(script) {
+  try {
+    await script()
+  } catch (error) {
+    console.error(error instanceof SetupError ? `\n${error.message}` : error)
+    process.exitCode = 1
+  }
+}
