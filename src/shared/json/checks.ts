@@ -1,0 +1,71 @@
+import { isRecord } from './records'
+
+/**
+ * Checks of untrusted values, put together from small ones. The type of the record follows from its
+ * check, so that the two cannot drift apart: `type Run = Checked<typeof isRun>`.
+ */
+export type Check<T> = (value: unknown) => value is T
+export type Checked<C> = C extends Check<infer T> ? T : never
+
+type Shape = Readonly<Record<string, Check<unknown>>>
+type Members<S extends Shape> = { [Key in keyof S]: Checked<S[Key]> }
+type NoKeys = Record<never, never>
+
+export const text: Check<string> = (value): value is string => typeof value === 'string'
+
+export const flag: Check<boolean> = (value): value is boolean => typeof value === 'boolean'
+
+/** Length counts UTF-16 code units. */
+export const textOfLength =
+  (min: number, max = Infinity): Check<string> =>
+  (value): value is string =>
+    text(value) && value.length >= min && value.length <= max
+
+export const filledText = textOfLength(1)
+
+export const wholeNumber =
+  (min = 0, max = Infinity): Check<number> =>
+  (value): value is number =>
+    typeof value === 'number' && Number.isInteger(value) && value >= min && value <= max
+
+export function oneOf<const T extends string | number | boolean>(values: readonly T[]): Check<T> {
+  const known: ReadonlySet<unknown> = new Set(values)
+  return (value): value is T => known.has(value)
+}
+
+export const nullable =
+  <T>(check: Check<T>): Check<T | null> =>
+  (value): value is T | null =>
+    value === null || check(value)
+
+export const listOf =
+  <T>(check: Check<T>, maxLength = Infinity): Check<T[]> =>
+  (value): value is T[] =>
+    Array.isArray(value) && value.length <= maxLength && value.every(check)
+
+/** Adds a rule that joins several members of an already checked value. */
+export const where =
+  <T>(check: Check<T>, rule: (value: T) => boolean): Check<T> =>
+  (value): value is T =>
+    check(value) && rule(value)
+
+/** A record with all the required keys, any of the optional ones, and no other. */
+export function exactly<Required extends Shape, Optional extends Shape = NoKeys>(
+  required: Required,
+  optional?: Optional,
+): Check<Members<Required> & Partial<Members<Optional>>> {
+  const names = Object.keys(required)
+  const checks = new Map(Object.entries({ ...required, ...optional }))
+  return (value): value is Members<Required> & Partial<Members<Optional>> =>
+    isRecord(value) &&
+    names.every((name) => Object.hasOwn(value, name)) &&
+    Object.entries(value).every(([name, member]) => checks.get(name)?.(member) === true)
+}
+
+/** A record with all the required keys; others are let through unread. */
+export function having<Required extends Shape>(required: Required): Check<Members<Required>> {
+  const checks = Object.entries(required)
+  return (value): value is Members<Required> =>
+    isRecord(value) &&
+    checks.every(([name, check]) => Object.hasOwn(value, name) && check(value[name]))
+}
