@@ -1,0 +1,76 @@
+import { isRecord, parseJson } from '../json/records'
+import { optionalNonEmptyString } from './args'
+import type { KnownErrorCode, LoomwellErrorCode } from './errors'
+
+/** What a deployment's error answer says. */
+export interface LoomwellFailure {
+  code: LoomwellErrorCode
+  /** Never empty. */
+  message: string
+  status: number
+  detail?: unknown
+  /** The message is the raw answer rather than a message that the deployment worded. */
+  verbatim: boolean
+}
+
+const CODE_OF_STATUS: Record<number, KnownErrorCode> = {
+  400: 'validation_failed',
+  401: 'unauthorized',
+  403: 'unauthorized',
+  404: 'not_found',
+  409: 'stale_revision',
+  422: 'validation_failed',
+}
+const SPACE_CONFLICT = /^A Space (named|storage path) /
+
+export function parseLoomwellFailure(status: number, text: string): LoomwellFailure {
+  const raw = text.trim()
+  const body = parseJson(raw)
+  const statusCode = CODE_OF_STATUS[status] ?? 'backend_error'
+  if (!isRecord(body)) {
+    return { code: statusCode, message: raw || 'Loomwell request failed', status, verbatim: true }
+  }
+  const error = isRecord(body.error) ? body.error : {}
+  const detail = isRecord(body.detail) ? body.detail : {}
+  if (statusCode === 'validation_failed' && Array.isArray(detail.issues)) {
+    const message = 'Fix the workflow issues before saving or activating.'
+    return { code: statusCode, message, status, detail, verbatim: false }
+  }
+  const message =
+    wording(body.message) ??
+    wording(error.message) ??
+    wording(detail.message) ??
+    wording(body.detail) ??
+    messageFromFastApiValidationDetail(body.detail)
+  const isSpaceConflict = status === 409 && SPACE_CONFLICT.test(message ?? '')
+  const code =
+    wording(body.code) ??
+    wording(error.code) ??
+    wording(detail.code) ??
+    (isSpaceConflict ? 'space_conflict' : statusCode)
+  return {
+    code,
+    message: message ?? raw,
+    status,
+    detail: code === 'replay_resync_required' ? body : (body.details ?? body.detail),
+    verbatim: message === undefined,
+  }
+}
+
+/** The first message in a list of refused request members. */
+export function messageFromFastApiValidationDetail(detail: unknown): string | undefined {
+  if (!Array.isArray(detail)) return undefined
+  for (const entry of detail) {
+    if (!isRecord(entry)) continue
+    const reason = isRecord(entry.ctx) ? wording(entry.ctx.error) : undefined
+    const message = reason ?? wording(wording(entry.msg)?.replace(/^Value error,\s*/i, ''))
+    if (message) return message
+  }
+  return undefined
+}
+
+/** The message with its code in front, unless it is the raw answer. */
+export const prefixedFailureMessage = ({ code, message, verbatim }: LoomwellFailure): string =>
+  !verbatim && code && message ? `${code}: ${message}` : message
+
+const wording = (value: unknown) => optionalNonEmptyString(value)?.trim()
