@@ -1,0 +1,82 @@
+import {
+  LoomwellProtocolError,
+  parseLoomwellFailure,
+  type LoomwellErrorCode,
+} from '@shared/loomwellProtocol'
+
+/** A failed request to a deployment; it reaches the window that asked with its code and status. */
+export class LoomwellClientError extends Error {
+  override readonly name = 'LoomwellClientError'
+
+  constructor(
+    readonly code: LoomwellErrorCode,
+    message: string,
+    /** Present exactly when the deployment answered. */
+    readonly status?: number,
+    readonly detail?: unknown,
+  ) {
+    super(message)
+  }
+}
+
+/** An upload in which nothing moved for too long, or which took longer than it may. */
+export class UploadStallError extends Error {
+  override readonly name = 'UploadStallError'
+}
+
+const RETRYABLE_ERROR_CODES = new Set([
+  'ECONNREFUSED',
+  'ENOTFOUND',
+  'EAI_AGAIN',
+  'ETIMEDOUT',
+  'ECONNRESET',
+  'EPIPE',
+])
+
+const systemCode = (failure: Error) =>
+  'code' in failure && typeof failure.code === 'string' ? failure.code : ''
+
+/** Whether an upload step may be tried once more: the connection failed, not the deployment. */
+export function isRetryableTransportError(failure: unknown): boolean {
+  if (failure instanceof UploadStallError) return true
+  if (!(failure instanceof Error)) return false
+  return RETRYABLE_ERROR_CODES.has(systemCode(failure)) || /socket hang up/i.test(failure.message)
+}
+
+/**
+ * The reason of a transport failure. The platform's `fetch` tells it only in the cause; the words in
+ * front are those of a browser, by which the user interface knows an unreachable deployment.
+ */
+export function describeFailure(failure: unknown): string {
+  if (!(failure instanceof Error)) return String(failure)
+  if (failure.cause instanceof Error) return `Failed to fetch: ${describeFailure(failure.cause)}`
+  return failure.message || systemCode(failure) || failure.name
+}
+
+export const requestTimedOut = () =>
+  new LoomwellClientError('backend_error', 'Loomwell request timed out')
+
+export const requestFailed = (cause: unknown) =>
+  new LoomwellClientError('backend_error', `Loomwell request failed: ${describeFailure(cause)}`)
+
+/** The client's form of whatever ended an upload step. */
+export function toLoomwellClientError(failure: unknown): LoomwellClientError {
+  if (failure instanceof LoomwellClientError) return failure
+  if (failure instanceof UploadStallError) {
+    return new LoomwellClientError('backend_error', failure.message)
+  }
+  return requestFailed(failure)
+}
+
+export function clientErrorFromStatusAndText(status: number, text: string): LoomwellClientError {
+  const { code, message, detail } = parseLoomwellFailure(status, text)
+  return new LoomwellClientError(code, message, status, detail)
+}
+
+export const clientErrorFromProtocol = (error: LoomwellProtocolError): LoomwellClientError =>
+  new LoomwellClientError(error.code, error.message, error.status || undefined, error.detail)
+
+/** Rethrows a refusal of the shared protocol as the client's own error, everything else as it is. */
+export function rethrowAsClientError(failure: unknown): never {
+  throw failure instanceof LoomwellProtocolError ? clientErrorFromProtocol(failure) : failure
+}

@@ -1,0 +1,3 @@
+export * from './addresses'
+export * from './errors'
+export * from './json'
