@@ -1,0 +1,93 @@
+import { createTestClock } from '@shared/testing/testClock'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { openReconnectingLoomwellSocket, type ReconnectingSocketConfig } from './reconnectingSocket'
+import { startSocketServer, type SocketServer } from './testing/socketServer'
+import { testSession } from '@shared/testing/testSession'
+import { chatStreamBackoffMs, knowledgeEventsBackoffMs } from './waits'
+
+let server: SocketServer
+beforeEach(async () => {
+  server = await startSocketServer()
+})
+afterEach(() => server.stop())
+
+function open(config: Partial<ReconnectingSocketConfig> = {}) {
+  const clock = createTestClock()
+  const session = testSession(server.apiBase)
+  const messages: unknown[] = []
+  const handle = openReconnectingLoomwellSocket(
+    {
+      session,
+      path: '/events',
+      authFrame: (access_token) => ({ type: 'subscribe', access_token }),
+      backoffMs: knowledgeEventsBackoffMs,
+      onMessage: (message) => messages.push(message),
+      ...config,
+    },
+    { openSocket: server.openSocket, clock },
+  )
+  const nextWait = () => vi.waitUntil(() => clock.pending().at(-1))
+  return { clock, session, messages, handle, nextWait }
+}
+
+it('connects again after every close, with the newest token and the longest wait once it is reached', async () => {
+  const { clock, session, handle, nextWait } = open()
+  const waits: number[] = []
+  for (let attempt = 0; attempt < 6; attempt += 1) {
+    const connection = await server.accept()
+    expect(await connection.next()).toEqual({
+      type: 'subscribe',
+      access_token: session.accessToken(),
+    })
+    connection.close(1011)
+    const wait = await nextWait()
+    waits.push(wait)
+    session.renewToken()
+    await clock.advance(wait)
+  }
+  expect(waits).toEqual([1000, 2000, 4000, 8000, 15_000, 15_000])
+  const connection = await server.accept()
+  await connection.next()
+  handle.resetBackoff()
+  connection.close(1000)
+  expect(await nextWait()).toBe(1000)
+})
+
+it('tells the seconds that are left, and nothing more once it is closed', async () => {
+  const told: number[] = []
+  const { clock, handle, nextWait } = open({
+    backoffMs: chatStreamBackoffMs,
+    onReconnectCountdown: (seconds) => told.push(seconds),
+  })
+  ;(await server.accept()).close(1006)
+  await nextWait()
+  await clock.advance(5000)
+  expect(told).toEqual([5, 4, 3, 2, 1])
+  ;(await server.accept()).close(1006)
+  await nextWait()
+  handle.close()
+  await clock.advance(60_000)
+  expect(told).toEqual([5, 4, 3, 2, 1, 10])
+  expect(server.count()).toBe(2)
+})
+
+it('hands on every message that parses, and what does not parse as it came', async () => {
+  const invalid: unknown[] = []
+  const { messages } = open({ onInvalidMessage: (data) => invalid.push(data) })
+  const connection = await server.accept()
+  for (const text of ['[]', 'null', 'no json', '{"type":"ack"}']) connection.sendRaw(text)
+  connection.sendRaw(new Uint8Array([1, 2]))
+  await vi.waitUntil(() => invalid.length === 3)
+  expect(messages).toEqual([[], { type: 'ack' }])
+  expect(invalid.slice(0, 2)).toEqual(['null', 'no json'])
+})
+
+it('ends with its session and never asks another deployment', async () => {
+  const { clock, session, handle } = open()
+  const connection = await server.accept()
+  await connection.next()
+  session.end()
+  expect(await connection.closed).toEqual({ code: 1000, reason: 'app-socket-closed' })
+  await clock.advance(60_000)
+  expect([handle.isOpen(), server.count()]).toEqual([false, 1])
+})

@@ -1,0 +1,111 @@
+import { parseJson, type JsonRecord } from '@shared/json/records'
+import type { Session } from '@shared/session'
+import { sessionSocketUrl, type Socket, type SocketPlatform } from './socket'
+import { countDown } from './waits'
+
+export interface ReconnectingSocketConfig {
+  session: Session
+  /** Below the session's API base, for example "/events". */
+  path: string
+  /** The first frame of a connection, built anew each time from the session's newest token. */
+  authFrame(accessToken: string): JsonRecord
+  /** The wait before a reconnection; the attempts count from 0 since the last reset. */
+  backoffMs(attempt: number): number
+  /** The first frame has been sent. */
+  onOpen?(handle: ReconnectingSocketHandle): void
+  onMessage(message: unknown, handle: ReconnectingSocketHandle): void
+  /** A message that is not JSON text, as it came. */
+  onInvalidMessage?(data: unknown, handle: ReconnectingSocketHandle): void
+  onError?(): void
+  /** Whole seconds until the next connection, at once and then every second. */
+  onReconnectCountdown?(seconds: number): void
+}
+
+export interface ReconnectingSocketHandle {
+  /** Sends on an open connection; otherwise the frame is dropped. */
+  send(frame: JsonRecord): void
+  /** Call it when the server has accepted the first frame. */
+  resetBackoff(): void
+  close(): void
+  isOpen(): boolean
+}
+
+/**
+ * A socket that listens for as long as a view needs it: it connects again after every close, always to
+ * its session's own deployment, until its owner closes it or the session ends.
+ */
+export function openReconnectingLoomwellSocket(
+  config: ReconnectingSocketConfig,
+  { openSocket, clock }: SocketPlatform,
+): ReconnectingSocketHandle {
+  const { session } = config
+  let socket: Socket | null = null
+  let cancelReconnect: (() => void) | null = null
+  let attempt = 0
+  let closed = false
+
+  const stopWaiting = () => {
+    cancelReconnect?.()
+    cancelReconnect = null
+  }
+
+  const handle: ReconnectingSocketHandle = {
+    send: (frame) => void socket?.send(frame),
+    isOpen: () => socket?.isOpen() ?? false,
+    resetBackoff() {
+      attempt = 0
+      stopWaiting()
+    },
+    close() {
+      if (closed) return
+      closed = true
+      session.signal.removeEventListener('abort', handle.close)
+      stopWaiting()
+      socket?.close(1000, 'app-socket-closed')
+      socket = null
+    },
+  }
+
+  function connect() {
+    socket = openSocket(sessionSocketUrl(session, config.path), {
+      opened() {
+        socket?.send(config.authFrame(session.accessToken()))
+        config.onOpen?.(handle)
+      },
+      received(data) {
+        const message = typeof data === 'string' ? parseJson(data) : undefined
+        if (message) config.onMessage(message, handle)
+        else config.onInvalidMessage?.(data, handle)
+      },
+      failed: () => config.onError?.(),
+      closed() {
+        socket = null
+        scheduleReconnect()
+      },
+    })
+  }
+
+  function scheduleReconnect() {
+    if (closed || cancelReconnect) return
+    const wait = config.backoffMs(attempt)
+    attempt += 1
+    cancelReconnect = countDown(
+      clock,
+      wait,
+      (seconds) => config.onReconnectCountdown?.(seconds),
+      () => {
+        cancelReconnect = null
+        connect()
+      },
+    )
+    // The owner may have closed the handle when it was told of the wait.
+    if (closed) stopWaiting()
+  }
+
+  if (session.signal.aborted) closed = true
+  else {
+    session.signal.addEventListener('abort', handle.close)
+    connect()
+  }
+  return handle
+}
