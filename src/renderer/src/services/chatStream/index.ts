@@ -1,0 +1,5 @@
+export type * from './activity'
+export type * from './callbacks'
+export type * from './events'
+export type * from './frames'
+export type * from './protocolState'
