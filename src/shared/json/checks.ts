@@ -69,3 +69,15 @@ export function having<Required extends Shape>(required: Required): Check<Member
     isRecord(value) &&
     checks.every(([name, check]) => Object.hasOwn(value, name) && check(value[name]))
 }
+
+/** Picks the check by a text member of the record, so that each form of a union states only its own keys. */
+export function byMember<Forms extends Shape>(
+  name: string,
+  forms: Forms,
+): Check<Checked<Forms[keyof Forms]>> {
+  const checks = new Map(Object.entries(forms))
+  return (value): value is Checked<Forms[keyof Forms]> => {
+    const form = isRecord(value) ? value[name] : undefined
+    return text(form) && checks.get(form)?.(value) === true
+  }
+}
