@@ -1,0 +1,26 @@
+import { serveStatic } from '@hono/node-server/serve-static'
+import type { Hono } from 'hono'
+import { html } from 'hono/html'
+import { join } from 'node:path'
+import type { Env } from './routes.ts'
+
+/** The built user interface as a web page at the root; addresses that are no files belong to its router. */
+export function servePages(app: Hono<Env>, directory: string | null) {
+  if (!directory) {
+    app.get('/', (context) =>
+      context.html(
+        html`<!doctype html>
+          <title>Loomwell sample deployment</title>
+          <p>
+            The API is at <code>/v1</code>, e-mails wait in the <a href="/_test/outbox">outbox</a>.
+          </p>`,
+      ),
+    )
+    return
+  }
+  const startPage = serveStatic({ path: join(directory, 'index.html') })
+  app.get('*', serveStatic({ root: directory }))
+  app.get('*', (context, next) =>
+    context.req.header('accept')?.includes('text/html') ? startPage(context, next) : next(),
+  )
+}

@@ -1,0 +1,134 @@
+import type { HttpBindings } from '@hono/node-server'
+import type { Context, Hono } from 'hono'
+import { z } from 'zod'
+import type { Person } from '../data/people.ts'
+import { parseForm, parseJson } from './body.ts'
+import { ApiError, forbidden, InvalidRequest } from './errors.ts'
+import type { LoggedRequest } from './traffic.ts'
+
+export interface Env {
+  Bindings: HttpBindings
+  Variables: { log: LoggedRequest; body: Buffer; caller: Person | null }
+}
+
+/** What a request may hold. Whatever is not named here is refused. */
+interface Contract<Query extends z.ZodType, Body extends z.ZodType> {
+  query?: Query
+  body?: Body
+  /** The body is a multipart form, not JSON. */
+  form?: boolean
+}
+
+export interface Call<Query = unknown, Body = unknown> {
+  /** A placeholder of the path, decoded. */
+  param(name: string): string
+  header(name: string): string | undefined
+  query: Query
+  body: Body
+}
+
+export interface PersonalCall<Query = unknown, Body = unknown> extends Call<Query, Body> {
+  user: Person
+}
+
+/** A handler answers a value that becomes JSON, nothing (204), or a whole response. */
+type Define<Caller extends object> = <
+  Query extends z.ZodType = z.ZodUndefined,
+  Body extends z.ZodType = z.ZodUndefined,
+>(
+  path: string,
+  contract: Contract<Query, Body>,
+  handle: (call: Call<z.output<Query>, z.output<Body>> & Caller) => unknown,
+) => void
+
+type Method = 'get' | 'post' | 'put' | 'patch' | 'delete'
+type Door<Caller extends object> = Record<Method, Define<Caller>>
+
+/** Three ways into the API: for anyone, with an access token, and for administrators. */
+export interface Routes {
+  open: Door<object>
+  signedIn: Door<{ user: Person }>
+  administrators: Door<{ user: Person }>
+}
+
+function check<Schema extends z.ZodType>(
+  place: 'body' | 'query',
+  schema: Schema,
+  value: unknown,
+): z.output<Schema> {
+  const result = schema.safeParse(value)
+  if (!result.success) throw new InvalidRequest(place, result.error.issues)
+  return result.data
+}
+
+function readQuery(url: string): Record<string, string> {
+  const query: Record<string, string> = {}
+  for (const [name, value] of new URL(url).searchParams) {
+    if (name in query) {
+      throw new InvalidRequest('query', [{ path: [name], message: 'Given more than once' }])
+    }
+    query[name] = value
+  }
+  return query
+}
+
+async function readBody(context: Context<Env>, isForm: boolean): Promise<unknown> {
+  const body = context.get('body')
+  if (body.length === 0) return undefined
+  const contentType = context.req.header('content-type') ?? ''
+  return isForm ? parseForm(body, contentType) : parseJson(body, contentType)
+}
+
+function requireCaller(context: Context<Env>): Person {
+  const caller = context.get('caller')
+  if (caller) return caller
+  throw new ApiError(401, 'Sign in to continue', { code: 'unauthorized' })
+}
+
+const anyone = () => ({})
+const signedIn = (context: Context<Env>) => ({ user: requireCaller(context) })
+const administrator = (context: Context<Env>) => {
+  const user = requireCaller(context)
+  if (user.role === 'member') throw forbidden('Only administrators may do this')
+  return { user }
+}
+
+function answer(result: unknown): Response {
+  if (result instanceof Response) return result
+  return result === undefined ? new Response(null, { status: 204 }) : Response.json(result)
+}
+
+export function createRoutes(app: Hono<Env>): Routes {
+  function door<Caller extends object>(admit: (context: Context<Env>) => Caller): Door<Caller> {
+    const define =
+      (method: Method): Define<Caller> =>
+      (path, contract, handle) => {
+        const query = contract.query ?? z.strictObject({})
+        const body = contract.body ?? z.undefined('This request takes no body')
+        app[method](path, async (context) => {
+          const caller = admit(context)
+          const call = {
+            ...caller,
+            param: (name: string) => context.req.param(name) ?? '',
+            header: (name: string) => context.req.header(name),
+            query: check('query', query, readQuery(context.req.url)),
+            body: check('body', body, await readBody(context, contract.form === true)),
+          }
+          // A contract without a schema has the type undefined, and nothing is what its defaults let through.
+          return answer(await handle(call as Parameters<typeof handle>[0]))
+        })
+      }
+    return {
+      get: define('get'),
+      post: define('post'),
+      put: define('put'),
+      patch: define('patch'),
+      delete: define('delete'),
+    }
+  }
+  return {
+    open: door(anyone),
+    signedIn: door(signedIn),
+    administrators: door(administrator),
+  }
+}

@@ -1,0 +1,53 @@
+/**
+ * Runs the sample deployment as a program of its own.
+ *   SAMPLE_PORT   the port, 8000 unless given
+ *   SAMPLE_PAGES  folder of the built user interface, served as a web page
+ *   SAMPLE_STATE  file that keeps sign-ins across a restart
+ */
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { createSampleDeployment, SAMPLE_PASSWORD } from './index.ts'
+import { forgetfulStore, type Grant, type GrantStore } from './sessions.ts'
+
+function fileStore(path: string): GrantStore {
+  return {
+    load() {
+      try {
+        const saved: { grants: Grant[] } = JSON.parse(readFileSync(path, 'utf8'))
+        return saved.grants
+      } catch {
+        // The first start, or a file of another version: people sign in again.
+        return []
+      }
+    },
+    save(grants) {
+      mkdirSync(dirname(path), { recursive: true })
+      writeFileSync(`${path}.tmp`, JSON.stringify({ grants }), { mode: 0o600 })
+      renameSync(`${path}.tmp`, path)
+    },
+  }
+}
+
+const { SAMPLE_PORT = '8000', SAMPLE_PAGES, SAMPLE_STATE } = process.env
+
+const deployment = await createSampleDeployment({
+  port: Number(SAMPLE_PORT),
+  pages: SAMPLE_PAGES,
+  signIns: SAMPLE_STATE ? fileStore(SAMPLE_STATE) : forgetfulStore,
+})
+
+const { data, settings, origin } = deployment
+console.log(
+  [
+    `${settings.name}, a sample deployment, listens at ${origin}`,
+    ...data.people.map(({ full_name, email }) => `  ${email}  (${full_name})`),
+    `Everyone's password is ${SAMPLE_PASSWORD}. E-mails arrive at ${origin}/_test/outbox`,
+  ].join('\n'),
+)
+
+async function end() {
+  await deployment.close()
+  process.exit(0)
+}
+process.once('SIGTERM', end)
+process.once('SIGINT', end)

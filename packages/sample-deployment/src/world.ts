@@ -1,0 +1,16 @@
+import type { DeploymentClock } from './clock.ts'
+import type { Data } from './data/index.ts'
+import type { Outbox } from './mail.ts'
+import type { Sessions } from './sessions.ts'
+import type { Settings } from './settings.ts'
+import type { EventHub } from './sockets/eventHub.ts'
+
+/** What every API family works with: one deployment's records and services. */
+export interface World {
+  readonly clock: DeploymentClock
+  readonly settings: Settings
+  readonly data: Data
+  readonly sessions: Sessions
+  readonly events: EventHub
+  readonly mail: Outbox
+}
