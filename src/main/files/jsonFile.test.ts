@@ -1,0 +1,48 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { readJsonFile, writeJsonFile } from './jsonFile'
+
+let folder = ''
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'json-file-'))
+})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+it('creates the directory, replaces the content and leaves it to this user only', () => {
+  const path = join(folder, 'data', 'state.json')
+  writeJsonFile(path, { width: 1 })
+  writeJsonFile(path, { width: 2 }, { indented: true })
+  expect(readFileSync(path, 'utf8')).toBe('{\n  "width": 2\n}')
+  expect(statSync(path).mode & 0o777).toBe(0o600)
+  expect(readdirSync(join(folder, 'data'))).toEqual(['state.json'])
+})
+
+it('keeps the old content and leaves nothing behind when the new one cannot be put in place', () => {
+  const path = join(folder, 'state.json')
+  mkdirSync(path)
+  expect(() => writeJsonFile(path, { width: 1 })).toThrow()
+  expect(readdirSync(folder)).toEqual(['state.json'])
+  const circular: Record<string, unknown> = {}
+  circular.self = circular
+  const good = join(folder, 'good.json')
+  writeJsonFile(good, { width: 1 })
+  expect(() => writeJsonFile(good, circular)).toThrow()
+  expect(readJsonFile(good)).toEqual({ width: 1 })
+  expect(readdirSync(folder)).toEqual(['good.json', 'state.json'])
+})
+
+it('reads nothing from a file that is missing or damaged', () => {
+  const damaged = join(folder, 'damaged.json')
+  writeFileSync(damaged, '{"width":')
+  expect([join(folder, 'none.json'), damaged].map(readJsonFile)).toEqual([undefined, undefined])
+})

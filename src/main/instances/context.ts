@@ -1,0 +1,15 @@
+import type { Clock } from '@shared/time/clock'
+import type { Roster } from './roster'
+
+/** What the parts of one running session share. */
+export interface InstanceContext {
+  readonly instanceId: string
+  /** Begins every line of the log. */
+  readonly tag: string
+  readonly roster: Roster
+  readonly clock: Clock
+  /** Fires when the session stops; later answers are dropped. */
+  readonly signal: AbortSignal
+  /** Tells every window how the roster looks now. */
+  pushRoster(): void
+}

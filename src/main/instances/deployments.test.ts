@@ -1,0 +1,110 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createTestInstances, type TestInstances } from '../testing/instances'
+
+const MARIA = 'maria@northlight.example'
+
+let client: TestInstances
+let deployment: SampleDeployment
+beforeEach(async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => undefined)
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  deployment = await createSampleDeployment()
+  client = createTestInstances()
+})
+afterEach(async () => {
+  client.cleanUp()
+  await deployment.close()
+  vi.restoreAllMocks()
+})
+
+/** Disconnecting local folders takes until the returned function is called. */
+function holdRevocation(): () => void {
+  let release = () => {}
+  client.revocation.done = new Promise((resolve) => {
+    release = resolve
+  })
+  return release
+}
+
+it('names an added deployment by its host and refuses what is no address', async () => {
+  const added = await client.deployments.add(' Team.Example.com:8443 ', ' ')
+  expect(added).toMatchObject({
+    baseUrl: 'https://team.example.com:8443/v1',
+    displayName: 'team.example.com',
+  })
+  await expect(client.deployments.add('ftp://team.example.com')).rejects.toThrow(
+    'Invalid Deployment URL: Enter a valid Loomwell URL.',
+  )
+  expect(client.roster.instances).toEqual([added])
+})
+
+it('disconnects the local folders of a deployment before leaving it', async () => {
+  const { deployments, roster } = client
+  const first = await deployments.add('one.example')
+  const release = holdRevocation()
+  const adding = deployments.add('two.example')
+  await vi.waitUntil(() => client.revoked.length > 0)
+  expect(roster.activeId).toBe(first.id)
+  release()
+  const second = await adding
+  await deployments.switchTo(second.id)
+  await deployments.switchTo(first.id)
+  expect(client.revoked).toEqual([first.id, second.id])
+})
+
+it('never activates a deployment that was signed out while the switch waited', async () => {
+  const { deployments, roster } = client
+  const first = await deployments.add('one.example')
+  const second = await deployments.add('two.example')
+  const release = holdRevocation()
+  const signingOut = deployments.signOut(first.id)
+  const switching = deployments.switchTo(first.id)
+  release()
+  await signingOut
+  await expect(switching).rejects.toThrow(`Instance "${first.id}" not found in registry.`)
+  expect(roster.activeId).toBe(second.id)
+})
+
+it('keeps a new sign-in that arrives while an earlier sign-out still waits', async () => {
+  const id = await client.signIn(deployment, MARIA)
+  const signedInAgain = deployment.sessions.signIn(deployment.data.people[0]?.id ?? '')
+  const release = holdRevocation()
+  const clearing = client.deployments.clearRefreshToken()
+  const storing = client.deployments.storeRefreshToken(signedInAgain.refresh_token)
+  release()
+  await Promise.all([clearing, storing])
+  await vi.waitUntil(() => client.sessions.getSessionAccessToken(id))
+})
+
+it('drops everything of the old deployment when an entry moves to another address', async () => {
+  const id = await client.signIn(deployment, MARIA)
+  await vi.waitUntil(() => client.roster.find(id)?.displayName === 'Northlight')
+  await client.deployments.setAddress(deployment.origin, id)
+  expect(client.roster.find(id)).toMatchObject({ displayName: 'Northlight', logoUrl: null })
+
+  await client.deployments.setAddress('http://localhost:8000', id)
+  expect(client.rosters.at(-1)?.instances).toStrictEqual([
+    { id, baseUrl: 'http://localhost:8000/v1', displayName: 'localhost:8000', signedIn: false },
+  ])
+  expect([client.savedToken(id), client.sessions.getSessionAccessToken(id)]).toEqual([null, null])
+})
+
+it('leaves the entry alone that became active before an address arrived for another one', async () => {
+  const { deployments, roster } = client
+  const first = await deployments.add('one.example')
+  const second = await deployments.add('two.example')
+  await deployments.setAddress('three.example', first.id)
+  await deployments.setAddress('three.example', null)
+  expect(roster.instances).toEqual([first, second])
+})
+
+it('stores a sign-in only for the deployment that issued it', async () => {
+  const id = await client.signIn(deployment, MARIA)
+  const token = client.savedToken(id) ?? ''
+  await client.deployments.add('two.example')
+  await expect(client.deployments.storeRefreshToken(token)).rejects.toThrow(
+    'This sign-in belongs to another Deployment.',
+  )
+  expect(client.rosters.at(-1)?.instances.map(({ signedIn }) => signedIn)).toEqual([true, false])
+})

@@ -1,0 +1,151 @@
+import { randomUUID } from 'node:crypto'
+import { normalizeServerBaseUrl, serverApiBaseUrl } from '@main/loomwellClient/transport'
+import type { SerialQueue } from '@shared/async/queue'
+import type { AddedInstance } from '@shared/bridge'
+import type { RefreshTokens } from './refreshTokens'
+import type { InstanceInfo, Roster } from './roster'
+import type { Sessions } from './sessions'
+import type { TokenIssuers } from './tokenIssuers'
+
+/**
+ * What users do with their deployments. These operations wait for each other: each one finds the
+ * roster as the one before left it, also when it had to wait for the network.
+ */
+export interface Deployments {
+  add(baseUrl: string, displayName?: string): Promise<AddedInstance>
+  switchTo(instanceId: string): Promise<void>
+  signOut(instanceId: string): Promise<void>
+  /**
+   * Points an entry at an address, or makes the first entry when `instanceId` is null. Does nothing
+   * unless that is still the active entry.
+   */
+  setAddress(baseUrl: string, instanceId: string | null): Promise<void>
+
+  // The refresh token of the active instance
+  storeRefreshToken(token: string): Promise<void>
+  readRefreshToken(): Promise<string | null>
+  clearRefreshToken(): Promise<void>
+}
+
+export interface DeploymentsDeps {
+  roster: Roster
+  sessions: Sessions
+  refreshTokens: RefreshTokens
+  issuers: TokenIssuers
+  changes: SerialQueue
+  /** Ends every local folder connection of the instance; never fails. */
+  revokeLocalFolders(instanceId: string): Promise<void>
+}
+
+export function createDeployments(deps: DeploymentsDeps): Deployments {
+  const { roster, sessions, refreshTokens, changes, revokeLocalFolders } = deps
+
+  function findListed(instanceId: string): InstanceInfo {
+    const instance = roster.find(instanceId)
+    if (!instance) throw new Error(`Instance "${instanceId}" not found in registry.`)
+    return instance
+  }
+
+  async function leaveActive() {
+    if (roster.activeId) await revokeLocalFolders(roster.activeId)
+  }
+
+  /** The user of the instance is gone: nothing that worked for them goes on. */
+  async function endSignIn(instanceId: string) {
+    await revokeLocalFolders(instanceId)
+    sessions.stopSession(instanceId)
+  }
+
+  return {
+    add: (baseUrl, displayName) =>
+      changes(async () => {
+        const origin = parseDeploymentUrl(baseUrl)
+        await leaveActive()
+        const added = {
+          id: randomUUID(),
+          baseUrl: serverApiBaseUrl(origin),
+          displayName: displayName?.trim() || new URL(origin).hostname,
+        }
+        roster.add(added)
+        sessions.sendRosterToWindows()
+        return added
+      }),
+
+    switchTo: (instanceId) =>
+      changes(async () => {
+        findListed(instanceId)
+        if (roster.activeId !== instanceId) await leaveActive()
+        roster.activate(instanceId)
+        sessions.sendRosterToWindows()
+        sessions.triggerUnreadProbe(instanceId)
+      }),
+
+    signOut: (instanceId) =>
+      changes(async () => {
+        findListed(instanceId)
+        await endSignIn(instanceId)
+        refreshTokens.forget(instanceId)
+        roster.remove(instanceId)
+        sessions.sendRosterToWindows()
+      }),
+
+    setAddress: (typedUrl, instanceId) =>
+      changes(async () => {
+        const origin = normalizeServerBaseUrl(typedUrl)
+        const baseUrl = serverApiBaseUrl(origin)
+        const displayName = new URL(origin).host
+        if (roster.activeId !== instanceId) return
+        const active = roster.active()
+        if (!active) {
+          roster.add({ id: randomUUID(), baseUrl, displayName })
+        } else if (active.baseUrl === baseUrl) {
+          if (!active.displayName) roster.update(active.id, { displayName })
+        } else {
+          await endSignIn(active.id)
+          refreshTokens.forget(active.id)
+          roster.update(active.id, { baseUrl, displayName, logoUrl: undefined, unread: undefined })
+          sessions.sendRosterToWindows()
+        }
+      }),
+
+    storeRefreshToken(token) {
+      const { activeId } = roster
+      return changes(async () => {
+        const instance = roster.find(activeId)
+        if (!instance) throw new Error('No active Instance.')
+        if (!token) throw new Error('No refresh token provided.')
+        if (deps.issuers.isForeign(token, instance.baseUrl)) {
+          throw new Error('This sign-in belongs to another Deployment.')
+        }
+        await refreshTokens.store(instance.id, token)
+        sessions.startSession(instance.id)
+        sessions.sendRosterToWindows()
+      })
+    },
+
+    async readRefreshToken() {
+      const { activeId } = roster
+      if (!activeId) return null
+      return refreshTokens.read(activeId).catch(() => null)
+    },
+
+    clearRefreshToken() {
+      const { activeId } = roster
+      return changes(async () => {
+        const instance = roster.find(activeId)
+        if (!instance) return
+        await endSignIn(instance.id)
+        refreshTokens.forget(instance.id)
+        sessions.sendRosterToWindows()
+      })
+    },
+  }
+}
+
+function parseDeploymentUrl(typed: string): string {
+  try {
+    return normalizeServerBaseUrl(typed)
+  } catch (error) {
+    throw new Error(`Invalid Deployment URL: ${error instanceof Error ? error.message : error}`)
+  }
+}

@@ -1,0 +1,90 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createTestInstances, type TestInstances } from '../testing/instances'
+
+const INES = 'ines@northlight.example'
+const UNREAD = '/v1/notifications'
+
+let deployment: SampleDeployment
+let client: TestInstances
+beforeEach(async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => undefined)
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  deployment = await createSampleDeployment()
+  client = createTestInstances()
+})
+afterEach(async () => {
+  client.cleanUp()
+  await deployment.close()
+  vi.restoreAllMocks()
+})
+
+const subscriptions = () =>
+  deployment.traffic.frames.filter(({ from }) => from === 'client').map(({ frame }) => frame)
+const acknowledgements = () =>
+  deployment.traffic.frames.filter(
+    ({ from, frame }) => from === 'deployment' && JSON.stringify(frame).includes('"ack"'),
+  ).length
+const subscribed = (times: number) => vi.waitUntil(() => acknowledgements() === times)
+const reconnectIn = (least: number) =>
+  vi.waitUntil(() =>
+    client.clock.pending().some((wait) => wait >= least && wait < Math.max(1, least) * 1.2),
+  )
+
+it('resumes after the last event when the connection was lost, and misses none', async () => {
+  await client.signIn(deployment, INES)
+  await subscribed(1)
+  expect(subscriptions()[0]).toMatchObject({
+    type: 'subscribe',
+    access_token: client.sessions.getSessionAccessToken(client.roster.activeId),
+    channels: ['knowledge', 'notifications', 'deployment'],
+    cursors: { knowledge: 0, notifications: 0, deployment: 0 },
+    workflow_protocol: 3,
+  })
+  deployment.events.publish('knowledge', 'document.changed', { path: 'a.md' })
+  await vi.waitUntil(() => client.frames.length === 1)
+
+  deployment.sockets.refuse(2)
+  deployment.sockets.drop(1006)
+  deployment.events.publish('knowledge', 'document.changed', { path: 'b.md' })
+  deployment.settings.name = 'Northlight Labs'
+  for (const wait of [1000, 2000, 4000]) {
+    await reconnectIn(wait)
+    await client.clock.advance(wait * 1.2)
+  }
+  await subscribed(2)
+  await vi.waitUntil(() => client.frames.length === 2)
+  expect(subscriptions()[1]).toMatchObject({ cursors: { knowledge: 1 } })
+  expect(client.frames.map(({ payload }) => payload.payload)).toEqual([
+    { path: 'a.md' },
+    { path: 'b.md' },
+  ])
+  expect(deployment.sockets.open).toBe(1)
+  await vi.waitUntil(() => client.roster.active()?.displayName === 'Northlight Labs')
+})
+
+it('counts unread notifications once after a burst, by the deployment’s own list', async () => {
+  const answer = { status: 200, body: { items: [{}, {}, {}] } }
+  deployment.faults.add({ path: UNREAD, answer, times: 9 })
+  await client.signIn(deployment, INES)
+  await subscribed(1)
+  await vi.waitUntil(() => client.roster.active()?.unread === 3)
+  const before = deployment.traffic.to('GET', UNREAD).length
+
+  for (let each = 0; each < 10; each += 1) deployment.events.publish('notifications', 'created', {})
+  await vi.waitUntil(() => client.frames.length === 10)
+  await client.clock.advance(249)
+  expect(deployment.traffic.to('GET', UNREAD)).toHaveLength(before)
+  await client.clock.advance(1)
+  await vi.waitUntil(() => deployment.traffic.to('GET', UNREAD).length === before + 1)
+})
+
+it('shows a new name at once when the deployment announces it', async () => {
+  deployment.settings.logo = '<svg/>'
+  await client.signIn(deployment, INES)
+  await subscribed(1)
+  deployment.settings.name = '  '
+  deployment.events.publish('deployment', 'branding.changed', {})
+  await vi.waitUntil(() => client.roster.active()?.displayName === 'Loomwell')
+  expect(client.roster.active()?.logoUrl).toBe(`${deployment.origin}/branding/logo.svg`)
+})

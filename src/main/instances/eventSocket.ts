@@ -1,0 +1,98 @@
+import WebSocket from 'ws'
+import type { JsonRecord } from '@shared/json/records'
+import { backoff } from '@shared/time/backoff'
+import type { Clock } from '@shared/time/clock'
+
+/** The one connection of a session to its deployment's events, kept open until it is closed. */
+export interface EventSocket {
+  /** Connects unless a connection stands or is being made. */
+  open(): void
+  close(): void
+  /** The deployment took the subscription: the next reconnect is quick again. */
+  acknowledged(): void
+}
+
+export interface EventSocketOptions {
+  /** Names the socket in the log. */
+  tag: string
+  clock: Clock
+  url: () => string
+  /** A connection stands; `send` answers false once it is gone again. */
+  onOpen: (send: (frame: JsonRecord) => boolean) => void
+  onMessage: (text: string) => void
+  onLost: () => void
+}
+
+const RECONNECT = { baseMs: 1000, maxExponent: 4, ceilingMs: 15_000, jitter: 0.2 }
+
+export const reconnectBackoffMs = (attempt: number): number => backoff(attempt, RECONNECT)
+
+export function createEventSocket(options: EventSocketOptions): EventSocket {
+  const { tag, clock } = options
+  let socket: WebSocket | null = null
+  let isClosed = false
+  let attempt = 0
+  let cancelReconnect: (() => void) | null = null
+
+  function open() {
+    if (isClosed || socket) return
+    let opened: WebSocket
+    try {
+      opened = new WebSocket(options.url())
+    } catch (error) {
+      console.error(`${tag} WebSocket construction failed:`, error)
+      reconnectLater()
+      return
+    }
+    socket = opened
+    // An earlier socket that still talks or closes late has no say any more.
+    const whileCurrent = (listener: () => void) => () => {
+      if (socket === opened) listener()
+    }
+    const send = (frame: JsonRecord) => {
+      if (socket !== opened || opened.readyState !== WebSocket.OPEN) return false
+      opened.send(JSON.stringify(frame))
+      return true
+    }
+    opened.on(
+      'open',
+      whileCurrent(() => options.onOpen(send)),
+    )
+    opened.on('message', (data) => {
+      if (socket === opened) options.onMessage(String(data))
+    })
+    const warn = () => console.warn(`${tag} WebSocket error (close will follow)`)
+    opened.on('error', whileCurrent(warn))
+    opened.on('close', whileCurrent(lost))
+  }
+
+  function lost() {
+    socket = null
+    console.info(`${tag} socket closed, scheduling reconnect (attempt ${attempt})`)
+    options.onLost()
+    reconnectLater()
+  }
+
+  function reconnectLater() {
+    if (cancelReconnect) return
+    cancelReconnect = clock.after(reconnectBackoffMs(attempt), () => {
+      cancelReconnect = null
+      open()
+    })
+    attempt += 1
+  }
+
+  return {
+    open,
+    acknowledged() {
+      attempt = 0
+    },
+    close() {
+      isClosed = true
+      cancelReconnect?.()
+      const closing = socket
+      socket = null
+      closing?.close(1000, 'session-stopped')
+    },
+  }
+}

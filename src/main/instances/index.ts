@@ -1,0 +1,50 @@
+import { createSerialQueue } from '@shared/async/queue'
+import type { EventFrame, PublicRoster } from '@shared/bridge'
+import type { Clock } from '@shared/time/clock'
+import type { Secrets } from '../files/secrets'
+import { createDeployments, type Deployments } from './deployments'
+import { createRefreshTokens } from './refreshTokens'
+import { openRoster, type Roster } from './roster'
+import { createSessions, type Sessions } from './sessions'
+import { createTokenIssuers, type TokenIssuers } from './tokenIssuers'
+
+export type { Deployments } from './deployments'
+export { ROSTER_FILE, type InstanceInfo, type Roster } from './roster'
+export type { Sessions } from './sessions'
+export type { TokenIssuers } from './tokenIssuers'
+
+/** The deployments that this user is connected to, and everything that keeps them signed in. */
+export interface Instances {
+  readonly roster: Roster
+  readonly sessions: Sessions
+  readonly deployments: Deployments
+  readonly issuers: TokenIssuers
+}
+
+export interface InstancesDeps {
+  rosterPath: string
+  secrets: Secrets
+  clock: Clock
+  /** Ends every local folder connection of an instance; never fails. */
+  revokeLocalFolders(instanceId: string): Promise<void>
+  pushRoster(roster: PublicRoster): void
+  pushFrame(frame: EventFrame): void
+}
+
+export function createInstances({ rosterPath, secrets, ...deps }: InstancesDeps): Instances {
+  const roster = openRoster(rosterPath)
+  const issuers = createTokenIssuers()
+  const changes = createSerialQueue()
+  const refreshTokens = createRefreshTokens({ roster, secrets, clock: deps.clock })
+  const sessions = createSessions({ ...deps, roster, refreshTokens, issuers, changes })
+  const { revokeLocalFolders } = deps
+  const deployments = createDeployments({
+    roster,
+    sessions,
+    refreshTokens,
+    issuers,
+    changes,
+    revokeLocalFolders,
+  })
+  return { roster, sessions, deployments, issuers }
+}

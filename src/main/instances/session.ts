@@ -1,0 +1,183 @@
+import { httpJson } from '@main/loomwellClient/transport'
+import type { ActiveSessionIdentity, EventFrame } from '@shared/bridge'
+import { authPaths, authRefreshBody } from '@shared/loomwellProtocol'
+import { createBranding, type Branding } from './branding'
+import type { InstanceContext } from './context'
+import { createEventFeed } from './eventFeed'
+import { normalizeActiveSessionUser } from './identity'
+import {
+  INVALID_GRANT_RETRY_DELAY_MS,
+  isInvalidGrant,
+  parseRefreshAnswer,
+  refreshBackoffMs,
+  refreshIntervalMs,
+  rotatedRefreshToken,
+  shouldRetryInvalidGrant,
+  type RefreshAnswer,
+} from './refreshRules'
+import type { RefreshTokens } from './refreshTokens'
+import { isSignedIn } from './roster'
+import type { TokenIssuers } from './tokenIssuers'
+import { createUnreadCount, type UnreadCount } from './unreadCount'
+import { createWorkflowProtocol } from './workflowProtocol'
+
+/** One signed-in user on one deployment, kept alive until it is stopped. */
+export interface InstanceSession {
+  /** Null until the first refresh; kept while later ones fail. */
+  accessToken(): string | null
+  user(): ActiveSessionIdentity | null
+  /** Joins a refresh under way, else starts one; resolves when that attempt has ended. */
+  refresh(): Promise<void>
+  /** A refresh that does not wait for its time. */
+  refreshNow(): Promise<void>
+  /** Resolves when no refresh is under way. */
+  settled(): Promise<void>
+  /** Takes a changed profile of the same user, if `expectedAccessToken` is still the session's. */
+  updateUser(expectedAccessToken: string, user: unknown): boolean
+  readonly branding: Branding
+  readonly unreadCount: UnreadCount
+}
+
+export interface SessionDeps {
+  refreshTokens: RefreshTokens
+  issuers: TokenIssuers
+  onAvailable(): void
+  forwardFrame(frame: EventFrame): void
+  /** The deployment refused the sign-in for good. */
+  onRefused(): Promise<void>
+}
+
+export function createInstanceSession(
+  context: InstanceContext,
+  deps: SessionDeps,
+): InstanceSession {
+  const { instanceId, tag, roster, clock, signal } = context
+  let current: RefreshAnswer | null = null
+  let underWay: Promise<void> | null = null
+  let cancelTimer: (() => void) | null = null
+  let failures = 0
+  let invalidGrantRetries = 0
+
+  const accessToken = () => current?.accessToken ?? null
+  const workflowProtocol = createWorkflowProtocol(context)
+  const branding = createBranding(context)
+  const unreadCount = createUnreadCount(context, { accessToken, workflowProtocol })
+  const events = createEventFeed(context, {
+    accessToken,
+    workflowProtocol,
+    branding,
+    unreadCount,
+    forwardFrame: deps.forwardFrame,
+  })
+  signal.addEventListener('abort', () => cancelTimer?.(), { once: true })
+
+  function refreshIn(ms: number) {
+    if (signal.aborted || cancelTimer) return
+    cancelTimer = clock.after(ms, () => {
+      cancelTimer = null
+      void refresh()
+    })
+  }
+
+  /** Every exchange uses up the refresh token, so there is never a second one at the same time. */
+  function refresh(): Promise<void> {
+    if (signal.aborted) return Promise.resolve()
+    underWay ??= exchangeToken().finally(() => {
+      underWay = null
+    })
+    return underWay
+  }
+
+  async function exchangeToken() {
+    const refreshToken = await readRefreshToken()
+    const instance = roster.find(instanceId)
+    if (signal.aborted || !refreshToken || !instance) return
+    try {
+      const answer = await requestTokens(instance.baseUrl, refreshToken)
+      if (!signal.aborted) begin(answer)
+    } catch (error) {
+      if (!signal.aborted) await afterFailure(error)
+    }
+  }
+
+  async function requestTokens(baseUrl: string, refreshToken: string): Promise<RefreshAnswer> {
+    const body = authRefreshBody({ refreshToken })
+    const answer = await httpJson(baseUrl, 'POST', authPaths.refresh, { body, clock })
+    deps.issuers.note(baseUrl, answer)
+    const rotated = rotatedRefreshToken(answer)
+    if (rotated && !signal.aborted) await deps.refreshTokens.rotate(instanceId, rotated)
+    return parseRefreshAnswer(answer)
+  }
+
+  async function readRefreshToken(): Promise<string | null> {
+    const instance = roster.find(instanceId)
+    if (!instance || !isSignedIn(instance)) {
+      console.warn(`${tag} No credentials; session cannot start.`)
+      return null
+    }
+    try {
+      return await deps.refreshTokens.read(instanceId)
+    } catch (error) {
+      console.error(`${tag} Failed to decrypt credentials:`, error)
+      return null
+    }
+  }
+
+  function begin(answer: RefreshAnswer) {
+    failures = 0
+    invalidGrantRetries = 0
+    current = answer
+    deps.onAvailable()
+    context.pushRoster()
+    void branding.refresh()
+    void unreadCount.probe()
+    events.open()
+    refreshIn(refreshIntervalMs(answer.expiresIn))
+  }
+
+  async function afterFailure(error: unknown) {
+    console.warn(`${tag} Auth refresh failed:`, error)
+    if (!isInvalidGrant(error)) {
+      failures += 1
+      const wait = refreshBackoffMs(failures)
+      console.info(`${tag} Retry refresh in ${wait} ms (attempt ${failures})`)
+      refreshIn(wait)
+    } else if (shouldRetryInvalidGrant(invalidGrantRetries)) {
+      invalidGrantRetries += 1
+      console.info(
+        `${tag} invalid_grant; retrying once in ${INVALID_GRANT_RETRY_DELAY_MS} ms before clearing credentials (attempt ${invalidGrantRetries})`,
+      )
+      refreshIn(INVALID_GRANT_RETRY_DELAY_MS)
+    } else {
+      console.warn(
+        `${tag} Invalid/revoked grant persisted across retry; stopping session and clearing credentials`,
+      )
+      await deps.onRefused()
+    }
+  }
+
+  return {
+    accessToken,
+    user: () => current?.user ?? null,
+    refresh,
+    refreshNow() {
+      if (!underWay) {
+        cancelTimer?.()
+        cancelTimer = null
+        failures = 0
+      }
+      return refresh()
+    },
+    settled: () => underWay ?? Promise.resolve(),
+    updateUser(expectedAccessToken, changed) {
+      const user = normalizeActiveSessionUser(changed)
+      if (signal.aborted || !current || !user) return false
+      if (current.accessToken !== expectedAccessToken || current.user.id !== user.id) return false
+      current = { ...current, user }
+      context.pushRoster()
+      return true
+    },
+    branding,
+    unreadCount,
+  }
+}

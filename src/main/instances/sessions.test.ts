@@ -1,0 +1,112 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createTestInstances, type TestInstances } from '../testing/instances'
+
+const MARIA = 'maria@northlight.example'
+const REFRESH = '/v1/auth/refresh'
+
+let deployment: SampleDeployment
+let client: TestInstances
+beforeEach(async () => {
+  for (const level of ['info', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => undefined)
+  }
+  deployment = await createSampleDeployment()
+  client = createTestInstances()
+})
+afterEach(async () => {
+  client.cleanUp()
+  await deployment.close()
+  vi.restoreAllMocks()
+})
+
+const refreshes = () => deployment.traffic.to('POST', REFRESH)
+/** Lets time pass and waits for the refresh that it brings. */
+async function nextRefresh(ms: number) {
+  const before = refreshes().length
+  await client.clock.advance(ms)
+  await vi.waitUntil(() => refreshes().length > before && refreshes().at(-1)?.status)
+}
+
+/** A wait of about this length is planned. */
+const waitForTimer = (ms: number) =>
+  vi.waitUntil(() => client.clock.pending().some((wait) => wait <= ms && wait > ms * 0.8))
+
+it('renews a session before its token runs out and keeps each new refresh token', async () => {
+  const id = await client.signIn(deployment, MARIA)
+  expect(client.rosters.at(-1)).toMatchObject({
+    activeId: id,
+    activeAccessToken: client.sessions.getSessionAccessToken(id),
+    activeIdentity: { email: MARIA, role: 'member' },
+  })
+  const [token, saved] = [client.sessions.getSessionAccessToken(id), client.savedToken(id)]
+  await client.clock.advance(2_879_000)
+  expect(refreshes()).toHaveLength(1)
+  await nextRefresh(1000)
+  await vi.waitUntil(() => client.sessions.getSessionAccessToken(id) !== token)
+  expect(refreshes().at(-1)?.body).toEqual({ refresh_token: saved })
+  expect(client.savedToken(id)).not.toBe(saved)
+})
+
+it('signs a deployment out only when it refused twice, and leaves the others alone', async () => {
+  const other = await createSampleDeployment()
+  const kept = await client.signIn(other, MARIA)
+  const lost = await client.signIn(deployment, MARIA)
+  deployment.sessions.revokeUser(deployment.data.people[0]?.id ?? '')
+
+  await nextRefresh(2_880_000)
+  await waitForTimer(3000)
+  deployment.faults.add({ path: REFRESH, cut: 'request' })
+  await client.clock.advance(3000)
+  await waitForTimer(2400)
+  expect(client.roster.find(lost)?.encryptedCredentials).toBeTruthy()
+  await nextRefresh(2400)
+
+  await vi.waitUntil(() => !client.rosters.at(-1)?.instances[1]?.signedIn)
+  expect(client.rosters.at(-1)).toMatchObject({ activeId: lost, activeAccessToken: null })
+  expect(client.revoked).toContain(lost)
+  expect([client.savedToken(kept), client.savedToken(lost)]).toEqual([expect.any(String), null])
+  expect(client.sessions.getSessionAccessToken(kept)).toBeTruthy()
+  await other.close()
+})
+
+it('asks the deployment once, however often a retry is wanted', async () => {
+  const id = await client.signIn(deployment, MARIA)
+  await Promise.all(Array.from({ length: 5 }, () => client.sessions.retrySessionNow(id)))
+  expect(refreshes()).toHaveLength(2)
+})
+
+it('goes on with a new refresh token that the keychain did not take, and saves it later', async () => {
+  const id = await client.signIn(deployment, MARIA)
+  client.keychain.works = false
+  await client.sessions.retrySessionNow(id)
+  await client.sessions.retrySessionNow(id)
+  expect(refreshes().map(({ status }) => status)).toEqual([200, 200, 200])
+  client.keychain.works = true
+  await client.clock.advance(5000)
+  await client.sessions.retrySessionNow(id)
+  expect(refreshes().at(-1)).toMatchObject({ status: 200 })
+  expect(client.savedToken(id)).toBeTruthy()
+})
+
+it('waits at the end for a refresh under way, since its token is the only one that still works', async () => {
+  const id = await client.signIn(deployment, MARIA)
+  const used = client.savedToken(id)
+  void client.sessions.retrySessionNow(id)
+  await client.sessions.stopAllSessions(5000)
+  expect(client.savedToken(id)).not.toBe(used)
+  expect(client.sessions.getSessionAccessToken(id)).toBeNull()
+})
+
+it('keeps a changed profile only for the same user and token', async () => {
+  const id = await client.signIn(deployment, MARIA)
+  const token = client.sessions.getSessionAccessToken(id) ?? ''
+  const user = { ...client.sessions.getSessionUser(id), full_name: 'Maria L.' }
+  const answers = [
+    client.sessions.updateSessionUser(id, 'an older token', user),
+    client.sessions.updateSessionUser(id, token, { ...user, id: 'someone else' }),
+    client.sessions.updateSessionUser(id, token, user),
+  ]
+  expect(answers).toEqual([false, false, true])
+  expect(client.rosters.at(-1)?.activeIdentity?.full_name).toBe('Maria L.')
+})

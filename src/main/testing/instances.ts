@@ -1,0 +1,90 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
+import { httpJson, serverApiBaseUrl } from '@main/loomwellClient/transport'
+import type { EventFrame, PublicRoster } from '@shared/bridge'
+import { authLoginBody, authPaths } from '@shared/loomwellProtocol'
+import { createTestClock, type TestClock } from '@shared/testing/testClock'
+import { vi } from 'vitest'
+import { createInstances, ROSTER_FILE, type Instances } from '../instances'
+
+/** The real roster and sessions over a temporary directory, with a keychain that can be taken away. */
+export interface TestInstances extends Instances {
+  clock: TestClock
+  keychain: { works: boolean }
+  /** What windows were told, the newest last. */
+  rosters: PublicRoster[]
+  frames: EventFrame[]
+  /** Instances whose local folders were disconnected, in order. */
+  revoked: string[]
+  /** Lets a test keep the disconnecting waiting. */
+  revocation: { done: Promise<void> }
+  /** The refresh token in the roster file. */
+  savedToken(instanceId: string): string | null
+  /** Connects to the deployment and signs a person in; resolves once the session is live. */
+  signIn(deployment: SampleDeployment, email: string): Promise<string>
+  cleanUp(): void
+}
+
+const decode = (hex: string) => Buffer.from(hex, 'hex').toString()
+
+export function createTestInstances(): TestInstances {
+  const folder = mkdtempSync(join(tmpdir(), 'instances-'))
+  const rosterPath = join(folder, ROSTER_FILE)
+  const clock = createTestClock()
+  const keychain = { works: true }
+  const rosters: PublicRoster[] = []
+  const frames: EventFrame[] = []
+  const revoked: string[] = []
+  const revocation = { done: Promise.resolve() }
+
+  const instances = createInstances({
+    rosterPath,
+    clock,
+    secrets: {
+      async encryptSecret(text) {
+        if (!keychain.works) throw new Error('The keychain is locked')
+        return Buffer.from(text).toString('hex')
+      },
+      decryptSecret: async (hex) => decode(hex),
+    },
+    async revokeLocalFolders(instanceId) {
+      revoked.push(instanceId)
+      await revocation.done
+    },
+    pushRoster: (roster) => rosters.push(roster),
+    pushFrame: (frame) => frames.push(frame),
+  })
+  const { deployments, issuers, sessions } = instances
+
+  return {
+    ...instances,
+    clock,
+    keychain,
+    rosters,
+    frames,
+    revoked,
+    revocation,
+    savedToken(instanceId) {
+      const { instances: saved } = JSON.parse(readFileSync(rosterPath, 'utf8'))
+      const hex = saved.find(({ id }: { id: string }) => id === instanceId)?.encryptedCredentials
+      return hex ? decode(hex) : null
+    },
+    async signIn(deployment, email) {
+      const { id, baseUrl } = await deployments.add(deployment.origin)
+      const body = authLoginBody({ email, password: SAMPLE_PASSWORD })
+      const answer = await httpJson(baseUrl, 'POST', authPaths.login, { body })
+      issuers.note(serverApiBaseUrl(deployment.origin), answer)
+      const { tokens } = answer as { tokens: { refresh_token: string } }
+      await deployments.storeRefreshToken(tokens.refresh_token)
+      await vi.waitUntil(() => sessions.getSessionAccessToken(id))
+      return id
+    },
+    cleanUp() {
+      void sessions.stopAllSessions(0)
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+}
