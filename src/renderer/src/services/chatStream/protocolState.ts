@@ -81,3 +81,8 @@ export interface ChatStreamStep {
   state: ChatTurnProtocolState
   actions: ChatStreamAction[]
 }
+
+export const chatStep = (
+  state: ChatTurnProtocolState,
+  ...actions: ChatStreamAction[]
+): ChatStreamStep => ({ state, actions })
