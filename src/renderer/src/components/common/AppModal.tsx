@@ -1,0 +1,134 @@
+import { X } from 'lucide-react'
+import { Portal } from 'radix-ui'
+import { FocusScope } from 'radix-ui/internal'
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type ReactNode,
+  type Ref,
+  type RefObject,
+  useRef,
+} from 'react'
+import './AppModal.css'
+import { classNames } from './classNames'
+import { focusContainer, useHeldFocus, useReturnFocus } from './dialogFocus'
+import { IconButton } from './IconButton'
+
+export interface AppModalProps {
+  ariaLabel: string
+  title?: ReactNode
+  /** `div` where the page behind already has the heading. */
+  titleAs?: 'heading' | 'div'
+  /** Lets a long title take several lines instead of being cut. */
+  wrapTitle?: boolean
+  description?: ReactNode
+  icon?: ReactNode
+  /** Without it the dialog cannot be dismissed from its frame. */
+  onClose?: () => void
+  closeLabel?: string
+  closeOnBackdrop?: boolean
+  closeOnEscape?: boolean
+  dialogRef?: Ref<HTMLElement>
+  /** Takes the focus on closing, when what opened the dialog is gone by then (an entry of a menu). */
+  returnFocusRef?: RefObject<HTMLElement | null>
+  className?: string
+  children?: ReactNode
+}
+
+/**
+ * The shell of every dialog. It keeps the focus inside and gives it back on closing. On opening, the
+ * focus goes to the control with `autoFocus`, else to the dialog itself.
+ */
+export function AppModal({
+  ariaLabel,
+  title,
+  titleAs = 'heading',
+  wrapTitle = false,
+  description,
+  icon,
+  onClose,
+  closeLabel = 'Close',
+  closeOnBackdrop = false,
+  closeOnEscape = true,
+  dialogRef,
+  returnFocusRef,
+  className,
+  children,
+}: AppModalProps) {
+  const dialog = useRef<HTMLDivElement>(null)
+  const returnFocus = useReturnFocus(returnFocusRef)
+  useHeldFocus(dialog)
+  const backdrop = useBackdropPress(closeOnBackdrop ? onClose : undefined)
+  const Title = titleAs === 'div' ? 'div' : 'h2'
+
+  function closeByKey(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
+    // An Escape in a dialog is never meant for the page behind it.
+    event.stopPropagation()
+    if (!closeOnEscape || !onClose) return
+    event.preventDefault()
+    onClose()
+  }
+
+  return (
+    <Portal.Root className="app-modal-backdrop" onKeyDown={closeByKey} {...backdrop}>
+      <FocusScope.Root
+        asChild
+        loop
+        ref={dialog}
+        onMountAutoFocus={focusContainer}
+        onUnmountAutoFocus={returnFocus}
+      >
+        <section
+          ref={dialogRef}
+          className={classNames('app-modal', className)}
+          role="dialog"
+          aria-modal="true"
+          aria-label={ariaLabel}
+        >
+          {(title || onClose) && (
+            <header className="app-modal-header">
+              {icon && <span className="app-modal-icon">{icon}</span>}
+              <div className="app-modal-heading">
+                {title && (
+                  <Title
+                    className={classNames('app-modal-title', wrapTitle && 'app-modal-title--wrap')}
+                  >
+                    {title}
+                  </Title>
+                )}
+                {description && <p className="app-modal-description">{description}</p>}
+              </div>
+              {onClose && (
+                <IconButton
+                  className="app-modal-close"
+                  variant="borderless"
+                  size="sm"
+                  aria-label={closeLabel}
+                  onClick={onClose}
+                >
+                  <X />
+                </IconButton>
+              )}
+            </header>
+          )}
+          <div className="app-modal-content">{children}</div>
+        </section>
+      </FocusScope.Root>
+    </Portal.Root>
+  )
+}
+
+/** A press counts only when it also began on the backdrop: selecting text may end outside the dialog. */
+function useBackdropPress(onPress: (() => void) | undefined) {
+  const beganHere = useRef(false)
+  return {
+    onPointerDown(event: PointerEvent) {
+      beganHere.current = event.target === event.currentTarget
+    },
+    onClick(event: MouseEvent) {
+      if (event.target === event.currentTarget && beganHere.current) onPress?.()
+    },
+  }
+}

@@ -1,0 +1,65 @@
+import { type ReactNode, type RefObject } from 'react'
+import { AppModal } from './AppModal'
+import { Button } from './Button'
+
+export interface ConfirmDialogProps {
+  title: string
+  ariaLabel?: string
+  closeLabel?: string
+  confirmLabel: string
+  cancelLabel?: string
+  /** For what cannot be undone. */
+  danger?: boolean
+  /** Keeps the action from being started while something else runs. */
+  confirmDisabled?: boolean
+  /** The confirmed action is running: the dialog stays until it has ended. */
+  busy?: boolean
+  returnFocusRef?: RefObject<HTMLElement | null>
+  onConfirm: () => void
+  onClose: () => void
+  /** What will happen, in one or two sentences. */
+  children: ReactNode
+}
+
+/** Asks before something happens that is hard to take back. The focus starts on the harmless answer. */
+export function ConfirmDialog({
+  title,
+  ariaLabel = title,
+  closeLabel,
+  confirmLabel,
+  cancelLabel = 'Cancel',
+  danger = false,
+  confirmDisabled = false,
+  busy = false,
+  returnFocusRef,
+  onConfirm,
+  onClose,
+  children,
+}: ConfirmDialogProps) {
+  return (
+    <AppModal
+      ariaLabel={ariaLabel}
+      title={title}
+      wrapTitle
+      description={children}
+      closeLabel={closeLabel}
+      onClose={busy ? undefined : onClose}
+      closeOnBackdrop
+      returnFocusRef={returnFocusRef}
+    >
+      <footer className="app-modal-actions">
+        <Button autoFocus disabled={busy} onClick={onClose}>
+          {cancelLabel}
+        </Button>
+        <Button
+          variant={danger ? 'danger' : 'primary'}
+          loading={busy}
+          disabled={confirmDisabled}
+          onClick={onConfirm}
+        >
+          {confirmLabel}
+        </Button>
+      </footer>
+    </AppModal>
+  )
+}

@@ -1,0 +1,52 @@
+import { type RefObject, useEffect, useState } from 'react'
+
+/** Puts the focus on the dialog itself, so that Tab starts with its first control. */
+export function focusContainer(event: Event) {
+  event.preventDefault()
+  if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus()
+}
+
+/** Holds the focus in the dialog and in what was opened from it: menus and further dialogs, which follow it in the document. */
+export function useHeldFocus(dialogRef: RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    const dialog = dialogRef.current
+    if (!dialog) return
+    let last = dialog.contains(document.activeElement) ? document.activeElement : dialog
+
+    function hold({ target }: FocusEvent) {
+      if (!dialog || !(target instanceof HTMLElement)) return
+      if (dialog.contains(target)) last = target
+      else if (target.compareDocumentPosition(dialog) & Node.DOCUMENT_POSITION_FOLLOWING) {
+        if (last instanceof HTMLElement) last.focus()
+        if (document.activeElement === target) dialog.focus()
+      }
+    }
+
+    /** A control that is removed or disabled drops the focus, and with it every key that follows. */
+    function recover({ relatedTarget }: FocusEvent) {
+      if (relatedTarget) return
+      queueMicrotask(() => {
+        if (document.activeElement === document.body) dialog?.focus()
+      })
+    }
+
+    document.addEventListener('focusin', hold)
+    dialog.addEventListener('focusout', recover)
+    return () => {
+      document.removeEventListener('focusin', hold)
+      dialog.removeEventListener('focusout', recover)
+    }
+  }, [dialogRef])
+}
+
+/** Gives the focus back when the dialog closes, unless someone has moved it meanwhile. */
+export function useReturnFocus(returnFocusRef?: RefObject<HTMLElement | null>) {
+  // Read while rendering: a field with `autoFocus` has the focus before the first effect runs.
+  const [opener] = useState(() => document.activeElement)
+  return (event: Event) => {
+    event.preventDefault()
+    if (document.activeElement !== document.body) return
+    const target = returnFocusRef?.current ?? opener
+    if (target instanceof HTMLElement) target.focus()
+  }
+}
