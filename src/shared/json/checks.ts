@@ -11,6 +11,8 @@ type Shape = Readonly<Record<string, Check<unknown>>>
 type Members<S extends Shape> = { [Key in keyof S]: Checked<S[Key]> }
 type NoKeys = Record<never, never>
 
+export const isNull: Check<null> = (value): value is null => value === null
+
 export const text: Check<string> = (value): value is string => typeof value === 'string'
 
 export const flag: Check<boolean> = (value): value is boolean => typeof value === 'boolean'

@@ -4,6 +4,7 @@ import {
   exactly,
   filledText,
   flag,
+  isNull,
   listOf,
   nullable,
   oneOf,
@@ -24,7 +25,6 @@ export const RESYNC_REASONS = [
 
 const frame = <const Type extends string>(type: Type) => ({ v: oneOf([1]), type: oneOf([type]) })
 const phase = oneOf(['replay', 'live'])
-const isNull = (value: unknown): value is null => value === null
 
 const runEvent = where(
   exactly({
