@@ -1,0 +1,37 @@
+import type { HostBridge, HostWindow } from '@loomwell/desktop-host'
+
+/** Knows which pages listen, and holds what is meant for those that do not yet. */
+export interface Readiness {
+  follow(window: HostWindow): void
+  isReady(window: HostWindow): boolean
+  /** Runs at once when the page listens, else when it does; never when the window closes first. */
+  whenReady(window: HostWindow, run: () => void): void
+}
+
+export function createReadiness(bridge: HostBridge): Readiness {
+  const pages = new Map<number, { isReady: boolean; held: (() => void)[] }>()
+
+  bridge.on('app:renderer-ready', ({ window }) => {
+    const page = window && pages.get(window.id)
+    if (!page) return
+    page.isReady = true
+    for (const run of page.held.splice(0)) run()
+  })
+
+  return {
+    follow(window) {
+      const page = { isReady: false, held: [] }
+      pages.set(window.id, page)
+      window.onLoadStarted(() => {
+        page.isReady = false
+      })
+      window.onClosed(() => pages.delete(window.id))
+    },
+    isReady: (window) => pages.get(window.id)?.isReady ?? false,
+    whenReady(window, run) {
+      const page = pages.get(window.id)
+      if (page?.isReady) run()
+      else page?.held.push(run)
+    },
+  }
+}
