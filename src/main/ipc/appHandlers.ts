@@ -1,0 +1,44 @@
+import type { DesktopHost } from '@loomwell/desktop-host'
+import type { AutoUpdater } from '../autoUpdater'
+import { isWebLink } from '../windows/links'
+import type { BridgeHandlers, ChannelsOf } from './bridgeHandlers'
+
+/** The places in the macOS settings where a user lets the program see and type keys. */
+const MACOS_PRIVACY_PANE_LINKS = ['Privacy_Accessibility', 'Privacy_ListenEvent'].map(
+  (pane) => `x-apple.systempreferences:com.apple.preference.security?${pane}`,
+)
+
+export interface AppHandlersDeps {
+  host: DesktopHost
+  updater: AutoUpdater
+  /** Ends the program as a quit does and starts it again. */
+  relaunch(): Promise<void>
+}
+
+type AppChannels = ChannelsOf<'app'> | ChannelsOf<'updater'> | ChannelsOf<'shell'>
+
+export const appHandlers = ({
+  host: { app, links },
+  updater,
+  relaunch,
+}: AppHandlersDeps): BridgeHandlers<AppChannels> => ({
+  'app:getVersion': () => app.version,
+  'app:relaunch': relaunch,
+  'app:getLaunchAtLogin': async () => app.isPackaged && app.opensAtLogin(),
+  async 'app:setLaunchAtLogin'(_, open) {
+    if (app.isPackaged) await app.setOpensAtLogin(open === true)
+  },
+
+  'updater:getState': () => updater.getUpdaterState(),
+  'updater:check': () => updater.checkForUpdates(),
+  'updater:dismissManualDownload': () => updater.dismissManualDownload(),
+  'updater:openManualDownload': () => updater.openManualDownload(),
+  'updater:quitAndInstall': () => updater.quitAndInstall(),
+
+  async 'shell:openExternal'(_, url) {
+    if (typeof url !== 'string' || !(MACOS_PRIVACY_PANE_LINKS.includes(url) || isWebLink(url))) {
+      throw new Error('Only web links can be opened outside Loomwell.')
+    }
+    await links.open(url)
+  },
+})

@@ -1,0 +1,20 @@
+import { LoomwellClientError } from '@main/loomwellClient/transport'
+import { LW_ERROR_MARKER, type ErrorEnvelope } from '@shared/bridge'
+
+/**
+ * Answers a failed deployment request as a value, so that its code and status survive the way to the
+ * page. Every other failure rejects. A detail may hold anything; only that of `active_runs` is for
+ * pages.
+ */
+export async function withLoomwellErrorEnvelope<T>(
+  run: () => Promise<T>,
+): Promise<T | ErrorEnvelope> {
+  try {
+    return await run()
+  } catch (error) {
+    if (!(error instanceof LoomwellClientError)) throw error
+    const { code, status, message, detail } = error
+    const shownDetail = code === 'active_runs' ? detail : undefined
+    return { [LW_ERROR_MARKER]: JSON.stringify({ code, status, message, detail: shownDetail }) }
+  }
+}

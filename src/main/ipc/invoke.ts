@@ -1,0 +1,66 @@
+import type { BridgeCaller } from '@loomwell/desktop-host'
+import type { UploadProgressEvent } from '@shared/bridge'
+import { isRecord, type JsonRecord } from '@shared/json/records'
+import type { Instances } from '../instances'
+import { requireCommandAllowed } from '../windows/commandPolicy'
+import { sendToWindow } from '../windows/messages'
+import type { WindowRoles } from '../windows/roles'
+import type { OnActiveDeployment } from './activeDeployment'
+import type { MainCommands } from './mainCommands'
+
+/** What a command of the deployment client learns about its call, and reports back. */
+export interface CommandContext {
+  readonly baseUrl: string
+  onUploadProgress?(event: UploadProgressEvent): void
+  /** A profile command received the user's new record. */
+  onCurrentUserUpdated?(accessToken: string, user: unknown): void
+}
+
+export type CommandHandler = (args: JsonRecord, context: CommandContext) => Promise<unknown>
+
+export interface InvokeDeps {
+  instances: Instances
+  roles: WindowRoles
+  /** Answered by the program itself; these names never reach the deployment client. */
+  mainCommands: MainCommands
+  commandHandlers: Readonly<Record<string, CommandHandler>>
+  onActiveDeployment: OnActiveDeployment
+}
+
+/** Runs the named commands of every window. */
+export function createInvokeHandler(deps: InvokeDeps) {
+  const { instances, roles, mainCommands, commandHandlers } = deps
+  const { roster, sessions } = instances
+
+  return async ({ window }: BridgeCaller, envelope: unknown): Promise<unknown> => {
+    const { command, args } = parseEnvelope(envelope)
+    requireCommandAllowed(command, roles.getWindowBootstrap(window), instances)
+    const mainCommand = ownEntry(mainCommands, command)
+    if (mainCommand) return mainCommand(args, window)
+    const handler = ownEntry(commandHandlers, command)
+    if (!handler) throw new Error(`Unknown backend command: "${command}".`)
+
+    const { activeId } = roster
+    const sessionToken = sessions.getSessionAccessToken(activeId)
+    return deps.onActiveDeployment(args, (baseUrl) =>
+      handler(args, {
+        baseUrl,
+        onUploadProgress(event) {
+          if (window) sendToWindow(window, 'upload:progress', event)
+        },
+        onCurrentUserUpdated(accessToken, user) {
+          if (!activeId || accessToken !== sessionToken) return
+          sessions.updateSessionUser(activeId, accessToken, user)
+        },
+      }),
+    )
+  }
+}
+
+const ownEntry = <T>(table: Readonly<Record<string, T>>, name: string): T | undefined =>
+  Object.hasOwn(table, name) ? table[name] : undefined
+
+function parseEnvelope(envelope: unknown): { command: string; args: JsonRecord } {
+  const { command, args } = isRecord(envelope) ? envelope : {}
+  return { command: String(command), args: isRecord(args) ? args : {} }
+}

@@ -1,0 +1,90 @@
+import type { HostWindow } from '@loomwell/desktop-host'
+import { textOf, type JsonRecord } from '@shared/json/records'
+import type { Instances } from '../instances'
+import type { BrowserFlows } from '../oauth'
+import type { HandlePrintDocument } from '../printPreview'
+import type { FileSaver } from '../saveFiles'
+import type { WindowState } from '../windowState'
+import type { OnActiveDeployment } from './activeDeployment'
+
+/** A command that the program answers itself, for the window that sent it. */
+export type MainCommand = (args: JsonRecord, window: HostWindow | null) => unknown
+export type MainCommands = Readonly<Record<string, MainCommand>>
+
+export function sessionCommands({ deployments, roster }: Instances): MainCommands {
+  return {
+    async loomwell_set_base_url({ baseUrl, instanceId }) {
+      if (typeof baseUrl !== 'string' || !baseUrl) throw new Error('baseUrl is required.')
+      await deployments.setAddress(baseUrl, textOf(instanceId) ?? roster.activeId)
+    },
+    loomwell_auth_store_refresh_token: ({ refreshToken }) =>
+      deployments.storeRefreshToken(textOf(refreshToken) ?? ''),
+    loomwell_auth_read_refresh_token: () => deployments.readRefreshToken(),
+    loomwell_auth_clear_refresh_token: () => deployments.clearRefreshToken(),
+  }
+}
+
+export function browserFlowCommands(
+  flows: BrowserFlows,
+  onActiveDeployment: OnActiveDeployment,
+): MainCommands {
+  const signIn =
+    (flow: BrowserFlows['googleLoginDesktopConnect']): MainCommand =>
+    (args, win) =>
+      onActiveDeployment(args, (baseUrl) =>
+        flow({ baseUrl, inviteKey: textOf(args.inviteKey), win }),
+      )
+  const connect =
+    (
+      flow: (options: {
+        baseUrl: string
+        accessToken: string
+        appKey: string
+        connectionId: string
+        win: HostWindow | null
+      }) => Promise<unknown>,
+    ): MainCommand =>
+    (args, win) =>
+      onActiveDeployment(args, (baseUrl) =>
+        flow({
+          baseUrl,
+          accessToken: textOf(args.accessToken) ?? '',
+          appKey: textOf(args.appKey) ?? '',
+          connectionId: textOf(args.connectionId) ?? '',
+          win,
+        }),
+      )
+  return {
+    loomwell_auth_google_desktop_login: signIn(flows.googleLoginDesktopConnect),
+    loomwell_auth_microsoft_desktop_login: signIn(flows.microsoftSignInDesktopConnect),
+    loomwell_google_integration_desktop_connect: connect(flows.googleIntegrationDesktopConnect),
+    loomwell_microsoft_integration_desktop_connect: connect(
+      flows.microsoftIntegrationDesktopConnect,
+    ),
+    loomwell_workspace_app_oauth_desktop_connect: connect(flows.workspaceAppOAuthDesktopConnect),
+    loomwell_mcp_desktop_connect: connect(flows.mcpDesktopConnect),
+  }
+}
+
+export const fileCommands = (saver: FileSaver, print: HandlePrintDocument): MainCommands => ({
+  loomwell_save_text_file: (args, window) => saver.handleSaveTextFile(args, window),
+  loomwell_save_binary_file: (args, window) => saver.handleSaveBinaryFile(args, window),
+  loomwell_print_document: (args) => print(args),
+})
+
+/** The main window's own size; other windows are told that nothing was done. */
+export function windowStateCommands(
+  state: WindowState,
+  getMainWindow: () => HostWindow | null,
+): MainCommands {
+  const isMain = (window: HostWindow | null): window is HostWindow =>
+    window !== null && window.id === getMainWindow()?.id
+  return {
+    loomwell_save_main_window_state: (_, window) => isMain(window) && state.main.save(window),
+    loomwell_restore_main_window_state: (_, window) =>
+      isMain(window) && state.restoreMainWindowState(window),
+    loomwell_set_main_window_state_persistence({ enabled }, window) {
+      if (isMain(window)) state.setMainWindowStatePersistence(Boolean(enabled))
+    },
+  }
+}

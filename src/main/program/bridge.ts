@@ -1,0 +1,64 @@
+import { createChatCompletionNotifications } from '../chatNotifications'
+import { createOnActiveDeployment } from '../ipc/activeDeployment'
+import { appHandlers } from '../ipc/appHandlers'
+import { registerBridgeHandlers } from '../ipc/bridgeHandlers'
+import { instanceHandlers } from '../ipc/instanceHandlers'
+import { createInvokeHandler } from '../ipc/invoke'
+import { localFolderHandlers } from '../ipc/localFolderHandlers'
+import {
+  browserFlowCommands,
+  fileCommands,
+  sessionCommands,
+  windowStateCommands,
+} from '../ipc/mainCommands'
+import { windowHandlers } from '../ipc/windowHandlers'
+import { createBrowserFlows } from '../oauth'
+import { createPrintPreview } from '../printPreview'
+import { createFileSaver } from '../saveFiles'
+import { createChatWindowOpener } from '../windows/chatWindows'
+import { createDocumentWindowOpener } from '../windows/documentWindows'
+import type { Parts } from './parts'
+
+/** Answers everything that pages ask of the program. */
+export function registerIpcHandlers(parts: Parts, relaunch: () => Promise<void>): void {
+  const { host, clock, instances, roles, windowState, createWindow, loadApp, mainWindow } = parts
+  const { bridge, dialogs, links, windows } = host
+  const { roster, sessions } = instances
+  const onActiveDeployment = createOnActiveDeployment(instances)
+
+  const invoke = createInvokeHandler({
+    instances,
+    roles,
+    onActiveDeployment,
+    commandHandlers: {},
+    mainCommands: {
+      ...sessionCommands(instances),
+      ...browserFlowCommands(createBrowserFlows({ links, clock }), onActiveDeployment),
+      ...fileCommands(
+        createFileSaver({ dialogs }),
+        createPrintPreview({ windows, dialogs, clock }),
+      ),
+      ...windowStateCommands(windowState, mainWindow.current),
+    },
+  })
+
+  registerBridgeHandlers(bridge, {
+    'loomwell:invoke': invoke,
+    ...instanceHandlers(instances, roles),
+    ...windowHandlers({
+      roles,
+      getMainWindow: mainWindow.current,
+      openDocumentWindow: createDocumentWindowOpener({
+        createWindow,
+        roster,
+        state: windowState,
+        loadApp,
+      }),
+      openChatWindow: createChatWindowOpener({ roster, sessions, createWindow, loadApp }),
+    }),
+    ...localFolderHandlers(parts.localFolders, mainWindow.current),
+    ...appHandlers({ host, updater: parts.updater, relaunch }),
+    ...parts.speech.handlers,
+    'chat:completion-notification': createChatCompletionNotifications(parts),
+  })
+}

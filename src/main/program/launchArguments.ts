@@ -1,0 +1,28 @@
+import { serverApiBaseUrl } from '@main/loomwellClient/transport'
+import type { Instances } from '../instances'
+import type { Parts } from './parts'
+
+const DEPLOYMENT = '--deployment='
+
+/** Does what a launch asked for: follow a link, or connect to a deployment. */
+export async function followLaunchArguments(
+  { deepLinks, instances }: Pick<Parts, 'deepLinks' | 'instances'>,
+  launchArguments: readonly string[],
+): Promise<void> {
+  deepLinks.handleLaunchArguments(launchArguments)
+  const deployment = launchArguments.find((argument) => argument.startsWith(DEPLOYMENT))
+  if (!deployment) return
+  try {
+    await connectTo(instances, deployment.slice(DEPLOYMENT.length))
+  } catch (error) {
+    console.error('[startup] cannot use the deployment of the launch', error)
+  }
+}
+
+async function connectTo({ deployments, roster }: Instances, address: string) {
+  const baseUrl = serverApiBaseUrl(address)
+  if (roster.active()?.baseUrl === baseUrl) return
+  const known = roster.instances.find((instance) => instance.baseUrl === baseUrl)
+  if (known) await deployments.switchTo(known.id)
+  else await deployments.add(address)
+}

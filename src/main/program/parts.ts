@@ -1,0 +1,115 @@
+import { join } from 'node:path'
+import type { DesktopHost, HostWindow } from '@loomwell/desktop-host'
+import { releaseIdentity } from '@shared/releaseIdentity'
+import type { Clock } from '@shared/time/clock'
+import { createAutoUpdater } from '../autoUpdater'
+import { createCalendarAlerts } from '../calendarAlerts'
+import { createDeepLinks } from '../deepLinks'
+import { createSecrets } from '../files/secrets'
+import { createInstances, ROSTER_FILE, type Instances } from '../instances'
+import { createLocalFolders } from '../localFolders'
+import { createQuitGuard } from '../quit'
+import { createSpeech } from '../speech'
+import { createTray } from '../tray'
+import { createWindowFactory } from '../windows/createWindow'
+import { createMainWindow } from '../windows/mainWindow'
+import { sendToWindows } from '../windows/messages'
+import { createReadiness } from '../windows/readiness'
+import { createWindowRoles } from '../windows/roles'
+import { createWindowState } from '../windowState'
+
+export type Parts = ReturnType<typeof createParts>
+
+/** Makes every part of the program and tells them of each other. Nothing runs yet. */
+export function createParts(host: DesktopHost, clock: Clock, dataDirectory: string) {
+  const { windows, dialogs, links, screen } = host
+  const secrets = createSecrets(host.keychain)
+  const roles = createWindowRoles()
+  const readiness = createReadiness(host.bridge)
+  const windowState = createWindowState({ dataDirectory, screen, clock })
+  const createWindow = createWindowFactory({ windows, links, clock, roles, readiness })
+
+  const loadApp = (window: HostWindow) => {
+    window.loadPage().catch((error) => console.error('[index] failed to load a page', error))
+  }
+
+  const instances: Instances = createInstances({
+    rosterPath: join(dataDirectory, ROSTER_FILE),
+    secrets,
+    clock,
+    revokeLocalFolders: (instanceId) => localFolders.revokeInstance(instanceId),
+    pushRoster: (roster) => sendToWindows(windows, 'instances:changed', roster),
+    pushFrame: (frame) => sendToWindows(windows, 'events:frame', frame),
+  })
+  const localFolders = createLocalFolders({ dataDirectory, dialogs, secrets, clock, instances })
+
+  const getMainWindow = () => mainWindow.current()
+  const mainWindow = createMainWindow({
+    createWindow,
+    readiness,
+    state: windowState,
+    loadApp,
+    onCreated(window) {
+      deepLinks.followMainWindow(window)
+      updater.initAutoUpdater(window)
+    },
+  })
+  const deepLinks = createDeepLinks({ scheme: releaseIdentity.protocol, readiness, getMainWindow })
+
+  const { openMeetingSummary, showMainWindow, openDictationSettings } = mainWindow
+  const speech = createSpeech({
+    host,
+    clock,
+    dataDirectory,
+    instances,
+    getMainWindow,
+    speechScope: () => speechScope(instances),
+    openMeetingSummary,
+  })
+  const quitGuard = createQuitGuard({
+    app: host.app,
+    dialogs,
+    recorder: speech.recorder,
+    getMainWindow,
+  })
+  const updater = createAutoUpdater({ host, clock, mayEnd: quitGuard.mayEnd })
+  const tray = createTray({
+    host,
+    dictation: speech.dictation,
+    showMainWindow,
+    openDictationSettings,
+  })
+
+  const calendarAlerts = createCalendarAlerts({
+    instances,
+    notifications: host.notifications,
+    power: host.power,
+    clock,
+    dataDirectory,
+  })
+
+  return {
+    host,
+    clock,
+    roles,
+    readiness,
+    windowState,
+    createWindow,
+    loadApp,
+    instances,
+    localFolders,
+    mainWindow,
+    deepLinks,
+    speech,
+    quitGuard,
+    updater,
+    tray,
+    calendarAlerts,
+  }
+}
+
+/** Live words belong to one user of one deployment and end when either changes. */
+function speechScope({ roster, sessions }: Instances): string | null {
+  const user = sessions.getSessionUser(roster.activeId)
+  return user?.is_active ? `${roster.activeId}::${user.id}` : null
+}
