@@ -32,7 +32,7 @@ function input(value: JsonRecord): AgentRunWireInput {
 function words(action: AgentRunWireAction): string {
   switch (action.type) {
     case 'apply_run':
-      return `${action.run_id === RUN ? '' : 'other '}${action.event_seq}`
+      return `${action.event.run_id === RUN ? '' : 'other '}${action.event.event_seq}`
     case 'apply_status':
       return `status ${action.status_seq}`
     case 'fetch_rest':

@@ -1,5 +1,6 @@
 import { MAX_PAGE_EVENTS, type AgentRunEvent, type AgentRunEventPage } from './events'
 import type { AgentRunFrame, AgentRunFrameOf } from './frames'
+import type { AgentRunStatusSummary } from './records'
 import {
   onNewSubscription,
   runCursor,
@@ -14,8 +15,8 @@ export type AgentRunWireInput =
   { kind: 'frame'; value: AgentRunFrame } | { kind: 'rest_page'; value: AgentRunEventPage }
 
 export type AgentRunWireAction =
-  | { type: 'apply_run'; run_id: string; event_seq: number }
-  | { type: 'apply_status'; conversation_id: string; status_seq: number }
+  | { type: 'apply_run'; event: AgentRunEvent }
+  | { type: 'apply_status'; status_seq: number; run: AgentRunStatusSummary }
   /** Read these events and pass the page back, before any later frame. */
   | { type: 'fetch_rest'; run_id: string; after_seq: number; high_water: number; limit: number }
   | { type: 'reconnect_run'; run_id: string; after_seq: 0 }
@@ -107,20 +108,17 @@ function applyInOrder(
   runId: string,
   events: readonly AgentRunEvent[],
 ): WireStep {
-  const run = runProgress(state, runId)
-  const applied = [...run.applied, ...events.map(signature)]
-  const nextAhead = () => run.ahead.find(({ event }) => event.event_seq === applied.length + 1)
-  for (let next = nextAhead(); next; next = nextAhead()) applied.push(signature(next.event))
+  const { applied, ahead } = runProgress(state, runId)
+  const released = [...events]
+  const cursor = () => applied.length + released.length
+  const next = () => ahead.find(({ event }) => event.event_seq === cursor() + 1)
+  for (let frame = next(); frame; frame = next()) released.push(frame.event)
   return {
     state: withRun(state, runId, {
-      applied,
-      ahead: run.ahead.filter(({ event }) => event.event_seq > applied.length),
+      applied: [...applied, ...released.map(signature)],
+      ahead: ahead.filter(({ event }) => event.event_seq > cursor()),
     }),
-    actions: applied.slice(run.applied.length).map((_, index) => ({
-      type: 'apply_run',
-      run_id: runId,
-      event_seq: run.applied.length + index + 1,
-    })),
+    actions: released.map((event) => ({ type: 'apply_run', event })),
   }
 }
 
@@ -151,7 +149,7 @@ function onStatus(
   state: AgentRunWireState,
   frame: AgentRunFrameOf<'agent_run_conversation_status'>,
 ): WireStep {
-  const { conversation_id, status_seq, status_high_water } = frame
+  const { conversation_id, status_seq, status_high_water, run } = frame
   const { cursor, window, replayEnded } = state.status
   const isReplay = frame.phase === 'replay'
   const otherWindow = isReplay && window !== null && window !== status_high_water
@@ -162,7 +160,7 @@ function onStatus(
   if (status_seq <= cursor) return { state: windowed, actions: [] }
   return {
     state: withStatus(windowed, { cursor: status_seq }),
-    actions: [{ type: 'apply_status', conversation_id, status_seq }],
+    actions: [{ type: 'apply_status', status_seq, run }],
   }
 }
 
