@@ -113,12 +113,16 @@ export interface HostWindow {
   readonly isDestroyed: boolean
   readonly isMinimised: boolean
   readonly isFullScreen: boolean
+  readonly isFocused: boolean
 
   /** Loads a page of the program, by its path below the pages' root. */
   loadPage(path?: string): Promise<void>
   /** Loads a file of this machine; only for windows without a bridge. */
   loadFile(path: string): Promise<void>
-  /** Sends a message to the page; dropped when the window is gone. */
+  /**
+   * Sends a message to the page. While no page is connected it waits for the next one, which may
+   * not listen yet: whoever depends on it waits for the page's own word that it is ready.
+   */
   send(channel: string, ...payload: unknown[]): void
   printToPdf(): Promise<Uint8Array>
 
@@ -140,16 +144,12 @@ export interface HostWindow {
   onTitleChanged(listener: (title: string) => void): Unsubscribe
   /** The page asked for another address or a new window. It never gets either. */
   onOpenRequest(listener: (url: string) => void): Unsubscribe
-  /** Keys that the program takes before the page sees them; a listener answers whether it took the key. */
-  onKey(listener: (key: WindowKey) => boolean): Unsubscribe
-}
-
-export interface WindowKey {
-  key: string
-  control: boolean
-  command: boolean
-  shift: boolean
-  alt: boolean
+  onFocused(listener: () => void): Unsubscribe
+  /**
+   * Takes keys, pressed with Control or Command, before the page and the browser see them. Only for
+   * windows without a bridge, and before they are shown.
+   */
+  onShortcut(keys: readonly string[], listener: () => void): Unsubscribe
 }
 
 // The way from a page to the program

@@ -1,1 +1,3 @@
 export type * from './host'
+export { createDesktopHost, type DesktopHostOptions } from './createDesktopHost'
+export { findBrowser } from './chromium/executable'

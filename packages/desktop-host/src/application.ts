@@ -1,0 +1,138 @@
+import { spawn } from 'node:child_process'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { HostApp } from './host'
+import { createListeners } from './listeners'
+import { lockInstance, type InstanceLock } from './instanceLock'
+
+export interface LoginItem {
+  isSet(): Promise<boolean>
+  set(open: boolean): Promise<void>
+}
+
+export interface ApplicationOptions {
+  version: string
+  isPackaged: boolean
+  loginItem: LoginItem
+  registerLinkScheme: (scheme: string) => void
+  /** Closes every window; whoever follows one hears of it before the shutdown begins. */
+  closeWindows: () => Promise<void>
+  /** Ends the browser and whatever else runs for the program. */
+  endParts: () => Promise<void>
+}
+
+export interface Application extends HostApp {
+  dataDirectory(): string
+}
+
+/** A part that never finishes must not keep the ended program in the way of its next start. */
+const SHUTDOWN_LIMIT_MS = 15_000
+
+function applicationData(): string {
+  if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support')
+  if (process.platform === 'win32') {
+    return process.env.APPDATA ?? join(homedir(), 'AppData/Roaming')
+  }
+  return process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
+}
+
+export function createApplication(options: ApplicationOptions): Application {
+  const quitRequested = createListeners<[request: { prevent(): void }]>()
+  const shutdown = new Set<{ run: () => void | Promise<void> }>()
+  let directory: string | null = null
+  let lock: InstanceLock | null = null
+  let isEnding = false
+
+  function dataDirectory(): string {
+    if (!directory) throw new Error('The program has not said where its data lives.')
+    return directory
+  }
+
+  async function end(): Promise<never> {
+    const limit = setTimeout(() => process.exit(1), SHUTDOWN_LIMIT_MS)
+    await options.closeWindows()
+    for (const { run } of shutdown) {
+      try {
+        await run()
+      } catch (error) {
+        console.error('[desktop-host] a part failed while the program ended:', error)
+      }
+    }
+    await options.endParts()
+    await lock?.release()
+    clearTimeout(limit)
+    process.exit(0)
+  }
+
+  function endOnce() {
+    if (isEnding) return
+    isEnding = true
+    void end()
+  }
+
+  /** The system ends the program, or a terminal does: nobody is there to answer a question. */
+  function endOnSignal() {
+    if (isEnding) process.exit(1)
+    endOnce()
+  }
+  process.on('SIGTERM', endOnSignal)
+  process.on('SIGINT', endOnSignal)
+  process.on('SIGHUP', endOnSignal)
+
+  const launchArguments = process.argv.slice(2)
+
+  return {
+    isPackaged: options.isPackaged,
+    version: options.version,
+    launchArguments,
+    applicationData: applicationData(),
+    applicationsFolder: null,
+    dataDirectory,
+    setDataDirectory(path) {
+      directory = path
+    },
+    setModelId() {
+      // Only Windows knows such an id, and the browser's own windows already carry one.
+    },
+
+    registerLinkScheme: options.registerLinkScheme,
+    // Links arrive as launch arguments, of the first launch or of a later one.
+    onOpenLink: () => () => {},
+    async lockSingleInstance(onSecondLaunch) {
+      lock = await lockInstance(dataDirectory(), launchArguments, onSecondLaunch)
+      return lock !== null
+    },
+    // Only a Mac activates a program without launching it again.
+    onActivate: () => () => {},
+    stealFocus() {
+      // Showing a window already brings it to the front here.
+    },
+
+    quit() {
+      let isPrevented = false
+      const request = {
+        prevent() {
+          isPrevented = true
+        },
+      }
+      quitRequested.emit(request)
+      if (!isPrevented) endOnce()
+    },
+    onQuitRequest: quitRequested.add,
+    onShutdown(run) {
+      const entry = { run }
+      shutdown.add(entry)
+      return () => void shutdown.delete(entry)
+    },
+    relaunch() {
+      const [command = process.execPath, ...rest] = process.argv
+      void Promise.resolve(lock?.release()).finally(() => {
+        spawn(command, [...process.execArgv, ...rest], { stdio: 'inherit', detached: true }).unref()
+        process.exit(0)
+      })
+    },
+
+    opensAtLogin: options.loginItem.isSet,
+    setOpensAtLogin: options.loginItem.set,
+  }
+}

@@ -1,0 +1,162 @@
+import { findBrowser } from './executable'
+import { browserFlags, prepareProfile } from './flags'
+import { handOver, startBrowserProcess, type BrowserProcess } from './process'
+import type { ProtocolConnection, ProtocolEvent, ProtocolSession } from './protocol'
+
+export interface BrowserOptions {
+  /** Groups the program's windows on the desktop. */
+  windowClass: string
+  profileDirectory: () => string
+  executable?: string
+  extraArguments?: readonly string[]
+}
+
+/** A new window; its page is held back until it is released. */
+export interface OpenedWindow {
+  targetId: string
+  windowId: number
+  page: ProtocolSession
+  protocol: ProtocolConnection
+}
+
+export interface Browser {
+  /** Starts the browser ahead of its first window. */
+  warmUp(): void
+  /** `startPage` is the HTML that the window shows until its first document comes. */
+  openWindow(startPage: string): Promise<OpenedWindow>
+  /** A page that nobody sees. The browser makes one only after it has opened a window. */
+  openHiddenPage(): Promise<ProtocolSession>
+  /** A browser without windows, with a profile of its own. */
+  startHeadless(profileDirectory: string): Promise<BrowserProcess>
+  close(): Promise<void>
+}
+
+const OPEN_TIMEOUT_MS = 15_000
+
+/**
+ * One browser process draws all windows. It outlives the last of them, and is started again when a
+ * window is opened after it crashed.
+ */
+export function createBrowser(options: BrowserOptions): Browser {
+  const openings = new Map<string, (window: OpenedWindow) => void>()
+  let running: Promise<BrowserProcess> | null = null
+  let lastOpening = 0
+
+  function executable(): string {
+    const path = options.executable || findBrowser()
+    if (path) return path
+    throw new Error('No browser of the Chromium family was found to draw the windows with.')
+  }
+
+  const flags = () => [
+    ...browserFlags(options.windowClass, options.profileDirectory()),
+    ...(options.extraArguments ?? []),
+  ]
+
+  function start(): Promise<BrowserProcess> {
+    if (running) return running
+    const started = launch()
+    running = started
+    const forget = () => {
+      if (running === started) running = null
+    }
+    started.then((browser) => browser.onEnded(forget), forget)
+    return started
+  }
+
+  async function launch(): Promise<BrowserProcess> {
+    prepareProfile(options.profileDirectory())
+    const browser = await startBrowserProcess(executable(), [...flags(), '--no-startup-window'])
+    const { protocol } = browser
+    protocol.browser.on('Target.attachedToTarget', (page) => void receivePage(protocol, page))
+    await protocol.browser.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    })
+    await protocol.browser.send('Target.setDiscoverTargets', {
+      discover: true,
+      filter: [{ type: 'page' }],
+    })
+    return browser
+  }
+
+  /** Windows that nobody here asked for come from a page or from the browser; none of them stays. */
+  async function receivePage(
+    protocol: ProtocolConnection,
+    { sessionId, targetInfo: { targetId, url } }: ProtocolEvent<'Target.attachedToTarget'>,
+  ) {
+    const { browser } = protocol
+    const page = protocol.session(sessionId)
+    const opened = openings.get(url.slice(url.lastIndexOf('#') + 1))
+    try {
+      if (opened) {
+        const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
+        opened({ targetId, windowId, page, protocol })
+      } else if (url.startsWith('devtools:')) {
+        await page.send('Runtime.runIfWaitingForDebugger')
+      } else {
+        await browser.send('Target.closeTarget', { targetId })
+      }
+    } catch {
+      // The page closed by itself in the meantime.
+    }
+  }
+
+  return {
+    warmUp() {
+      start().catch(() => {
+        // Whoever opens a window gets to know why.
+      })
+    },
+    async openWindow(startPage) {
+      const browser = await start()
+      const id = `window-${++lastOpening}`
+      const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
+      const app = `--app=data:text/html,${encodeURIComponent(startPage)}#${id}`
+      const ended = new Promise<never>((_resolve, reject) =>
+        browser.onEnded(() => reject(new Error('The browser ended.'))),
+      )
+      try {
+        const failed = Promise.race([handOver(executable(), [...flags(), app]), ended])
+        return await withTimeout(Promise.race([opened, failed]), OPEN_TIMEOUT_MS)
+      } finally {
+        openings.delete(id)
+      }
+    },
+    async openHiddenPage() {
+      const { protocol } = await start()
+      const { targetId } = await protocol.browser.send('Target.createTarget', {
+        url: 'about:blank',
+        hidden: true,
+      })
+      const { sessionId } = await protocol.browser.send('Target.attachToTarget', {
+        targetId,
+        flatten: true,
+      })
+      return protocol.session(sessionId)
+    },
+    startHeadless: (profileDirectory) =>
+      startBrowserProcess(executable(), [
+        ...browserFlags(options.windowClass, profileDirectory),
+        '--headless',
+      ]),
+    async close() {
+      const browser = await running?.catch(() => null)
+      await browser?.close()
+    },
+  }
+}
+
+async function withTimeout<Value>(value: Promise<Value>, ms: number): Promise<Value> {
+  let timer: NodeJS.Timeout | undefined
+  const timeout = new Promise<never>((_resolve, reject) => {
+    timer = setTimeout(() => reject(new Error('The browser opened no window.')), ms)
+  })
+  try {
+    return await Promise.race([value, timeout])
+  } finally {
+    clearTimeout(timer)
+  }
+}

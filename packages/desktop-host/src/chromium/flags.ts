@@ -1,0 +1,58 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const DISABLED_FEATURES = [
+  // A page that is left is gone: its bridge must not linger.
+  'BackForwardCache',
+  'Translate',
+  'MediaRouter',
+  'OptimizationHints',
+  'AutofillServerCommunication',
+  'GlobalMediaControls',
+]
+
+/** What turns a browser into the window engine of one program. */
+export function browserFlags(windowClass: string, profileDirectory: string): string[] {
+  const isRoot = process.getuid?.() === 0
+  return [
+    `--user-data-dir=${profileDirectory}`,
+    `--class=${windowClass}`,
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
+    '--disable-search-engine-choice-screen',
+    // The program keeps its secrets itself; the browser must not ask for a keyring password.
+    '--password-store=basic',
+    '--autoplay-policy=no-user-gesture-required',
+    // Nothing calls home.
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-default-apps',
+    '--disable-domain-reliability',
+    '--disable-sync',
+    '--no-pings',
+    // A covered window keeps up with its streams.
+    '--disable-backgrounding-occluded-windows',
+    '--disable-renderer-backgrounding',
+    '--disable-background-timer-throttling',
+    `--disable-features=${DISABLED_FEATURES.join(',')}`,
+    // The browser refuses to sandbox as root, and would show a warning bar about it.
+    ...(isRoot ? ['--no-sandbox', '--test-type'] : []),
+  ]
+}
+
+const PREFERENCES = {
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  translate: { enabled: false },
+}
+
+/** A new profile starts without the browser's own offers to save passwords and addresses. */
+export function prepareProfile(profileDirectory: string): void {
+  const directory = join(profileDirectory, 'Default')
+  const file = join(directory, 'Preferences')
+  if (existsSync(file)) return
+  mkdirSync(directory, { recursive: true, mode: 0o700 })
+  writeFileSync(file, JSON.stringify(PREFERENCES), { mode: 0o600 })
+}

@@ -1,0 +1,75 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import type { Readable, Writable } from 'node:stream'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { connectProtocol, type ProtocolConnection } from './protocol'
+
+export interface BrowserProcess {
+  protocol: ProtocolConnection
+  hasEnded(): boolean
+  onEnded(listener: () => void): void
+  close(): Promise<void>
+}
+
+const CLOSE_TIMEOUT_MS = 5_000
+const TAKEOVER_MS = 5_000
+const TAKEOVER_RETRY_MS = 200
+
+/**
+ * Starts a browser that listens to this process alone and ends with it. Right after a program was
+ * killed, its old browser may still hold the profile for a moment and swallow the start of a new one.
+ */
+export async function startBrowserProcess(
+  executable: string,
+  flags: readonly string[],
+): Promise<BrowserProcess> {
+  const giveUpAt = performance.now() + TAKEOVER_MS
+  for (;;) {
+    const { child, failure } = run(executable, flags)
+    const [, , , output, input] = child.stdio
+    const protocol = connectProtocol(output as Writable, input as Readable)
+    try {
+      await Promise.race([protocol.browser.send('Browser.getVersion'), failure])
+      return describe(child, protocol)
+    } catch (error) {
+      if (child.pid === undefined || performance.now() > giveUpAt) throw error
+      await sleep(TAKEOVER_RETRY_MS)
+    }
+  }
+}
+
+function run(executable: string, flags: readonly string[]) {
+  const child = spawn(executable, [...flags, '--remote-debugging-pipe'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // A group of its own: Ctrl+C in a terminal must not take the windows before the program ends.
+    detached: true,
+  })
+  const failure = new Promise<never>((_resolve, reject) => child.on('error', reject))
+  failure.catch(() => {})
+  return { child, failure }
+}
+
+function describe(child: ChildProcess, protocol: ProtocolConnection): BrowserProcess {
+  const hasEnded = () => child.exitCode !== null || child.signalCode !== null
+  return {
+    protocol,
+    hasEnded,
+    onEnded: (listener) => void child.on('exit', listener),
+    async close() {
+      if (hasEnded()) return
+      const ended = once(child, 'exit')
+      const force = setTimeout(() => child.kill('SIGKILL'), CLOSE_TIMEOUT_MS)
+      protocol.browser.send('Browser.close').catch(() => {
+        // It ends before it answers.
+      })
+      await ended
+      clearTimeout(force)
+    },
+  }
+}
+
+/** Runs the browser's program once more: with the same profile it hands over to the running one. */
+export function handOver(executable: string, flags: readonly string[]): Promise<never> {
+  const child = spawn(executable, flags, { stdio: 'ignore', detached: true })
+  return new Promise((_resolve, reject) => child.on('error', reject))
+}

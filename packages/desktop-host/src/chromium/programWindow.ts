@@ -1,0 +1,168 @@
+import type { Unsubscribe, WindowOptions } from '../host'
+import { HOST_CHANNELS, PICKED_FILE } from '../wire'
+import type { BridgeServer, LinkedWindow, PageLink } from './bridge'
+import type { Browser, OpenedWindow } from './browser'
+import type { ProtocolConnection, ProtocolSession } from './protocol'
+import { ruleRequests, type Navigation, type RequestRules } from './requests'
+import { ChromiumWindow, navigate, startPage } from './window'
+
+export interface ProgramWindowDeps {
+  browser: Browser
+  bridge: BridgeServer
+  rules: RequestRules
+  developerTools: boolean
+}
+
+/** A window with a page of the program, which reaches the program over the bridge. */
+export class ProgramWindow extends ChromiumWindow implements LinkedWindow {
+  readonly window = this
+  url = ''
+  private readonly link: PageLink
+
+  constructor(
+    id: number,
+    options: WindowOptions,
+    private readonly deps: ProgramWindowDeps,
+  ) {
+    super(id, options)
+    this.link = deps.bridge.link(this)
+    this.takeOver(deps.browser.openWindow(startPage(options)))
+  }
+
+  protected async prepare({ page, protocol, targetId }: OpenedWindow) {
+    page.on('Page.lifecycleEvent', ({ name, frameId }) => {
+      if (name === 'firstPaint' && frameId === targetId && this.url) this.events.firstFrame.emit()
+    })
+    page.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) this.url = frame.url.startsWith('data:') ? '' : frame.url
+    })
+    page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === targetId) this.url = url
+    })
+    const navigation = {
+      frameId: targetId,
+      onStarted: () => this.events.loadStarted.emit(),
+      onRefused: (url: string) => this.events.openRequest.emit(url),
+    }
+    const connection = {
+      address: await this.link.address,
+      developerTools: this.deps.developerTools,
+    }
+    const script = this.deps.rules.pages().bridgeScript
+    await Promise.all([
+      page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      this.guard(page, protocol, wrapScript(script, connection), navigation),
+    ])
+  }
+
+  /** Frames and workers in processes of their own get the same rules, and no way to the program. */
+  private async guard(
+    session: ProtocolSession,
+    protocol: ProtocolConnection,
+    source: string,
+    navigation?: Navigation & { frameId: string },
+  ) {
+    session.on('Page.windowOpen', ({ url }) => this.events.openRequest.emit(url))
+    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const inner = protocol.session(sessionId)
+      const isFrame = targetInfo.type === 'iframe'
+      const frameSource = wrapScript(this.deps.rules.pages().bridgeScript, null)
+      const guarded = isFrame
+        ? inner.send('Page.enable').then(() => this.guard(inner, protocol, frameSource))
+        : ruleRequests(inner, this.deps.rules)
+      guarded
+        .catch(() => {
+          // Not every worker makes requests of its own.
+        })
+        .then(() => inner.send('Runtime.runIfWaitingForDebugger'))
+        .catch(() => {
+          // It ended before it began.
+        })
+    })
+    await Promise.all([
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+      session.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+      }),
+      ruleRequests(session, this.deps.rules, navigation),
+    ])
+  }
+
+  async loadPage(path = '') {
+    const window = await this.opened
+    if (!window) return
+    try {
+      await navigate(window.page, new URL(path, `${this.deps.rules.origin}/`).href)
+    } catch (error) {
+      this.events.loadFailed.emit(error instanceof Error ? error.message : String(error))
+      throw error
+    }
+  }
+
+  loadFile(): Promise<void> {
+    return Promise.reject(new Error('A window with a bridge shows pages of the program only.'))
+  }
+
+  send(channel: string, ...payload: unknown[]) {
+    if (!this.isDestroyed) this.link.send(channel, payload)
+  }
+
+  async printToPdf() {
+    const window = await this.opened
+    if (!window) throw new Error('The window has closed.')
+    return printPage(window.page)
+  }
+
+  setTitle(title: string) {
+    const expression = `document.title = ${JSON.stringify(title)}`
+    this.whenOpen(({ page }) => page.send('Runtime.evaluate', { expression }))
+  }
+
+  onShortcut(): Unsubscribe {
+    throw new Error('A page of the program handles its own keys.')
+  }
+
+  /** What the page's half of the bridge reports about itself. */
+  hear(channel: string, value: unknown) {
+    if (channel === HOST_CHANNELS.visibility) this.readBounds()
+    else if (channel === HOST_CHANNELS.openRequest) this.events.openRequest.emit(String(value))
+    else if (channel === HOST_CHANNELS.focus) {
+      const wasFocused = this.isFocused
+      this.isFocused = value === true
+      if (this.isFocused && !wasFocused) this.events.focused.emit()
+    }
+  }
+
+  async pickedFilePath(): Promise<string> {
+    const window = await this.opened
+    if (!window) throw new Error('The window has closed.')
+    const { result } = await window.page.send('Runtime.evaluate', {
+      expression: `window[${JSON.stringify(PICKED_FILE)}]`,
+    })
+    if (!result.objectId) throw new Error('There is no file to look up.')
+    const { path } = await window.page.send('DOM.getFileInfo', { objectId: result.objectId })
+    if (!path) throw new Error('This file does not lie on the disk.')
+    return path
+  }
+
+  protected override end() {
+    this.link.close()
+    super.end()
+  }
+}
+
+/** The connection stays inside the function, where only the program's script sees it. */
+const wrapScript = (script: string, connection: object | null) =>
+  `((desktopHostConnection) => {'use strict';
+${script}
+})(window === window.top ? ${JSON.stringify(connection)} : null)`
+
+export async function printPage(page: ProtocolSession): Promise<Uint8Array> {
+  const { data } = await page.send('Page.printToPDF', {
+    printBackground: true,
+    preferCSSPageSize: true,
+  })
+  return new Uint8Array(Buffer.from(data, 'base64'))
+}

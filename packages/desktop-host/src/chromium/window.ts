@@ -1,0 +1,202 @@
+import type { HostWindow, Unsubscribe, WindowOptions, WindowSize } from '../host'
+import { createListeners } from '../listeners'
+import type { OpenedWindow } from './browser'
+import type { ProtocolSession } from './protocol'
+
+type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen' } & {
+  [side in 'left' | 'top' | 'width' | 'height']?: number
+}
+
+/** The browser tells of many sizes while a person drags an edge. */
+const SETTLED_MS = 150
+
+const escapeHtml = (text: string) =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('"', '&quot;')
+
+/** An empty page in the colour of what comes, so that nothing flashes when it comes. */
+export const startPage = ({ title = '', backgroundColor = '#fff' }: WindowOptions) =>
+  `<!doctype html><title>${escapeHtml(title)}</title><html style="background:${escapeHtml(backgroundColor)}">`
+
+/** What every window has, whatever it shows: a place on the screen, a size and an end. */
+export abstract class ChromiumWindow implements HostWindow {
+  isDestroyed = false
+  isFocused = false
+  /** Null until the window stands on the screen. */
+  protected opened: Promise<OpenedWindow> | null = null
+  protected readonly events = {
+    firstFrame: createListeners<[]>(),
+    loadStarted: createListeners<[]>(),
+    loadFailed: createListeners<[reason: string]>(),
+    titleChanged: createListeners<[title: string]>(),
+    openRequest: createListeners<[url: string]>(),
+    focused: createListeners<[]>(),
+    resized: createListeners<[]>(),
+    closed: createListeners<[]>(),
+  }
+  private bounds: Bounds
+  private minimum: WindowSize
+  private settling: NodeJS.Timeout | undefined
+
+  constructor(
+    readonly id: number,
+    protected readonly options: WindowOptions,
+  ) {
+    const { width, height, x, y, minWidth = 0, minHeight = 0 } = options
+    this.bounds = { left: x, top: y, width, height }
+    this.minimum = { width: minWidth, height: minHeight }
+  }
+
+  abstract loadPage(path?: string): Promise<void>
+  abstract loadFile(path: string): Promise<void>
+  abstract send(channel: string, ...payload: unknown[]): void
+  abstract printToPdf(): Promise<Uint8Array>
+  abstract setTitle(title: string): void
+  abstract onShortcut(keys: readonly string[], listener: () => void): Unsubscribe
+
+  /** Prepares the page while it is held back, so that nothing of it runs unprepared. */
+  protected abstract prepare(window: OpenedWindow): Promise<void>
+
+  /** Gives the new window its place, and its page the word to go. */
+  protected takeOver(opening: Promise<OpenedWindow>): void {
+    this.opened = opening.then(async (window) => {
+      const { page, protocol, targetId } = window
+      page.onEnded(() => this.end())
+      page.on('Page.frameResized', () => this.readBounds())
+      protocol.browser.on('Target.targetInfoChanged', ({ targetInfo }) => {
+        if (targetInfo.targetId === targetId) this.onTitle(targetInfo.title)
+      })
+      await Promise.all([
+        page.send('Page.enable'),
+        this.applyBounds(window, this.bounds),
+        this.prepare(window),
+      ])
+      await page.send('Runtime.runIfWaitingForDebugger')
+      return window
+    })
+    this.opened.catch(() => this.end())
+  }
+
+  protected onTitle(title: string): void {
+    this.events.titleChanged.emit(title)
+  }
+
+  /** Runs once the window stands; does nothing when it is gone by then. */
+  protected whenOpen(run: (window: OpenedWindow) => unknown): void {
+    this.opened?.then(run).catch(() => {
+      // A window can close at any moment; nothing is left to be done to it.
+    })
+  }
+
+  protected end(): void {
+    if (this.isDestroyed) return
+    this.isDestroyed = true
+    this.isFocused = false
+    clearTimeout(this.settling)
+    this.events.closed.emit()
+  }
+
+  get isMinimised() {
+    return this.bounds.windowState === 'minimized'
+  }
+  get isFullScreen() {
+    return this.bounds.windowState === 'fullscreen'
+  }
+
+  show() {
+    this.restore()
+  }
+  focus() {
+    this.whenOpen(({ page }) => page.send('Page.bringToFront'))
+  }
+  restore() {
+    this.whenOpen(async (window) => {
+      const { bounds } = await this.askBounds(window)
+      if (bounds.windowState === 'minimized') {
+        await this.applyBounds(window, { windowState: 'normal' })
+      }
+    })
+  }
+  close() {
+    this.whenOpen(({ page }) => page.send('Page.close'))
+  }
+
+  size(): WindowSize {
+    const { width = 0, height = 0 } = this.bounds
+    return { width, height }
+  }
+  setSize({ width, height }: WindowSize) {
+    this.bounds = { ...this.bounds, width, height }
+    this.whenOpen((window) => this.applyBounds(window, { width, height }))
+  }
+  setMinSize({ width, height }: WindowSize) {
+    this.minimum = { width, height }
+  }
+
+  onFirstFrame = (listener: () => void) => this.events.firstFrame.add(listener)
+  onLoadStarted = (listener: () => void) => this.events.loadStarted.add(listener)
+  onLoadFailed = (listener: (reason: string) => void) => this.events.loadFailed.add(listener)
+  onTitleChanged = (listener: (title: string) => void) => this.events.titleChanged.add(listener)
+  onOpenRequest = (listener: (url: string) => void) => this.events.openRequest.add(listener)
+  onFocused = (listener: () => void) => this.events.focused.add(listener)
+  onResized = (listener: () => void) => this.events.resized.add(listener)
+  onClosed = (listener: () => void) => this.events.closed.add(listener)
+
+  private askBounds({ protocol, windowId }: OpenedWindow) {
+    return protocol.browser.send('Browser.getWindowBounds', { windowId })
+  }
+
+  private async applyBounds({ protocol, windowId }: OpenedWindow, bounds: Bounds) {
+    await protocol.browser.send('Browser.setWindowBounds', { windowId, bounds })
+  }
+
+  /** Follows what a person, the desktop or the program did to the window. */
+  protected readBounds(): void {
+    this.whenOpen(async (window) => {
+      const { bounds } = await this.askBounds(window)
+      const before = this.bounds
+      this.bounds = bounds
+      if (bounds.width === before.width && bounds.height === before.height) return
+      this.events.resized.emit()
+      clearTimeout(this.settling)
+      this.settling = setTimeout(() => this.keepMinimum(window), SETTLED_MS)
+    })
+  }
+
+  /** The browser knows no smallest size, so a window that was made too small grows back. */
+  private keepMinimum(window: OpenedWindow) {
+    const { width, height } = this.size()
+    const wanted = {
+      width: Math.max(width, this.minimum.width),
+      height: Math.max(height, this.minimum.height),
+    }
+    if (wanted.width === width && wanted.height === height) return
+    if (this.bounds.windowState === 'normal') {
+      this.applyBounds(window, wanted).catch(() => {
+        // It closed while it was being resized.
+      })
+    }
+  }
+}
+
+/** Navigates and waits until everything that the document names has loaded. */
+export async function navigate(page: ProtocolSession, url: string): Promise<void> {
+  const loaded = new Set<string>()
+  let finish = () => {}
+  const stopListening = page.on('Page.lifecycleEvent', ({ name, loaderId }) => {
+    if (name !== 'load') return
+    loaded.add(loaderId)
+    finish()
+  })
+  const stopWaiting = page.onEnded(() => finish())
+  try {
+    const { loaderId, errorText } = await page.send('Page.navigate', { url })
+    if (errorText) throw new Error(errorText)
+    if (!loaderId || loaded.has(loaderId)) return
+    await new Promise<void>((resolve) => {
+      finish = resolve
+    })
+  } finally {
+    stopListening()
+    stopWaiting()
+  }
+}

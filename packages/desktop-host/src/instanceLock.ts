@@ -1,0 +1,114 @@
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { link, mkdir, rename, rm } from 'node:fs/promises'
+import { connect, createServer, type Server } from 'node:net'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+
+export interface InstanceLock {
+  release(): Promise<void>
+}
+
+const isWindows = process.platform === 'win32'
+
+/**
+ * Whoever listens on the socket of a data directory is the program's one instance. A later launch
+ * finds it there, hands over its arguments and answers null. Sockets of crashed programs refuse
+ * connections and are cleared away.
+ */
+export async function lockInstance(
+  dataDirectory: string,
+  launchArguments: readonly string[],
+  onSecondLaunch: (launchArguments: string[]) => void,
+): Promise<InstanceLock | null> {
+  await mkdir(dataDirectory, { recursive: true, mode: 0o700 })
+  const path = isWindows ? pipeName(dataDirectory) : join(dataDirectory, 'instance')
+  for (;;) {
+    const server = await listen(path, onSecondLaunch)
+    if (server) return { release: () => close(server, path) }
+    if (await handOver(path, launchArguments)) return null
+    await clearAway(path)
+  }
+}
+
+/** Windows drops a pipe with its last listener, so none is ever left behind. */
+const pipeName = (dataDirectory: string) =>
+  `\\\\.\\pipe\\${createHash('sha256').update(dataDirectory).digest('hex')}`
+
+/** The finished socket is linked to its name, which fails when the name is taken: two launches never both win. */
+async function listen(
+  path: string,
+  onSecondLaunch: (launchArguments: string[]) => void,
+): Promise<Server | null> {
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    text(socket)
+      .then((message) => {
+        const launchArguments: unknown = JSON.parse(message)
+        if (!Array.isArray(launchArguments)) return
+        onSecondLaunch(launchArguments.map(String))
+        socket.end('taken')
+      })
+      .catch(() => socket.destroy())
+  })
+  const ownPath = isWindows ? path : `${path}.${process.pid}`
+  if (!isWindows) await rm(ownPath, { force: true })
+  try {
+    server.listen(ownPath)
+    await once(server, 'listening')
+    if (!isWindows) await link(ownPath, path)
+    return server
+  } catch (error) {
+    server.close()
+    if (isTaken(error)) return null
+    throw error
+  } finally {
+    if (!isWindows) await rm(ownPath, { force: true })
+  }
+}
+
+const isTaken = (error: unknown) =>
+  error instanceof Error && 'code' in error && ['EEXIST', 'EADDRINUSE'].includes(String(error.code))
+
+async function handOver(path: string, launchArguments: readonly string[]): Promise<boolean> {
+  const socket = connect({ path, allowHalfOpen: true })
+  try {
+    await once(socket, 'connect')
+    socket.end(JSON.stringify(launchArguments))
+    return (await text(socket)) === 'taken'
+  } catch {
+    return false
+  } finally {
+    socket.destroy()
+  }
+}
+
+/** Moves the dead socket aside first; when a new instance took its name meanwhile, that one goes back. */
+async function clearAway(path: string): Promise<void> {
+  if (isWindows) return
+  const aside = `${path}.${process.pid}.old`
+  try {
+    await rename(path, aside)
+    if (await isAlive(aside)) await link(aside, path)
+  } catch {
+    // Someone else cleared it away.
+  } finally {
+    await rm(aside, { force: true })
+  }
+}
+
+async function isAlive(path: string): Promise<boolean> {
+  const socket = connect({ path })
+  try {
+    await once(socket, 'connect')
+    return true
+  } catch {
+    return false
+  } finally {
+    socket.destroy()
+  }
+}
+
+async function close(server: Server, path: string): Promise<void> {
+  if (!isWindows) await rm(path, { force: true })
+  server.close()
+}

@@ -1,0 +1,96 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { mkdir, open, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { HostKeychain } from './host'
+
+export interface KeychainOptions {
+  /** Under which name the key stands in the system's keychain. */
+  service: string
+  account: string
+  /** Given in development runs only: without a keychain the key is kept in a file there. */
+  fallbackDirectory?: () => string
+}
+
+const KEY_BYTES = 32
+const NONCE_BYTES = 12
+const TAG_BYTES = 16
+/** The first byte of what is encrypted, so that another form can follow one day. */
+const FORM = 1
+
+/**
+ * The system's keychain holds one random key of the program; texts are encrypted with it. Reading
+ * the key takes the keychain a while and may ask the user to unlock it, so it is read once.
+ */
+export function createKeychain(options: KeychainOptions): HostKeychain {
+  let key: Promise<Buffer> | null = null
+
+  function getKey(): Promise<Buffer> {
+    key ??= readKey(options).catch((error: unknown) => {
+      key = null
+      throw error
+    })
+    return key
+  }
+
+  return {
+    isAvailable: () =>
+      getKey().then(
+        () => true,
+        () => false,
+      ),
+    async encrypt(text) {
+      const nonce = randomBytes(NONCE_BYTES)
+      const cipher = createCipheriv('aes-256-gcm', await getKey(), nonce)
+      const secret = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
+      return new Uint8Array(Buffer.concat([Buffer.of(FORM), nonce, cipher.getAuthTag(), secret]))
+    },
+    async decrypt(bytes) {
+      if (bytes[0] !== FORM || bytes.length < 1 + NONCE_BYTES + TAG_BYTES) {
+        throw new Error('This text was not encrypted with the keychain.')
+      }
+      const nonce = bytes.subarray(1, 1 + NONCE_BYTES)
+      const tag = bytes.subarray(1 + NONCE_BYTES, 1 + NONCE_BYTES + TAG_BYTES)
+      const decipher = createDecipheriv('aes-256-gcm', await getKey(), nonce)
+      decipher.setAuthTag(tag)
+      const secret = bytes.subarray(1 + NONCE_BYTES + TAG_BYTES)
+      return Buffer.concat([decipher.update(secret), decipher.final()]).toString('utf8')
+    },
+  }
+}
+
+async function readKey(options: KeychainOptions): Promise<Buffer> {
+  try {
+    return await readSystemKey(options)
+  } catch (error) {
+    if (!options.fallbackDirectory) throw error
+    console.warn(
+      '[desktop-host] No keychain answers here. This development run keeps its key in a file that only you can read.',
+    )
+    return readKeyFile(options.fallbackDirectory())
+  }
+}
+
+async function readSystemKey({ service, account }: KeychainOptions): Promise<Buffer> {
+  const { AsyncEntry } = await import('@napi-rs/keyring')
+  // Left to itself, Linux may answer with a keyring in memory, which forgets the key at the next start.
+  const entry = new AsyncEntry(service, account, { linux: { store: 'secret-service' } })
+  const known = await entry.getPassword()
+  if (known) return Buffer.from(known, 'base64')
+  const key = randomBytes(KEY_BYTES)
+  await entry.setPassword(key.toString('base64'))
+  return key
+}
+
+async function readKeyFile(directory: string): Promise<Buffer> {
+  await mkdir(directory, { recursive: true, mode: 0o700 })
+  const path = join(directory, 'development-key')
+  try {
+    const file = await open(path, 'wx', 0o600)
+    const key = randomBytes(KEY_BYTES)
+    await file.writeFile(key)
+    await file.close()
+    return key
+  } catch {
+    return readFile(path)
+  }
+}
