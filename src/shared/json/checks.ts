@@ -11,6 +11,9 @@ type Shape = Readonly<Record<string, Check<unknown>>>
 type Members<S extends Shape> = { [Key in keyof S]: Checked<S[Key]> }
 type NoKeys = Record<never, never>
 
+/** For a member that somebody else checks. */
+export const anything: Check<unknown> = (_value): _value is unknown => true
+
 export const isNull: Check<null> = (value): value is null => value === null
 
 export const text: Check<string> = (value): value is string => typeof value === 'string'

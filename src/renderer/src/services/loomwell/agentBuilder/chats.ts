@@ -1,4 +1,12 @@
-import { exactly, having, oneOf, text, wholeNumber, type Checked } from '@shared/json/checks'
+import {
+  anything,
+  exactly,
+  having,
+  oneOf,
+  text,
+  wholeNumber,
+  type Checked,
+} from '@shared/json/checks'
 import { isDateTime } from './events'
 
 const anyInteger = wholeNumber(-Infinity)
@@ -19,8 +27,6 @@ export type BuilderChat = Checked<typeof isBuilderChat>
 
 export const builderChat = (value: unknown): BuilderChat | null =>
   isBuilderChat(value) ? value : null
-
-const anything = (_value: unknown): _value is unknown => true
 
 const isStoredMessage = exactly(
   {

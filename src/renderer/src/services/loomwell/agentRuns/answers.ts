@@ -1,6 +1,7 @@
 import { isRfc4122Uuid } from '@shared/ids/uuid'
-import { exactly, isNull, nullable, oneOf, text } from '@shared/json/checks'
+import { anything, exactly, isNull, nullable, oneOf, text } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
+import { InvalidAnswerError } from '../invalidAnswer'
 import { parseWireRestPage, type AgentRunEventPage } from './events'
 import { parseWireProjection, type AgentRun } from './records'
 
@@ -19,12 +20,7 @@ export interface AgentRunProposalDecision {
     | null
 }
 
-/** The deployment answered something else than it should. */
-export class InvalidAnswerError extends Error {
-  override readonly name = 'InvalidAnswerError'
-}
-
-export const invalidProjection = () => new InvalidAnswerError('Invalid Agent Run projection.')
+const invalidProjection = () => new InvalidAnswerError('Invalid Agent Run projection.')
 const invalidProposal = () => new InvalidAnswerError('Invalid Agent Run proposal response.')
 
 export function parseRun(value: unknown): AgentRun {
@@ -39,7 +35,6 @@ export function parseRuns(value: unknown): AgentRun[] {
   return value.map(parseRun)
 }
 
-const anything = (_value: unknown): _value is unknown => true
 const isRunList = exactly({ items: anything, next_cursor: nullable(text) })
 
 export function parseRunList(value: unknown): AgentRunList {
