@@ -1,5 +1,4 @@
 import { X } from 'lucide-react'
-import { Portal } from 'radix-ui'
 import { FocusScope } from 'radix-ui/internal'
 import {
   type KeyboardEvent,
@@ -8,8 +7,10 @@ import {
   type ReactNode,
   type Ref,
   type RefObject,
+  useId,
   useRef,
 } from 'react'
+import { createPortal } from 'react-dom'
 import './AppModal.css'
 import { classNames } from './classNames'
 import { focusContainer, useHeldFocus, useReturnFocus } from './dialogFocus'
@@ -57,6 +58,7 @@ export function AppModal({
   children,
 }: AppModalProps) {
   const dialog = useRef<HTMLDivElement>(null)
+  const descriptionId = useId()
   const returnFocus = useReturnFocus(returnFocusRef)
   useHeldFocus(dialog)
   const backdrop = useBackdropPress(closeOnBackdrop ? onClose : undefined)
@@ -71,8 +73,8 @@ export function AppModal({
     onClose()
   }
 
-  return (
-    <Portal.Root className="app-modal-backdrop" onKeyDown={closeByKey} {...backdrop}>
+  return createPortal(
+    <div className="app-modal-backdrop" onKeyDown={closeByKey} {...backdrop}>
       <FocusScope.Root
         asChild
         loop
@@ -86,6 +88,7 @@ export function AppModal({
           role="dialog"
           aria-modal="true"
           aria-label={ariaLabel}
+          aria-describedby={description ? descriptionId : undefined}
         >
           {(title || onClose) && (
             <header className="app-modal-header">
@@ -98,7 +101,11 @@ export function AppModal({
                     {title}
                   </Title>
                 )}
-                {description && <p className="app-modal-description">{description}</p>}
+                {description && (
+                  <p id={descriptionId} className="app-modal-description">
+                    {description}
+                  </p>
+                )}
               </div>
               {onClose && (
                 <IconButton
@@ -116,19 +123,20 @@ export function AppModal({
           <div className="app-modal-content">{children}</div>
         </section>
       </FocusScope.Root>
-    </Portal.Root>
+    </div>,
+    document.body,
   )
 }
 
-/** A press counts only when it also began on the backdrop: selecting text may end outside the dialog. */
+/** Selecting text may begin in the dialog and end outside it: that is no press on the backdrop. */
 function useBackdropPress(onPress: (() => void) | undefined) {
-  const beganHere = useRef(false)
+  const beganInside = useRef(false)
   return {
     onPointerDown(event: PointerEvent) {
-      beganHere.current = event.target === event.currentTarget
+      beganInside.current = event.target !== event.currentTarget
     },
     onClick(event: MouseEvent) {
-      if (event.target === event.currentTarget && beganHere.current) onPress?.()
+      if (event.target === event.currentTarget && !beganInside.current) onPress?.()
     },
   }
 }

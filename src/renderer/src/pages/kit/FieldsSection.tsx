@@ -1,8 +1,12 @@
 import { TextArea, TextField } from '@renderer/components/common/TextField'
+import { useState } from 'react'
+import { CodeBoxes } from '@renderer/components/common/CodeBoxes'
 import { FormMessage } from '@renderer/components/common/FormMessage'
 import { KitSection } from './KitSection'
 
 export function FieldsSection() {
+  const [resetCode, setResetCode] = useState(Array<string>(8).fill(''))
+  const [mailCode, setMailCode] = useState([...'2748', '', ''])
   return (
     <KitSection title="Fields">
       <div className="kit-columns">
@@ -18,6 +22,23 @@ export function FieldsSection() {
         <TextArea label="Instructions" placeholder="What the agent should know" />
       </div>
       <FormMessage tone="ok">Password updated. Sign in with your new password.</FormMessage>
+      <CodeBoxes
+        label="Password reset code"
+        boxLabel={(position) => `Code character ${position} of 8`}
+        dashAfter={4}
+        value={resetCode}
+        onChange={setResetCode}
+        normalize={(text) => text.toUpperCase().replace(/[^A-Z0-9]/g, '')}
+      />
+      <CodeBoxes
+        label="Verification code"
+        boxLabel={(position) => `Digit ${position} of 6`}
+        inputMode="numeric"
+        invalid
+        value={mailCode}
+        onChange={setMailCode}
+        normalize={(text) => text.replace(/\D/g, '')}
+      />
     </KitSection>
   )
 }

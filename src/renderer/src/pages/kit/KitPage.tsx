@@ -2,11 +2,22 @@ import { useEffect, useState } from 'react'
 import { Toaster } from '@renderer/components/toast/Toaster'
 import { BasicsSection } from './BasicsSection'
 import { ButtonsSection } from './ButtonsSection'
+import { ChoicesSection } from './ChoicesSection'
 import { DialogsSection } from './DialogsSection'
 import { FieldsSection } from './FieldsSection'
 import './KitPage.css'
+import { ListsSection } from './ListsSection'
+import { MenusSection } from './MenusSection'
 
-const SECTIONS = [BasicsSection, ButtonsSection, FieldsSection, DialogsSection]
+const SECTIONS = [
+  BasicsSection,
+  ButtonsSection,
+  FieldsSection,
+  ChoicesSection,
+  ListsSection,
+  MenusSection,
+  DialogsSection,
+]
 
 const THEMES = ['light', 'dark'] as const
 

@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react'
+import { classNames } from './classNames'
+import './ListItemCard.css'
+
+export interface ListItemCardProps {
+  selected?: boolean
+  onSelect?: () => void
+  disabled?: boolean
+  tooltip?: string
+  ariaLabel?: string
+  ariaPressed?: boolean
+  /** A control at the end of the card, shown while the pointer or the focus is on it. */
+  action?: ReactNode
+  className?: string
+  children: ReactNode
+}
+
+/** One entry of the list beside a page. */
+export function ListItemCard({
+  selected = false,
+  onSelect,
+  disabled = false,
+  tooltip,
+  ariaLabel,
+  ariaPressed,
+  action,
+  className,
+  children,
+}: ListItemCardProps) {
+  return (
+    <div
+      className={classNames('list-item-card', selected && 'list-item-card--selected', className)}
+    >
+      <button
+        type="button"
+        className="list-item-card-button"
+        title={tooltip}
+        aria-label={ariaLabel}
+        aria-pressed={ariaPressed}
+        aria-current={selected || undefined}
+        disabled={disabled}
+        onClick={onSelect}
+      >
+        {children}
+      </button>
+      {action && <div className="list-item-card-action">{action}</div>}
+    </div>
+  )
+}

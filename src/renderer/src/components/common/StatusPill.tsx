@@ -1,0 +1,11 @@
+import type { ReactNode } from 'react'
+import './StatusPill.css'
+
+export interface StatusPillProps {
+  tone?: 'good' | 'warn' | 'neutral'
+  children: ReactNode
+}
+
+export function StatusPill({ tone = 'neutral', children }: StatusPillProps) {
+  return <span className={`status-pill status-pill--${tone}`}>{children}</span>
+}

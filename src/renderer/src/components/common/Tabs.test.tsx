@@ -1,0 +1,73 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { useState } from 'react'
+import { afterEach, describe, expect, it } from 'vitest'
+import { Tabs } from './Tabs'
+
+afterEach(cleanup)
+
+const press = (key: string) => fireEvent.keyDown(document.activeElement ?? document.body, { key })
+
+const focusedText = () => document.activeElement?.textContent
+
+describe('tabs', () => {
+  /** A page that cannot be closed, and open files that can. */
+  function Files({ names }: { names: string[] }) {
+    const [open, setOpen] = useState(names)
+    const [value, setValue] = useState(names.at(-1) ?? 'Chat')
+    function close(name: string) {
+      setOpen(open.filter((other) => other !== name))
+      if (value === name) setValue('Chat')
+    }
+    return (
+      <Tabs
+        label="Files"
+        variant="workspace"
+        value={value}
+        onChange={setValue}
+        items={[
+          { value: 'Chat', label: 'Chat' },
+          ...open.map((name) => ({
+            value: name,
+            label: name,
+            disabled: name === 'Locked',
+            close: { label: `Close ${name}`, onClose: () => close(name) },
+          })),
+        ]}
+      >
+        {value} panel
+      </Tabs>
+    )
+  }
+
+  const tab = (name: string) => screen.getByRole('tab', { name })
+
+  it('selects by key past disabled tabs, from one end to the other', () => {
+    render(<Files names={['Locked', 'A', 'B']} />)
+    tab('B').focus()
+    press('ArrowRight')
+    expect([focusedText(), screen.getByRole('tabpanel').textContent]).toEqual([
+      'Chat',
+      'Chat panel',
+    ])
+    press('ArrowRight')
+    expect(focusedText()).toBe('A')
+    press('End')
+    expect(focusedText()).toBe('B')
+  })
+
+  it('leaves the focus on the selected tab when another one is closed by its button', () => {
+    render(<Files names={['A', 'B', 'C']} />)
+    fireEvent.click(screen.getByRole('button', { name: 'Close A' }))
+    expect(focusedText()).toBe('C')
+    press('Delete')
+    expect(focusedText()).toBe('Chat')
+  })
+
+  it('moves the focus into the panel when the bar disappears with the last file', () => {
+    render(<Files names={['A']} />)
+    tab('A').focus()
+    press('Delete')
+    expect(screen.queryByRole('tablist')).toBeNull()
+    expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Files' }))
+  })
+})

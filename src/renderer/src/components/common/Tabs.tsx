@@ -1,0 +1,131 @@
+import { X } from 'lucide-react'
+import { type KeyboardEvent, type ReactNode, useId, useRef } from 'react'
+import { classNames } from './classNames'
+import { IconButton } from './IconButton'
+import { itemReachedBy } from './rovingFocus'
+import './Tabs.css'
+
+export interface TabItem<Value extends string = string> {
+  value: Value
+  label: ReactNode
+  title?: string
+  icon?: ReactNode
+  disabled?: boolean
+  close?: { label: string; onClose: () => void }
+}
+
+export interface TabsProps<Value extends string = string> {
+  label: string
+  items: readonly TabItem<Value>[]
+  value: Value
+  onChange: (value: Value) => void
+  /** Stands beside the tabs. */
+  trailing?: ReactNode
+  /** Stands at the end of the bar. */
+  actions?: ReactNode
+  /** `workspace` shows no bar for a single tab. */
+  variant?: 'underline' | 'workspace'
+  className?: string
+  /** The panel of the selected tab. */
+  children?: ReactNode
+}
+
+export function Tabs<Value extends string>({
+  label,
+  items,
+  value,
+  onChange,
+  trailing,
+  actions,
+  variant = 'underline',
+  className,
+  children,
+}: TabsProps<Value>) {
+  const id = useId()
+  const panel = useRef<HTMLDivElement>(null)
+  const hasBar = variant === 'underline' || items.length > 1
+  // By position: a value may hold characters that an id may not.
+  const tabId = (tab: Value) => `${id}-tab-${items.findIndex((item) => item.value === tab)}`
+
+  function focusTab(tab: Value | undefined) {
+    if (tab !== undefined) document.getElementById(tabId(tab))?.focus()
+  }
+
+  function close(item: TabItem<Value>, by: 'key' | 'button') {
+    const barDisappears = variant === 'workspace' && items.length <= 2
+    const selectedStays = by === 'button' && item.value !== value
+    item.close?.onClose()
+    if (barDisappears) panel.current?.focus()
+    else if (selectedStays) focusTab(value)
+    else focusTab(items.find((other) => other !== item && !other.disabled)?.value)
+  }
+
+  function handleKey(event: KeyboardEvent, item: TabItem<Value>) {
+    const reachable = items.filter((other) => !other.disabled)
+    const next = itemReachedBy(event.key, reachable, item, 'horizontal')
+    if (next) {
+      onChange(next.value)
+      focusTab(next.value)
+    } else if (event.key === 'Delete' && item.close) {
+      close(item, 'key')
+    } else return
+    event.preventDefault()
+  }
+
+  return (
+    <div className={classNames('tabs', `tabs--${variant}`, className)}>
+      {hasBar && (
+        <div className="tabs-bar">
+          <div className="tabs-list" role="tablist" aria-label={label}>
+            {items.map((item) => (
+              <div key={item.value} className="tabs-tab-frame" role="presentation">
+                <button
+                  type="button"
+                  id={tabId(item.value)}
+                  className="tabs-tab"
+                  role="tab"
+                  aria-selected={item.value === value}
+                  aria-controls={`${id}-panel`}
+                  aria-keyshortcuts={item.close && 'Delete'}
+                  tabIndex={item.value === value ? 0 : -1}
+                  title={item.title}
+                  disabled={item.disabled}
+                  onClick={() => onChange(item.value)}
+                  onKeyDown={(event) => handleKey(event, item)}
+                >
+                  {item.icon}
+                  <span className="tabs-tab-label">{item.label}</span>
+                </button>
+                {item.close && (
+                  <IconButton
+                    className="tabs-tab-close"
+                    variant="borderless"
+                    size={20}
+                    tabIndex={-1}
+                    aria-label={item.close.label}
+                    onClick={() => close(item, 'button')}
+                  >
+                    <X />
+                  </IconButton>
+                )}
+              </div>
+            ))}
+          </div>
+          {trailing}
+          {actions && <div className="tabs-actions">{actions}</div>}
+        </div>
+      )}
+      <div
+        ref={panel}
+        id={`${id}-panel`}
+        className="tabs-panel"
+        role={hasBar ? 'tabpanel' : 'region'}
+        aria-label={hasBar ? undefined : label}
+        aria-labelledby={hasBar ? tabId(value) : undefined}
+        tabIndex={0}
+      >
+        {children}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,49 @@
+export interface AnchorBox {
+  readonly top: number
+  readonly bottom: number
+  readonly left: number
+  readonly right: number
+}
+
+export const FLOATING_MENU_VIEWPORT_PADDING = 8
+const GAP_BELOW = 6
+const GAP_BESIDE = 8
+
+/** A menu opens upward when the room below its anchor is too short and there is more above. */
+export function shouldOpenFloatingMenuUpward(anchor: AnchorBox, menuHeight: number): boolean {
+  const roomBelow = window.innerHeight - anchor.bottom
+  return roomBelow < menuHeight && anchor.top > roomBelow
+}
+
+export function clampFloatingMenuLeft(left: number, menuWidth: number): number {
+  return clampInside(left, menuWidth, window.innerWidth)
+}
+
+/** `below` lines the right edges of menu and anchor up, `beside` stands to the right of the anchor. */
+export type FloatingMenuPlacement = 'below' | 'beside'
+
+export function placeFloatingMenu(
+  anchor: AnchorBox,
+  menu: { width: number; height: number },
+  placement: FloatingMenuPlacement,
+): { left: number; top: number } {
+  const wanted =
+    placement === 'beside'
+      ? { left: anchor.right + GAP_BESIDE, top: anchor.top }
+      : {
+          left: anchor.right - menu.width,
+          top: shouldOpenFloatingMenuUpward(anchor, menu.height)
+            ? anchor.top - GAP_BELOW - menu.height
+            : anchor.bottom + GAP_BELOW,
+        }
+  return {
+    left: clampFloatingMenuLeft(wanted.left, menu.width),
+    top: clampInside(wanted.top, menu.height, window.innerHeight),
+  }
+}
+
+/** Keeps the margin at both ends; what is too long for the window begins at its start. */
+function clampInside(start: number, length: number, available: number): number {
+  const last = available - length - FLOATING_MENU_VIEWPORT_PADDING
+  return Math.max(FLOATING_MENU_VIEWPORT_PADDING, Math.min(start, last))
+}
