@@ -1,0 +1,117 @@
+import { uniqueId } from '@shared/ids/uniqueId'
+import { isRecord, textOf } from '@shared/json/records'
+import type { StreamContext } from '../loomwell/streamContext'
+import { sessionSocketUrl } from '../sockets/socket'
+import {
+  metaFromChatStreamEvent,
+  parseWebSocketMessage,
+  type ChatStreamEvent,
+  type ChatStreamEventMeta,
+} from './events'
+import { CHAT_STREAM_PATH, type ControlCommand, type SteerTurn } from './frames'
+
+/** A steer that reached a turn which no longer runs; its message can start the next turn. */
+export class SteerMissedTurnError extends Error {
+  override readonly name = 'SteerMissedTurnError'
+}
+
+export const isSteerMissedTurn = (failure: unknown): failure is SteerMissedTurnError =>
+  failure instanceof SteerMissedTurnError
+
+export const isSteer = (command: ControlCommand): command is SteerTurn =>
+  command.type === 'steer_turn'
+
+/** The conversation and turn that an acknowledgement must name; null where any will do. */
+export interface CommandTarget {
+  conversationId: string | null
+  turnId: string | null
+}
+
+export const CONTROL_ACK_MS = 15_000
+
+/** Whether an acknowledgement concerns the command's target. A steer may be admitted as another turn. */
+export function controlAckTargetsCommand(
+  meta: ChatStreamEventMeta,
+  command: ControlCommand,
+  target: CommandTarget,
+): boolean {
+  if (!meta.conversationId || !meta.turnId) return false
+  if (target.conversationId && meta.conversationId !== target.conversationId) return false
+  if (!target.turnId || meta.turnId === target.turnId) return true
+  return isSteer(command) && meta.disposition !== undefined
+}
+
+export function controlCommandFailure(command: ControlCommand, frame: ChatStreamEvent): Error {
+  const message = textOf(frame.message) ?? 'Chat command failed.'
+  return isSteer(command) && frame.code === 'turn_not_running'
+    ? new SteerMissedTurnError(message)
+    : new Error(message)
+}
+
+/** What the server's answer means for the command: its acknowledgement, or why it failed. */
+export function commandOutcome(
+  command: ControlCommand,
+  target: CommandTarget,
+  answer: ChatStreamEvent,
+): ChatStreamEventMeta | Error {
+  if (answer.type === 'error') return controlCommandFailure(command, answer)
+  const meta = metaFromChatStreamEvent(answer)
+  const admitted = !isSubmission(command) || (meta.disposition && meta.acceptedAt !== undefined)
+  return admitted && controlAckTargetsCommand(meta, command, target)
+    ? meta
+    : new Error('Chat command acknowledgement did not match the target turn.')
+}
+
+const isSubmission = (command: ControlCommand) => 'calendar_submission' in command
+
+/** Sends one command on a socket of its own and waits for its acknowledgement. */
+export function sendChatStreamCommand(
+  { session, openSocket, clock }: StreamContext,
+  command: ControlCommand,
+  target: CommandTarget,
+): Promise<ChatStreamEventMeta> {
+  const unanswered = new Error('Chat command socket closed before acknowledgement.')
+  if (session.signal.aborted) return Promise.reject(unanswered)
+  return new Promise((resolve, reject) => {
+    const requestId = uniqueId()
+    const authenticationId = uniqueId()
+    const cancelTimeout = clock.after(CONTROL_ACK_MS, () =>
+      settle(new Error('Chat command timed out.')),
+    )
+    const sendCommand = () => socket.send({ ...command, request_id: requestId })
+    const socket = openSocket(sessionSocketUrl(session, CHAT_STREAM_PATH), {
+      opened() {
+        const access_token = session.accessToken()
+        socket.send({ type: 'authenticate', request_id: authenticationId, access_token })
+        if (!isSubmission(command)) sendCommand()
+      },
+      received(data) {
+        const frame = parseWebSocketMessage(data)
+        if (!isRecord(frame) || (frame.type !== 'ack' && frame.type !== 'error')) return
+        if (frame.request_id === requestId) settle(commandOutcome(command, target, frame))
+        const authenticated = frame.type === 'ack' && frame.request_id === authenticationId
+        if (!authenticated || !isSubmission(command)) return
+        if (isRecord(frame.capabilities) && frame.capabilities.calendar_conversations === 1) {
+          sendCommand()
+        } else {
+          settle(new Error('Calendar conversations need a newer Loomwell server.'))
+        }
+      },
+      failed: () => settle(new Error('Chat command socket failed.')),
+      closed: lost,
+    })
+    session.signal.addEventListener('abort', lost)
+
+    function lost() {
+      settle(unanswered)
+    }
+    function settle(outcome: ChatStreamEventMeta | Error) {
+      cancelTimeout()
+      session.signal.removeEventListener('abort', lost)
+      const failed = outcome instanceof Error
+      socket.close(1000, failed ? 'command-error' : 'command-complete')
+      if (failed) reject(outcome)
+      else resolve(outcome)
+    }
+  })
+}
