@@ -57,25 +57,32 @@ export interface TitledConversation extends JsonRecord {
 
 export type ChatWaitReason = 'subagent' | 'local_operation'
 
+interface ChatStreamActions {
+  connected: unknown
+  ack: { meta: ChatStreamEventMeta }
+  'emit-delta': { delta: string; meta: ChatStreamEventMeta }
+  'emit-thinking-delta': { delta: string; meta: ChatStreamEventMeta }
+  'emit-warning': { warning: ChatStreamWarning; meta: ChatStreamEventMeta }
+  'emit-approval-requested': { proposalId: string; meta: ChatStreamEventMeta }
+  'emit-activity': { activity: ChatStreamActivity; meta: ChatStreamEventMeta }
+  'emit-attempt-reset': { message: string; meta: ChatStreamEventMeta; attempt?: number }
+  'emit-waiting': { meta: ChatStreamEventMeta; reason: ChatWaitReason }
+  'emit-error': { message: string; meta: ChatStreamEventMeta }
+  'emit-title': { conversation: TitledConversation; meta: ChatStreamEventMeta }
+  'request-replay': { reason: string }
+  'resolve-with': { conversation: ChatConversation }
+  'resolve-by-fetch': { terminalStatus: string | null; assistantMessageId: string | null }
+  reject: { message: string }
+  'stream-error': { message: string }
+  drop: { reason: string }
+}
+
+export type ChatStreamActionKind = keyof ChatStreamActions
+
 /** What an event means for whoever shows the turn; carried out in order. */
-export type ChatStreamAction =
-  | { kind: 'connected' }
-  | { kind: 'ack'; meta: ChatStreamEventMeta }
-  | { kind: 'emit-delta'; delta: string; meta: ChatStreamEventMeta }
-  | { kind: 'emit-thinking-delta'; delta: string; meta: ChatStreamEventMeta }
-  | { kind: 'emit-warning'; warning: ChatStreamWarning; meta: ChatStreamEventMeta }
-  | { kind: 'emit-approval-requested'; proposalId: string; meta: ChatStreamEventMeta }
-  | { kind: 'emit-activity'; activity: ChatStreamActivity; meta: ChatStreamEventMeta }
-  | { kind: 'emit-attempt-reset'; message: string; meta: ChatStreamEventMeta; attempt?: number }
-  | { kind: 'emit-waiting'; meta: ChatStreamEventMeta; reason: ChatWaitReason }
-  | { kind: 'emit-error'; message: string; meta: ChatStreamEventMeta }
-  | { kind: 'emit-title'; conversation: TitledConversation; meta: ChatStreamEventMeta }
-  | { kind: 'request-replay'; reason: string }
-  | { kind: 'resolve-with'; conversation: ChatConversation }
-  | { kind: 'resolve-by-fetch'; terminalStatus: string | null; assistantMessageId: string | null }
-  | { kind: 'reject'; message: string }
-  | { kind: 'stream-error'; message: string }
-  | { kind: 'drop'; reason: string }
+export type ChatStreamAction<Kind extends ChatStreamActionKind = ChatStreamActionKind> = {
+  [K in Kind]: { kind: K } & ChatStreamActions[K]
+}[Kind]
 
 export interface ChatStreamStep {
   state: ChatTurnProtocolState
