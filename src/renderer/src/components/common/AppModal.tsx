@@ -25,11 +25,10 @@ export interface AppModalProps {
   wrapTitle?: boolean
   description?: ReactNode
   icon?: ReactNode
-  /** Without it the dialog cannot be dismissed from its frame. */
+  /** Close button and Escape; without it the dialog cannot be dismissed from its frame. */
   onClose?: () => void
   closeLabel?: string
   closeOnBackdrop?: boolean
-  closeOnEscape?: boolean
   dialogRef?: Ref<HTMLElement>
   /** Takes the focus on closing, when what opened the dialog is gone by then (an entry of a menu). */
   returnFocusRef?: RefObject<HTMLElement | null>
@@ -51,7 +50,6 @@ export function AppModal({
   onClose,
   closeLabel = 'Close',
   closeOnBackdrop = false,
-  closeOnEscape = true,
   dialogRef,
   returnFocusRef,
   className,
@@ -68,7 +66,7 @@ export function AppModal({
     if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
     // An Escape in a dialog is never meant for the page behind it.
     event.stopPropagation()
-    if (!closeOnEscape || !onClose) return
+    if (!onClose) return
     event.preventDefault()
     onClose()
   }
@@ -109,7 +107,6 @@ export function AppModal({
               </div>
               {onClose && (
                 <IconButton
-                  className="app-modal-close"
                   variant="borderless"
                   size="sm"
                   aria-label={closeLabel}

@@ -19,10 +19,14 @@ export function PersonIdentity({ name, email, isSelf = false, detail }: PersonId
       </span>
       <div className="person-identity-text">
         <div className="person-identity-name">
-          <span>{primary}</span>
+          <span title={primary}>{primary}</span>
           {isSelf && <span className="person-identity-self">You</span>}
         </div>
-        {secondary && <div className="person-identity-detail">{secondary}</div>}
+        {secondary && (
+          <div className="person-identity-detail" title={secondary}>
+            {secondary}
+          </div>
+        )}
       </div>
     </div>
   )

@@ -49,7 +49,11 @@ export function SidebarSearchHeader({
   return (
     <div className="sidebar-search-header">
       <div className="sidebar-search-header-bar">
-        <h2 className={hideTitle ? 'visually-hidden' : 'sidebar-search-header-title'}>{title}</h2>
+        {hideTitle ? (
+          <span className="visually-hidden">{title}</span>
+        ) : (
+          <h2 className="sidebar-search-header-title">{title}</h2>
+        )}
         {!alwaysOpen && (
           <IconButton
             ref={toggle}
