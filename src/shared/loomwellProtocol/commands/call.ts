@@ -1,0 +1,75 @@
+import { textOf, type JsonRecord } from '../../json/records'
+import { optionalNonEmptyString } from '../args'
+import { LoomwellProtocolError } from '../errors'
+import { encodeIdentifier, encodePath, normalizeRelativePath } from '../paths'
+
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+
+/** The REST call behind a named command. */
+export interface CommandCall {
+  /**
+   * Method and path. `{x}` stands for the identifier in argument x, `{x:uri}` for one that keeps the
+   * marks `!'()*`, `{x:path}` for a knowledge path.
+   */
+  readonly call: `${Method} /${string}`
+  readonly query?: (args: JsonRecord) => string
+  /** Members that are undefined are left out of the JSON; an undefined body is none. */
+  readonly body?: (args: JsonRecord) => unknown
+  /** Sent without the user's token. */
+  readonly isPublic?: true
+  /** What the command answers, when that is not the deployment's answer itself. */
+  readonly result?: (answer: unknown) => unknown
+  /** Nothing is left to do when the deployment answers 404. */
+  readonly goneIsDone?: true
+}
+
+export type CommandCalls = Readonly<Record<string, CommandCall>>
+
+export interface CommandRequest {
+  method: string
+  path: string
+  body?: unknown
+}
+
+/** The request that a command makes with these arguments; throws when they allow none. */
+export function commandRequest(
+  { call, query, body }: CommandCall,
+  args: JsonRecord,
+): CommandRequest {
+  const [method = '', template = ''] = call.split(' ')
+  const path = template.replace(/\{(\w+):?(\w*)\}/g, (_, name: string, form: string) =>
+    form === 'path'
+      ? encodePath(knowledgePath(args, name))
+      : encodeIdentifier(args[name], form === 'uri' ? encodeURIComponent : undefined),
+  )
+  return { method, path: path + (query?.(args) ?? ''), body: body?.(args) }
+}
+
+/** The result of a command whose answer means nothing to its caller. */
+export const nothing = (): undefined => undefined
+
+/** The text argument of that name, without which the command makes no sense. */
+export function requiredText(args: JsonRecord, name: string): string {
+  const value = args[name]
+  if (typeof value !== 'string') throw new TypeError(`${name} is required.`)
+  return value
+}
+
+/** The knowledge path in the argument of that name, in its canonical form. */
+export const knowledgePath = (args: JsonRecord, name: string): string =>
+  normalizeRelativePath(requiredText(args, name))
+
+/** The text unchanged, or a refusal in the given words when it is missing or blank. */
+export function nonBlank(value: unknown, refusal: string): string {
+  const text = optionalNonEmptyString(value)
+  if (text === undefined) throw new LoomwellProtocolError('backend_error', refusal)
+  return text
+}
+
+export const trueOnly = (value: unknown): true | undefined => value === true || undefined
+
+export const nonEmptyText = (value: unknown): string | undefined => textOf(value) || undefined
+
+/** The value unless it is null or an empty text. */
+export const unlessEmpty = (value: unknown): unknown =>
+  value === '' ? undefined : (value ?? undefined)
