@@ -73,6 +73,10 @@ export function clientErrorFromStatusAndText(status: number, text: string): Loom
   return new LoomwellClientError(code, message, status, detail)
 }
 
+/** The same for an answer whose body is still to be read. */
+export const clientErrorFromResponse = async (response: Response): Promise<LoomwellClientError> =>
+  clientErrorFromStatusAndText(response.status, await response.text().catch(() => ''))
+
 export const clientErrorFromProtocol = (error: LoomwellProtocolError): LoomwellClientError =>
   new LoomwellClientError(error.code, error.message, error.status || undefined, error.detail)
 

@@ -1,3 +1,6 @@
 export * from './addresses'
+export { directUploadFile } from './directUpload'
 export * from './errors'
 export * from './json'
+export { multipartUpload } from './multipart'
+export { createStallWatchdog } from './uploadAttempt'

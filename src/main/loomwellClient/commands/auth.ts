@@ -1,0 +1,55 @@
+import { commandCalls, type CommandCall } from '@shared/loomwellProtocol/commands'
+import { isRecord, textOf } from '@shared/json/records'
+import { systemClock } from '@shared/time/clock'
+import {
+  clientErrorFromResponse,
+  DEFAULT_TIMEOUT_MS,
+  describeFailure,
+  LoomwellClientError,
+  requestTimedOut,
+} from '../transport'
+import type { CommandHandler } from './context'
+import { restCall } from './restCall'
+
+/** Whether a deployment answers at all, before anyone is signed in. */
+const health: CommandHandler = async (_args, { baseUrl, clock = systemClock }) => {
+  const limit = new AbortController()
+  const stopTimer = clock.after(DEFAULT_TIMEOUT_MS, () => limit.abort())
+  const response = await fetch(`${baseUrl}/health`, { signal: limit.signal })
+    .catch((failure: unknown) => {
+      if (limit.signal.aborted) throw requestTimedOut()
+      const reason = `Loomwell health check failed: ${describeFailure(failure)}`
+      throw new LoomwellClientError('backend_error', reason)
+    })
+    .finally(stopTimer)
+  if (!response.ok) throw await clientErrorFromResponse(response)
+  const text = await response.text()
+  const answer: unknown = text.trim() ? JSON.parse(text) : null
+  const status = (isRecord(answer) ? answer.status : undefined) ?? 'unknown'
+  return { ok: status === 'ok' || status === 'healthy', status, baseUrl, root: '' }
+}
+
+/** Refuses a window that asks about another deployment than the one that is active by now. */
+const deploymentCapabilities: CommandHandler = async (args, context) => {
+  if (new URL(String(args.baseUrl)).origin !== new URL(context.baseUrl).origin) {
+    throw new Error('Deployment capability origin changed.')
+  }
+  return restCall(commandCalls.loomwell_deployment_capabilities)(args, context)
+}
+
+const profileChange =
+  (call: CommandCall): CommandHandler =>
+  async (args, context) => {
+    const user = await restCall(call)(args, context)
+    context.onCurrentUserUpdated?.(textOf(args.accessToken) ?? '', user)
+    return user
+  }
+
+export const authCommands: Record<string, CommandHandler> = {
+  loomwell_health: health,
+  loomwell_deployment_capabilities: deploymentCapabilities,
+  loomwell_auth_update_current_user: profileChange(commandCalls.loomwell_auth_update_current_user),
+  loomwell_auth_set_chat_suggestions_enabled: profileChange(
+    commandCalls.loomwell_auth_set_chat_suggestions_enabled,
+  ),
+}

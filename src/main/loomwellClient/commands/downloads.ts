@@ -1,0 +1,32 @@
+import {
+  assetDownloadQuery,
+  assetEmbedQuery,
+  knowledgeAssetByIdPath,
+  knowledgeAssetContentPath,
+  knowledgeReadQuery,
+} from '@shared/loomwellProtocol'
+import { requiredText } from '@shared/loomwellProtocol/commands'
+import { textOf, type JsonRecord } from '@shared/json/records'
+import { downloadAsset } from '../downloads'
+import { LoomwellClientError } from '../transport'
+import type { CommandHandler } from './context'
+
+const assetDownload =
+  (pathOf: (args: JsonRecord) => string): CommandHandler =>
+  async (args, { baseUrl, clock }) => {
+    const accessToken = textOf(args.accessToken)
+    if (!accessToken) throw new LoomwellClientError('unauthorized', 'Access token required')
+    return downloadAsset(baseUrl + pathOf(args), accessToken, clock)
+  }
+
+export const downloadCommands: Record<string, CommandHandler> = {
+  loomwell_fetch_knowledge_asset_blob: assetDownload((args) =>
+    knowledgeAssetContentPath(requiredText(args, 'path'), assetEmbedQuery(args)),
+  ),
+  loomwell_fetch_knowledge_asset_blob_for_download: assetDownload((args) =>
+    knowledgeAssetContentPath(requiredText(args, 'path'), assetDownloadQuery(args)),
+  ),
+  loomwell_fetch_knowledge_asset_blob_by_id: assetDownload((args) =>
+    knowledgeAssetByIdPath(args.assetId, knowledgeReadQuery(args)),
+  ),
+}

@@ -1,0 +1,20 @@
+import { commandRequest, nothing, type CommandCall } from '@shared/loomwellProtocol/commands'
+import { textOf } from '@shared/json/records'
+import { httpJson, LoomwellClientError } from '../transport'
+import type { CommandHandler } from './context'
+
+/** The command that makes one JSON call. */
+export const restCall =
+  (call: CommandCall): CommandHandler =>
+  async (args, { baseUrl, clock }) => {
+    const { method, path, body } = commandRequest(call, args)
+    const accessToken = call.isPublic ? undefined : textOf(args.accessToken)
+    const answer = httpJson(baseUrl, method, path, { body, accessToken, clock })
+    const { result = (value) => value } = call
+    return result(await (call.goneIsDone ? answer.catch(acceptGone) : answer))
+  }
+
+function acceptGone(failure: unknown): undefined {
+  if (failure instanceof LoomwellClientError && failure.status === 404) return nothing()
+  throw failure
+}

@@ -1,0 +1,140 @@
+import { encodeIdentifier, uploadPaths } from '@shared/loomwellProtocol'
+import { isRecord, textOf } from '@shared/json/records'
+import { open, stat } from 'node:fs/promises'
+import {
+  isRetryableTransportError,
+  LoomwellClientError,
+  requestFailed,
+  toLoomwellClientError,
+} from './errors'
+import { httpJson } from './json'
+import { withOneRetry } from './retry'
+import { sendUploadOnce, UPLOAD_STALL_TIMEOUT_MS } from './uploadAttempt'
+import { createProgressReport, type UploadOptions } from './uploadProgress'
+
+const STORAGE_MAX_MS = 4 * 60 * 60_000
+const BEGIN_AND_COMPLETE_TIMEOUT_MS = 60_000
+const READ_CHUNK_SIZE = 512 * 1024
+
+export interface DirectUpload extends UploadOptions {
+  baseUrl: string
+  accessToken?: string
+  filePath: string
+  /** The name to store the file under. */
+  filename: string
+  purpose: string
+  jsonTimeoutMs?: number
+}
+
+/** Where and how the deployment wants the file's bytes. */
+interface DirectUploadTicket {
+  fileId: string
+  uploadUrl: string
+  method: string
+  headers: Record<string, string>
+}
+
+/** Streams a local file to the deployment's object storage; answers the stored asset. */
+export async function directUploadFile(upload: DirectUpload): Promise<unknown> {
+  const { size } = await stat(upload.filePath)
+  const progress = createProgressReport(size, upload)
+  const store = async () => {
+    const ticket = await beginUpload(upload, size)
+    return { ticket, status: await storeFile(upload, ticket, size, progress.sent) }
+  }
+  let stored = await store()
+  // A refused ticket may simply have expired while the file was waiting.
+  if (stored.status === 403) stored = await store()
+  if (stored.status < 200 || stored.status > 299) throw storageRefused(stored.status)
+  progress.waiting()
+  const asset = await completeUpload(upload, stored.ticket)
+  progress.done()
+  return asset
+}
+
+async function beginUpload(upload: DirectUpload, size: number): Promise<DirectUploadTicket> {
+  const { filename, purpose } = upload
+  const body = { filename, size_bytes: size, purpose }
+  return parseTicket(await postJson(upload, uploadPaths.directBegin, body))
+}
+
+/** Sends the file to storage; answers the status with which storage took or refused it. */
+async function storeFile(
+  upload: DirectUpload,
+  ticket: DirectUploadTicket,
+  size: number,
+  onProgress: (bytesSent: number) => void,
+): Promise<number> {
+  const send = async (isRetry: boolean) => {
+    const { status } = await sendUploadOnce({
+      url: ticket.uploadUrl,
+      method: ticket.method,
+      headers: { ...ticket.headers, 'Content-Length': String(size) },
+      body: contentOf(upload.filePath, size),
+      stallTimeoutMs: upload.stallTimeoutMs ?? UPLOAD_STALL_TIMEOUT_MS,
+      maxMs: upload.maxMs ?? STORAGE_MAX_MS,
+      clock: upload.clock,
+      onProgress,
+    })
+    // The file exists already: the first attempt arrived whole, only its answer was lost.
+    return isRetry && status === 412 ? 200 : status
+  }
+  try {
+    return await withOneRetry(send, isRetryableTransportError, upload.clock)
+  } catch (failure) {
+    throw toLoomwellClientError(failure)
+  }
+}
+
+/** The file as long as it was when the upload began, read through one buffer. */
+async function* contentOf(path: string, size: number) {
+  const buffer = Buffer.allocUnsafe(Math.min(size, READ_CHUNK_SIZE))
+  const file = await open(path)
+  try {
+    for (let position = 0; position < size;) {
+      const wanted = Math.min(size - position, buffer.length)
+      const { bytesRead } = await file.read(buffer, 0, wanted, position)
+      if (bytesRead === 0) throw new Error('The file became shorter while it was being sent.')
+      yield buffer.subarray(0, bytesRead)
+      position += bytesRead
+    }
+  } finally {
+    await file.close()
+  }
+}
+
+function completeUpload(upload: DirectUpload, { fileId }: DirectUploadTicket): Promise<unknown> {
+  const path = `${uploadPaths.directBegin}/${encodeIdentifier(fileId)}/complete`
+  const gotNoAnswer = (failure: unknown) =>
+    failure instanceof LoomwellClientError && failure.status === undefined
+  return withOneRetry(() => postJson(upload, path), gotNoAnswer, upload.clock)
+}
+
+const postJson = (upload: DirectUpload, path: string, body?: unknown) =>
+  httpJson(upload.baseUrl, 'POST', path, {
+    body,
+    accessToken: upload.accessToken,
+    timeoutMs: upload.jsonTimeoutMs ?? BEGIN_AND_COMPLETE_TIMEOUT_MS,
+    clock: upload.clock,
+  })
+
+function parseTicket(answer: unknown): DirectUploadTicket {
+  const ticket = isRecord(answer) ? answer : {}
+  const fileId = textOf(ticket.file_id)
+  const uploadUrl = textOf(ticket.upload_url)
+  if (!fileId || !uploadUrl) throw requestFailed('The deployment named no place for the file.')
+  const headers = Object.entries(isRecord(ticket.headers) ? ticket.headers : {})
+  return {
+    fileId,
+    uploadUrl,
+    method: textOf(ticket.method) || 'PUT',
+    headers: Object.fromEntries(headers.map(([name, value]) => [name, String(value)])),
+  }
+}
+
+const storageRefused = (status: number) =>
+  new LoomwellClientError(
+    'backend_error',
+    `Direct upload to object storage failed with status ${status}.`,
+    status,
+  )

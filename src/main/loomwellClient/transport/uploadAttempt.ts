@@ -1,0 +1,117 @@
+import { systemClock, type Clock } from '@shared/time/clock'
+import { once } from 'node:events'
+import * as http from 'node:http'
+import * as https from 'node:https'
+import { UploadStallError } from './errors'
+
+export interface UploadAttempt {
+  url: string
+  method: string
+  /** A later one replaces an earlier one of the same name in other letter case. */
+  headers: Record<string, string>
+  /** Each chunk is on its way before the next one is asked for, so they may share their memory. */
+  body: Iterable<Uint8Array> | AsyncIterable<Uint8Array>
+  /** The longest time in which nothing moves. */
+  stallTimeoutMs: number
+  /** The longest time for the whole attempt. */
+  maxMs: number
+  clock?: Clock
+  onProgress: (bytesSent: number) => void
+}
+
+export interface UploadAnswer {
+  status: number
+  text: string
+}
+
+export const UPLOAD_STALL_TIMEOUT_MS = 30_000
+
+/** A timer that starts anew with every sign of life. */
+export function createStallWatchdog(clock: Clock, ms: number, onStall: () => void) {
+  let cancel = () => {}
+  return {
+    reset() {
+      cancel()
+      cancel = clock.after(ms, onStall)
+    },
+    clear: () => cancel(),
+  }
+}
+
+/**
+ * Sends a body once, holding no more of it than the connection takes, and answers what came back.
+ * Fails with the connection's own error, or with an `UploadStallError`.
+ */
+export async function sendUploadOnce(upload: UploadAttempt): Promise<UploadAnswer> {
+  const { stallTimeoutMs, maxMs, clock = systemClock } = upload
+  const end = new AbortController()
+  const endWith = (message: string) => () => end.abort(new UploadStallError(message))
+  const request = openRequest(upload, end.signal)
+  const stall = createStallWatchdog(
+    clock,
+    stallTimeoutMs,
+    endWith(`Upload stalled — no data flowed for ${Math.round(stallTimeoutMs / 1000)}s.`),
+  )
+  const cancelCeiling = clock.after(
+    maxMs,
+    endWith(`Upload exceeded the ${Math.round(maxMs / 60_000)} minute ceiling.`),
+  )
+  try {
+    stall.reset()
+    upload.onProgress(0)
+    // A body that cannot be read ends the request; a lost connection is reported by the request itself.
+    writeBody(request, upload, stall.reset).catch((failure) => request.destroy(failure))
+    const [response] = (await once(request, 'response')) as [http.IncomingMessage]
+    return await readAnswer(response, stall.reset)
+  } catch (failure) {
+    throw end.signal.aborted ? end.signal.reason : failure
+  } finally {
+    stall.clear()
+    cancelCeiling()
+    request.destroy()
+  }
+}
+
+function openRequest({ url, method, headers }: UploadAttempt, signal: AbortSignal) {
+  const address = new URL(url)
+  const { request: open } = address.protocol === 'https:' ? https : http
+  const request = open(address, { method, signal, agent: false })
+  for (const [name, value] of Object.entries(headers)) request.setHeader(name, value)
+  // Whoever waits for the answer hears of an error there; one that comes later concerns nobody.
+  request.on('error', () => {})
+  return request
+}
+
+/** Writes each chunk when the connection has taken the one before. */
+async function writeBody(
+  request: http.ClientRequest,
+  { body, onProgress }: UploadAttempt,
+  onLife: () => void,
+) {
+  let bytesSent = 0
+  let giveUp = (_reason: Error) => {}
+  request.once('close', () => giveUp(new Error('The connection was closed.')))
+  for await (const chunk of body) {
+    await new Promise<void>((resolve, reject) => {
+      giveUp = reject
+      request.write(chunk, (error) => (error ? reject(error) : resolve()))
+    })
+    bytesSent += chunk.length
+    onLife()
+    onProgress(bytesSent)
+  }
+  request.end()
+}
+
+async function readAnswer(
+  response: http.IncomingMessage,
+  onLife: () => void,
+): Promise<UploadAnswer> {
+  onLife()
+  let text = ''
+  for await (const chunk of response.setEncoding('utf8')) {
+    onLife()
+    text += chunk
+  }
+  return { status: response.statusCode ?? 0, text }
+}
