@@ -9,8 +9,6 @@ export interface CommandContext {
   readonly onUploadProgress?: (event: UploadProgressEvent) => void
   /** Takes the fresh record of the user whom the token belongs to. */
   readonly onCurrentUserUpdated?: (accessToken: string, user: unknown) => void
-  /** Whether the token is known to belong to another deployment's session. */
-  readonly isForeignToken?: (accessToken: string) => boolean
   readonly clock?: Clock
 }
 

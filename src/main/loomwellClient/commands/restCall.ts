@@ -1,4 +1,4 @@
-import { commandRequest, nothing, type CommandCall } from '@shared/loomwellProtocol/commands'
+import { commandRequest, type CommandCall } from '@shared/loomwellProtocol/commands'
 import { textOf } from '@shared/json/records'
 import { httpJson, LoomwellClientError } from '../transport'
 import type { CommandHandler } from './context'
@@ -15,6 +15,6 @@ export const restCall =
   }
 
 function acceptGone(failure: unknown): undefined {
-  if (failure instanceof LoomwellClientError && failure.status === 404) return nothing()
+  if (failure instanceof LoomwellClientError && failure.status === 404) return undefined
   throw failure
 }

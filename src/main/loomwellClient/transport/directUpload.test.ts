@@ -134,6 +134,14 @@ it('asks again for a completion that nobody answered, but not for a refused one'
   expect(deployment.requests).toHaveLength(5)
 })
 
+it('says why a file cannot be read, and does not try again', async () => {
+  const unreadable = { filePath: directory, filename: 'a', purpose: 'p' }
+  await expect(
+    directUploadFile({ baseUrl: deployment.origin, ...unreadable }),
+  ).rejects.toMatchObject({ message: expect.stringMatching(/^Loomwell request failed: EISDIR/) })
+  expect(calls(deployment)).toEqual(['POST /files/uploads'])
+})
+
 it('stores an empty file, and nothing of a missing one', async () => {
   storageSteps = [200]
   await upload(Buffer.alloc(0))

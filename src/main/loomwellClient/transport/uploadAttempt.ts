@@ -75,8 +75,7 @@ export async function sendUploadOnce(upload: UploadAttempt): Promise<UploadAnswe
 function openRequest({ url, method, headers }: UploadAttempt, signal: AbortSignal) {
   const address = new URL(url)
   const { request: open } = address.protocol === 'https:' ? https : http
-  const request = open(address, { method, signal, agent: false })
-  for (const [name, value] of Object.entries(headers)) request.setHeader(name, value)
+  const request = open(address, { method, headers, signal, agent: false })
   // Whoever waits for the answer hears of an error there; one that comes later concerns nobody.
   request.on('error', () => {})
   return request
