@@ -19,6 +19,7 @@ export interface ApplicationOptions {
   closeWindows: () => Promise<void>
   /** Ends the browser and whatever else runs for the program. */
   endParts: () => Promise<void>
+  exit: (code: number) => void
 }
 
 export interface Application extends HostApp {
@@ -27,6 +28,7 @@ export interface Application extends HostApp {
 
 /** A part that never finishes must not keep the ended program in the way of its next start. */
 const SHUTDOWN_LIMIT_MS = 15_000
+const END_SIGNALS = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const
 
 function applicationData(): string {
   if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support')
@@ -48,8 +50,8 @@ export function createApplication(options: ApplicationOptions): Application {
     return directory
   }
 
-  async function end(): Promise<never> {
-    const limit = setTimeout(() => process.exit(1), SHUTDOWN_LIMIT_MS)
+  async function end(): Promise<void> {
+    const limit = setTimeout(() => options.exit(1), SHUTDOWN_LIMIT_MS)
     await options.closeWindows()
     for (const { run } of shutdown) {
       try {
@@ -61,7 +63,8 @@ export function createApplication(options: ApplicationOptions): Application {
     await options.endParts()
     await lock?.release()
     clearTimeout(limit)
-    process.exit(0)
+    for (const signal of END_SIGNALS) process.off(signal, endOnSignal)
+    options.exit(0)
   }
 
   function endOnce() {
@@ -72,12 +75,10 @@ export function createApplication(options: ApplicationOptions): Application {
 
   /** The system ends the program, or a terminal does: nobody is there to answer a question. */
   function endOnSignal() {
-    if (isEnding) process.exit(1)
+    if (isEnding) options.exit(1)
     endOnce()
   }
-  process.on('SIGTERM', endOnSignal)
-  process.on('SIGINT', endOnSignal)
-  process.on('SIGHUP', endOnSignal)
+  for (const signal of END_SIGNALS) process.on(signal, endOnSignal)
 
   const launchArguments = process.argv.slice(2)
 
@@ -128,7 +129,7 @@ export function createApplication(options: ApplicationOptions): Application {
       const [command = process.execPath, ...rest] = process.argv
       void Promise.resolve(lock?.release()).finally(() => {
         spawn(command, [...process.execArgv, ...rest], { stdio: 'inherit', detached: true }).unref()
-        process.exit(0)
+        options.exit(0)
       })
     },
 

@@ -23,6 +23,8 @@ export interface DesktopHostOptions {
   browser?: string
   /** More arguments for the browser, heeded in unpackaged runs only. */
   browserArguments?: readonly string[]
+  /** Ends the process after the shutdown. Tests give their own. */
+  exit?: (code: number) => void
 }
 
 const PLATFORMS = ['darwin', 'win32'] as const
@@ -33,6 +35,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
   const bridge = createBridgeServer(origin)
   const browser = createBrowser({
     windowClass: name,
+    origin,
     profileDirectory: () => join(app.dataDirectory(), 'browser'),
     executable: options.browser,
     extraArguments: isPackaged ? [] : options.browserArguments,
@@ -43,6 +46,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     isPackaged,
     loginItem: { isSet: () => Promise.resolve(false), set: () => Promise.resolve() },
     registerLinkScheme() {},
+    exit: options.exit ?? ((code) => process.exit(code)),
     async endParts() {
       bridge.close()
       await browser.close()
@@ -63,7 +67,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     app,
     windows,
     bridge,
-    ...createDesk(browser),
+    ...createDesk(browser, origin),
     keychain: createKeychain({
       service: options.productName,
       account: isPackaged ? name : `${name}.dev`,

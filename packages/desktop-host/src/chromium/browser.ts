@@ -1,5 +1,6 @@
 import { findBrowser } from './executable'
 import { browserFlags, prepareProfile } from './flags'
+import { grantPermissions } from './permissions'
 import { handOver, startBrowserProcess, type BrowserProcess } from './process'
 import type { ProtocolConnection, ProtocolEvent, ProtocolSession } from './protocol'
 
@@ -7,6 +8,8 @@ export interface BrowserOptions {
   /** Groups the program's windows on the desktop. */
   windowClass: string
   profileDirectory: () => string
+  /** Where the program's own pages seem to come from. */
+  origin: string
   executable?: string
   extraArguments?: readonly string[]
 }
@@ -69,6 +72,7 @@ export function createBrowser(options: BrowserOptions): Browser {
     const browser = await startBrowserProcess(executable(), [...flags(), '--no-startup-window'])
     const { protocol } = browser
     protocol.browser.on('Target.attachedToTarget', (page) => void receivePage(protocol, page))
+    await grantPermissions(protocol.browser, options.origin)
     await protocol.browser.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
@@ -85,8 +89,10 @@ export function createBrowser(options: BrowserOptions): Browser {
   /** Windows that nobody here asked for come from a page or from the browser; none of them stays. */
   async function receivePage(
     protocol: ProtocolConnection,
-    { sessionId, targetInfo: { targetId, url } }: ProtocolEvent<'Target.attachedToTarget'>,
+    { sessionId, targetInfo }: ProtocolEvent<'Target.attachedToTarget'>,
   ) {
+    const { type, targetId, url } = targetInfo
+    if (type !== 'page') return
     const { browser } = protocol
     const page = protocol.session(sessionId)
     const opened = openings.get(url.slice(url.lastIndexOf('#') + 1))

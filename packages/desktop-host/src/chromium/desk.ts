@@ -8,22 +8,30 @@ export interface Desk {
 }
 
 /** The browser knows every platform's clipboard and screens; a page that nobody sees asks it for them. */
-export function createDesk(browser: Browser): Desk {
+export function createDesk(browser: Browser, origin: string): Desk {
   let page: Promise<ProtocolSession> | null = null
 
   function getPage(): Promise<ProtocolSession> {
-    page ??= preparePage(browser).catch((error: unknown) => {
+    page ??= preparePage().catch((error: unknown) => {
       page = null
       throw error
     })
     return page
   }
 
-  async function preparePage(browser: Browser) {
+  async function preparePage() {
     const session = await browser.openHiddenPage()
     session.onEnded(() => {
       page = null
     })
+    // The clipboard opens to pages of the program only, so this one seems to be an empty one of them.
+    session.on('Fetch.requestPaused', ({ requestId }) => {
+      session.send('Fetch.fulfillRequest', { requestId, responseCode: 200 }).catch(() => {
+        // The browser ended.
+      })
+    })
+    await session.send('Fetch.enable')
+    await session.send('Page.navigate', { url: origin })
     await session.send('Emulation.setFocusEmulationEnabled', { enabled: true })
     return session
   }
