@@ -1,22 +1,21 @@
 import { isRecord } from '@shared/json/records'
 
+const WEB_ADDRESS = /^\s*https?:/i
+
 /** A web search may answer with redirects relative to its own site; the site itself doesn't matter. */
 const SEARCH_SITE = 'https://search.invalid'
+const REDIRECT = /(?:^|\/)l\/[^?]*\?/
 const REDIRECT_TARGETS = ['uddg', 'rut', 'url']
 
-const parseUrl = (text: string, base?: string): URL | undefined =>
-  URL.canParse(text, base) ? new URL(text, base) : undefined
-
-export function isExternalHttpUrl(text: string): boolean {
-  const url = text.includes(':') ? parseUrl(text) : undefined
-  return (url?.protocol === 'http:' || url?.protocol === 'https:') && url.hostname !== ''
-}
+export const isExternalHttpUrl = (text: string): boolean =>
+  WEB_ADDRESS.test(text) && URL.canParse(text)
 
 /** Where a redirect of the web search leads. */
 export function decodeSearchResultUrl(text: string): string | undefined {
   const link = text.trim()
-  const url = link.includes('?') ? parseUrl(link, SEARCH_SITE) : undefined
-  if (!url?.pathname.startsWith('/l/')) return undefined
+  if (!REDIRECT.test(link) || !URL.canParse(link, SEARCH_SITE)) return undefined
+  const url = new URL(link, SEARCH_SITE)
+  if (!url.pathname.startsWith('/l/')) return undefined
   return REDIRECT_TARGETS.map((name) => url.searchParams.get(name) ?? '').find(isExternalHttpUrl)
 }
 

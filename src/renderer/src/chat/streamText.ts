@@ -34,19 +34,17 @@ function withoutToolMarkup(text: string): string {
 export const sanitizeAssistantText = (text: string): string =>
   withoutToolMarkup(text.replace(/\r\n?/g, '\n')).trimStart()
 
-/** Deltas may have lost the break between two sentences or words. */
-function lacksBreak(text: string, delta: string): boolean {
+/** Deltas may have lost the break between two sentences or words; of the text, its end is enough. */
+export function missingBreak(text: string, delta: string): '\n' | '' {
   const end = text.slice(-1)
-  return (
-    (/[.!?)]/.test(end) && /^[A-Z0-9]/.test(delta)) || (/[a-z]/.test(end) && /^[A-Z]/.test(delta))
-  )
+  const isNewSentence = /[.!?)]/.test(end) && /^[A-Z0-9]/.test(delta)
+  const isNewWord = /[a-z]/.test(end) && /^[A-Z]/.test(delta)
+  return isNewSentence || isNewWord ? '\n' : ''
 }
 
 /** Joins answer text without cleaning it: markup may arrive in several deltas. */
-export function joinStreamDelta(text: string, delta: string): string {
-  if (!text) return delta
-  return lacksBreak(text, delta) ? `${text}\n${delta}` : text + delta
-}
+export const joinStreamDelta = (text: string, delta: string): string =>
+  text + missingBreak(text, delta) + delta
 
 export const appendStreamDelta = (text: string, delta: string): string =>
   text && delta ? sanitizeAssistantText(joinStreamDelta(text, delta)) : text + delta

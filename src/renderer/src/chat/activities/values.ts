@@ -1,7 +1,7 @@
 import { redactDisplaySecrets } from './secrets'
 
 /** Control characters except tab, line feed and carriage return. */
-const CONTROL_CHARACTERS = /(?![\t\n\r\x80-\x9f])\p{Cc}/gu
+const CONTROL_CHARACTERS = /[^\P{Cc}\t\n\r\x80-\x9f]/gu
 const DATE = /^\d{4}-\d{2}-\d{2}$/
 const ISO_TIME = /^\d{4}-\d{2}-\d{2}(?:T|$)/
 
@@ -21,8 +21,10 @@ export const wordKey = (value: unknown): string =>
   stringField(value).toLowerCase().replace(/[-\s]/g, '_')
 
 /** A text fit to be shown: cleaned, trimmed, masked, then cut. */
-export const safeText = (value: unknown, limit?: number): string | undefined =>
-  redactDisplaySecrets(stringField(value)).slice(0, limit) || undefined
+export function safeText(value: unknown, limit?: number): string | undefined {
+  const text = stringField(value)
+  return text ? redactDisplaySecrets(text).slice(0, limit) : undefined
+}
 
 /** A piece of a longer text, such as white space alone, that is joined with its neighbours. */
 export const safeJoinableChunkText = (value: unknown, limit?: number): string | undefined =>
