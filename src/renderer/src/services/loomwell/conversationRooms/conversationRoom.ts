@@ -1,51 +1,17 @@
-import { uniqueId } from '@shared/ids/uniqueId'
-import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { openEventsSocket } from '../../sockets/eventsSocket'
 import type { ReconnectingSocketHandle } from '../../sockets/reconnectingSocket'
-import type { AgentRunFrame } from '../agentRuns/frames'
-import { openLegacyAgentRunStream } from '../agentRuns/legacyStream'
-import {
-  advanceAgentRunCursor,
-  startCursors,
-  subscriptionsOf,
-  type AgentRunStreamHandle,
-  type AgentRunStreamOptions,
-  type RunCursors,
-} from '../agentRuns/stream'
-import { assertSubscribable, serializeSubscribe } from '../agentRuns/subscribe'
-import { recoveryFrame } from '../agentRuns/subscriptionFrames'
+import type { AgentRunStreamHandle } from '../agentRuns/stream'
 import type { StreamContext } from '../streamContext'
-import {
-  announcesRuns,
-  isAgreed,
-  NOTHING_AGREED,
-  unwrapRunFrame,
-  type RoomAgreement,
-} from './roomAgreement'
+import { createRoomChat, type ChatEventListener } from './roomChat'
+import { createRoomRuns, type RunListener } from './roomRuns'
+import { tell } from './tell'
 
-export interface ConversationChatEvent {
-  type: string
-  payload: JsonRecord
-}
-
-export interface ChatEventListener {
-  /** The deployment listens to us now: what happened before has to be read. */
-  onOpen?(): void
-  onEvent?(event: ConversationChatEvent): void
-  /** Events were lost for good; the conversation has to be read anew. */
-  onSyncRequired?(): void
-  onError?(message: string): void
-}
-
-type RunListener = Omit<AgentRunStreamOptions, 'mode' | 'conversationId'>
+const CHAT_FAILURE = 'Realtime chat event socket failed.'
 
 export interface ConversationRoom {
   hearChat(listener: ChatEventListener): () => void
   followRuns(listener: RunListener): AgentRunStreamHandle
 }
-
-const CHAT_FAILURE = 'Realtime chat event socket failed.'
-const FRAME_FAILURE = 'Agent Run event frame failed validation.'
 
 /**
  * One socket for everybody in the window who listens to one conversation. It asks for the union of what
@@ -56,203 +22,99 @@ export function createConversationRoom(
   context: StreamContext,
   onEmpty: () => void,
 ): ConversationRoom {
-  const chatListeners = new Set<ChatEventListener>()
-  const runListeners = new Set<RunListener>()
+  const chat = createRoomChat()
+  const runs = createRoomRuns(conversationId, context)
   let socket: ReconnectingSocketHandle | null = null
-  /** Carries the runs on deployments whose rooms do not. */
-  let legacy: AgentRunStreamHandle | null = null
-  /** Null until the present socket has sent its first frame. */
-  let agreement: RoomAgreement | null = null
-  let acknowledged = false
-  let chatCursor: number | null = null
-  let statusCursor = 0
-  let runCursors: RunCursors = new Map()
+  /** How far the present socket has come. */
+  let stage: 'connecting' | 'subscribed' | 'acknowledged' = 'connecting'
 
   function connect() {
-    socket?.close()
-    closeLegacy()
-    agreement = null
+    close()
+    stage = 'connecting'
     socket = openEventsSocket(
       {
         session: context.session,
-        subscription,
-        onAck,
-        onSyncRequired: (channel) => {
-          if (channel === 'chat') tell(chatListeners, (listener) => listener.onSyncRequired?.())
+        subscription() {
+          stage = 'subscribed'
+          const agent_runs = runs.request()
+          return {
+            channels: [
+              ...(chat.listeners.size > 0 ? ['chat'] : []),
+              ...(agent_runs ? ['agent_runs'] : []),
+            ],
+            conversation_id: conversationId,
+            cursors: chat.cursors(),
+            ...(agent_runs && { agent_runs }),
+          }
+        },
+        onAck(frame) {
+          stage = 'acknowledged'
+          chat.onAck(frame)
+          runs.onAck(frame)
+        },
+        onSyncRequired(channel) {
+          if (channel === 'chat') tell(chat.listeners, (listener) => listener.onSyncRequired?.())
         },
         onEvent(frame) {
-          if (frame.channel === 'chat') onChatEvent(frame)
-          if (frame.channel === 'agent_runs' && runListeners.size > 0) onRunFrame(frame)
+          if (frame.channel === 'chat') chat.onEvent(frame)
+          if (frame.channel === 'agent_runs') runs.onEvent(frame)
         },
-        onInvalidMessage: (data) => recover(data),
+        onInvalidMessage: runs.recover,
         onError,
       },
       context,
     )
   }
 
-  function subscription() {
-    const followsRuns = runListeners.size > 0
-    const request = followsRuns
-      ? serializeSubscribe({
-          request_id: uniqueId(),
-          mode: 'conversation',
-          conversation_id: conversationId,
-          after_status_seq: statusCursor,
-          subscriptions: subscriptionsOf(runCursors),
-        })
-      : null
-    acknowledged = false
-    agreement = { ...NOTHING_AGREED, request }
-    return {
-      channels: [
-        ...(chatListeners.size > 0 ? ['chat'] : []),
-        ...(followsRuns ? ['agent_runs'] : []),
-      ],
-      conversation_id: conversationId,
-      cursors: chatCursor === null ? {} : { chat: chatCursor },
-      ...(request && { agent_runs: request }),
-    }
-  }
-
-  function onAck(frame: JsonRecord) {
-    acknowledged = true
-    if (isRecord(frame.cursors)) raiseChatCursor(frame.cursors.chat)
-    tell(chatListeners, (listener) => listener.onOpen?.())
-    if (!agreement?.request) return
-    agreement = { ...agreement, carriesRuns: announcesRuns(frame) }
-    if (!agreement.carriesRuns) fallBack()
-  }
-
-  function onChatEvent(frame: JsonRecord) {
-    raiseChatCursor(frame.cursor)
-    const event = {
-      type: textOf(frame.type) ?? '',
-      payload: isRecord(frame.payload) ? frame.payload : {},
-    }
-    tell(chatListeners, (listener) => listener.onEvent?.(event))
-  }
-
-  function onRunFrame(outer: JsonRecord) {
-    const frame = unwrapRunFrame(outer)
-    if (!frame || !agreement || !isAgreed(frame, agreement)) return recover(outer.payload)
-    if (frame.type === 'agent_run_subscribe_ack') {
-      agreement = { ...agreement, carriesRuns: true, ack: frame }
-      closeLegacy()
-    }
-    deliver(frame)
-  }
-
-  function deliver(frame: AgentRunFrame) {
-    runCursors = advanceAgentRunCursor(runCursors, frame)
-    if (frame.type === 'agent_run_conversation_status' && frame.status_seq === statusCursor + 1) {
-      statusCursor = frame.status_seq
-    }
-    const runId = 'run_id' in frame ? frame.run_id : null
-    tell(runListeners, (listener) => {
-      const follows = listener.subscriptions.some((subscription) => subscription.runId === runId)
-      if (runId === null || follows) listener.onFrame(frame)
-    })
-  }
-
-  function recover(message: unknown) {
-    const subscriptions = subscriptionsOf(runCursors)
-    deliver(
-      recoveryFrame(message, { subscriptions, conversation_id: conversationId }, FRAME_FAILURE),
-    )
-  }
-
   function onError(message: string, code?: string) {
-    const runsAreUnknown = code === 'invalid_channels' && agreement?.carriesRuns === null
-    if (runsAreUnknown && runListeners.size > 0 && chatListeners.size === 0) {
-      socket?.close()
-      socket = null
-      return fallBack()
+    const onlyRunsAreRefused =
+      code === 'invalid_channels' && stage === 'subscribed' && chat.listeners.size === 0
+    if (onlyRunsAreRefused) {
+      close()
+      return runs.openLegacy()
     }
-    tell(runListeners, (listener) => listener.onError?.(new Error(message)))
-    tell(chatListeners, (listener) => listener.onError?.(CHAT_FAILURE))
+    tell(runs.listeners, (listener) => listener.onError?.(new Error(message)))
+    tell(chat.listeners, (listener) => listener.onError?.(CHAT_FAILURE))
   }
 
-  function fallBack() {
-    closeLegacy()
-    if (runCursors.size === 0) return
-    legacy = openLegacyAgentRunStream(
-      {
-        mode: 'chat',
-        conversationId,
-        subscriptions: [...runCursors].map(([runId, afterSeq]) => ({ runId, afterSeq })),
-        afterStatusSeq: statusCursor,
-        onFrame: deliver,
-        onError: (error) => tell(runListeners, (listener) => listener.onError?.(error)),
-      },
-      context,
-    )
-  }
-
-  function closeLegacy() {
-    legacy?.close()
-    legacy = null
-  }
-
-  function raiseChatCursor(cursor: unknown) {
-    if (typeof cursor !== 'number' || !Number.isInteger(cursor)) return
-    if (cursor >= 0 && cursor > (chatCursor ?? -1)) chatCursor = cursor
+  function close() {
+    socket?.close()
+    socket = null
+    runs.closeLegacy()
   }
 
   function afterLeaving() {
-    if (chatListeners.size + runListeners.size > 0) return connect()
-    socket?.close()
-    closeLegacy()
+    if (chat.listeners.size + runs.listeners.size > 0) return connect()
+    close()
     onEmpty()
   }
 
   return {
     hearChat(listener) {
-      const needsChannel = chatListeners.size === 0 && agreement !== null
-      chatListeners.add(listener)
+      const needsChannel = chat.listeners.size === 0 && stage !== 'connecting'
+      chat.listeners.add(listener)
       if (!socket || needsChannel) connect()
-      else if (acknowledged) {
+      else if (stage === 'acknowledged') {
         queueMicrotask(() => {
-          if (chatListeners.has(listener)) listener.onOpen?.()
+          if (chat.listeners.has(listener)) listener.onOpen?.()
         })
       }
       return () => {
-        if (chatListeners.delete(listener)) afterLeaving()
+        if (chat.listeners.delete(listener)) afterLeaving()
       }
     },
 
-    followRuns(options) {
-      const runIds = options.subscriptions.map(({ runId }) => runId)
-      assertSubscribable(runIds)
-      assertSubscribable([...new Set([...runCursors.keys(), ...runIds])])
-
-      const listener = { ...options }
-      runListeners.add(listener)
-      runCursors = new Map([...runCursors, ...startCursors(options.subscriptions)])
-      if (options.afterStatusSeq === 0) statusCursor = 0
-      else statusCursor = Math.max(statusCursor, options.afterStatusSeq ?? 0)
+    followRuns(listener) {
+      const leave = runs.join(listener)
       // Who joins after the first frame needs an acknowledgement and a replay that it can follow.
-      if (!socket || agreement) connect()
-
+      if (!socket || stage !== 'connecting') connect()
       return {
-        isOpen: () => (socket ?? legacy)?.isOpen() ?? false,
-        getCursors: () => runCursors,
+        isOpen: () => (socket ?? runs.legacy())?.isOpen() ?? false,
+        getCursors: runs.getCursors,
         close() {
-          if (!runListeners.delete(listener)) return
-          const followed = new Set(
-            [...runListeners].flatMap(({ subscriptions }) =>
-              subscriptions.map(({ runId }) => runId),
-            ),
-          )
-          runCursors = new Map([...runCursors].filter(([runId]) => followed.has(runId)))
-          afterLeaving()
+          if (leave()) afterLeaving()
         },
       }
     },
   }
-}
-
-/** Tells those who listen now: who leaves meanwhile is left alone, who joins is not told. */
-function tell<Listener>(listeners: ReadonlySet<Listener>, run: (listener: Listener) => void) {
-  for (const listener of new Set(listeners)) if (listeners.has(listener)) run(listener)
 }

@@ -1,13 +1,10 @@
 import { openLegacyAgentRunStream } from '../agentRuns/legacyStream'
 import type { AgentRunStreamHandle, AgentRunStreamOptions } from '../agentRuns/stream'
 import type { StreamContext } from '../streamContext'
-import {
-  createConversationRoom,
-  type ChatEventListener,
-  type ConversationRoom,
-} from './conversationRoom'
+import { createConversationRoom, type ConversationRoom } from './conversationRoom'
+import type { ChatEventListener } from './roomChat'
 
-export type { ChatEventListener, ConversationChatEvent } from './conversationRoom'
+export type { ChatEventListener, ConversationChatEvent } from './roomChat'
 
 /** The live events of a session's conversations and agent runs. */
 export interface ConversationEvents {

@@ -3,16 +3,13 @@ import { parseWireFrame, type AgentRunFrame, type AgentRunFrameOf } from '../age
 import type { AgentRunSubscribe } from '../agentRuns/subscribe'
 import { acknowledges } from '../agentRuns/subscriptionFrames'
 
-/** What a room has asked of the deployment on its present connection, and what was agreed. */
+/** Which runs a room has asked for on its present connection, and what was agreed. */
 export interface RoomAgreement {
-  /** Null while nobody in the room follows runs. */
-  readonly request: AgentRunSubscribe | null
-  /** Whether the deployment carries agent runs in rooms; null until it has said so. */
-  readonly carriesRuns: boolean | null
+  readonly request: AgentRunSubscribe
+  /** Whether the deployment has said that it carries agent runs in rooms. */
+  readonly carriesRuns: boolean
   readonly ack: AgentRunFrameOf<'agent_run_subscribe_ack'> | null
 }
-
-export const NOTHING_AGREED: RoomAgreement = { request: null, carriesRuns: null, ack: null }
 
 const OUTER_KEYS = ['channel', 'cursor', 'payload', 'type']
 
@@ -31,7 +28,6 @@ function cursorOf(frame: AgentRunFrame): number | null {
 
 /** Whether a sound frame is one that the deployment may send under this agreement. */
 export function isAgreed(frame: AgentRunFrame, { request, carriesRuns, ack }: RoomAgreement) {
-  if (!request) return false
   if (frame.type === 'agent_run_subscribe_ack') {
     const statusEnd = frame.conversation_status_high_water
     const knowsStatus = statusEnd !== null && statusEnd >= (request.after_status_seq ?? 0)
