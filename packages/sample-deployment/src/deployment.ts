@@ -1,25 +1,28 @@
 import { createAdaptorServer } from '@hono/node-server'
-import { once } from 'node:events'
-import { Server } from 'node:http'
-import { apiRoutes } from './api/index.ts'
 import { LOGO_PATH } from './api/deployment.ts'
+import { apiRoutes } from './api/index.ts'
 import { systemClock, type DeploymentClock } from './clock.ts'
-import { createData } from './data/index.ts'
+import { createEmptyData } from './data/index.ts'
 import { createApp } from './http/app.ts'
 import { createFaults, type Faults } from './http/faults.ts'
+import { createIdempotentRequests } from './http/idempotency.ts'
+import { listen, stop } from './http/listen.ts'
 import { servePages } from './http/pages.ts'
 import { createRoutes } from './http/routes.ts'
 import { createTraffic, type Traffic } from './http/traffic.ts'
 import { createOutbox } from './mail.ts'
+import { createProviders } from './providers.ts'
+import { seedTeam, type TeamOptions } from './seed/team.ts'
 import { createSessions, forgetfulStore, type GrantStore } from './sessions.ts'
 import { defaultSettings, type Settings } from './settings.ts'
 import { createEventHub } from './sockets/eventHub.ts'
-import { eventSocket } from './sockets/events.ts'
 import { createSocketServer, type SocketServer } from './sockets/socketServer.ts'
+import { socketHandlers } from './sockets/table.ts'
+import { createObjectStorage } from './storage.ts'
 import { switchRoutes } from './switches.ts'
 import type { World } from './world.ts'
 
-export interface SampleDeploymentOptions extends Partial<Settings> {
+export interface SampleDeploymentOptions extends Partial<Settings>, TeamOptions {
   /** A free port is taken unless one is given. */
   port?: number
   clock?: DeploymentClock
@@ -42,64 +45,65 @@ export interface SampleDeployment extends World {
   close(): Promise<void>
 }
 
-async function listen(server: Server, port: number): Promise<number> {
-  server.listen(port, '127.0.0.1')
-  await once(server, 'listening')
-  const address = server.address()
-  if (!address || typeof address === 'string') throw new Error('Expected to listen on a port')
-  return address.port
+function createWorld(options: SampleDeploymentOptions, traffic: Traffic, faults: Faults): World {
+  const {
+    clock = systemClock,
+    signIns = forgetfulStore,
+    port: _port,
+    pages: _pages,
+    extraFolders,
+    workspace,
+    ...chosen
+  } = options
+  const settings: Settings = { ...defaultSettings, ...chosen }
+  const events = createEventHub()
+  const data = createEmptyData(clock, events, settings)
+  const world: World = {
+    clock,
+    settings,
+    events,
+    data,
+    sessions: createSessions(clock, () => settings.tokenLifetimeSeconds, signIns),
+    mail: createOutbox(clock),
+    idempotent: createIdempotentRequests(),
+    storage: createObjectStorage(clock, traffic, faults),
+    providers: createProviders(data.people),
+  }
+  seedTeam(world, { extraFolders, workspace })
+  return world
 }
 
 export async function createSampleDeployment(
   options: SampleDeploymentOptions = {},
 ): Promise<SampleDeployment> {
-  const {
-    port = 0,
-    clock = systemClock,
-    pages = null,
-    signIns = forgetfulStore,
-    ...chosen
-  } = options
-  const settings: Settings = { ...defaultSettings, ...chosen }
-  const world: World = {
-    clock,
-    settings,
-    data: createData(clock.now()),
-    sessions: createSessions(clock, () => settings.tokenLifetimeSeconds, signIns),
-    events: createEventHub(),
-    mail: createOutbox(clock),
-  }
-  const traffic = createTraffic(clock)
+  const traffic = createTraffic(options.clock ?? systemClock)
   const faults = createFaults()
-  const sockets = createSocketServer(
-    new Map([['/v1/events', eventSocket(world, new Map())]]),
-    traffic,
-  )
+  const world = createWorld(options, traffic, faults)
+  const { providers, settings, storage } = world
+  const sockets = createSocketServer(socketHandlers(world), traffic)
 
   const app = createApp(world, traffic, faults)
   const server = createAdaptorServer({ fetch: app.fetch })
-  if (!(server instanceof Server)) throw new Error('Expected a plain HTTP server')
+  const storageServer = createAdaptorServer({ fetch: storage.app.fetch })
   sockets.attach(server)
-  const takenPort = await listen(server, port)
+  const port = await listen(server, options.port ?? 0)
+  storage.origin = `http://127.0.0.1:${await listen(storageServer, 0)}`
 
   const deployment: SampleDeployment = {
     ...world,
-    origin: `http://127.0.0.1:${takenPort}`,
+    origin: `http://127.0.0.1:${port}`,
     traffic,
     faults,
     sockets,
     async goDown() {
-      const closed = once(server, 'close')
-      server.close()
       sockets.drop(1006)
-      server.closeAllConnections()
-      await closed
+      await stop(server)
     },
     async comeBack() {
-      await listen(server, takenPort)
+      await listen(server, port)
     },
     async close() {
-      if (server.listening) await deployment.goDown()
+      await Promise.all([deployment.goDown(), stop(storageServer), providers.close()])
     },
   }
   apiRoutes(createRoutes(app.basePath('/v1')), world)
@@ -109,6 +113,6 @@ export async function createSampleDeployment(
       ? context.body(settings.logo, 200, { 'content-type': 'image/svg+xml' })
       : context.notFound(),
   )
-  servePages(app, pages)
+  servePages(app, options.pages ?? null)
   return deployment
 }

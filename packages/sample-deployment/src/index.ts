@@ -1,5 +1,5 @@
 export type { DeploymentClock } from './clock.ts'
-export { SAMPLE_PASSWORD } from './data/people.ts'
+export { SAMPLE_PASSWORD } from './seed/people.ts'
 export {
   createSampleDeployment,
   type SampleDeployment,

@@ -22,6 +22,9 @@ export interface Settings {
   /** "absent" is an older deployment, "dormant" one where roles still decide. */
   accessManagement: 'active' | 'dormant' | 'absent'
   workflowProtocol: 2 | 3
+  /** Whether a reviewer may approve what agents do. */
+  autoReview: boolean
+  reasoningEfforts: string[]
 }
 
 export const defaultSettings: Settings = {
@@ -40,4 +43,6 @@ export const defaultSettings: Settings = {
   companyWideSearch: true,
   accessManagement: 'active',
   workflowProtocol: 3,
+  autoReview: true,
+  reasoningEfforts: ['none', 'low', 'medium', 'high', 'xhigh'],
 }

@@ -39,11 +39,15 @@ test('a registration needs its invite and the code from the e-mail', async () =>
   }
   expect((await send('POST', '/auth/register', account)).status).toBe(403)
 
-  const invite = { id: '1', invited_email: account.email, invite_key: 'LAMP2026' }
-  deployment.data.invites.push({ ...invite, status: 'pending' })
+  const invite = { email: account.email, send_email: false }
+  const { body } = await caller(deployment, 'admin')<{ invite_key: string }>(
+    'POST',
+    '/admin/invites',
+    invite,
+  )
   const started = await send<{ challenge_token: string }>('POST', '/auth/register', {
     ...account,
-    invite_key: 'LAMP2026',
+    invite_key: body.invite_key,
   })
   expect(started.body).toMatchObject({ verification_required: true })
 

@@ -1,9 +1,10 @@
 import { z } from 'zod'
-import { HOUR, isoTime, MINUTE } from '../clock.ts'
+import { admit, requireAdmission, type Applicant } from '../admission.ts'
+import { HOUR, MINUTE } from '../clock.ts'
 import { currentUser, type Person } from '../data/people.ts'
 import { ApiError, conflict, forbidden, invalid } from '../http/errors.ts'
 import type { Routes } from '../http/routes.ts'
-import { newCode, newId, newSecret } from '../ids.ts'
+import { newCode, newSecret } from '../ids.ts'
 import type { World } from '../world.ts'
 
 const DIGITS = '0123456789'
@@ -15,8 +16,7 @@ interface Registration {
   challengeToken: string
   code: string
   expiresAt: number
-  person: Person
-  inviteKey: string | undefined
+  applicant: Applicant
 }
 
 interface PasswordReset {
@@ -59,31 +59,11 @@ export function authRoutes({ open, signedIn }: Routes, world: World) {
     user: currentUser(person),
   })
 
-  function requireAdmission(email: string, inviteKey: string | undefined) {
-    if (settings.registration === 'closed') throw forbidden('Registration is closed')
-    const domains = settings.allowedRegistrationDomains
-    if (domains.length > 0 && !domains.includes(email.split('@')[1] ?? '')) {
-      throw forbidden('Registration is not open to this e-mail address')
-    }
-    if (settings.registration === 'open') return
-    const invite = data.invites.find(
-      (each) => each.invite_key === inviteKey && each.status === 'pending',
-    )
-    if (!invite || invite.invited_email !== email) throw forbidden('This invite key is not valid')
-  }
-
-  function admit({ person, inviteKey }: Registration) {
-    const invite = data.invites.find((each) => each.invite_key === inviteKey)
-    if (invite) invite.status = 'accepted'
-    data.people.push(person)
-    return session(person)
-  }
-
   function sendCode(registration: Registration) {
     registration.code = newCode(6, DIGITS)
     registration.expiresAt = clock.now() + CODE_LIFETIME
     mail.send({
-      to: registration.person.email,
+      to: registration.applicant.email,
       subject: `Your ${settings.name} verification code`,
       text: `Enter ${registration.code} to finish creating your account. It works for 15 minutes.`,
       code: registration.code,
@@ -95,7 +75,7 @@ export function authRoutes({ open, signedIn }: Routes, world: World) {
       throw new ApiError(400, 'This code is not valid', { code: 'invalid_code' })
     }
     registrations.splice(registrations.indexOf(registration), 1)
-    return admit(registration)
+    return session(admit(world, registration.applicant))
   }
 
   open.get('/auth/config', {}, () => ({
@@ -130,30 +110,15 @@ export function authRoutes({ open, signedIn }: Routes, world: World) {
 
   open.post('/auth/register', { body: z.strictObject(newAccount) }, ({ body }) => {
     const { email, password, full_name, invite_key } = body
-    requireAdmission(email, invite_key)
+    requireAdmission(world, email, invite_key)
     requireGoodPassword(password, 'password')
     if (personWith(email)) throw conflict('An account with this e-mail address exists')
-    if (registrations.some(({ person }) => person.email === email)) {
+    if (registrations.some(({ applicant }) => applicant.email === email)) {
       throw conflict('A registration for this e-mail address awaits verification')
     }
-    const registration: Registration = {
-      challengeToken: newSecret(),
-      code: '',
-      expiresAt: 0,
-      inviteKey: invite_key,
-      person: {
-        id: newId(),
-        email,
-        password,
-        full_name,
-        role: 'member',
-        is_active: true,
-        created_at: isoTime(clock.now()),
-        timezone: null,
-        chat_suggestions_enabled: true,
-      },
-    }
-    if (!settings.email) return admit(registration)
+    const applicant = { email, password, full_name, inviteKey: invite_key }
+    if (!settings.email) return session(admit(world, applicant))
+    const registration = { challengeToken: newSecret(), code: '', expiresAt: 0, applicant }
     registrations.push(registration)
     sendCode(registration)
     return { verification_required: true, challenge_token: registration.challengeToken }
@@ -179,15 +144,13 @@ export function authRoutes({ open, signedIn }: Routes, world: World) {
     '/auth/register/recover',
     { body: z.strictObject({ ...newAccount, code: z.string() }) },
     ({ body }) => {
-      requireAdmission(body.email, body.invite_key)
       requireGoodPassword(body.password, 'password')
-      const registration = registrations.find(({ person }) => person.email === body.email)
-      const recovered = complete(registration, body.code)
-      Object.assign(data.person(recovered.user.id), {
-        password: body.password,
-        full_name: body.full_name,
-      })
-      return recovered
+      const registration = registrations.find(({ applicant }) => applicant.email === body.email)
+      const { password, full_name } = body
+      if (registration?.code === body.code) {
+        Object.assign(registration.applicant, { password, full_name })
+      }
+      return complete(registration, body.code)
     },
   )
 

@@ -1,29 +1,128 @@
+import type { DeploymentClock } from '../clock.ts'
 import { notFound } from '../http/errors.ts'
-import { samplePeople, type Person } from './people.ts'
+import type { Settings } from '../settings.ts'
+import type { EventHub } from '../sockets/eventHub.ts'
+import { createAccessDesk, type AccessDesk } from './access.ts'
+import {
+  noOAuthClient,
+  type AiProvider,
+  type EmailSetup,
+  type Invite,
+  type ModelSelection,
+  type OAuthClient,
+} from './administration.ts'
+import type { Agent } from './agents.ts'
+import { createBuilderStore, type BuilderStore } from './builder.ts'
+import type { CalendarEvent, CalendarSource } from './calendar.ts'
+import { createChatStore, type ChatStore } from './chats.ts'
+import type { AccountConnection, ToolServer, WorkspaceApp } from './connections.ts'
+import type { EmailDraft } from './emailDrafts.ts'
+import { createInbox, type Inbox } from './inbox.ts'
+import { createClassificationDesk, type ClassificationDesk } from './knowledge/classification.ts'
+import { createKnowledgeStore, type KnowledgeStore } from './knowledge/store.ts'
+import type { Person } from './people.ts'
+import { createRunStore, type RunStore } from './runs.ts'
+import type { Schedule } from './schedules.ts'
+import type { Attachment, DroppedBatch, Pin } from './uploads.ts'
 
-export interface Invite {
-  id: string
-  invited_email: string
-  invite_key: string
-  status: 'pending' | 'accepted' | 'revoked'
-}
-
-/** Everything the deployment keeps, as plain records. */
+/** Everything the deployment keeps, as plain records and the stores that look after some of them. */
 export interface Data {
   people: Person[]
-  invites: Invite[]
   person(id: string): Person
+  knowledge: KnowledgeStore
+  classification: ClassificationDesk
+  access: AccessDesk
+  chats: ChatStore
+  runs: RunStore
+  inbox: Inbox
+  builder: BuilderStore
+  agents: Agent[]
+  schedules: Schedule[]
+  calendar: { sources: CalendarSource[]; events: CalendarEvent[] }
+
+  attachments: { user_id: string; attachment: Attachment }[]
+  emailDrafts: EmailDraft[]
+  fileDrops: DroppedBatch[]
+  pins: Pin[]
+
+  connections: AccountConnection[]
+  toolServers: ToolServer[]
+  /** Person to the label of their Slack connection. */
+  slack: Map<string, string>
+
+  invites: Invite[]
+  emailSetup: EmailSetup
+  aiProviders: AiProvider[]
+  models: Record<'chat' | 'image' | 'small' | 'review', ModelSelection>
+  veskEnabled: boolean
+  workspaceApps: WorkspaceApp[]
+  /** Search and image services that an administrator can install. */
+  toolProviders: { app_key: string; label: string; kind: 'search' | 'images'; url: string }[]
+  oauth: { google: OAuthClient; microsoft: OAuthClient }
+  accessChats: { id: string; messages: { id: string; role: string; content: string }[] }[]
+
+  /** Waits until a person decides an approval or a proposal. */
+  decision(id: string): Promise<'allow' | 'deny'>
+  decided(id: string, decision: 'allow' | 'deny'): void
 }
 
-export function createData(now: number): Data {
-  const people = samplePeople(now)
+const noModel: ModelSelection = { provider_config_id: null, model: null }
+
+/** A deployment on its first day: nobody and nothing in it. */
+export function createEmptyData(
+  clock: DeploymentClock,
+  events: EventHub,
+  settings: Settings,
+): Data {
+  const people: Person[] = []
+  const knowledge = createKnowledgeStore(clock, events, people, () => settings.companyWideSearch)
+  const waiting = new Map<string, (decision: 'allow' | 'deny') => void>()
   return {
     people,
-    invites: [],
     person(id) {
       const person = people.find((each) => each.id === id)
       if (!person) throw notFound('No such person')
       return person
+    },
+    knowledge,
+    classification: createClassificationDesk(knowledge, clock),
+    access: createAccessDesk(clock, events, people, knowledge),
+    chats: createChatStore(clock),
+    runs: createRunStore(clock),
+    inbox: createInbox(clock, events),
+    builder: createBuilderStore(clock),
+    agents: [],
+    schedules: [],
+    calendar: { sources: [], events: [] },
+    attachments: [],
+    emailDrafts: [],
+    fileDrops: [],
+    pins: [],
+    connections: [],
+    toolServers: [],
+    slack: new Map(),
+    invites: [],
+    emailSetup: {
+      provider: 'resend',
+      sender_name: settings.name,
+      from_address: 'hello@northlight.example',
+      api_key: null,
+      enabled: false,
+      status: 'unverified',
+      last_validated_at: null,
+      last_validation_error: null,
+    },
+    aiProviders: [],
+    models: { chat: noModel, image: noModel, small: noModel, review: noModel },
+    veskEnabled: false,
+    workspaceApps: [],
+    toolProviders: [],
+    oauth: { google: noOAuthClient, microsoft: noOAuthClient },
+    accessChats: [],
+    decision: (id) => new Promise((decide) => waiting.set(id, decide)),
+    decided(id, decision) {
+      waiting.get(id)?.(decision)
+      waiting.delete(id)
     },
   }
 }

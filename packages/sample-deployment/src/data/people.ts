@@ -1,6 +1,3 @@
-import { DAY, isoTime } from '../clock.ts'
-import { stableId } from '../ids.ts'
-
 export type WorkspaceRole = 'member' | 'admin' | 'super_admin'
 
 export interface Person {
@@ -16,7 +13,6 @@ export interface Person {
   chat_suggestions_enabled: boolean
 }
 
-export const SAMPLE_PASSWORD = 'northlight-2026'
 export const DEPLOYMENT_TIMEZONE = 'Europe/Lisbon'
 
 /** A person as the API shows them to themselves. */
@@ -24,28 +20,3 @@ export const currentUser = ({ password: _password, ...person }: Person) => ({
   ...person,
   effective_timezone: person.timezone ?? DEPLOYMENT_TIMEZONE,
 })
-
-export function samplePeople(now: number): Person[] {
-  const person = (
-    name: string,
-    fullName: string,
-    role: WorkspaceRole,
-    joinedDaysAgo: number,
-  ): Person => ({
-    id: stableId(`person ${name}`),
-    email: `${name}@northlight.example`,
-    password: SAMPLE_PASSWORD,
-    full_name: fullName,
-    role,
-    is_active: true,
-    created_at: isoTime(now - joinedDaysAgo * DAY),
-    timezone: null,
-    chat_suggestions_enabled: true,
-  })
-  return [
-    person('maria', 'Maria Lindqvist', 'member', 640),
-    person('ines', 'Ines Carvalho', 'member', 511),
-    person('tomas', 'Tomás Rey', 'member', 388),
-    person('admin', 'Jonas Weber', 'super_admin', 702),
-  ]
-}

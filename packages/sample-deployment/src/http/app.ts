@@ -14,8 +14,8 @@ const switchableCors = (settings: Settings): MiddlewareHandler<Env> => {
 }
 
 /** Notes the request and whose token it carries before anything can go wrong with it. */
-const record =
-  (traffic: Traffic, { data, sessions }: World): MiddlewareHandler<Env> =>
+export const record =
+  (traffic: Traffic, world?: World): MiddlewareHandler<Env> =>
   async (context, next) => {
     const { method, raw } = context.req
     const url = new URL(raw.url)
@@ -30,9 +30,9 @@ const record =
     context.set('log', log)
     context.set('caller', null)
     const token = /^Bearer (.+)$/.exec(headers['authorization'] ?? '')?.[1]
-    if (token) {
-      const { state, userId } = sessions.inspect(token)
-      const owner = userId ? data.person(userId) : null
+    if (token && world) {
+      const { state, userId } = world.sessions.inspect(token)
+      const owner = world.data.people.find(({ id }) => id === userId)
       log.token = state
       log.owner = owner?.email ?? null
       if (state === 'valid' && owner?.is_active) context.set('caller', owner)

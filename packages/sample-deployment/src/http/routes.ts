@@ -46,7 +46,7 @@ type Door<Caller extends object> = Record<Method, Define<Caller>>
 
 /** Three ways into the API: for anyone, with an access token, and for administrators. */
 export interface Routes {
-  open: Door<object>
+  open: Door<{ caller: Person | null }>
   signedIn: Door<{ user: Person }>
   administrators: Door<{ user: Person }>
 }
@@ -85,7 +85,7 @@ function requireCaller(context: Context<Env>): Person {
   throw new ApiError(401, 'Sign in to continue', { code: 'unauthorized' })
 }
 
-const anyone = () => ({})
+const anyone = (context: Context<Env>) => ({ caller: context.get('caller') })
 const signedIn = (context: Context<Env>) => ({ user: requireCaller(context) })
 const administrator = (context: Context<Env>) => {
   const user = requireCaller(context)

@@ -1,4 +1,5 @@
-import type { IncomingMessage, Server } from 'node:http'
+import type { ServerType } from '@hono/node-server'
+import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import type { Person } from '../data/people.ts'
@@ -32,7 +33,7 @@ export interface SocketServer {
   /** Sends a frame as it is, whatever it says. */
   emit(frame: unknown, which?: Which): void
   readonly open: number
-  attach(server: Server): void
+  attach(server: ServerType): void
 }
 
 interface OpenSocket {

@@ -1,0 +1,68 @@
+import { z } from 'zod'
+import { isoTime } from '../clock.ts'
+import type { InboxNotification } from '../data/inbox.ts'
+import type { Person } from '../data/people.ts'
+import { conflict, forbidden, notFound } from '../http/errors.ts'
+import type { Routes } from '../http/routes.ts'
+import { wholeNumber } from '../http/schemas.ts'
+import type { World } from '../world.ts'
+
+const PAGE = 20
+
+export function inboxRoutes({ signedIn }: Routes, { clock, data, events }: World) {
+  const { inbox } = data
+  const now = () => isoTime(clock.now())
+
+  /** Workflow notices speak the newer protocol and are left out for whoever does not. */
+  const received = (user: Person, protocol: number | undefined) =>
+    inbox
+      .of(user)
+      .filter(({ status }) => status === 'active')
+      .filter(({ origin }) => protocol === 3 || origin !== 'workflow_trigger')
+
+  const listQuery = z.strictObject({
+    status: z.enum(['unread', 'read', 'all']),
+    limit: wholeNumber.optional(),
+    cursor: z.string().optional(),
+    protocol: z.literal('3').transform(Number).optional(),
+  })
+  signedIn.get('/notifications', { query: listQuery }, ({ query, user }) => {
+    const wanted = received(user, query.protocol).filter(
+      ({ read_at }) => query.status === 'all' || (read_at === null) === (query.status === 'unread'),
+    )
+    const start = query.cursor ? wanted.findIndex(({ id }) => id === query.cursor) + 1 : 0
+    const limit = query.limit ?? (query.status === 'unread' ? wanted.length : PAGE)
+    const items = wanted.slice(start, start + limit)
+    const more = wanted.length > start + limit
+    return { items, next_cursor: more ? (items.at(-1)?.id ?? null) : null }
+  })
+
+  function markRead(notification: InboxNotification, user: Person) {
+    if (notification.read_at) return
+    notification.read_at = now()
+    const read = { id: notification.id, read_at: notification.read_at }
+    events.publish('notifications', 'notification.read', read, { to: [user.id] })
+  }
+  signedIn.post('/notifications/read-all', {}, ({ user }) => {
+    const unread = inbox.of(user).filter(({ read_at }) => read_at === null)
+    unread.forEach((notification) => markRead(notification, user))
+    return { updated: unread.length }
+  })
+  signedIn.post('/notifications/:id/read', {}, ({ param, user }) => {
+    const notification = inbox.of(user).find(({ id }) => id === param('id'))
+    if (!notification) throw notFound('No such notification')
+    markRead(notification, user)
+    return notification
+  })
+  signedIn.post('/notifications/:id/retract', {}, ({ param, user }) => {
+    const sent = inbox.find(param('id'))
+    if (!sent) throw notFound('No such notification')
+    if (sent.notification.sender.id !== user.id)
+      throw forbidden('You did not send this notification')
+    if (sent.notification.status === 'retracted') throw conflict('This notification was taken back')
+    sent.notification.status = 'retracted'
+    const retracted = { id: sent.notification.id }
+    events.publish('notifications', 'notification.retracted', retracted, { to: [sent.userId] })
+    return sent.notification
+  })
+}

@@ -1,0 +1,68 @@
+/** A personal account at an outside service. */
+export interface AccountConnection {
+  user_id: string
+  provider: 'google' | 'microsoft'
+  email: string
+  connected_at: string
+  updated_at: string
+}
+
+/** A person's own tool server. Header values are kept and never shown. */
+export interface ToolServer {
+  id: string
+  user_id: string
+  /** The catalogue app it belongs to, or null for one that the person added. */
+  app_key: string | null
+  name: string
+  transport: 'streamable_http' | 'sse'
+  url: string | null
+  bearer_token_env_var: string | null
+  headers: Record<string, string>
+  header_env: Record<string, string>
+  enabled: boolean
+  auth_required: boolean
+  last_error: string | null
+  status: string
+}
+
+/** An application that the whole deployment shares behind one credential. */
+export interface WorkspaceApp {
+  id: string
+  app_key: string
+  label: string
+  url: string | null
+  transport: 'streamable_http' | 'sse'
+  auth_mode: 'oauth' | 'api_key'
+  kind: 'search' | 'images' | null
+  configured: boolean
+  enabled: boolean
+  auth_required: boolean
+  oauth_authorized_at: string | null
+  /** People who switched it off for themselves. */
+  switched_off_by: string[]
+}
+
+export const catalogueApps: Record<string, string> = {
+  notion: 'Notion',
+  jira: 'Jira',
+  linear: 'Linear',
+  github: 'GitHub',
+}
+
+export const toolServerRecord = (server: ToolServer) => ({
+  id: server.id,
+  label: server.name,
+  transport: server.transport,
+  url: server.url,
+  command: null,
+  bearer_token_env_var: server.bearer_token_env_var,
+  header_keys: Object.keys(server.headers),
+  header_env: server.header_env,
+  enabled: server.enabled,
+  auth_required: server.auth_required,
+  last_error: server.last_error,
+  has_headers: Object.keys(server.headers).length > 0,
+  has_env: Object.keys(server.header_env).length > 0,
+})
+
+export const workspaceAppRecord = ({ switched_off_by: _personal, ...app }: WorkspaceApp) => app

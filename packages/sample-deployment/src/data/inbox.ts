@@ -1,0 +1,58 @@
+import { isoTime, type DeploymentClock } from '../clock.ts'
+import { newId } from '../ids.ts'
+import type { EventHub } from '../sockets/eventHub.ts'
+import type { Person } from './people.ts'
+
+export interface InboxNotification {
+  id: string
+  created_at: string
+  read_at: string | null
+  status: 'active' | 'retracted'
+  priority: 'high' | 'normal'
+  origin: string | null
+  origin_ref: Record<string, unknown> | null
+  sender: { id: string; full_name: string | null }
+  body: string
+  conversation_id: string | null
+  document_path: string | null
+}
+
+type NewNotification = Pick<InboxNotification, 'body'> & Partial<InboxNotification>
+
+export interface Inbox {
+  /** A person's notifications, the newest first. */
+  of(user: Person): InboxNotification[]
+  find(id: string): { notification: InboxNotification; userId: string } | undefined
+  /** Delivers a notification and tells the receiver's open windows. */
+  send(to: Person, from: Person, notification: NewNotification): InboxNotification
+}
+
+export function createInbox(clock: DeploymentClock, events: EventHub): Inbox {
+  const received: { notification: InboxNotification; userId: string }[] = []
+  return {
+    of: (user) =>
+      received
+        .filter(({ userId }) => userId === user.id)
+        .map(({ notification }) => notification)
+        .sort((one, other) => other.created_at.localeCompare(one.created_at)),
+    find: (id) => received.find(({ notification }) => notification.id === id),
+    send(to, from, given) {
+      const notification: InboxNotification = {
+        id: newId(),
+        created_at: isoTime(clock.now()),
+        read_at: null,
+        status: 'active',
+        priority: 'normal',
+        origin: null,
+        origin_ref: null,
+        sender: { id: from.id, full_name: from.full_name },
+        conversation_id: null,
+        document_path: null,
+        ...given,
+      }
+      received.push({ notification, userId: to.id })
+      events.publish('notifications', 'notification.received', { notification }, { to: [to.id] })
+      return notification
+    },
+  }
+}

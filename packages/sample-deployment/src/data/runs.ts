@@ -1,0 +1,252 @@
+import { isoTime, type DeploymentClock } from '../clock.ts'
+import { notFound } from '../http/errors.ts'
+import { newId, stableId } from '../ids.ts'
+import type { Person } from './people.ts'
+
+export type RunStatus =
+  | 'queued'
+  | 'running'
+  | 'waiting_for_approval'
+  | 'succeeded'
+  | 'failed'
+  | 'cancelled'
+  | 'stopped'
+  | 'timed_out'
+
+export interface RunScope {
+  space_ids: string[]
+  access: 'read_only' | 'read_write'
+}
+
+export interface RunArtifact {
+  id: string
+  run_id: string
+  filename: string
+  media_type: string
+  size: number
+  provenance: Record<string, string | number> | null
+  loomwell_destination_path: string | null
+  created_at: string
+}
+
+export interface RunDocumentDiff {
+  document_id: string
+  canonical_path: string
+  revision_before: string | null
+  revision_after: string
+  has_intervening_writers: boolean
+  created_at: string
+  updated_at: string
+}
+
+/** The whole state of one background run, with exactly the keys that clients admit. */
+export interface Run {
+  id: string
+  conversation_id: string
+  parent_turn_id: string
+  parent_generation: number
+  launch_order: number
+  alias: string
+  alias_catalogue_version: number
+  agent_selector: string
+  agent_definition_id: string | null
+  agent_name: string
+  agent_deleted: boolean
+  identity_color_key: string
+  identity_palette_version: number
+  status: RunStatus
+  task: string
+  requested_scope: RunScope
+  effective_scope: RunScope
+  model: { provider: string; model: string }
+  thinking: { level: string }
+  delegated_result: string | null
+  delegated_error: string | null
+  event_seq: number
+  output_seq: number
+  working_list_cleared_at: string | null
+  parent_active: boolean
+  created_at: string
+  updated_at: string
+  completed_at: string | null
+  artifacts: RunArtifact[]
+  document_diffs: RunDocumentDiff[]
+}
+
+/** The shapes that the `data` of each kind of event has. */
+export interface RunEventData {
+  status: { status: RunStatus }
+  activity: {
+    tool: string
+    group: string | null
+    state?: 'running' | 'succeeded' | 'failed'
+    operation_id?: string
+  }
+  output_delta: { delta: string; output_seq: number }
+  approval: {
+    approval_id: string
+    tool_call_id: string
+    action_hash: string
+    policy_generation: number
+    state: 'pending' | 'allowed' | 'denied' | 'superseded' | 'expired'
+    message: string
+  }
+  steering: { message: string }
+  result: { final_response: string }
+  error: { code: string; message: string; retryable: boolean }
+  reasoning_summary: { text: string; attempt: number }
+  attempt_reset: { attempt: number; reason: 'steering' | 'provider_recovery' }
+}
+
+export interface RunEvent<Kind extends keyof RunEventData = keyof RunEventData> {
+  id: string
+  run_id: string
+  event_seq: number
+  kind: Kind
+  data: RunEventData[Kind]
+  created_at: string
+}
+
+/** An approval that waits for a person, as its card reads it. */
+export interface RunApproval {
+  id: string
+  run_id: string
+  parent_turn_id: string
+  tool_call_id: string
+  action_hash: string
+  policy_generation: number
+  safe_preview: { operation: string; kind: string; summary: string }
+  state: 'pending'
+  created_at: string
+  updated_at: string
+}
+
+type NewRun = Pick<
+  Run,
+  'conversation_id' | 'parent_turn_id' | 'alias' | 'agent_selector' | 'agent_name' | 'task'
+>
+
+export interface RunStore {
+  readonly runs: Run[]
+  launch(run: NewRun, owner: Person): Run
+  run(id: string, user: Person): Run
+  of(user: Person): Run[]
+  events(runId: string): readonly RunEvent[]
+  /** Adds the next event of a run, changes the run by it, and tells the listeners. */
+  append<Kind extends keyof RunEventData>(run: Run, kind: Kind, data: RunEventData[Kind]): RunEvent
+  /** Hears of every event of every run, after the run has changed. */
+  onEvent(listener: (run: Run, event: RunEvent) => void): () => void
+  pendingApprovals(conversationId: string): RunApproval[]
+}
+
+export const isFinished = (status: RunStatus): boolean =>
+  ['succeeded', 'failed', 'cancelled', 'stopped', 'timed_out'].includes(status)
+
+const COLOURS = ['teal', 'amber', 'violet', 'rose', 'sky', 'lime']
+
+function pendingApproval(run: Run, events: readonly RunEvent[]): RunApproval | null {
+  const asked = events.findLast(({ kind }) => kind === 'approval')
+  if (run.status !== 'waiting_for_approval' || !asked || !('approval_id' in asked.data)) return null
+  const { approval_id, tool_call_id, action_hash, policy_generation, message } = asked.data
+  return {
+    id: approval_id,
+    run_id: run.id,
+    parent_turn_id: run.parent_turn_id,
+    tool_call_id,
+    action_hash,
+    policy_generation,
+    safe_preview: { operation: 'controlled_action', kind: 'other', summary: message },
+    state: 'pending',
+    created_at: asked.created_at,
+    updated_at: asked.created_at,
+  }
+}
+
+export function createRunStore(clock: DeploymentClock): RunStore {
+  const now = () => isoTime(clock.now())
+  const owners = new Map<string, string>()
+  const logs = new Map<string, RunEvent[]>()
+  const listeners = new Set<(run: Run, event: RunEvent) => void>()
+
+  /** What an event means for the run that it belongs to. */
+  function apply(run: Run, { kind, data }: RunEvent) {
+    if (kind === 'status' && 'status' in data) {
+      run.status = data.status
+      run.completed_at = isFinished(data.status) ? now() : null
+    }
+    if ('output_seq' in data) run.output_seq = data.output_seq
+    if ('final_response' in data) run.delegated_result = data.final_response
+    if (kind === 'error' && 'message' in data) run.delegated_error = data.message
+  }
+
+  const store: RunStore = {
+    runs: [],
+    launch(given, owner) {
+      const siblings = store.runs.filter((run) => run.conversation_id === given.conversation_id)
+      const run: Run = {
+        id: newId(),
+        parent_generation: 1,
+        launch_order: siblings.length + 1,
+        alias_catalogue_version: 1,
+        agent_definition_id: stableId(`agent ${given.agent_selector}`),
+        agent_deleted: false,
+        identity_color_key: COLOURS[siblings.length % COLOURS.length] ?? 'teal',
+        identity_palette_version: 1,
+        status: 'queued',
+        requested_scope: { space_ids: [], access: 'read_only' },
+        effective_scope: { space_ids: [], access: 'read_only' },
+        model: { provider: 'Northlight AI', model: 'lumen-2' },
+        thinking: { level: 'medium' },
+        delegated_result: null,
+        delegated_error: null,
+        event_seq: 0,
+        output_seq: 0,
+        working_list_cleared_at: null,
+        parent_active: true,
+        created_at: now(),
+        updated_at: now(),
+        completed_at: null,
+        artifacts: [],
+        document_diffs: [],
+        ...given,
+      }
+      store.runs.push(run)
+      owners.set(run.id, owner.id)
+      store.append(run, 'status', { status: 'queued' })
+      return run
+    },
+    run(id, user) {
+      const run = store.runs.find((each) => each.id === id)
+      if (!run || owners.get(id) !== user.id) throw notFound('No such run')
+      return run
+    },
+    of: (user) => store.runs.filter(({ id }) => owners.get(id) === user.id),
+    events: (runId) => logs.get(runId) ?? [],
+    append(run, kind, data) {
+      const log = logs.get(run.id) ?? []
+      const event: RunEvent = {
+        id: newId(),
+        run_id: run.id,
+        event_seq: log.length + 1,
+        kind,
+        data,
+        created_at: now(),
+      }
+      logs.set(run.id, [...log, event])
+      run.event_seq = event.event_seq
+      run.updated_at = event.created_at
+      apply(run, event)
+      listeners.forEach((listener) => listener(run, event))
+      return event
+    },
+    onEvent(listener) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    pendingApprovals: (conversationId) =>
+      store.runs
+        .filter((run) => run.conversation_id === conversationId)
+        .flatMap((run) => pendingApproval(run, store.events(run.id)) ?? []),
+  }
+  return store
+}

@@ -1,0 +1,18 @@
+import type { Recurrence } from './recurrence.ts'
+
+export interface Schedule {
+  id: string
+  user_id: string
+  title: string
+  prompt: string
+  kind: 'one_shot' | 'recurring'
+  recurrence: Recurrence | null
+  timezone: string
+  status: 'scheduled' | 'active' | 'completed' | 'cancelled'
+  next_run: string | null
+  last_run_at: string | null
+  /** Where its runs post. */
+  conversation_id: string | null
+  created_at: string
+  updated_at: string
+}

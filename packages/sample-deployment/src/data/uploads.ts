@@ -1,0 +1,67 @@
+import { newId } from '../ids.ts'
+
+const TEXT_NAMES = /\.(md|markdown|mdx|html?|txt|json|ya?ml)\b/i
+
+/** A file that waits to travel with a chat message. */
+export interface Attachment {
+  status: 'ready'
+  path: string
+  filename: string
+  content_type: string
+  size_bytes: number
+  kind: 'file_asset' | 'loomwell_document'
+  file_id?: string
+  pointer_id?: string
+  extraction_status?: 'succeeded'
+  document_id?: string
+}
+
+export function attachmentOf(
+  filename: string,
+  content_type: string,
+  size_bytes: number,
+  file_id = newId(),
+): Attachment {
+  const common = {
+    status: 'ready' as const,
+    path: `~/attachments/${file_id}/${filename}`,
+    filename,
+    content_type: content_type || 'application/octet-stream',
+    size_bytes,
+  }
+  return TEXT_NAMES.test(filename)
+    ? { ...common, kind: 'loomwell_document', document_id: file_id }
+    : {
+        ...common,
+        kind: 'file_asset',
+        file_id,
+        pointer_id: newId(),
+        extraction_status: 'succeeded',
+      }
+}
+
+/** Files that somebody dropped in together, and what became of each. */
+export interface DroppedBatch {
+  batch_id: string
+  user_id: string
+  /** How often its status was asked for. */
+  reads: number
+  files: {
+    id: string
+    filename: string
+    path: string
+    status: 'completed' | 'failed'
+    error: string | null
+  }[]
+}
+
+/** A document on somebody's application rail. */
+export interface Pin {
+  id: string
+  user_id: string
+  document_id: string | null
+  path: string
+  title: string
+  icon: string
+  position: number
+}

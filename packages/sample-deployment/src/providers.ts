@@ -1,0 +1,151 @@
+import { createAdaptorServer } from '@hono/node-server'
+import { Hono } from 'hono'
+import { html } from 'hono/html'
+import { createServer } from 'node:https'
+import type { Person } from './data/people.ts'
+import { newId, newSecret } from './ids.ts'
+import { listen, stop } from './http/listen.ts'
+
+/** One visit to an outside sign-in page, from the address handed out to what the person chose there. */
+export interface Authorization {
+  id: string
+  provider: string
+  state: string
+  code: string
+  url: string
+  /** Where the browser goes afterwards; without it the person closes the page. */
+  redirectUri: string | null
+  /** The account that was chosen, "denied", or null while the person has not decided. */
+  outcome: { email: string } | 'denied' | null
+}
+
+/** Google, Microsoft and tool servers, as far as a deployment sends people there. */
+export interface Providers {
+  begin(provider: string, redirectUri?: string): Promise<Authorization>
+  find(id: string): Authorization | undefined
+  byCode(code: string, state: string): Authorization | undefined
+  /** What a person does on the page, for tests that open no browser. */
+  decide(url: string, outcome: { email: string } | 'denied'): void
+  close(): Promise<void>
+}
+
+const page = (provider: string, body: unknown) =>
+  html`<!doctype html>
+    <meta charset="utf-8" />
+    <title>Sign in with ${provider}</title>
+    <style>
+      body {
+        font: 15px/1.5 system-ui;
+        max-width: 22rem;
+        margin: 4rem auto;
+        color: #1f1e1b;
+      }
+      button {
+        display: block;
+        width: 100%;
+        margin: 0.5rem 0;
+        padding: 0.6rem;
+        font: inherit;
+        text-align: left;
+        background: #fff;
+        border: 1px solid #d5d1c8;
+        border-radius: 8px;
+        cursor: pointer;
+      }
+      .quiet {
+        text-align: center;
+        color: #5d5a53;
+        border-color: transparent;
+      }
+    </style>
+    ${body}`
+
+export function createProviders(people: readonly Person[]): Providers {
+  const authorizations: Authorization[] = []
+  const byState = (state: string | undefined) =>
+    authorizations.find((authorization) => authorization.state === state)
+
+  const app = new Hono()
+  app.get('/authorize', (context) => {
+    const authorization = byState(context.req.query('state'))
+    if (!authorization) return context.notFound()
+    const { provider } = authorization
+    return context.html(
+      page(
+        provider,
+        html`<h1>${provider}</h1>
+          <p>A sample of the page where people allow access.</p>
+          <form method="post">
+            ${people.map(
+              ({ email, full_name }) =>
+                html`<button name="email" value="${email}">
+                  Allow as <b>${full_name}</b><br />${email}
+                </button>`,
+            )}
+            <button class="quiet" name="email" value="">Deny</button>
+          </form>`,
+      ),
+    )
+  })
+  app.post('/authorize', async (context) => {
+    const authorization = byState(context.req.query('state'))
+    if (!authorization) return context.notFound()
+    const { email } = await context.req.parseBody()
+    authorization.outcome = typeof email === 'string' && email ? { email } : 'denied'
+    const { code, outcome, provider, redirectUri, state } = authorization
+    if (!redirectUri) return context.html(page(provider, html`<p>You can close this window.</p>`))
+    const target = new URL(redirectUri)
+    target.searchParams.set('state', state)
+    if (outcome === 'denied') target.searchParams.set('error', 'access_denied')
+    else target.searchParams.set('code', code)
+    return context.redirect(target.href)
+  })
+
+  /** Clients open nothing but https, so the page has a certificate that it signed itself. */
+  async function start() {
+    const { generate } = await import('selfsigned')
+    const certificate = await generate([{ name: 'commonName', value: '127.0.0.1' }], {
+      keyType: 'ec',
+    })
+    const server = createAdaptorServer({
+      fetch: app.fetch,
+      createServer,
+      serverOptions: { key: certificate.private, cert: certificate.cert },
+    })
+    const port = await listen(server, 0)
+    return { server, origin: `https://127.0.0.1:${port}` }
+  }
+  let started: ReturnType<typeof start> | null = null
+
+  return {
+    async begin(provider, redirectUri) {
+      started ??= start()
+      const { origin } = await started
+      const state = newSecret()
+      const authorization = {
+        id: newId(),
+        provider,
+        state,
+        code: newSecret(),
+        url: `${origin}/authorize?state=${state}`,
+        redirectUri: redirectUri ?? null,
+        outcome: null,
+      }
+      authorizations.push(authorization)
+      return authorization
+    },
+    find: (id) => authorizations.find((authorization) => authorization.id === id),
+    byCode: (code, state) =>
+      authorizations.find(
+        (authorization) => authorization.code === code && authorization.state === state,
+      ),
+    decide(url, outcome) {
+      const authorization = authorizations.find((each) => each.url === url)
+      if (!authorization) throw new Error(`Nobody was sent to ${url}`)
+      authorization.outcome = outcome
+    },
+    async close() {
+      if (started) await stop((await started).server)
+    },
+  }
+}

@@ -1,0 +1,33 @@
+import type { World } from '../world.ts'
+import { seedChats } from './chats.ts'
+import { seedAdministration, seedCalendar, seedInbox, seedPins, seedSchedules } from './desk.ts'
+import { seedKnowledge } from './knowledge.ts'
+import { createTeam } from './people.ts'
+
+export interface TeamOptions {
+  /** Folders besides the real ones, for trying large trees. */
+  extraFolders?: number
+  /** Whether there is a shared root beside the Spaces; older deployments have none. */
+  workspace?: boolean
+}
+
+/** Northlight: four people, a desk lamp, and a launch three weeks from now, whenever that is. */
+export function seedTeam(world: World, { extraFolders = 0, workspace = true }: TeamOptions) {
+  const team = createTeam(world.clock.now())
+  world.data.people.push(...Object.values(team))
+  seedAdministration(world, team)
+  seedKnowledge(world, team, workspace)
+  seedChats(world, team)
+  seedInbox(world, team)
+  seedSchedules(world, team)
+  seedCalendar(world, team)
+  seedPins(world, team)
+  for (let number = 1; number <= extraFolders; number += 1) {
+    world.data.knowledge.create(
+      { kind: 'folder', path: `operations/Archive ${number}` },
+      team.tomas,
+    )
+  }
+  // Nobody was there to hear how all this came about.
+  world.events.forget('knowledge')
+}
