@@ -47,6 +47,3 @@ export const knowledgeAssetContentPath = (path: string, query: string): string =
 
 export const knowledgeAssetByIdPath = (assetId: unknown, query: string): string =>
   `/knowledge/file-assets/by-id/${encodeIdentifier(assetId)}/content${query}`
-
-export const fileDropStatusPath = (batchId: unknown): string =>
-  `/file-drops/${encodeIdentifier(batchId)}`
