@@ -1,0 +1,55 @@
+import { LW_ERROR_MARKER, type ErrorEnvelope } from '@shared/bridge'
+import { isRecord, parseJson, textOf } from '@shared/json/records'
+import {
+  parseLoomwellFailure,
+  prefixedFailureMessage,
+  type LoomwellErrorCode,
+  type LoomwellFailure,
+} from '@shared/loomwellProtocol'
+
+/** A request that a deployment refused, or that the main process could not make. */
+export class LoomwellHttpError extends Error {
+  override readonly name = 'LoomwellHttpError'
+
+  constructor(
+    /** Begins with the code and ": " where the deployment worded it; `formatLoomwellError` shows it. */
+    message: string,
+    readonly code?: LoomwellErrorCode,
+    /** 0 when no answer is known. */
+    readonly httpStatus = 0,
+    readonly detail?: unknown,
+  ) {
+    super(message)
+  }
+}
+
+export const httpErrorFromFailure = (failure: LoomwellFailure): LoomwellHttpError =>
+  new LoomwellHttpError(
+    prefixedFailureMessage(failure),
+    failure.code,
+    failure.status,
+    failure.detail,
+  )
+
+export const parseLoomwellHttpError = (raw: string, status: number): LoomwellHttpError =>
+  httpErrorFromFailure(parseLoomwellFailure(status, raw))
+
+/** Whether a reply of the main process stands for a failed request. */
+export const isLwErrorMarker = (value: unknown): value is ErrorEnvelope =>
+  isRecord(value) && typeof value[LW_ERROR_MARKER] === 'string'
+
+const ENVELOPE_IN_TEXT = new RegExp(`${LW_ERROR_MARKER}:(\\{.*\\})`, 's')
+
+/** The failure in a text that crossed the bridge; the platform may have put words of its own in front. */
+export function rehydrateIpcError(raw: string): LoomwellHttpError {
+  const failure = parseJson(ENVELOPE_IN_TEXT.exec(raw)?.[1] ?? '')
+  if (!isRecord(failure)) return new LoomwellHttpError(raw)
+  const code = textOf(failure.code) || undefined
+  const message = String(failure.message ?? 'Loomwell request failed')
+  return new LoomwellHttpError(
+    code ? `${code}: ${message}` : message,
+    code,
+    typeof failure.status === 'number' ? failure.status : 0,
+    failure.details ?? failure.detail,
+  )
+}

@@ -1,0 +1,5 @@
+export * from './errors'
+export * from './errorWording'
+export * from './runtime'
+export * from './transport'
+export * from './sendCommand'

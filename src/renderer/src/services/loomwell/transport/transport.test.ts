@@ -1,0 +1,171 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
+import { apiBaseUrl } from '@shared/loomwellProtocol'
+import { createTestClock } from '@shared/testing/testClock'
+import { testSession } from '@shared/testing/testSession'
+import { systemClock } from '@shared/time/clock'
+import {
+  createLoomwellTransport,
+  formatLoomwellError,
+  LoomwellHttpError,
+  rehydrateIpcError,
+  type TransportPlatform,
+} from '.'
+
+const onWeb: TransportPlatform = {
+  clock: systemClock,
+  webCommands: (transport, command) => transport.fetchLoomwellJson(`/${command}`),
+}
+const onDesktop = (invoke: (command: string, args?: object) => unknown): TransportPlatform => ({
+  ...onWeb,
+  bridge: { invoke: async (command, args) => invoke(command, args) },
+})
+const never = () => new Promise<never>(() => undefined)
+
+describe('requests to a deployment', () => {
+  let deployment: SampleDeployment
+  beforeAll(async () => {
+    deployment = await createSampleDeployment()
+  })
+  afterEach(() => deployment.faults.clear())
+  afterAll(() => deployment.close())
+
+  const session = () => testSession(apiBaseUrl(deployment.origin))
+
+  it('carry the newest token of their session, and none when they are public', async () => {
+    const maria = session()
+    const transport = createLoomwellTransport(maria, onWeb)
+    maria.renewToken()
+    await transport.loomwellInvoke('health', {})
+    await transport.fetchLoomwellJson('/health', { isPublic: true })
+    const sent = deployment.traffic.to('GET', '/v1/health').map(({ headers }) => headers)
+    expect(sent.map(({ authorization }) => authorization)).toEqual(['Bearer token-1', undefined])
+  })
+
+  it('tell the code, status and detail of a refusal', async () => {
+    const answer = { status: 409, body: { code: 'active_runs', message: 'Busy', details: [1] } }
+    deployment.faults.add({ answer, times: 2 })
+    const transport = createLoomwellTransport(session(), onWeb)
+    const refusal = {
+      name: 'LoomwellHttpError',
+      message: 'active_runs: Busy',
+      code: 'active_runs',
+      httpStatus: 409,
+      detail: [1],
+    }
+    await expect(transport.fetchLoomwellJson('/agents/1')).rejects.toMatchObject(refusal)
+    await expect(transport.fetchLoomwellForm('/files', new FormData())).rejects.toMatchObject(
+      refusal,
+    )
+  })
+
+  it('end the wait with the session, and leave the request to take its course', async () => {
+    const maria = session()
+    const body = { email: 'maria@northlight.example', password: 'wrong' }
+    const transport = createLoomwellTransport(maria, onWeb)
+    deployment.faults.add({ path: '/v1/auth/login', delayMs: 50 })
+    const answer = transport.fetchLoomwellJson('/auth/login', { method: 'POST', jsonBody: body })
+    maria.end()
+    await expect(answer).rejects.toMatchObject({ name: 'AbortError' })
+    await expect
+      .poll(() => deployment.traffic.to('POST', '/v1/auth/login').at(-1)?.status)
+      .toBe(401)
+  })
+
+  it('give up an upload after two minutes, unless its caller did before', async () => {
+    const clock = createTestClock()
+    const transport = createLoomwellTransport(session(), { ...onWeb, clock })
+    deployment.faults.add({ delayMs: 60_000, times: 2 })
+    const caller = new AbortController()
+    const late = transport.fetchLoomwellForm('/files', new FormData())
+    const cancelled = transport.fetchLoomwellForm('/files', new FormData(), {
+      signal: caller.signal,
+    })
+    const outcomes = Promise.allSettled([late, cancelled])
+    await clock.advance(60_000)
+    caller.abort(new Error('changed my mind'))
+    await clock.advance(60_000)
+    expect(await outcomes).toMatchObject([
+      { reason: { message: 'The upload timed out — please try again.', code: 'backend_error' } },
+      { reason: { message: 'changed my mind' } },
+    ])
+  })
+})
+
+describe('commands of a window of the program', () => {
+  it('carry the token of their session over any other', async () => {
+    const sent: unknown[] = []
+    const transport = createLoomwellTransport(
+      testSession('https://a.example/v1'),
+      onDesktop((...call) => sent.push(call)),
+    )
+    await transport.loomwellInvoke('loomwell_x', { accessToken: 'token of before', id: 7 })
+    expect(sent).toEqual([['loomwell_x', { accessToken: 'token-0', id: 7 }]])
+  })
+
+  it('end for a caller who stops waiting, whatever the main process does', async () => {
+    const caller = new AbortController()
+    const maria = testSession('https://a.example/v1')
+    const transport = createLoomwellTransport(maria, onDesktop(never))
+    const aborted = { name: 'AbortError', message: 'Aborted' }
+    const answer = transport.loomwellInvoke('loomwell_x', {}, caller.signal)
+    caller.abort()
+    await expect(answer).rejects.toMatchObject(aborted)
+    await expect(transport.loomwellInvoke('loomwell_x', {}, caller.signal)).rejects.toMatchObject(
+      aborted,
+    )
+    const other = transport.loomwellInvoke('loomwell_x', {})
+    maria.end()
+    await expect(other).rejects.toMatchObject(aborted)
+  })
+
+  it('fail with what the main process knows of the failure', async () => {
+    const failure = { code: 'not_found', status: 404, message: 'Not found' }
+    const transport = createLoomwellTransport(
+      testSession('https://a.example/v1'),
+      onDesktop(() => ({ __LWE__: JSON.stringify(failure) })),
+    )
+    await expect(transport.loomwellInvoke('loomwell_x', {})).rejects.toMatchObject({
+      message: 'not_found: Not found',
+      code: 'not_found',
+      httpStatus: 404,
+    })
+  })
+})
+
+it.each([
+  {
+    raw: 'Error invoking remote method: __LWE__:{"code":"active_runs",\n"message":"Busy","details":[1],"detail":2}',
+    error: { message: 'active_runs: Busy', code: 'active_runs', httpStatus: 0, detail: [1] },
+  },
+  {
+    raw: '__LWE__:{"status":500}',
+    error: { message: 'Loomwell request failed', code: undefined, httpStatus: 500 },
+  },
+  {
+    raw: 'Failed: __LWE__:{broken}',
+    error: { message: 'Failed: __LWE__:{broken}', httpStatus: 0 },
+  },
+  { raw: 'No active Instance.', error: { message: 'No active Instance.', code: undefined } },
+])('reads the failure in $raw', ({ raw, error }) => {
+  expect(rehydrateIpcError(raw)).toMatchObject(error)
+})
+
+const httpError = (code: string, message: string) => new LoomwellHttpError(message, code)
+
+it.each([
+  [httpError('unauthorized', 'unauthorized: Not signed in'), 'Server Error: Not signed in'],
+  [httpError('unauthorized', 'UNAUTHORIZED: Not signed in'), 'Server Error: Not signed in'],
+  [httpError('not_found', 'Gone'), 'Server Error: Gone'],
+  [httpError('validation_failed', 'validation_failed: No title'), 'Validation error: No title'],
+  [httpError('validation_failed', 'validation_failed: '), 'Validation error'],
+  [httpError('space_conflict', 'space_conflict: Name taken'), 'Name taken'],
+  [httpError('space_conflict', 'space_conflict: '), 'Space name is already in use.'],
+  [httpError('backend_error', 'Loomwell request timed out'), 'Server could not be reached'],
+  [new TypeError('Failed to fetch'), 'Server could not be reached'],
+  [new Error(''), 'Server Error'],
+  ['Boom', 'Server Error: Boom'],
+  [null, 'Server Error'],
+])('words %j as %j', (error, line) => {
+  expect(formatLoomwellError(error)).toBe(line)
+})

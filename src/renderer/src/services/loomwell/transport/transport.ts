@@ -1,0 +1,162 @@
+import { withTimeLimit } from '@shared/async/timeLimit'
+import { untilAborted } from '@shared/async/untilAborted'
+import { LW_ERROR_MARKER, type LoomwellBridge } from '@shared/bridge'
+import type { JsonRecord } from '@shared/json/records'
+import {
+  buildBearerHeaders,
+  performJsonRequest,
+  type HeaderSource,
+  type JsonRequestHooks,
+} from '@shared/loomwellProtocol'
+import type { Session } from '@shared/session'
+import type { Clock } from '@shared/time/clock'
+import type { CallCommand } from '../callCommand'
+import {
+  httpErrorFromFailure,
+  isLwErrorMarker,
+  LoomwellHttpError,
+  parseLoomwellHttpError,
+  rehydrateIpcError,
+} from './errors'
+
+/** Where requests go and for whom: a `Session`, or a deployment that nobody has signed in to yet. */
+export type Destination = Pick<Session, 'apiBase'> &
+  Partial<Pick<Session, 'accessToken' | 'signal'>>
+
+export interface JsonOptions {
+  /** GET when left out. */
+  method?: string
+  /** Sent as JSON; undefined is no body. */
+  jsonBody?: unknown
+  headers?: HeaderSource
+  cache?: 'no-store'
+  signal?: AbortSignal
+  /** For a request that belongs to nobody, also while somebody is signed in. */
+  isPublic?: boolean
+}
+
+export interface FormOptions {
+  /** POST when left out. */
+  method?: string
+  /** An authorization among them wins over the session's token. */
+  headers?: HeaderSource
+  signal?: AbortSignal
+}
+
+/**
+ * How a page reaches one deployment for one person. Every request carries the newest token of its
+ * session to the deployment of its session. When the session ends, every wait ends with an
+ * "AbortError"; what was sent already takes its course.
+ */
+export interface LoomwellTransport {
+  readonly apiBase: string
+  /** Runs a named command in the main process, on the web by the routes of the web page. */
+  readonly loomwellInvoke: CallCommand
+  /** The same for a service that knows itself how a web page does the work. */
+  invokeLoomwell(
+    command: string,
+    args: JsonRecord,
+    webInvoke: () => Promise<unknown>,
+    signal?: AbortSignal,
+  ): Promise<unknown>
+  /** Asks the deployment itself, on the desktop too. Answers undefined for a blank body. */
+  fetchLoomwellJson(path: string, options?: JsonOptions): Promise<unknown>
+  fetchLoomwellForm(path: string, body: FormData, options?: FormOptions): Promise<unknown>
+}
+
+/** Does the work of a named command from a web page. */
+export type WebCommands = (
+  transport: LoomwellTransport,
+  command: string,
+  args: JsonRecord,
+  signal?: AbortSignal,
+) => Promise<unknown>
+
+export interface TransportPlatform {
+  /** Absent on the web. */
+  bridge?: Pick<LoomwellBridge, 'invoke'>
+  webCommands: WebCommands
+  clock: Clock
+}
+
+const UPLOAD_TIMEOUT_MS = 120_000
+
+const jsonHooks: JsonRequestHooks = {
+  onTimeout: () => new LoomwellHttpError('Loomwell request timed out', 'backend_error'),
+  onNetwork: (cause) => (cause instanceof Error ? cause : new Error(String(cause))),
+  onHttp: httpErrorFromFailure,
+  onMalformed: () => new SyntaxError('Loomwell returned malformed JSON'),
+}
+
+export function createLoomwellTransport(
+  destination: Destination,
+  { bridge, webCommands, clock }: TransportPlatform,
+): LoomwellTransport {
+  const { apiBase, signal: ended } = destination
+  const newestToken = () => destination.accessToken?.() || undefined
+
+  const transport: LoomwellTransport = {
+    apiBase,
+
+    loomwellInvoke: (command, args, signal) =>
+      transport.invokeLoomwell(
+        command,
+        args,
+        () => webCommands(transport, command, args, signal),
+        signal,
+      ),
+
+    async invokeLoomwell(command, args, webInvoke, signal) {
+      if (!bridge) return untilAborted(webInvoke(), ended)
+      const accessToken = newestToken()
+      const reply = askMainProcess(bridge, command, accessToken ? { ...args, accessToken } : args)
+      return untilAborted(reply, ended, signal)
+    },
+
+    fetchLoomwellJson(path, { method = 'GET', isPublic, ...options } = {}) {
+      const accessToken = isPublic ? undefined : newestToken()
+      const call = { ...options, baseUrl: apiBase, method, path, accessToken }
+      return untilAborted(performJsonRequest(call, jsonHooks), ended)
+    },
+
+    fetchLoomwellForm(path, body, { method = 'POST', headers, signal } = {}) {
+      const init = { method, body, headers: buildBearerHeaders(newestToken(), headers) }
+      const upload = withTimeLimit(
+        clock,
+        UPLOAD_TIMEOUT_MS,
+        (either) => sendForm(apiBase + path, { ...init, signal: either }),
+        ...(signal ? [signal] : []),
+      ).catch((failure: unknown) => {
+        if (signal?.aborted || !isTimeout(failure)) throw failure
+        throw new LoomwellHttpError('The upload timed out — please try again.', 'backend_error')
+      })
+      return untilAborted(upload, ended)
+    },
+  }
+  return transport
+}
+
+async function askMainProcess(
+  bridge: Pick<LoomwellBridge, 'invoke'>,
+  command: string,
+  args: JsonRecord,
+): Promise<unknown> {
+  let reply: unknown
+  try {
+    reply = await bridge.invoke(command, args)
+  } catch (failure) {
+    throw rehydrateIpcError(failure instanceof Error ? failure.message : String(failure))
+  }
+  if (!isLwErrorMarker(reply)) return reply
+  throw rehydrateIpcError(`${LW_ERROR_MARKER}:${reply[LW_ERROR_MARKER]}`)
+}
+
+async function sendForm(url: string, init: RequestInit): Promise<unknown> {
+  const response = await fetch(url, init)
+  const text = await response.text()
+  if (!response.ok) throw parseLoomwellHttpError(text, response.status)
+  return text.trim() ? (JSON.parse(text) as unknown) : undefined
+}
+
+const isTimeout = (failure: unknown) =>
+  failure instanceof DOMException && failure.name === 'TimeoutError'
