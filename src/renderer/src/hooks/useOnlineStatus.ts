@@ -1,0 +1,31 @@
+import { useEffect, useSyncExternalStore } from 'react'
+import { readOnline, SERVER_UNREACHABLE_MESSAGE } from '@renderer/services/loomwell/transport'
+
+function onConnectionChange(listener: () => void) {
+  window.addEventListener('online', listener)
+  window.addEventListener('offline', listener)
+  return () => {
+    window.removeEventListener('online', listener)
+    window.removeEventListener('offline', listener)
+  }
+}
+
+export const useOnlineStatus = (): boolean =>
+  useSyncExternalStore(onConnectionChange, readOnline, () => true)
+
+/**
+ * The error text to show: an unreachable server is no news while this machine is offline, and is
+ * forgotten once it is back online.
+ */
+export function useOfflineAwareError(
+  error: string,
+  online: boolean,
+  clearUnreachableError: (change: (current: string) => string) => void,
+): string {
+  useEffect(() => {
+    if (online) {
+      clearUnreachableError((current) => (current === SERVER_UNREACHABLE_MESSAGE ? '' : current))
+    }
+  }, [online, clearUnreachableError])
+  return !online && error === SERVER_UNREACHABLE_MESSAGE ? '' : error
+}
