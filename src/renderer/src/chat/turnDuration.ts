@@ -7,7 +7,7 @@ export const isDurationMs = wholeNumber(0, Number.MAX_SAFE_INTEGER)
 /** How long a turn took, or has taken so far. */
 export function turnDurationMs(
   presentation: TurnPresentationRecord | null | undefined,
-  nowMs: number = Date.now(),
+  nowMs: number,
 ): number | null {
   if (!presentation) return null
   if (isDurationMs(presentation.activeDurationMs)) return presentation.activeDurationMs

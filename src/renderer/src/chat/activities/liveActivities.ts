@@ -18,7 +18,7 @@ import { redactDisplaySecrets } from './secrets'
 import { trimmedText } from './values'
 
 const isSearchState = oneOf(['running', 'succeeded', 'failed'])
-const isCalendarProvider = oneOf(['google', 'microsoft'])
+export const isCalendarProvider = oneOf(['google', 'microsoft'])
 const isCalendarChange = having({
   event_id: filledText,
   operation_id: filledText,
@@ -63,10 +63,10 @@ function notificationActivity(payload: ActivityPayload): LiveActivity {
 
 /** An agent's request that the user connect an application. */
 export function connectorRequestActivity(label: unknown, operationId: unknown): LiveActivity {
-  const connectorLabel = trimmedText(label) || 'app'
+  const connectorLabel = redactDisplaySecrets(trimmedText(label)) || 'app'
   return {
     kind: 'tool_call',
-    message: redactDisplaySecrets(`Requested ${connectorLabel} connection`),
+    message: `Requested ${connectorLabel} connection`,
     tool: 'requestConnection',
     connectorLabel,
     connectorOperationId: nameOf(operationId),
@@ -154,7 +154,7 @@ export function liveActivityFromStream(payload: ActivityPayload): LiveActivity |
 
 export const liveActivityFromWarning = (
   warning: { message: string },
-  nowMs: number = Date.now(),
+  nowMs: number,
 ): LiveActivity => ({
   kind: 'warning',
   message: redactDisplaySecrets(warning.message),

@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import type { JsonRecord } from '@shared/json/records'
+import type { ActivityPayload } from './activityPayload'
 import { normalizeCalendarTarget } from './calendarTarget'
 import type { LiveActivity } from './liveActivity'
+import { liveActivityFromStream } from './liveActivities'
 import {
   normalizeActivity,
   normalizeCanonicalActivity,
@@ -101,35 +103,57 @@ describe('an activity in any other shape', () => {
     expect({ ...activity, ...expected }).toEqual(activity)
   })
 
-  test('a finished row reads the same when it is normalised again', () => {
-    const rows: LiveActivity[] = [
+  test('a row reads the same when it is normalised again', () => {
+    const change = { event_id: '1', operation_id: '2', provider: 'google', action: 'created' }
+    const stored = [
       {
-        kind: 'search',
-        message: 'tides',
+        type: 'search',
         tool: 'web_search',
-        searchState: 'failed',
-        operationId: OPERATION,
+        state: 'failed',
+        operation_id: OPERATION,
+        message: 'x',
       },
       {
-        kind: 'tool_call',
-        message: 'Edited a.md',
+        type: 'tool',
         tool: 'localEdit',
-        localOperationState: 'succeeded',
-        localCallId: 'c1',
+        state: 'succeeded',
         filename: 'a.md',
-        lateReceipt: true,
+        message: 'x',
+        late_receipt: true,
+        call_id: 'c1',
       },
-      { kind: 'reading', message: 'Read a.md', operationId: 'o1' },
+      { type: 'tool', tool: 'localRead', path: 'C:\\a\\b.txt', message: 'x' },
+      { type: 'file_read', filename: 'a.md', message: 'x', operation_id: 'o1' },
       {
-        kind: 'tool_call',
-        message: 'Edited Plan',
+        type: 'tool',
         tool: 'editGoogleDoc',
         action: 'completed',
-        googleDocId: 'd1',
-        googleDocDetail: 'x',
+        google_doc_id: 'd1',
+        message: 'x',
+      },
+      { type: 'tool', tool: 'createEvent', calendar_change: change },
+    ]
+    const streamed: ActivityPayload[] = [
+      { activity: 'connector_connection_request', label: 'Slack', operation_id: 'o1' },
+      {
+        activity: 'tool_call',
+        tool: 'respondToCalendarEvent',
+        message: 'x',
+        calendar_provider: 'google',
+      },
+      {
+        activity: 'tool_call',
+        tool: 'view_month',
+        message: 'x',
+        calendar_target: { kind: 'month', year: 2026, month: 3 },
       },
     ]
-    for (const row of rows) expect(normalizeActivity(row)).toEqual(row)
+    const rows = [
+      ...stored.map((payload) => normalizeCanonicalActivity(payload)),
+      ...streamed.map((payload) => liveActivityFromStream(payload)),
+    ]
+    expect(rows).not.toContain(undefined)
+    expect(rows.map((row) => normalizeActivity(row))).toEqual(rows)
   })
 })
 

@@ -5,7 +5,11 @@ import { normalizeCalendarTarget } from './calendarTarget'
 import { fileChangeAction, fileChangeEntityType, type FileChange } from './fileChange'
 import { docsActivityFields, sheetActivityFields } from './googleActivity'
 import { LIVE_ACTIVITY_KINDS, type LiveActivity, type LiveActivityKind } from './liveActivity'
-import { calendarChangeActivity, searchActivityFromPayload } from './liveActivities'
+import {
+  calendarChangeActivity,
+  isCalendarProvider,
+  searchActivityFromPayload,
+} from './liveActivities'
 import { localOperationActivityFromPayload } from './localOperations'
 import { liveActivityFromReadActivity, readActivityFromStream } from './readActivities'
 import { redactDisplaySecrets } from './secrets'
@@ -92,7 +96,7 @@ function plainActivity(kind: LiveActivityKind, message: string, source: JsonReco
     tool,
     operationId: operationIdOf(source),
     action: safeText(source.action, 80),
-    ...(tool === 'createDirectory'
+    ...(tool === 'createDirectory' || tool === 'localRead'
       ? { path: pathOf(source.path), filename: pathOf(source.filename) }
       : {}),
     command: command && redactDisplaySecrets(command),
@@ -132,12 +136,25 @@ function flattenedKind(activity: JsonRecord): LiveActivityKind | undefined {
   return SUPPRESSED_ACTIVITY_KINDS.has(kind) ? undefined : normalizeActivityKind(kind)
 }
 
+/** What only a `LiveActivity` tells: a work history may be normalised again on its way to the screen. */
+const keptFields = (activity: JsonRecord): Partial<LiveActivity> => ({
+  calendarTarget: normalizeCalendarTarget(activity.calendar_target ?? activity.calendarTarget),
+  calendarProvider: isCalendarProvider(activity.calendarProvider)
+    ? activity.calendarProvider
+    : undefined,
+  connectorLabel: safeText(activity.connectorLabel, 255),
+  connectorOperationId: safeText(activity.connectorOperationId, 128),
+})
+
 /** An activity in any other shape: stored without a payload, or as a `LiveActivity` already. */
 export function normalizeActivity(value: unknown): LiveActivity | undefined {
-  const kind = isRecord(value) ? flattenedKind(value) : undefined
-  if (!isRecord(value) || !kind) return undefined
-  const search = searchActivityFromPayload(value)
-  if (search) return search
+  if (!isRecord(value)) return undefined
+  const kind = flattenedKind(value)
+  if (!kind) return undefined
+  const whole =
+    calendarChangeActivity({ tool: value.tool, calendar_change: value.calendarChange }) ??
+    searchActivityFromPayload(value)
+  if (whole) return whole
   const message = safeText(
     value.message ?? value.label ?? value.summary ?? value.display_text,
     MAX_ACTIVITY_TEXT_LENGTH,
@@ -145,11 +162,9 @@ export function normalizeActivity(value: unknown): LiveActivity | undefined {
   if (!message) return undefined
   const operation = localOperationActivityFromPayload(value)
   if (operation) return operation
-  if (kind === 'reading') return normalizeReadActivity(value, message)
-  return {
-    ...plainActivity(kind, message, value),
-    calendarTarget: normalizeCalendarTarget(value.calendar_target ?? value.calendarTarget),
-  }
+  return kind === 'reading'
+    ? normalizeReadActivity(value, message)
+    : { ...plainActivity(kind, message, value), ...keptFields(value) }
 }
 
 function changedEntityType(change: JsonRecord, contentType: string | undefined) {
