@@ -1,0 +1,114 @@
+import type { StoreApi } from 'zustand/vanilla'
+import type { ChatThread, ChatThreadKey, ProjectTarget } from '@renderer/chat/threads/chatThread'
+import type { ComposerAttachment } from '@renderer/chat/composerAttachment'
+import type { ApproveMode, ChatConnectionStatus } from '@renderer/services/chatStream'
+import type { ChatProject } from '@renderer/services/loomwell/chatProject'
+import type { ConversationSummary } from '@renderer/services/loomwell/conversationSummary'
+
+export interface ChatThreadState {
+  readonly activeChatKey: ChatThreadKey | null
+  /** Where the composer writes while no thread is active. */
+  readonly fallbackComposerChatKey: ChatThreadKey
+  readonly chatThreads: ReadonlyMap<ChatThreadKey, ChatThread>
+  readonly conversationIdToKey: ReadonlyMap<string, ChatThreadKey>
+  /** What the deployment lists; threads it does not know yet are no part of it. */
+  readonly chatConversations: readonly ConversationSummary[]
+  /** Where each group's next older page begins; null after the last. */
+  readonly chatConversationNextCursors: ReadonlyMap<ProjectTarget, string | null>
+  readonly loadingConversationPageTargets: ReadonlySet<ProjectTarget>
+  readonly isLoadingChatHistory: boolean
+  /** Threads for which a local folder is being connected. */
+  readonly localSetupPendingKeys: ReadonlySet<ChatThreadKey>
+  /** What the last stream said of its connection. */
+  readonly chatConnectionStatus: ChatConnectionStatus | null
+}
+
+/** The part of it that a window puts away when it shows another deployment. */
+export type ChatSessionSnapshot = Pick<
+  ChatThreadState,
+  | 'activeChatKey'
+  | 'fallbackComposerChatKey'
+  | 'chatThreads'
+  | 'conversationIdToKey'
+  | 'chatConversations'
+  | 'chatConversationNextCursors'
+>
+
+export interface ChatSubmission {
+  prompt: string
+  attachments: readonly ComposerAttachment[]
+  /** Sends it to the running turn rather than after it. */
+  steer?: boolean
+  approveMode?: ApproveMode
+  companyWideSearch?: boolean
+}
+
+export interface NewChatOptions {
+  /** Moves a new chat that nobody has sent yet to the chosen project instead of starting another. */
+  retargetPendingThread?: boolean
+}
+
+/** The main chat's threads and the list of conversations. It lives as long as the window. */
+export interface ChatThreadController {
+  readonly store: Pick<StoreApi<ChatThreadState>, 'getState' | 'subscribe'>
+
+  /** Answers the key of the thread that is now active. */
+  startNewChat(options?: NewChatOptions): ChatThreadKey
+  resetHome(): void
+  /** Takes a conversation's id, or the key of a thread that the deployment does not know yet. */
+  openChatConversation(id: string): Promise<void>
+  setComposerDraft(key: ChatThreadKey, draft: Update<string>): void
+  setComposerAttachments(
+    key: ChatThreadKey,
+    attachments: Update<readonly ComposerAttachment[]>,
+  ): void
+  /** Answers whether the message was taken. */
+  submitChat(message: ChatSubmission): boolean
+  abortAllChatGenerations(): void
+
+  refreshChatConversations(): Promise<void>
+  loadMoreChatConversations(target: ProjectTarget): Promise<void>
+  /** Null moves it out of every project. */
+  handleMoveChatConversation(conversationId: string, projectId: string | null): Promise<void>
+  handleRenameChatConversation(conversationId: string, title: string): Promise<void>
+  handleDeleteChatConversation(id: string): Promise<void>
+  /** Moves what the project held back to the conversations without one. */
+  handleProjectDeleted(projectId: string): Promise<void>
+
+  resetChatThreads(): void
+  snapshotChatSession(): ChatSessionSnapshot
+  /** Null restores an empty chat. */
+  restoreChatSession(snapshot: ChatSessionSnapshot | null): void
+}
+
+export type Update<Value> = Value | ((current: Value) => Value)
+
+export interface ChatProjectState {
+  readonly chatProjects: readonly ChatProject[]
+  /** Where new chats go; null while nobody has chosen. */
+  readonly activeChatProjectTarget: ProjectTarget | null
+  /** Rises whenever somebody asks for the form that creates a project. */
+  readonly projectCreationRequestId: number
+}
+
+export type ChatProjectSnapshot = Pick<ChatProjectState, 'chatProjects' | 'activeChatProjectTarget'>
+
+/** The projects that group conversations. What a form asks for fails into the form. */
+export interface ChatProjectController {
+  readonly store: Pick<StoreApi<ChatProjectState>, 'getState' | 'subscribe'>
+
+  selectChatProjectTarget(target: ProjectTarget | null): void
+  refreshChatProjects(): Promise<void>
+  handleStartChatProjectCreate(): void
+  handleCreateChatProject(name: string): Promise<void>
+  handleRenameChatProject(projectId: string, name: string): Promise<void>
+  /** Null clears them. */
+  handleUpdateChatProjectInstructions(projectId: string, instructions: string | null): Promise<void>
+  /** Leaves the project's conversations to `handleProjectDeleted`. */
+  deleteChatProjectOnly(projectId: string): Promise<void>
+
+  resetChatProjects(): void
+  snapshotChatProjects(): ChatProjectSnapshot
+  /** Null restores an empty list. */
+  restoreChatProjects(snapshot: ChatProjectSnapshot | null): void
+}

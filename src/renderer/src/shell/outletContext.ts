@@ -1,0 +1,82 @@
+import { useOutletContext } from 'react-router'
+import type { ReasoningEffort } from '@renderer/services/chatStream'
+import type { AuthSessionController, MicrosoftSignIn } from '@renderer/auth/authSessionTypes'
+import type {
+  ChatProjectController,
+  ChatThreadController,
+} from '@renderer/hooks/chatSession/chatSessionTypes'
+import type { DocumentReaderController } from '@renderer/hooks/documentReader/documentReaderTypes'
+import type { AccessProfileState } from '@renderer/services/loomwell/accessProfile'
+import type { ChatProject } from '@renderer/services/loomwell/chatProject'
+
+/**
+ * What every page gets. Values that change while somebody types or an answer arrives are not in it:
+ * they are in the stores of `chat`, `project` and `documentReader`, so that only their readers redraw.
+ */
+export interface AppOutletContext {
+  /** Who is signed in where, and the forms before that. */
+  auth: AuthSessionController
+  microsoftSignIn: MicrosoftSignIn
+  /** The workspace is at work for the person; an answer that arrives is no part of it. */
+  appBusy: boolean
+  /** The one line that says what went wrong. */
+  error: string
+  setAppError(message: string): void
+
+  accessProfile: AccessProfileState
+  /** The deployment for whatever is kept per deployment. */
+  accessDeploymentKey: string | null
+  refreshAccessProfile(): void
+  publicSpacesEnabled: boolean
+  filesSearch: FilesCompanyWideSearch
+
+  chat: ChatThreadController
+  project: ChatProjectController
+  activeChatProject: ChatProject | null
+  reasoning: ReasoningEffortChoice
+  /** Starts a chat with this text in its composer. */
+  prefillNewChat(message: string, prompt?: AttachedPrompt): void
+  onOpenChatConversation(id: string): void
+
+  documentReader: DocumentReaderController
+  /** Absent on the web. */
+  openDocumentWindow?(path: string): void
+
+  /** "account" when left out. */
+  openSettings(section?: string): void
+  openEmailComposer(conversationId: string): void
+}
+
+/** The same inside the signed-in frame, which adds what it knows itself. */
+export interface FramedOutletContext extends AppOutletContext {
+  notificationUnreadCount: number
+  /** Tells whether the inbox still holds something unread. */
+  onNotificationUnreadChange(hasUnread: boolean): void
+}
+
+/** Whether searches reach beyond the spaces that the person belongs to. */
+export interface FilesCompanyWideSearch {
+  filesCompanyWideSearch: boolean
+  filesCompanyWideSearchAvailable: boolean
+  /** Whose preference it is, on which deployment. */
+  filesPreferenceScopeKey: string
+  setFilesCompanyWideSearch(enabled: boolean): void
+}
+
+/** How much thought an answer gets. */
+export interface ReasoningEffortChoice {
+  reasoningEffort: ReasoningEffort
+  allowedReasoningEfforts: readonly ReasoningEffort[]
+  reasoningCapabilitiesPending: boolean
+  setReasoningEffort(effort: ReasoningEffort): void
+}
+
+/** Text that a message brings along as a chip. */
+export interface AttachedPrompt {
+  title: string
+  content: string
+  icon?: 'workflow'
+}
+
+export const useAppOutletContext = () => useOutletContext<AppOutletContext>()
+export const useFramedOutletContext = () => useOutletContext<FramedOutletContext>()
