@@ -3,18 +3,13 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { HostApp } from './host'
 import { createListeners } from './listeners'
+import type { PlatformParts } from './platform'
 import { lockInstance, type InstanceLock } from './instanceLock'
-
-export interface LoginItem {
-  isSet(): Promise<boolean>
-  set(open: boolean): Promise<void>
-}
 
 export interface ApplicationOptions {
   version: string
   isPackaged: boolean
-  loginItem: LoginItem
-  registerLinkScheme: (scheme: string) => void
+  parts: Pick<PlatformParts, 'loginItem' | 'registerLinkScheme'>
   /** Closes every window; whoever follows one hears of it before the shutdown begins. */
   closeWindows: () => Promise<void>
   /** Ends the browser and whatever else runs for the program. */
@@ -96,7 +91,7 @@ export function createApplication(options: ApplicationOptions): Application {
       // Only Windows knows such an id, and the browser's own windows already carry one.
     },
 
-    registerLinkScheme: options.registerLinkScheme,
+    registerLinkScheme: options.parts.registerLinkScheme,
     // Links arrive as launch arguments, of the first launch or of a later one.
     onOpenLink: () => () => {},
     async lockSingleInstance(onSecondLaunch) {
@@ -133,7 +128,7 @@ export function createApplication(options: ApplicationOptions): Application {
       })
     },
 
-    opensAtLogin: options.loginItem.isSet,
-    setOpensAtLogin: options.loginItem.set,
+    opensAtLogin: options.parts.loginItem.isSet,
+    setOpensAtLogin: options.parts.loginItem.set,
   }
 }

@@ -4,9 +4,12 @@ import { createBridgeServer } from './chromium/bridge'
 import { createBrowser } from './chromium/browser'
 import { createDesk } from './chromium/desk'
 import { createWindows } from './chromium/windows'
+import { createDialogs } from './dialogs'
 import type { DesktopHost } from './host'
 import { createKeychain } from './keychain'
 import { createLinks } from './links'
+import { createLinuxParts } from './linux'
+import { createOtherParts } from './otherPlatforms'
 import { noUpdates } from './updates'
 
 export interface DesktopHostOptions {
@@ -30,36 +33,33 @@ export interface DesktopHostOptions {
 const PLATFORMS = ['darwin', 'win32'] as const
 
 export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
-  const { name, version, isPackaged } = options
+  const { name, productName, version, isPackaged } = options
   const origin = `http://app.${name}.localhost`
   const bridge = createBridgeServer(origin)
   const browser = createBrowser({
     windowClass: name,
+    title: productName,
     origin,
     profileDirectory: () => join(app.dataDirectory(), 'browser'),
     executable: options.browser,
     extraArguments: isPackaged ? [] : options.browserArguments,
   })
   const windows = createWindows({ browser, bridge, origin, developerTools: !isPackaged })
+  const { clipboard, screen, notifications } = createDesk(browser, origin)
+  const parts =
+    process.platform === 'linux'
+      ? createLinuxParts({ name, productName })
+      : createOtherParts(notifications)
   const app = createApplication({
     version,
     isPackaged,
-    loginItem: { isSet: () => Promise.resolve(false), set: () => Promise.resolve() },
-    registerLinkScheme() {},
-    exit: options.exit ?? ((code) => process.exit(code)),
+    parts,
+    closeWindows: windows.closeAll,
     async endParts() {
       bridge.close()
       await browser.close()
     },
-    async closeWindows() {
-      await Promise.all(
-        windows.all().map((window) => {
-          const closed = new Promise<void>((resolve) => window.onClosed(resolve))
-          window.close()
-          return closed
-        }),
-      )
-    },
+    exit: options.exit ?? ((code) => process.exit(code)),
   })
 
   return {
@@ -67,21 +67,18 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     app,
     windows,
     bridge,
-    ...createDesk(browser, origin),
+    dialogs: createDialogs({ browser, productName, windows, askDesktop: parts.askForFile }),
+    notifications: parts.notifications,
+    tray: parts.tray,
     keychain: createKeychain({
-      service: options.productName,
+      service: productName,
       account: isPackaged ? name : `${name}.dev`,
-      fallbackDirectory: isPackaged ? undefined : () => app.dataDirectory(),
+      fallbackDirectory: isPackaged ? undefined : app.dataDirectory,
     }),
-    dialogs: {
-      showMessage: () => Promise.reject(new Error('No dialogs yet.')),
-      saveFile: () => Promise.reject(new Error('No dialogs yet.')),
-      openFile: () => Promise.reject(new Error('No dialogs yet.')),
-    },
-    notifications: { isSupported: false, show: () => () => {} },
-    tray: { create: () => Promise.reject(new Error('There is no tray here.')) },
-    power: { onSuspend: () => () => {}, onResume: () => () => {} },
-    links: createLinks(),
+    clipboard,
+    power: parts.power,
+    screen,
+    links: createLinks(parts),
     updates: noUpdates,
   }
 }

@@ -225,8 +225,8 @@ export interface TrayMenuItem {
 }
 
 export interface TrayIcon {
-  /** Two sizes of one picture as PNG: 16 and 32 pixels. */
-  images: { size: number; png: Uint8Array }[]
+  /** Two sizes of one square picture: 16 and 32 pixels wide, four bytes a pixel (red, green, blue, alpha). */
+  images: { size: number; pixels: Uint8Array }[]
   /** macOS draws the picture in the menu bar's own colours. */
   isTemplate: boolean
 }

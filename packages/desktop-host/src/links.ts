@@ -1,11 +1,12 @@
 import { dirname } from 'node:path'
-import openWithSystem from 'open'
 import type { HostLinks } from './host'
+import type { PlatformParts } from './platform'
 
 /** The system's opener reports a refusal within this time; it may live on as the opened program. */
 const REFUSAL_MS = 2_000
 
 async function open(target: string): Promise<void> {
+  const { default: openWithSystem } = await import('open')
   const opener = await openWithSystem(target)
   await new Promise<void>((resolve, reject) => {
     const settle = (code: number | null) => {
@@ -19,15 +20,8 @@ async function open(target: string): Promise<void> {
   })
 }
 
-/** `showInFolder` selects a file in the desktop's file manager; without it the folder is opened. */
-export const createLinks = (showInFolder?: (path: string) => Promise<void>): HostLinks => ({
+export const createLinks = ({ showInFolder }: Pick<PlatformParts, 'showInFolder'>): HostLinks => ({
   open,
-  async revealFile(path) {
-    try {
-      if (showInFolder) return await showInFolder(path)
-    } catch {
-      // No file manager listens; the folder itself still opens.
-    }
-    await open(dirname(path))
-  },
+  // Without a file manager that listens, the folder itself still opens.
+  revealFile: (path) => showInFolder(path).catch(() => open(dirname(path))),
 })

@@ -2,12 +2,15 @@ import { findBrowser } from './executable'
 import { browserFlags, prepareProfile } from './flags'
 import { grantPermissions } from './permissions'
 import { handOver, startBrowserProcess, type BrowserProcess } from './process'
+import type { Point } from './placement'
 import type { ProtocolConnection, ProtocolEvent, ProtocolSession } from './protocol'
 
 export interface BrowserOptions {
   /** Groups the program's windows on the desktop. */
   windowClass: string
   profileDirectory: () => string
+  /** Stands in the title bar until a page has given its own. */
+  title: string
   /** Where the program's own pages seem to come from. */
   origin: string
   executable?: string
@@ -18,15 +21,24 @@ export interface BrowserOptions {
 export interface OpenedWindow {
   targetId: string
   windowId: number
+  /** Where the browser would put it. */
+  place: Point
   page: ProtocolSession
   protocol: ProtocolConnection
+}
+
+export interface EmptyWindow {
+  /** The browser remembers a place on the screen for each kind of window. */
+  kind: string
+  /** The colour of what comes, so that nothing flashes when it comes. Left out, it follows the system. */
+  backgroundColor?: string
 }
 
 export interface Browser {
   /** Starts the browser ahead of its first window. */
   warmUp(): void
-  /** `startPage` is the HTML that the window shows until its first document comes. */
-  openWindow(startPage: string): Promise<OpenedWindow>
+  /** The window is empty and waits for its first document. */
+  openWindow(look: EmptyWindow): Promise<OpenedWindow>
   /** A page that nobody sees. The browser makes one only after it has opened a window. */
   openHiddenPage(): Promise<ProtocolSession>
   /** A browser without windows, with a profile of its own. */
@@ -98,8 +110,9 @@ export function createBrowser(options: BrowserOptions): Browser {
     const opened = openings.get(url.slice(url.lastIndexOf('#') + 1))
     try {
       if (opened) {
-        const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
-        opened({ targetId, windowId, page, protocol })
+        const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
+        const place = { x: bounds.left ?? 0, y: bounds.top ?? 0 }
+        opened({ targetId, windowId, place, page, protocol })
       } else if (url.startsWith('devtools:')) {
         await page.send('Runtime.runIfWaitingForDebugger')
       } else {
@@ -116,11 +129,11 @@ export function createBrowser(options: BrowserOptions): Browser {
         // Whoever opens a window gets to know why.
       })
     },
-    async openWindow(startPage) {
+    async openWindow(look) {
       const browser = await start()
       const id = `window-${++lastOpening}`
       const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
-      const app = `--app=data:text/html,${encodeURIComponent(startPage)}#${id}`
+      const app = `--app=${emptyPage(options.title, look)}#${id}`
       const ended = new Promise<never>((_resolve, reject) =>
         browser.onEnded(() => reject(new Error('The browser ended.'))),
       )
@@ -153,6 +166,16 @@ export function createBrowser(options: BrowserOptions): Browser {
       await browser?.close()
     },
   }
+}
+
+/**
+ * The address of an empty page names the window on the desktop and the place it comes back to, so
+ * it is the same for all windows of a kind.
+ */
+function emptyPage(title: string, { kind, backgroundColor }: EmptyWindow): string {
+  const style = backgroundColor ? `background:${backgroundColor}` : 'color-scheme:light dark'
+  const html = `<title>${title}</title><html style="${style}">`
+  return `data:text/html;kind=${kind},${encodeURIComponent(html)}`
 }
 
 async function withTimeout<Value>(value: Promise<Value>, ms: number): Promise<Value> {

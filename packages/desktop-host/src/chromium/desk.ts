@@ -1,15 +1,26 @@
-import type { HostClipboard, HostScreen, Rectangle } from '../host'
+import type {
+  HostClipboard,
+  HostNotification,
+  HostNotifications,
+  HostScreen,
+  Rectangle,
+} from '../host'
 import type { Browser } from './browser'
 import type { ProtocolSession } from './protocol'
+import { WORK_AREA } from './window'
 
 export interface Desk {
   clipboard: HostClipboard
   screen: HostScreen
+  /** In the browser's name, for systems where the program has no way of its own. */
+  notifications: HostNotifications
 }
 
 /** The browser knows every platform's clipboard and screens; a page that nobody sees asks it for them. */
 export function createDesk(browser: Browser, origin: string): Desk {
+  const clicks = new Map<number, (() => void) | undefined>()
   let page: Promise<ProtocolSession> | null = null
+  let lastNotification = 0
 
   function getPage(): Promise<ProtocolSession> {
     page ??= preparePage().catch((error: unknown) => {
@@ -24,6 +35,9 @@ export function createDesk(browser: Browser, origin: string): Desk {
     session.onEnded(() => {
       page = null
     })
+    session.on('Runtime.bindingCalled', ({ payload }) => clicks.get(Number(payload))?.())
+    await session.send('Runtime.enable')
+    await session.send('Runtime.addBinding', { name: 'clicked' })
     // The clipboard opens to pages of the program only, so this one seems to be an empty one of them.
     session.on('Fetch.requestPaused', ({ requestId }) => {
       session.send('Fetch.fulfillRequest', { requestId, responseCode: 200 }).catch(() => {
@@ -50,7 +64,26 @@ export function createDesk(browser: Browser, origin: string): Desk {
     return result.value
   }
 
+  function show({ title, onClick, ...options }: HostNotification): () => void {
+    const id = ++lastNotification
+    clicks.set(id, onClick)
+    const notification = `${JSON.stringify(title)}, ${JSON.stringify({ ...options, tag: id })}`
+    const shown = evaluate(`(() => {
+      const shown = new Notification(${notification})
+      shown.onclick = () => clicked('${id}')
+      ;(globalThis.notifications ??= new Map()).set(${id}, shown)
+    })()`)
+    shown.catch((error) => console.warn('[desktop-host] no notification was shown:', error))
+    return () => {
+      clicks.delete(id)
+      evaluate(`notifications.get(${id})?.close(), notifications.delete(${id})`).catch(() => {
+        // It was never shown.
+      })
+    }
+  }
+
   return {
+    notifications: { isSupported: true, show },
     clipboard: {
       async writeText(text) {
         await evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`)
@@ -58,10 +91,7 @@ export function createDesk(browser: Browser, origin: string): Desk {
       readText: async () => String(await evaluate('navigator.clipboard.readText()')),
     },
     screen: {
-      primaryWorkArea: async () =>
-        (await evaluate(
-          '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
-        )) as Rectangle,
+      primaryWorkArea: async () => (await evaluate(WORK_AREA)) as Rectangle,
     },
   }
 }

@@ -4,9 +4,10 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Unsubscribe, WindowOptions } from '../host'
 import type { Browser, OpenedWindow } from './browser'
+import type { Point } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
 import { printPage } from './programWindow'
-import { ChromiumWindow, navigate, startPage } from './window'
+import { ChromiumWindow, navigate } from './window'
 
 interface Stage {
   page: ProtocolSession
@@ -32,8 +33,9 @@ export class FileWindow extends ChromiumWindow {
     id: number,
     options: WindowOptions,
     private readonly browser: Browser,
+    neighbours: () => readonly Point[],
   ) {
-    super(id, options)
+    super(id, options, neighbours)
     this.title = options.title ?? ''
   }
 
@@ -65,7 +67,8 @@ export class FileWindow extends ChromiumWindow {
 
   override show() {
     if (this.opened || this.isDestroyed) return super.show()
-    this.takeOver(this.browser.openWindow(startPage({ ...this.options, title: this.title })))
+    this.open(this.browser)
+    this.setTitle(this.title)
     this.whenOpen(({ page }) => navigate(page, this.url))
     this.clearStage()
   }

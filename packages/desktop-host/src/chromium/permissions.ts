@@ -1,10 +1,7 @@
 import type { Protocol } from 'devtools-protocol'
 import type { ProtocolSession } from './protocol'
 
-const CLIPBOARD: Protocol.Browser.PermissionType[] = [
-  'clipboardReadWrite',
-  'clipboardSanitizedWrite',
-]
+const DESKTOP: Protocol.Browser.PermissionType[] = ['clipboardReadWrite', 'clipboardSanitizedWrite']
 
 /** Without these the browser asks the user before a page may call a server on this machine. */
 const LOCAL: Protocol.Browser.PermissionType[] = [
@@ -18,10 +15,10 @@ export async function grantPermissions(browser: ProtocolSession, origin: string)
   try {
     await browser.send('Browser.grantPermissions', {
       origin,
-      permissions: [...CLIPBOARD, ...LOCAL],
+      permissions: [...DESKTOP, ...LOCAL],
     })
   } catch {
     // Older browsers know no such permission and let local calls pass.
-    await browser.send('Browser.grantPermissions', { origin, permissions: CLIPBOARD })
+    await browser.send('Browser.grantPermissions', { origin, permissions: DESKTOP })
   }
 }

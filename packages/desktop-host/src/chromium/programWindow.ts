@@ -2,15 +2,17 @@ import type { Unsubscribe, WindowOptions } from '../host'
 import { HOST_CHANNELS, PICKED_FILE } from '../wire'
 import type { BridgeServer, LinkedWindow, PageLink } from './bridge'
 import type { Browser, OpenedWindow } from './browser'
+import type { Point } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
 import { ruleRequests, type Navigation, type RequestRules } from './requests'
-import { ChromiumWindow, navigate, startPage } from './window'
+import { ChromiumWindow, navigate } from './window'
 
 export interface ProgramWindowDeps {
   browser: Browser
   bridge: BridgeServer
   rules: RequestRules
   developerTools: boolean
+  neighbours: () => readonly Point[]
 }
 
 /** A window with a page of the program, which reaches the program over the bridge. */
@@ -24,9 +26,10 @@ export class ProgramWindow extends ChromiumWindow implements LinkedWindow {
     options: WindowOptions,
     private readonly deps: ProgramWindowDeps,
   ) {
-    super(id, options)
+    super(id, options, deps.neighbours)
     this.link = deps.bridge.link(this)
-    this.takeOver(deps.browser.openWindow(startPage(options)))
+    this.open(deps.browser)
+    if (options.title) this.setTitle(options.title)
   }
 
   protected async prepare({ page, protocol, targetId }: OpenedWindow) {

@@ -1,6 +1,7 @@
 import type { HostWindow, Unsubscribe, WindowOptions, WindowSize } from '../host'
 import { createListeners } from '../listeners'
-import type { OpenedWindow } from './browser'
+import type { Browser, OpenedWindow } from './browser'
+import { choosePlace, type Point } from './placement'
 import type { ProtocolSession } from './protocol'
 
 type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen' } & {
@@ -10,12 +11,9 @@ type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen
 /** The browser tells of many sizes while a person drags an edge. */
 const SETTLED_MS = 150
 
-const escapeHtml = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('"', '&quot;')
-
-/** An empty page in the colour of what comes, so that nothing flashes when it comes. */
-export const startPage = ({ title = '', backgroundColor = '#fff' }: WindowOptions) =>
-  `<!doctype html><title>${escapeHtml(title)}</title><html style="background:${escapeHtml(backgroundColor)}">`
+/** The part of the screen that windows may cover, as pages see it. */
+export const WORK_AREA =
+  '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })'
 
 /** What every window has, whatever it shows: a place on the screen, a size and an end. */
 export abstract class ChromiumWindow implements HostWindow {
@@ -40,6 +38,8 @@ export abstract class ChromiumWindow implements HostWindow {
   constructor(
     readonly id: number,
     protected readonly options: WindowOptions,
+    /** Where the program's other windows stand. */
+    private readonly neighbours: () => readonly Point[],
   ) {
     const { width, height, x, y, minWidth = 0, minHeight = 0 } = options
     this.bounds = { left: x, top: y, width, height }
@@ -56,24 +56,40 @@ export abstract class ChromiumWindow implements HostWindow {
   /** Prepares the page while it is held back, so that nothing of it runs unprepared. */
   protected abstract prepare(window: OpenedWindow): Promise<void>
 
-  /** Gives the new window its place, and its page the word to go. */
-  protected takeOver(opening: Promise<OpenedWindow>): void {
-    this.opened = opening.then(async (window) => {
+  /** Opens the window, gives it its place, and its page the word to go. */
+  protected open(browser: Browser): void {
+    const { width, height, minWidth = width, minHeight = height, backgroundColor } = this.options
+    const kind = `${minWidth}x${minHeight}`
+    this.opened = browser.openWindow({ kind, backgroundColor }).then(async (window) => {
       const { page, protocol, targetId } = window
       page.onEnded(() => this.end())
       page.on('Page.frameResized', () => this.readBounds())
       protocol.browser.on('Target.targetInfoChanged', ({ targetInfo }) => {
         if (targetInfo.targetId === targetId) this.onTitle(targetInfo.title)
       })
-      await Promise.all([
-        page.send('Page.enable'),
-        this.applyBounds(window, this.bounds),
-        this.prepare(window),
-      ])
+      await Promise.all([page.send('Page.enable'), this.place(window), this.prepare(window)])
       await page.send('Runtime.runIfWaitingForDebugger')
       return window
     })
     this.opened.catch(() => this.end())
+  }
+
+  private async place(window: OpenedWindow) {
+    if (this.bounds.left === undefined || this.bounds.top === undefined) {
+      const { result } = await window.page.send('Runtime.evaluate', {
+        expression: WORK_AREA,
+        returnByValue: true,
+      })
+      const place = choosePlace(window.place, this.size(), result.value, this.neighbours())
+      this.bounds = { ...this.bounds, left: place.x, top: place.y }
+    }
+    await this.applyBounds(window, this.bounds)
+  }
+
+  /** Where the window stands, once it does. */
+  get position(): Point | null {
+    const { left, top } = this.bounds
+    return left === undefined || top === undefined ? null : { x: left, y: top }
   }
 
   protected onTitle(title: string): void {

@@ -1,4 +1,4 @@
-import type { HostWindows, PageSource, WindowOptions } from '../host'
+import type { HostWindow, HostWindows, PageSource, WindowOptions } from '../host'
 import { HOST_CHANNELS } from '../wire'
 import type { BridgeServer } from './bridge'
 import type { Browser } from './browser'
@@ -15,7 +15,9 @@ export interface WindowsOptions {
 }
 
 export interface ChromiumWindows extends HostWindows {
-  all(): readonly ChromiumWindow[]
+  /** The window behind a window that the program holds. */
+  find(window: HostWindow | null | undefined): ChromiumWindow | null
+  closeAll(): Promise<void>
 }
 
 export function createWindows(options: WindowsOptions): ChromiumWindows {
@@ -25,10 +27,13 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
   let admittedOrigins: () => readonly string[] = () => []
   let lastId = 0
 
+  const neighbours = () =>
+    [...windows.values()].flatMap(({ position }) => (position ? [position] : []))
   const deps: ProgramWindowDeps = {
     browser,
     bridge,
     developerTools,
+    neighbours,
     rules: {
       origin,
       admittedOrigins: () => admittedOrigins(),
@@ -39,18 +44,19 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
     },
   }
 
-  const pageOf = (id: number | undefined) => {
-    const window = id === undefined ? undefined : windows.get(id)
-    return window instanceof ProgramWindow ? window : null
+  const find: ChromiumWindows['find'] = (window) => (window && windows.get(window.id)) ?? null
+  const findPage = (window: HostWindow | null) => {
+    const found = find(window)
+    return found instanceof ProgramWindow ? found : null
   }
   for (const channel of [
     HOST_CHANNELS.focus,
     HOST_CHANNELS.visibility,
     HOST_CHANNELS.openRequest,
   ]) {
-    bridge.on(channel, ({ window }, value) => pageOf(window?.id)?.hear(channel, value))
+    bridge.on(channel, ({ window }, value) => findPage(window)?.hear(channel, value))
   }
-  bridge.handle(HOST_CHANNELS.filePath, ({ window }) => pageOf(window?.id)?.pickedFilePath())
+  bridge.handle(HOST_CHANNELS.filePath, ({ window }) => findPage(window)?.pickedFilePath())
 
   return {
     servePages(source) {
@@ -64,12 +70,22 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
       const id = ++lastId
       const window =
         windowOptions.bridge === false
-          ? new FileWindow(id, windowOptions, browser)
+          ? new FileWindow(id, windowOptions, browser, neighbours)
           : new ProgramWindow(id, windowOptions, deps)
       windows.set(id, window)
       window.onClosed(() => windows.delete(id))
       return window
     },
     all: () => [...windows.values()],
+    find,
+    async closeAll() {
+      await Promise.all(
+        [...windows.values()].map((window) => {
+          const closed = new Promise<void>((resolve) => window.onClosed(resolve))
+          window.close()
+          return closed
+        }),
+      )
+    },
   }
 }

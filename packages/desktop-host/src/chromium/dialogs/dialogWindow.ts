@@ -1,0 +1,101 @@
+import type { WindowSize } from '../../host'
+import type { Browser, OpenedWindow } from '../browser'
+import { centre } from '../placement'
+import { navigate, WORK_AREA, type ChromiumWindow } from '../window'
+import style from './style.html?raw'
+
+export interface DialogPage {
+  kind: string
+  html: string
+  /** What the page finds as `dialog`. */
+  content: object
+  size: WindowSize
+  /** The window that the dialog belongs to. */
+  parent: ChromiumWindow | null
+  /** Answers what the page asks with `ask(question)`. */
+  onAsk?(question: unknown): Promise<unknown>
+}
+
+/** Opens a small window of the program's own; answers what its page says, or null when it is closed. */
+export async function showDialogWindow(browser: Browser, dialog: DialogPage): Promise<unknown> {
+  const window = await browser.openWindow({ kind: dialog.kind })
+  const { page } = window
+  const answered = new Promise<unknown>((resolve) => {
+    page.onEnded(() => resolve(null))
+    page.on('Runtime.bindingCalled', ({ name, payload }) => {
+      const message: unknown = JSON.parse(payload)
+      if (name === 'answered') resolve(message)
+      else void reply(window, dialog, message as Question)
+    })
+  })
+  const stopFollowing = dialog.parent?.onClosed(() => close(window))
+  try {
+    await Promise.all([
+      page.send('Page.enable'),
+      page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      page.send('Runtime.enable'),
+      page.send('Runtime.addBinding', { name: 'answered' }),
+      page.send('Runtime.addBinding', { name: 'asked' }),
+      page.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(dialog.content) }),
+      place(window, dialog),
+    ])
+    await page.send('Runtime.runIfWaitingForDebugger')
+    const html = dialog.html.replace('<!-- style.html -->', style)
+    await navigate(page, `data:text/html;base64,${Buffer.from(html).toString('base64')}`)
+    await fit(window, dialog.size)
+    await page.send('Page.bringToFront')
+    return await answered
+  } finally {
+    stopFollowing?.()
+    close(window)
+  }
+}
+
+const close = ({ page }: OpenedWindow) =>
+  void page.send('Page.close').catch(() => {
+    // The person closed it.
+  })
+
+/** Questions and their answers find each other by number. */
+const pageScript = (content: object) => `
+globalThis.dialog = ${JSON.stringify(content)}
+globalThis.answer = (value) => answered(JSON.stringify(value))
+globalThis.replies = []
+globalThis.ask = (question) => new Promise((resolve) => {
+  asked(JSON.stringify([replies.push(resolve) - 1, question]))
+})`
+
+type Question = [id: number, question: unknown]
+
+async function reply({ page }: OpenedWindow, dialog: DialogPage, [id, question]: Question) {
+  const value = JSON.stringify(await dialog.onAsk?.(question))
+  await page.send('Runtime.evaluate', { expression: `replies[${id}](${value})` }).catch(() => {
+    // The dialog closed before its answer came.
+  })
+}
+
+/** Over the middle of its parent, else of the screen. */
+async function place({ page, protocol, windowId }: OpenedWindow, { size, parent }: DialogPage) {
+  const { result } = await page.send('Runtime.evaluate', {
+    expression: WORK_AREA,
+    returnByValue: true,
+  })
+  const around = parent?.position ? { ...parent.position, ...parent.size() } : result.value
+  const { x, y } = centre(size, around)
+  await protocol.browser.send('Browser.setWindowBounds', {
+    windowId,
+    bounds: { left: x, top: y, ...size },
+  })
+}
+
+/** Longer texts need more room than the proposed size. */
+async function fit({ page, protocol, windowId }: OpenedWindow, { height }: WindowSize) {
+  const { result } = await page.send('Runtime.evaluate', {
+    expression: 'document.body.scrollHeight + outerHeight - innerHeight',
+  })
+  if (result.value === height) return
+  await protocol.browser.send('Browser.setWindowBounds', {
+    windowId,
+    bounds: { height: result.value },
+  })
+}

@@ -1,0 +1,65 @@
+import { spawn } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { access, mkdir, rm, writeFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { LoginItem } from '../platform'
+
+export interface DesktopEntryOptions {
+  name: string
+  productName: string
+}
+
+const configHome = () => process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
+const dataHome = () => process.env.XDG_DATA_HOME || join(homedir(), '.local/share')
+
+/** The command that starts this program again, as desktop entries quote it. */
+const command = () =>
+  [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)].map(quote).join(' ')
+
+const quote = (part: string) =>
+  `"${part.replaceAll(/[\\"`$]/g, (sign) => `\\${sign}`).replaceAll('%', '%%')}"`
+
+const entry = (productName: string, ...lines: string[]) =>
+  ['[Desktop Entry]', 'Type=Application', `Name=${productName}`, ...lines, ''].join('\n')
+
+/** Desktops start every entry of the autostart folder when the user logs in. */
+export function createLoginItem({ name, productName }: DesktopEntryOptions): LoginItem {
+  const folder = join(configHome(), 'autostart')
+  const file = join(folder, `${name}.desktop`)
+  return {
+    isSet: () =>
+      access(file).then(
+        () => true,
+        () => false,
+      ),
+    async set(open) {
+      if (!open) return rm(file, { force: true })
+      await mkdir(folder, { recursive: true })
+      await writeFile(file, entry(productName, `Exec=${command()}`))
+    },
+  }
+}
+
+/** Tells the desktop which program follows links of the scheme. */
+export function registerLinkScheme(
+  { name, productName }: DesktopEntryOptions,
+  scheme: string,
+): void {
+  const folder = join(dataHome(), 'applications')
+  const fileName = `${name}-${scheme}.desktop`
+  const type = `x-scheme-handler/${scheme}`
+  try {
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(
+      join(folder, fileName),
+      entry(productName, `Exec=${command()} %u`, `MimeType=${type};`, 'NoDisplay=true'),
+    )
+  } catch (error) {
+    console.warn(`[desktop-host] links of "${scheme}" cannot be registered:`, error)
+    return
+  }
+  spawn('xdg-mime', ['default', fileName, type], { stdio: 'ignore' }).on('error', () => {
+    // Desktops without the tool still find the entry itself.
+  })
+}

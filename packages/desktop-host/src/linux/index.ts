@@ -1,0 +1,35 @@
+import { pathToFileURL } from 'node:url'
+import type { PlatformOptions, PlatformParts } from '../platform'
+import { createBusConnector } from './bus'
+import { createLoginItem, registerLinkScheme } from './desktopEntry'
+import { askDesktopForFile } from './fileChooser'
+import { createNotifications } from './notifications'
+import { createPower } from './power'
+
+const FILE_MANAGER = {
+  destination: 'org.freedesktop.FileManager1',
+  path: '/org/freedesktop/FileManager1',
+  interface: 'org.freedesktop.FileManager1',
+}
+
+/** Linux desktops offer their services on the bus. Where one is missing, its part says so and the rest works. */
+export function createLinuxParts(options: PlatformOptions): PlatformParts {
+  const connect = createBusConnector()
+  return {
+    notifications: createNotifications(options.productName, connect),
+    tray: {
+      async create(icon, tooltip) {
+        const [bus, { showTrayIcon }] = await Promise.all([connect('session'), import('./tray')])
+        return showTrayIcon(bus, options, icon, tooltip)
+      },
+    },
+    power: createPower(connect),
+    loginItem: createLoginItem(options),
+    registerLinkScheme: (scheme) => registerLinkScheme(options, scheme),
+    async showInFolder(path) {
+      const bus = await connect('session')
+      await bus.call(FILE_MANAGER, 'ShowItems', 'ass', [pathToFileURL(path).href], '')
+    },
+    askForFile: (question) => askDesktopForFile(connect, question),
+  }
+}

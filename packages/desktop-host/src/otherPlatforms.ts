@@ -1,0 +1,20 @@
+import type { HostNotifications } from './host'
+import type { PlatformParts } from './platform'
+
+const missing = (what: string) => new Error(`${what} on this system yet.`)
+
+/** What the browser and the libraries do not cover elsewhere fails with a clear word. */
+export const createOtherParts = (notifications: HostNotifications): PlatformParts => ({
+  notifications,
+  tray: { create: () => Promise.reject(missing('There is no tray icon')) },
+  power: { onSuspend: () => () => {}, onResume: () => () => {} },
+  loginItem: {
+    isSet: () => Promise.resolve(false),
+    set: () => Promise.reject(missing('The program cannot start at login')),
+  },
+  registerLinkScheme(scheme) {
+    console.warn(`[desktop-host] links of "${scheme}" cannot be registered on this system yet.`)
+  },
+  showInFolder: () => Promise.reject(missing('Files cannot be revealed')),
+  askForFile: () => Promise.reject(missing('There is no file dialog')),
+})

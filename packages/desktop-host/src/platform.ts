@@ -1,0 +1,34 @@
+import type { FileFilter, HostNotifications, HostPower, HostTrays } from './host'
+
+export interface LoginItem {
+  isSet(): Promise<boolean>
+  set(open: boolean): Promise<void>
+}
+
+export interface FileQuestion {
+  method: 'OpenFile' | 'SaveFile'
+  title: string
+  button?: string
+  proposedName?: string
+  folder?: boolean
+  filters: readonly FileFilter[]
+}
+
+/** What each operating system does in its own way. */
+export interface PlatformParts {
+  notifications: HostNotifications
+  tray: HostTrays
+  power: HostPower
+  loginItem: LoginItem
+  registerLinkScheme(scheme: string): void
+  /** Selects a file in the desktop's file manager; rejects where none listens. */
+  showInFolder(path: string): Promise<void>
+  /** Asks with the desktop's own dialog; rejects where it has none. */
+  askForFile(question: FileQuestion): Promise<string | null>
+}
+
+export interface PlatformOptions {
+  /** Short and in lower case. */
+  name: string
+  productName: string
+}
