@@ -1,0 +1,34 @@
+import type { ChannelSource } from '../sockets/events.ts'
+import type { SocketHandler } from '../sockets/socketServer.ts'
+import type { World } from '../world.ts'
+import { agentRunChannel, agentRunSocket } from './agentRuns.ts'
+import { createRunStatusFeed } from './agentRunStatusFeed.ts'
+import { startRunWorkers } from './agentRunWorkers.ts'
+import { builderSocket } from './builder.ts'
+import { startBuilderWorker } from './builderWorker.ts'
+
+export interface AgentStreams {
+  channels: [string, ChannelSource][]
+  sockets: [string, SocketHandler][]
+}
+
+/** Sets the agents to work and lets people follow them. */
+export function startAgents({ clock, data, sessions }: World): AgentStreams {
+  const { agents, builder, chats, runs } = data
+  startRunWorkers(runs, clock)
+  startBuilderWorker({ builder, agents, clock })
+
+  const owners = { sessions, person: data.person }
+  const sources = {
+    runs,
+    statuses: createRunStatusFeed(runs),
+    conversation: chats.conversation,
+  }
+  return {
+    channels: [['agent_runs', agentRunChannel(sources, owners)]],
+    sockets: [
+      ['/v1/agent-runs/stream', agentRunSocket(sources, owners)],
+      ['/v1/v2/agent-builder/chats/stream', builderSocket(builder, owners)],
+    ],
+  }
+}
