@@ -1,4 +1,5 @@
 import { isRecord } from '@shared/json/records'
+import { formatLoomwellError } from './loomwell/transport/errorWording'
 
 export const chatAiServerErrorMessage = 'There was an error trying to reach the AI server.'
 export const chatReplyLoadErrorMessage =
@@ -103,6 +104,10 @@ export function friendlyChatError(raw?: string | null): string {
   const lowerCased = failure.toLowerCase()
   return WORDINGS.find(([matches]) => matches(lowerCased))?.[1] ?? failure
 }
+
+/** The same for anything caught while a turn was followed. */
+export const formatChatUiError = (failure: unknown): string =>
+  friendlyChatError(formatLoomwellError(failure))
 
 const namesDelegationTool = containsAny([
   'launch_subagent',

@@ -2,6 +2,11 @@ export type * from './activity'
 export type * from './callbacks'
 export { createChatStreams, type ChatStreams } from './chatStreams'
 export { isSteerMissedTurn, SteerMissedTurnError } from './commands'
+export {
+  createChatStreamReads,
+  getCompanyWideSearchCapabilities,
+  type CompanyWideSearchCapabilities,
+} from './deploymentReads'
 export type * from './events'
 export type * from './frames'
 export { isTerminalHydrationError, TerminalHydrationError } from './hydration'

@@ -1,7 +1,6 @@
 import { withTimeLimit } from '@shared/async/timeLimit'
 import type { Clock } from '@shared/time/clock'
 import type { ChatConversation } from '../loomwell/chatConversation'
-import { isChatConversation } from './conversation'
 
 /** One page of the work that a turn recorded; its items are read leniently. */
 export interface TurnWorkHistoryPage {
@@ -26,17 +25,9 @@ export interface ChatStreamReads {
 const READ_MS = 30_000
 
 /** Reads the stored conversation. A read that hangs counts as failed, so that it blocks no repair. */
-export async function readConversation(
+export const readConversation = (
   { reads, clock }: { reads: ChatStreamReads; clock: Clock },
   conversationId: string,
   signal: AbortSignal,
-): Promise<ChatConversation> {
-  const conversation = await withTimeLimit(
-    clock,
-    READ_MS,
-    (either) => reads.conversation(conversationId, either),
-    signal,
-  )
-  if (!isChatConversation(conversation)) throw new Error('The deployment sent no conversation.')
-  return conversation
-}
+): Promise<ChatConversation> =>
+  withTimeLimit(clock, READ_MS, (either) => reads.conversation(conversationId, either), signal)
