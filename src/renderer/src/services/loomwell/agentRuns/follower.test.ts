@@ -2,6 +2,7 @@ import type { JsonRecord } from '@shared/json/records'
 import { createTestClock } from '@shared/testing/testClock'
 import { testSession } from '@shared/testing/testSession'
 import { expect, it } from 'vitest'
+import { LoomwellHttpError } from '../transport'
 import { parseEventPage } from './answers'
 import { ack, live, OTHER_RUN, page, replayed, RUN, streamEnd, uuid } from './fixtures'
 import { createRunFollower, type RunConnection } from './follower'
@@ -79,7 +80,7 @@ it('asks for one run from its start again, and for the others from where they ar
 it('starts over when the deployment cannot replay, and gives up a read that hangs', async () => {
   const { clock, reads, streams, connections, send } = follow(RUN)
   await send(acknowledged, streamEnd(0), live(3))
-  reads[0]?.fail({ httpStatus: 409, code: 'replay_resync_required' })
+  reads[0]?.fail(new LoomwellHttpError('Too long ago', 'replay_resync_required', 409))
   await clock.advance(0)
   expect([streams.length, connections.at(-1)]).toEqual([2, 'reconnecting'])
   await send(acknowledged, streamEnd(0), live(3), live(4))

@@ -1,9 +1,9 @@
 import { latest } from '@shared/async/latest'
 import { createSerialQueue } from '@shared/async/queue'
 import { withTimeLimit } from '@shared/async/timeLimit'
-import { isRecord } from '@shared/json/records'
 import { InvalidAnswerError } from '../invalidAnswer'
 import type { StreamContext } from '../streamContext'
+import { LoomwellHttpError } from '../transport'
 import type { BackgroundRunClient } from './client'
 import type { AgentRunEvent } from './events'
 import type { AgentRunFrame } from './frames'
@@ -152,7 +152,9 @@ export function createRunFollower(
 /** The deployment has no such events any more, or sends what cannot be one page of them. */
 const isReplayLost = (error: unknown): boolean =>
   error instanceof InvalidAnswerError ||
-  (isRecord(error) && error.httpStatus === 409 && error.code === 'replay_resync_required')
+  (error instanceof LoomwellHttpError &&
+    error.httpStatus === 409 &&
+    error.code === 'replay_resync_required')
 
 const replayLost = (runId: string): AgentRunFrame => ({
   v: 1,

@@ -1,0 +1,18 @@
+import type { JsonRecord } from '@shared/json/records'
+import { commandCalls, commandRequest, type CommandCalls } from '@shared/loomwellProtocol/commands'
+import type { LoomwellTransport } from './transport'
+
+const calls: CommandCalls = commandCalls
+
+/** Does what the main process does for a command that is one JSON call, from the page itself. */
+export async function requestCommand(
+  transport: LoomwellTransport,
+  command: string,
+  args: JsonRecord,
+  signal?: AbortSignal,
+): Promise<unknown> {
+  const call = calls[command]
+  if (!call) throw new Error(`Unsupported command for web runtime: ${command}`)
+  const { method, path, body } = commandRequest(call, args)
+  return transport.fetchLoomwellJson(path, { method, jsonBody: body, signal })
+}
