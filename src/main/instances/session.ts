@@ -1,20 +1,18 @@
 import { httpJson } from '@main/loomwellClient/transport'
 import type { ActiveSessionIdentity, EventFrame } from '@shared/bridge'
 import { authPaths, authRefreshBody } from '@shared/loomwellProtocol'
-import { createBranding, type Branding } from './branding'
-import type { InstanceContext } from './context'
-import { createEventFeed } from './eventFeed'
-import { normalizeActiveSessionUser } from './identity'
+import { normalizeActiveSessionUser } from '@shared/signIn/identity'
 import {
   INVALID_GRANT_RETRY_DELAY_MS,
   isInvalidGrant,
-  parseRefreshAnswer,
   refreshBackoffMs,
   refreshIntervalMs,
-  rotatedRefreshToken,
   shouldRetryInvalidGrant,
-  type RefreshAnswer,
-} from './refreshRules'
+} from '@shared/signIn/refreshRules'
+import { createBranding, type Branding } from './branding'
+import type { InstanceContext } from './context'
+import { createEventFeed } from './eventFeed'
+import { parseRefreshAnswer, rotatedRefreshToken, type RefreshAnswer } from './refreshAnswer'
 import type { RefreshTokens } from './refreshTokens'
 import { isSignedIn } from './roster'
 import type { TokenIssuers } from './tokenIssuers'

@@ -1,4 +1,3 @@
-import { LoomwellClientError } from '@main/loomwellClient/transport'
 import { expect, it } from 'vitest'
 import { isInvalidGrant, refreshBackoffMs, refreshIntervalMs } from './refreshRules'
 
@@ -20,13 +19,15 @@ it('waits longer after each failure, up to a minute and a fifth', () => {
   })
 })
 
+const failure = (code: string, status?: number) => Object.assign(new Error('No'), { code, status })
+
 it.each([
-  [new LoomwellClientError('session_over', 'Gone', 401), true],
-  [new LoomwellClientError('unauthorized', 'No', 403), true],
-  [new LoomwellClientError('validation_failed', 'Bad token', 400), true],
-  [new LoomwellClientError('validation_failed', 'Bad token', 422), false],
-  [new LoomwellClientError('invalid_grant', 'Over', 409), true],
-  [new LoomwellClientError('backend_error', 'Loomwell request timed out'), false],
+  [failure('session_over', 401), true],
+  [failure('unauthorized', 403), true],
+  [failure('validation_failed', 400), true],
+  [failure('validation_failed', 422), false],
+  [failure('invalid_grant', 409), true],
+  [failure('backend_error'), false],
   [new Error('token has been revoked'), true],
 ])('tells a refused sign-in from a passing trouble: %s', (error, isRefused) => {
   expect(isInvalidGrant(error)).toBe(isRefused)

@@ -1,5 +1,5 @@
-import type { ActiveSessionIdentity } from '@shared/bridge'
-import { isRecord, textOf } from '@shared/json/records'
+import type { ActiveSessionIdentity } from '../bridge'
+import { isRecord, textOf } from '../json/records'
 
 /** The user record of a deployment as sessions keep it; null when it names no user. */
 export function normalizeActiveSessionUser(user: unknown): ActiveSessionIdentity | null {
