@@ -1,5 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import { readOnline, SERVER_UNREACHABLE_MESSAGE } from '@renderer/services/loomwell/transport'
+import { SERVER_UNREACHABLE_MESSAGE } from '@renderer/services/loomwell/transport'
 
 function onConnectionChange(listener: () => void) {
   window.addEventListener('online', listener)
@@ -10,6 +10,9 @@ function onConnectionChange(listener: () => void) {
   }
 }
 
+const readOnline = () => navigator.onLine
+
+/** Whether this machine has a network. */
 export const useOnlineStatus = (): boolean =>
   useSyncExternalStore(onConnectionChange, readOnline, () => true)
 

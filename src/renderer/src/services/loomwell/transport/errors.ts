@@ -21,6 +21,11 @@ export class LoomwellHttpError extends Error {
   ) {
     super(message)
   }
+
+  /** The name that the errors of the main process and of the shared protocol give it. */
+  get status(): number {
+    return this.httpStatus
+  }
 }
 
 export const httpErrorFromFailure = (failure: LoomwellFailure): LoomwellHttpError =>
