@@ -1,0 +1,77 @@
+import type { PageSource } from '../host'
+import { createTestApp } from './application'
+import { createTestBridge } from './bridge'
+import { createCallLog, type CallLog } from './calls'
+import { createTestDesktop } from './desktop'
+import type { TestHost, TestHostOptions } from './testHost'
+import { createTestWindow, type TestPage, type TestWindow } from './window'
+
+export type { Call, CallLog } from './calls'
+export type * from './testHost'
+export type { TestWindow } from './window'
+
+export function createTestHost(options: TestHostOptions = {}): TestHost {
+  const log = createCallLog()
+  const { bridge, page } = createTestBridge()
+  const machine: TestHost['machine'] = {
+    hasKeychain: true,
+    hasNotifications: true,
+    workArea: { x: 0, y: 0, width: 1440, height: 900 },
+    clipboard: '',
+    updateCheck: () => Promise.resolve(null),
+    updateDownload: () => Promise.resolve(),
+    opensAtLogin: false,
+  }
+  const answers: TestHost['answers'] = []
+  const answer = async <Answer>(dismissed: Answer) =>
+    answers.length > 0 ? ((await answers.shift()) as Answer) : dismissed
+
+  return {
+    platform: options.platform ?? 'linux',
+    log,
+    machine,
+    answers,
+    bridge,
+    ...createTestApp(options, log, machine),
+    windows: createTestWindows(page, log),
+    dialogs: {
+      showMessage(dialog, parent) {
+        log.record('dialogs.showMessage', dialog, parent ?? null)
+        return answer(dialog.cancelButton)
+      },
+      saveFile(dialog, parent) {
+        log.record('dialogs.saveFile', dialog, parent ?? null)
+        return answer<string | null>(null)
+      },
+      openFile(dialog, parent) {
+        log.record('dialogs.openFile', dialog, parent ?? null)
+        return answer<string | null>(null)
+      },
+    },
+    ...createTestDesktop(log, machine),
+  }
+}
+
+function createTestWindows(page: TestPage, log: CallLog): TestHost['windows'] {
+  const windows: TestWindow[] = []
+  let pages: PageSource | null = null
+  let admittedOrigins: () => readonly string[] = () => []
+  return {
+    get pages() {
+      return pages
+    },
+    admittedOrigins: () => admittedOrigins(),
+    servePages(source) {
+      pages = source
+    },
+    admitOrigins(origins) {
+      admittedOrigins = origins
+    },
+    create(options) {
+      const window = createTestWindow(windows.length + 1, options, page, log)
+      windows.push(window)
+      return window
+    },
+    all: () => windows.filter((window) => !window.isDestroyed),
+  }
+}
