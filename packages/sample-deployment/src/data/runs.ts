@@ -82,6 +82,18 @@ export interface RunEventData {
     state?: 'running' | 'succeeded' | 'failed'
     operation_id?: string
   }
+  artifact: {
+    artifact: {
+      ok: true
+      artifact_id: string
+      filename: string
+      media_type: string
+      size: number
+      source_workspace_path: string
+      created_at: string
+      run_status: RunStatus
+    }
+  }
   output_delta: { delta: string; output_seq: number }
   approval: {
     approval_id: string
@@ -136,6 +148,10 @@ export interface RunStore {
   append<Kind extends keyof RunEventData>(run: Run, kind: Kind, data: RunEventData[Kind]): RunEvent
   /** Hears of every event of every run, after the run has changed. */
   onEvent(listener: (run: Run, event: RunEvent) => void): () => void
+  /** Takes a run off the working list. */
+  clear(run: Run): void
+  /** Hears of a run whose status has changed, or that was cleared. */
+  onStatus(listener: (run: Run) => void): () => void
   pendingApprovals(conversationId: string): RunApproval[]
 }
 
@@ -167,12 +183,19 @@ export function createRunStore(clock: DeploymentClock): RunStore {
   const owners = new Map<string, string>()
   const logs = new Map<string, RunEvent[]>()
   const listeners = new Set<(run: Run, event: RunEvent) => void>()
+  const statusListeners = new Set<(run: Run) => void>()
+  const tellStatus = (run: Run) => statusListeners.forEach((listener) => listener(run))
 
   /** What an event means for the run that it belongs to. */
   function apply(run: Run, { kind, data }: RunEvent) {
     if (kind === 'status' && 'status' in data) {
       run.status = data.status
       run.completed_at = isFinished(data.status) ? now() : null
+    }
+    if ('artifact' in data) {
+      const { artifact_id: id, created_at, filename, media_type, size } = data.artifact
+      const place = { provenance: { kind: 'output' }, loomwell_destination_path: null }
+      run.artifacts.push({ id, run_id: run.id, filename, media_type, size, ...place, created_at })
     }
     if ('output_seq' in data) run.output_seq = data.output_seq
     if ('final_response' in data) run.delegated_result = data.final_response
@@ -237,11 +260,20 @@ export function createRunStore(clock: DeploymentClock): RunStore {
       run.updated_at = event.created_at
       apply(run, event)
       listeners.forEach((listener) => listener(run, event))
+      if (kind === 'status') tellStatus(run)
       return event
     },
     onEvent(listener) {
       listeners.add(listener)
       return () => void listeners.delete(listener)
+    },
+    clear(run) {
+      run.working_list_cleared_at ??= now()
+      tellStatus(run)
+    },
+    onStatus(listener) {
+      statusListeners.add(listener)
+      return () => void statusListeners.delete(listener)
     },
     pendingApprovals: (conversationId) =>
       store.runs

@@ -24,7 +24,7 @@ export interface StatusEntry {
   run: RunSummary
 }
 
-/** Numbers every change of status in a conversation, over all its runs. */
+/** Numbers what happens to the runs of a conversation, over all of them. */
 export interface RunStatusFeed {
   entries(conversationId: string): readonly StatusEntry[]
   onEntry(listener: (entry: StatusEntry) => void): () => void
@@ -44,9 +44,7 @@ export function createRunStatusFeed(runs: RunStore): RunStatusFeed {
   }
 
   runs.runs.forEach(add)
-  runs.onEvent((run, event) => {
-    if (event.kind === 'status') add(run)
-  })
+  runs.onStatus(add)
   return {
     entries,
     onEntry(listener) {

@@ -11,6 +11,7 @@ export type Step =
   | ({ ms: number } & Deed)
   | { ms: number; kind: 'ask'; message: string; tool: string }
   | { ms: number; kind: 'fail'; code: string; message: string }
+  | { ms: number; kind: 'file'; filename: string; mediaType: string; size: number }
   | { ms: number; kind: 'finish'; answer: string }
 
 export interface Attempt {
@@ -96,6 +97,7 @@ const compareOffers = (attempt: Attempt): Step[] => [
   call('readDocument'),
   call('readDocument'),
   think('Breakage differs most: one supplier pays for it, the other does not.', attempt),
+  { ms: SECOND, kind: 'file', filename: 'offers.csv', mediaType: 'text/csv', size: 412 },
   { ms: 3 * SECOND, kind: 'finish', answer: COMPARISON },
 ]
 

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { DeploymentClock } from '../clock.ts'
+import { isoTime, type DeploymentClock } from '../clock.ts'
 import { isFinished, type Run, type RunEvent, type RunStore } from '../data/runs.ts'
 import { newId } from '../ids.ts'
 import { piecesOf, storyOf, type Step } from './agentRunStories.ts'
@@ -51,6 +51,10 @@ export function startRunWorkers(runs: RunStore, clock: DeploymentClock) {
       runs.append(run, 'error', { code: step.code, message: step.message, retryable: false })
       runs.append(run, 'status', { status: 'failed' })
       return
+    }
+    if (step.kind === 'file') {
+      runs.append(run, 'artifact', { artifact: handleOf(step, run, isoTime(clock.now())) })
+      return goOn(work)
     }
     if (step.kind === 'finish') return write(work, piecesOf(step.answer), step.answer)
     runs.append(run, step.kind, step.data)
@@ -120,3 +124,14 @@ export function startRunWorkers(runs: RunStore, clock: DeploymentClock) {
     }
   })
 }
+
+const handleOf = (file: Step & { kind: 'file' }, run: Run, created_at: string) => ({
+  ok: true as const,
+  artifact_id: newId(),
+  filename: file.filename,
+  media_type: file.mediaType,
+  size: file.size,
+  source_workspace_path: `out/${file.filename}`,
+  created_at,
+  run_status: run.status,
+})
