@@ -1,5 +1,5 @@
 import { isoTime } from './clock.ts'
-import type { Person } from './data/people.ts'
+import { currentUser, type Person } from './data/people.ts'
 import { forbidden } from './http/errors.ts'
 import { newId } from './ids.ts'
 import type { World } from './world.ts'
@@ -43,4 +43,10 @@ export function admit({ clock, data }: World, applicant: Applicant): Person {
   }
   data.people.push(person)
   return person
+}
+
+/** The answer to every way of signing in. */
+export function openSession({ sessions }: World, person: Person) {
+  if (!person.is_active) throw forbidden('This account has been deactivated')
+  return { tokens: sessions.signIn(person.id), user: currentUser(person) }
 }

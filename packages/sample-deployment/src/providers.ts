@@ -3,7 +3,9 @@ import { Hono } from 'hono'
 import { html } from 'hono/html'
 import { createServer } from 'node:https'
 import type { Person } from './data/people.ts'
+import { forbidden, notFound } from './http/errors.ts'
 import { newId, newSecret } from './ids.ts'
+import { page } from './http/layout.ts'
 import { listen, stop } from './http/listen.ts'
 
 /** One visit to an outside sign-in page, from the address handed out to what the person chose there. */
@@ -12,6 +14,10 @@ export interface Authorization {
   provider: string
   state: string
   code: string
+  /** Known to the program that began it, and to nobody in the browser. */
+  secret: string
+  /** What a newcomer registers with. */
+  inviteKey: string | undefined
   url: string
   /** Where the browser goes afterwards; without it the person closes the page. */
   redirectUri: string | null
@@ -21,7 +27,10 @@ export interface Authorization {
 
 /** Google, Microsoft and tool servers, as far as a deployment sends people there. */
 export interface Providers {
-  begin(provider: string, redirectUri?: string): Promise<Authorization>
+  begin(
+    provider: string,
+    options?: { redirectUri?: string; inviteKey?: string },
+  ): Promise<Authorization>
   find(id: string): Authorization | undefined
   byCode(code: string, state: string): Authorization | undefined
   /** What a person does on the page, for tests that open no browser. */
@@ -29,36 +38,12 @@ export interface Providers {
   close(): Promise<void>
 }
 
-const page = (provider: string, body: unknown) =>
-  html`<!doctype html>
-    <meta charset="utf-8" />
-    <title>Sign in with ${provider}</title>
-    <style>
-      body {
-        font: 15px/1.5 system-ui;
-        max-width: 22rem;
-        margin: 4rem auto;
-        color: #1f1e1b;
-      }
-      button {
-        display: block;
-        width: 100%;
-        margin: 0.5rem 0;
-        padding: 0.6rem;
-        font: inherit;
-        text-align: left;
-        background: #fff;
-        border: 1px solid #d5d1c8;
-        border-radius: 8px;
-        cursor: pointer;
-      }
-      .quiet {
-        text-align: center;
-        color: #5d5a53;
-        border-color: transparent;
-      }
-    </style>
-    ${body}`
+/** The account that a person chose; refused while they have not, and when they said no. */
+export function chosenAccount(authorization: Authorization | undefined): string {
+  if (!authorization?.outcome) throw notFound('The person has not finished yet')
+  if (authorization.outcome === 'denied') throw forbidden('Access was denied')
+  return authorization.outcome.email
+}
 
 export function createProviders(people: readonly Person[]): Providers {
   const authorizations: Authorization[] = []
@@ -73,8 +58,7 @@ export function createProviders(people: readonly Person[]): Providers {
     return context.html(
       page(
         provider,
-        html`<h1>${provider}</h1>
-          <p>A sample of the page where people allow access.</p>
+        html`<p>A sample of the page where people allow access.</p>
           <form method="post">
             ${people.map(
               ({ email, full_name }) =>
@@ -82,7 +66,7 @@ export function createProviders(people: readonly Person[]): Providers {
                   Allow as <b>${full_name}</b><br />${email}
                 </button>`,
             )}
-            <button class="quiet" name="email" value="">Deny</button>
+            <button name="email" value="">Deny</button>
           </form>`,
       ),
     )
@@ -118,7 +102,7 @@ export function createProviders(people: readonly Person[]): Providers {
   let started: ReturnType<typeof start> | null = null
 
   return {
-    async begin(provider, redirectUri) {
+    async begin(provider, { inviteKey, redirectUri } = {}) {
       started ??= start()
       const { origin } = await started
       const state = newSecret()
@@ -127,6 +111,8 @@ export function createProviders(people: readonly Person[]): Providers {
         provider,
         state,
         code: newSecret(),
+        secret: newSecret(),
+        inviteKey,
         url: `${origin}/authorize?state=${state}`,
         redirectUri: redirectUri ?? null,
         outcome: null,

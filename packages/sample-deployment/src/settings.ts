@@ -33,7 +33,7 @@ export const defaultSettings: Settings = {
   cors: true,
   tokenLifetimeSeconds: 3600,
   publicCapability: true,
-  registration: 'invite',
+  registration: 'open',
   allowedRegistrationDomains: [],
   email: true,
   googleSignIn: true,

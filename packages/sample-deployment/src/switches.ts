@@ -1,7 +1,9 @@
 import { html } from 'hono/html'
 import { z } from 'zod'
+import { actorOf } from './data/knowledge/store.ts'
 import type { SampleDeployment } from './deployment.ts'
-import { notFound } from './http/errors.ts'
+import { invalid, notFound } from './http/errors.ts'
+import { page } from './http/layout.ts'
 import type { Routes } from './http/routes.ts'
 
 const faultBody = z
@@ -30,13 +32,45 @@ const faultBody = z
 const which = { path: z.string().optional(), owner: z.string().optional() }
 
 /** The switches of the returned object once more over HTTP, for people with a terminal. */
-export function switchRoutes({ open }: Routes, deployment: SampleDeployment) {
-  const { data, faults, mail, sessions, settings, sockets, traffic } = deployment
-  const person = z.strictObject({ email: z.string() }).transform(({ email }) => {
-    const found = data.people.find((each) => each.email === email)
-    if (!found) throw notFound(`Nobody has the address ${email}`)
-    return found
+export function switchRoutes(routes: Routes, deployment: SampleDeployment) {
+  trafficSwitches(routes, deployment)
+  colleagueSwitches(routes, deployment)
+  const { open } = routes
+  const { events, mail, providers, settings } = deployment
+
+  open.get('/settings', {}, () => settings)
+  const changes = z.record(z.string(), z.unknown())
+  open.patch('/settings', { body: changes }, ({ body }) => {
+    const unknown = Object.keys(body).find((name) => !(name in settings))
+    if (unknown) throw invalid(unknown, 'There is no such setting')
+    Object.assign(settings, body)
+    events.publish('deployment', 'deployment.branding_changed', {})
+    return settings
   })
+
+  const chosen = z.strictObject({ url: z.string(), email: z.string().nullable() })
+  open.post('/sign-ins', { body: chosen }, ({ body }) =>
+    providers.decide(body.url, body.email === null ? 'denied' : { email: body.email }),
+  )
+
+  open.get('/mails', {}, () => mail.mails)
+  open.get('/outbox', {}, () => {
+    const mails = mail.mails.toReversed().map(
+      ({ to, subject, text, sent_at }) =>
+        html`<article>
+          <b>${subject}</b><br /><small>${to}, ${sent_at}</small>
+          <p>${text}</p>
+        </article>`,
+    )
+    const outbox = page('Outbox', mails.length > 0 ? mails : 'No e-mail has been sent yet.')
+    const headers = { 'content-type': 'text/html; charset=utf-8', refresh: '3' }
+    return new Response(String(outbox), { headers })
+  })
+}
+
+/** What was said on the wire, and what goes wrong there. */
+function trafficSwitches({ open }: Routes, deployment: SampleDeployment) {
+  const { clock, faults, sockets, traffic } = deployment
 
   open.get('/requests', {}, () => traffic.requests)
   open.get('/frames', {}, () => traffic.frames)
@@ -46,69 +80,42 @@ export function switchRoutes({ open }: Routes, deployment: SampleDeployment) {
   open.delete('/faults', {}, () => faults.clear())
   open.post('/outage', { body: z.strictObject({ seconds: z.number() }) }, ({ body }) => {
     // The answer has to leave before the connection closes.
-    deployment.clock.after(50, async () => {
+    clock.after(50, async () => {
       await deployment.goDown()
-      deployment.clock.after(body.seconds * 1000, () => void deployment.comeBack())
+      clock.after(body.seconds * 1000, () => void deployment.comeBack())
     })
   })
 
-  open.post('/sockets/drop', { body: z.strictObject({ code: z.number(), ...which }) }, ({ body }) =>
-    sockets.drop(body.code, body),
-  )
-  open.post('/sockets/refuse', { body: z.strictObject({ times: z.number() }) }, ({ body }) =>
-    sockets.refuse(body.times),
-  )
-  open.post(
-    '/sockets/emit',
-    { body: z.strictObject({ frame: z.unknown(), ...which }) },
-    ({ body }) => sockets.emit(body.frame, body),
-  )
+  const drop = z.strictObject({ code: z.number(), ...which })
+  open.post('/sockets/drop', { body: drop }, ({ body }) => sockets.drop(body.code, body))
+  const refuse = z.strictObject({ times: z.number() })
+  open.post('/sockets/refuse', { body: refuse }, ({ body }) => sockets.refuse(body.times))
+  const emit = z.strictObject({ frame: z.unknown(), ...which })
+  open.post('/sockets/emit', { body: emit }, ({ body }) => sockets.emit(body.frame, body))
+}
 
-  open.post('/tokens/expire', { body: person }, ({ body }) => sessions.expireAccessTokens(body.id))
-  open.post('/tokens/revoke', { body: person }, ({ body }) => sessions.revokeUser(body.id))
+/** What other people do meanwhile, and what happens to somebody's sign-in. */
+function colleagueSwitches({ open }: Routes, { data, sessions }: SampleDeployment) {
+  const person = z.string().transform((email) => {
+    const found = data.personWithEmail(email)
+    if (!found) throw notFound(`Nobody has the address ${email}`)
+    return found
+  })
 
-  open.get('/settings', {}, () => settings)
-  open.patch('/settings', { body: z.record(z.string(), z.unknown()) }, ({ body }) =>
-    Object.assign(settings, body),
+  const signedIn = z.strictObject({ email: person })
+  open.post('/tokens/expire', { body: signedIn }, ({ body }) =>
+    sessions.expireAccessTokens(body.email.id),
   )
+  open.post('/tokens/revoke', { body: signedIn }, ({ body }) => sessions.revokeUser(body.email.id))
 
-  open.get('/mails', {}, () => mail.mails)
-  open.get(
-    '/outbox',
-    {},
-    () =>
-      new Response(
-        String(
-          html`<!doctype html>
-            <meta charset="utf-8" />
-            <meta http-equiv="refresh" content="3" />
-            <title>Outbox of ${settings.name}</title>
-            <style>
-              body {
-                font: 15px/1.6 system-ui;
-                max-width: 40rem;
-                margin: 3rem auto;
-                color: #1f1e1b;
-              }
-              article {
-                border-top: 1px solid #e6e3dc;
-                padding: 1rem 0;
-              }
-              small {
-                color: #736f66;
-              }
-            </style>
-            <h1>Outbox</h1>
-            ${mail.mails.length === 0 ? html`<p>No e-mail has been sent yet.</p>` : ''}
-            ${mail.mails.toReversed().map(
-              ({ to, subject, text, sent_at }) =>
-                html`<article>
-                  <b>${subject}</b><br /><small>${to}, ${sent_at}</small>
-                  <p>${text}</p>
-                </article>`,
-            )}`,
-        ),
-        { headers: { 'content-type': 'text/html; charset=utf-8' } },
-      ),
+  const document = z.strictObject({ as: person, path: z.string(), content: z.string() })
+  open.put('/documents', { body: document }, ({ body: { as, content, path } }) => {
+    const known = data.knowledge.find(path, as)
+    if (known) data.knowledge.commit(known, content, actorOf(as))
+    else data.knowledge.create({ kind: 'document', path, content }, as)
+  })
+  const note = z.strictObject({ from: person, to: person, body: z.string() })
+  open.post('/notifications', { body: note }, ({ body: { body, from, to } }) =>
+    data.inbox.send(to, from, { body }),
   )
 }

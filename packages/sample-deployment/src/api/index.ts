@@ -1,56 +1,99 @@
 import type { Routes } from '../http/routes.ts'
 import type { World } from '../world.ts'
-import { accessRoutes } from './access.ts'
-import { agentRoutes } from './agents.ts'
-import { aiRoutes } from './aiSettings.ts'
-import { authRoutes } from './auth.ts'
-import { builderRoutes } from './builder.ts'
+import { accessRoutes } from './access/index.ts'
+import { modelRoutes } from './administration/aiModels.ts'
+import { aiProviderRoutes } from './administration/aiProviders.ts'
+import { brandingRoutes } from './administration/branding.ts'
+import { emailSetupRoutes } from './administration/emailSetup.ts'
+import { inviteRoutes } from './administration/invites.ts'
+import { signInClientRoutes } from './administration/signInClients.ts'
+import { tokenUsageRoutes } from './administration/tokenUsage.ts'
+import { userRoutes } from './administration/users.ts'
+import { workspaceAppRoutes } from './administration/workspaceApps.ts'
+import { builderRoutes } from './agents/builder.ts'
+import { agentRoutes } from './agents/catalogue.ts'
+import { agentChoiceRoutes } from './agents/choices.ts'
+import { agentDraftRoutes } from './agents/drafts.ts'
+import { runRoutes } from './agents/runs.ts'
+import { passwordRoutes } from './auth/passwords.ts'
+import { providerSignInRoutes } from './auth/providerSignIn.ts'
+import { registrationRoutes } from './auth/registration.ts'
+import { sessionRoutes } from './auth/sessions.ts'
 import { calendarRoutes } from './calendar.ts'
-import { chatRoutes, projectRoutes } from './chats.ts'
-import { classificationRoutes } from './classification.ts'
+import { approvalRoutes } from './chat/approvals.ts'
+import { conversationRoutes } from './chat/conversations.ts'
+import { emailDraftRoutes } from './chat/emailDrafts.ts'
+import { projectRoutes } from './chat/projects.ts'
+import { turnRoutes } from './chat/turns.ts'
+import { uploadRoutes } from './chat/uploads.ts'
+import { versionRoutes } from './chat/versions.ts'
+import { accountRoutes } from './connections/accounts.ts'
+import { appRoutes } from './connections/apps.ts'
+import { catalogueAppRoutes } from './connections/catalogueApps.ts'
+import { toolServerRoutes } from './connections/toolServers.ts'
+import { toolServerSignInRoutes } from './connections/toolServerSignIn.ts'
 import { deploymentRoutes } from './deployment.ts'
-import { documentAccessRoutes } from './documentAccess.ts'
-import { documentRoutes } from './documents.ts'
-import { emailDraftRoutes } from './emailDrafts.ts'
-import { fileRoutes } from './files.ts'
 import { inboxRoutes } from './inbox.ts'
-import { integrationRoutes } from './integrations.ts'
-import { peopleRoutes } from './people.ts'
-import { runRoutes } from './runs.ts'
+import { classificationRoutes } from './knowledge/classification.ts'
+import { documentAccessRoutes } from './knowledge/documentAccess.ts'
+import { documentRoutes } from './knowledge/documents.ts'
+import { fileDropRoutes } from './knowledge/fileDrops.ts'
+import { fileRoutes } from './knowledge/files.ts'
+import { historyRoutes } from './knowledge/history.ts'
+import { pathRoutes } from './knowledge/paths.ts'
+import { pinRoutes } from './knowledge/pins.ts'
+import { spaceRoutes } from './knowledge/spaces.ts'
+import { treeRoutes } from './knowledge/tree.ts'
 import { scheduleRoutes } from './schedules.ts'
-import { signInFlowRoutes } from './signInFlows.ts'
-import { spaceRoutes } from './spaces.ts'
-import { treeRoutes } from './tree.ts'
-import { uploadRoutes } from './uploads.ts'
 import { workflowRoutes } from './workflows.ts'
-import { workspaceAppRoutes } from './workspaceApps.ts'
 
 /** One file a family; a new one is named here and nowhere else. Earlier paths win over later ones. */
 const families: ((routes: Routes, world: World) => void)[] = [
   deploymentRoutes,
-  authRoutes,
-  signInFlowRoutes,
+  sessionRoutes,
+  registrationRoutes,
+  passwordRoutes,
+  providerSignInRoutes,
   documentAccessRoutes,
   fileRoutes,
+  historyRoutes,
   documentRoutes,
+  fileDropRoutes,
+  pinRoutes,
   spaceRoutes,
   treeRoutes,
+  pathRoutes,
   classificationRoutes,
   uploadRoutes,
   emailDraftRoutes,
-  chatRoutes,
+  conversationRoutes,
+  approvalRoutes,
+  turnRoutes,
+  versionRoutes,
   projectRoutes,
   runRoutes,
+  agentDraftRoutes,
   agentRoutes,
+  agentChoiceRoutes,
   builderRoutes,
   inboxRoutes,
   scheduleRoutes,
   calendarRoutes,
-  integrationRoutes,
+  accountRoutes,
+  catalogueAppRoutes,
+  toolServerRoutes,
+  toolServerSignInRoutes,
+  appRoutes,
   accessRoutes,
-  peopleRoutes,
-  aiRoutes,
+  userRoutes,
+  inviteRoutes,
+  emailSetupRoutes,
+  aiProviderRoutes,
+  modelRoutes,
+  tokenUsageRoutes,
   workspaceAppRoutes,
+  signInClientRoutes,
+  brandingRoutes,
   workflowRoutes,
 ]
 

@@ -1,3 +1,7 @@
+import { notFound } from '../http/errors.ts'
+import { newId } from '../ids.ts'
+import type { Person } from './people.ts'
+
 /** A personal account at an outside service. */
 export interface AccountConnection {
   user_id: string
@@ -66,3 +70,44 @@ export const toolServerRecord = (server: ToolServer) => ({
 })
 
 export const workspaceAppRecord = ({ switched_off_by: _personal, ...app }: WorkspaceApp) => app
+
+export interface ToolServerStore {
+  of(user: Person): ToolServer[]
+  /** A person's own tool server; anybody else's is not there. */
+  find(id: string, user: Person): ToolServer
+  add(server: Partial<ToolServer> & Pick<ToolServer, 'name'>, user: Person): ToolServer
+  remove(server: ToolServer): void
+}
+
+export function createToolServerStore(): ToolServerStore {
+  const servers = new Set<ToolServer>()
+  const store: ToolServerStore = {
+    of: (user) => [...servers].filter(({ user_id }) => user_id === user.id),
+    find(id, user) {
+      const server = store.of(user).find((each) => each.id === id)
+      if (!server) throw notFound('No such connection')
+      return server
+    },
+    add(given, user) {
+      const server: ToolServer = {
+        id: newId(),
+        user_id: user.id,
+        app_key: null,
+        transport: 'streamable_http',
+        url: null,
+        bearer_token_env_var: null,
+        headers: {},
+        header_env: {},
+        enabled: true,
+        auth_required: false,
+        last_error: null,
+        status: 'connected',
+        ...given,
+      }
+      servers.add(server)
+      return server
+    },
+    remove: (server) => void servers.delete(server),
+  }
+  return store
+}

@@ -15,7 +15,12 @@ import type { Agent } from './agents.ts'
 import { createBuilderStore, type BuilderStore } from './builder.ts'
 import type { CalendarEvent, CalendarSource } from './calendar.ts'
 import { createChatStore, type ChatStore } from './chats.ts'
-import type { AccountConnection, ToolServer, WorkspaceApp } from './connections.ts'
+import {
+  createToolServerStore,
+  type AccountConnection,
+  type ToolServerStore,
+  type WorkspaceApp,
+} from './connections.ts'
 import type { EmailDraft } from './emailDrafts.ts'
 import { createInbox, type Inbox } from './inbox.ts'
 import { createClassificationDesk, type ClassificationDesk } from './knowledge/classification.ts'
@@ -29,6 +34,7 @@ import type { Attachment, DroppedBatch, Pin } from './uploads.ts'
 export interface Data {
   people: Person[]
   person(id: string): Person
+  personWithEmail(email: string): Person | undefined
   knowledge: KnowledgeStore
   classification: ClassificationDesk
   access: AccessDesk
@@ -46,7 +52,7 @@ export interface Data {
   pins: Pin[]
 
   connections: AccountConnection[]
-  toolServers: ToolServer[]
+  toolServers: ToolServerStore
   /** Person to the label of their Slack connection. */
   slack: Map<string, string>
 
@@ -84,6 +90,8 @@ export function createEmptyData(
       if (!person) throw notFound('No such person')
       return person
     },
+    personWithEmail: (email) =>
+      people.find((person) => person.email === email.trim().toLowerCase()),
     knowledge,
     classification: createClassificationDesk(knowledge, clock),
     access: createAccessDesk(clock, events, people, knowledge),
@@ -99,7 +107,7 @@ export function createEmptyData(
     fileDrops: [],
     pins: [],
     connections: [],
-    toolServers: [],
+    toolServers: createToolServerStore(),
     slack: new Map(),
     invites: [],
     emailSetup: {

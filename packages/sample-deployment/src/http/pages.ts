@@ -2,6 +2,7 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import type { Hono } from 'hono'
 import { html } from 'hono/html'
 import { join } from 'node:path'
+import { page } from './layout.ts'
 import type { Env } from './routes.ts'
 
 /** The built user interface as a web page at the root; addresses that are no files belong to its router. */
@@ -9,11 +10,12 @@ export function servePages(app: Hono<Env>, directory: string | null) {
   if (!directory) {
     app.get('/', (context) =>
       context.html(
-        html`<!doctype html>
-          <title>Loomwell sample deployment</title>
-          <p>
+        page(
+          'Loomwell sample deployment',
+          html`<p>
             The API is at <code>/v1</code>, e-mails wait in the <a href="/_test/outbox">outbox</a>.
           </p>`,
+        ),
       ),
     )
     return

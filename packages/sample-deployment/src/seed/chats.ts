@@ -9,6 +9,7 @@ import type { World } from '../world.ts'
 import { projects, stories, type Step, type Turn } from './conversations.ts'
 import { fillDates } from './dates.ts'
 import { backdate } from './knowledge.ts'
+import { tellErrand } from './errands.ts'
 import type { Team } from './people.ts'
 
 const operationId = (name: string) => createHash('sha256').update(name).digest('hex')
@@ -147,6 +148,14 @@ export function seedChats(world: World, team: Team) {
       failure_kind: null,
       final_answer_text: answer,
     })
+    for (const errand of turn.errands ?? []) {
+      tellErrand(world, user, errand, {
+        conversation_id: conversation.id,
+        turn_id,
+        startedAt,
+        endedAt,
+      })
+    }
   }
 
   const created_at = isoTime(now - 400 * HOUR)

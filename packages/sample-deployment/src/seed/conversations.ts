@@ -3,6 +3,15 @@ import type { Team } from './people.ts'
 /** One step of an agent's work, in the words of the person who tells the story. */
 export type Step = { think: string } | { search: string } | { read: string } | { edited: string }
 
+/** A piece of work that the agent gave to another one. */
+export interface Errand {
+  agent: string
+  task: string
+  think: string
+  tools: string[]
+  result: string
+}
+
 export interface Turn {
   ask: string
   steps: Step[]
@@ -11,6 +20,7 @@ export interface Turn {
   quotes?: [path: string, quote: string][]
   seconds: number
   quickActions?: string[]
+  errands?: Errand[]
 }
 
 export interface Story {
@@ -131,6 +141,51 @@ Four sentences, each with something to know or to do. I left out the programme: 
         answer:
           'Yes, and you need not ask anybody: tickets below 150 euro are yours to book. A hotel in Porto may cost up to 95 euro a night. [1] Ask for the room to the courtyard.',
         quotes: [['company/Travel.md', 'Hotel, a night']],
+      },
+    ],
+  },
+  {
+    who: 'maria',
+    title: 'What other lamps promise',
+    hoursAgo: 28,
+    turns: [
+      {
+        ask: 'What do lamps in our price range promise about repair, and what do people ask us about it?',
+        seconds: 94,
+        steps: [
+          {
+            think:
+              'Two questions that do not need each other. One agent looks at other makers, the other one at what our support wrote down.',
+          },
+          { read: 'engineering/Lamp 2/Repair.md' },
+        ],
+        errands: [
+          {
+            agent: 'Researcher',
+            task: 'Find out what three other desk lamps between 120 and 180 euro promise about repair and spare parts.',
+            think: 'Warranty pages say less than the manuals, so I read the manuals.',
+            tools: ['web_search', 'web_search', 'web_search'],
+            result: `| Lamp | Parts that you can buy | Light module |
+| --- | --- | --- |
+| Danish, 179 euro | shade, base | glued in |
+| Dutch, 149 euro | none | glued in |
+| Spanish, 125 euro | cable | sent in, 45 euro |
+
+Nobody promises that you can change the light yourself. Two makers offer a discount on a new lamp instead.`,
+          },
+          {
+            agent: 'Editor',
+            task: 'Collect what customers ask our support about broken parts, in their own words.',
+            think: 'The list of likely questions has them, with dates.',
+            tools: ['searchDocuments', 'readDocumentByPath'],
+            result:
+              'Most ask whether an old light module fits the new lamp. It does not: the old one was glued in. Nobody asked for the price of a part, which means that they do not expect one to exist.',
+          },
+        ],
+        answer: `**Nobody else lets people change the light themselves.** Of three lamps between 120 and 180 euro, two have it glued in, and the third one has to be sent in for 45 euro. Ours takes a minute and costs 24 euro. [1]
+
+People do not ask us for parts, because they do not expect that there are any. So say it on the box, not on page four of the leaflet.`,
+        quotes: [['engineering/Lamp 2/Repair.md', 'It takes about a minute.']],
       },
     ],
   },

@@ -168,3 +168,17 @@ function seedHistory(knowledge: World['data']['knowledge'], { ines, maria }: Tea
     backdate(plan, now - ago)
   }
 }
+
+export function seedPins({ data }: World, { maria }: Team) {
+  const path = 'company/Launch board.html'
+  const { node } = data.knowledge.open(path, maria)
+  data.pins.push({
+    id: stableId('pin launch board'),
+    user_id: maria.id,
+    document_id: node.id,
+    path,
+    title: 'Launch board',
+    icon: 'layout-dashboard',
+    position: 0,
+  })
+}

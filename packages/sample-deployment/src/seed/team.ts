@@ -1,8 +1,11 @@
 import type { World } from '../world.ts'
+import { seedRoles, seedServices } from './administration.ts'
+import { seedCalendar } from './calendar.ts'
 import { seedChats } from './chats.ts'
-import { seedAdministration, seedCalendar, seedInbox, seedPins, seedSchedules } from './desk.ts'
-import { seedKnowledge } from './knowledge.ts'
+import { seedInbox } from './inbox.ts'
+import { seedKnowledge, seedPins } from './knowledge.ts'
 import { createTeam } from './people.ts'
+import { seedSchedules } from './schedules.ts'
 
 export interface TeamOptions {
   /** Folders besides the real ones, for trying large trees. */
@@ -15,8 +18,9 @@ export interface TeamOptions {
 export function seedTeam(world: World, { extraFolders = 0, workspace = true }: TeamOptions) {
   const team = createTeam(world.clock.now())
   world.data.people.push(...Object.values(team))
-  seedAdministration(world, team)
+  seedServices(world)
   seedKnowledge(world, team, workspace)
+  seedRoles(world, team)
   seedChats(world, team)
   seedInbox(world, team)
   seedSchedules(world, team)
@@ -29,5 +33,5 @@ export function seedTeam(world: World, { extraFolders = 0, workspace = true }: T
     )
   }
   // Nobody was there to hear how all this came about.
-  world.events.forget('knowledge')
+  for (const channel of ['knowledge', 'access', 'notifications']) world.events.forget(channel)
 }

@@ -1,0 +1,124 @@
+import { z } from 'zod'
+import { aiProviderPresets, type AiProvider } from '../../data/administration.ts'
+import { conflict, notFound } from '../../http/errors.ts'
+import type { Routes } from '../../http/routes.ts'
+import { newId } from '../../ids.ts'
+import type { World } from '../../world.ts'
+
+const credential = z.union([
+  z.strictObject({ api_key: z.string().min(1) }),
+  z.strictObject({ api_key: z.string(), azure_endpoint: z.url(), api_version: z.string() }),
+  z.strictObject({ auth_method: z.literal('instance_role') }),
+  z.strictObject({
+    auth_method: z.literal('assume_role'),
+    role_arn: z.string(),
+    aws_region_name: z.string(),
+    external_id: z.string().optional(),
+  }),
+  z.strictObject({
+    auth_method: z.literal('static_keys'),
+    aws_access_key_id: z.string(),
+    aws_secret_access_key: z.string(),
+    aws_region_name: z.string(),
+  }),
+])
+
+/** The services whose models the deployment uses, with their credentials. */
+export function aiProviderRoutes({ administrators }: Routes, { data }: World) {
+  const { aiProviders } = data
+
+  function providerOf(id: string): AiProvider {
+    const provider = aiProviders.find((each) => each.id === id)
+    if (!provider) throw notFound('No such provider')
+    return provider
+  }
+
+  administrators.get('/admin/ai-provider-presets', {}, () => aiProviderPresets)
+  administrators.get('/admin/ai-providers', {}, () => aiProviders)
+  const newProvider = z.strictObject({
+    name: z.string().min(1),
+    preset_key: z.string(),
+    models: z.array(z.string()),
+    default_model: z.string().nullable(),
+    is_active: z.boolean(),
+    auth_method: z.string(),
+    base_url: z.string().nullable().optional(),
+    credential: credential.optional(),
+    anthropic_workspace_id: z.string().optional(),
+  })
+  administrators.post('/admin/ai-providers', { body: newProvider }, ({ body }) => {
+    const { credential: given, models: modelIds, ...fields } = body
+    const provider: AiProvider = {
+      id: newId(),
+      adapter_type: 'api_key',
+      configured: given !== undefined,
+      is_default: aiProviders.length === 0,
+      allowed_task_modes: ['chat'],
+      trust_tier: 'standard',
+      supports_priority_service_tier: false,
+      service_tier: null,
+      supports_vesk_gate: false,
+      ...fields,
+      base_url: body.base_url ?? null,
+      anthropic_workspace_id: body.anthropic_workspace_id ?? null,
+      models: modelIds.map((model_id) => ({ id: newId(), model_id })),
+    }
+    aiProviders.push(provider)
+    return provider
+  })
+  const providerChange = z.strictObject({
+    base_url: z.string().nullable().optional(),
+    anthropic_workspace_id: z.string().nullable().optional(),
+    service_tier: z.literal('priority').nullable().optional(),
+    is_active: z.boolean().optional(),
+  })
+  administrators.patch('/admin/ai-providers/:id', { body: providerChange }, ({ body, param }) =>
+    Object.assign(providerOf(param('id')), body),
+  )
+  administrators.delete('/admin/ai-providers/:id', {}, ({ param }) => {
+    const provider = providerOf(param('id'))
+    if (provider.is_default) throw conflict('Choose another default provider first')
+    aiProviders.splice(aiProviders.indexOf(provider), 1)
+  })
+  administrators.post('/admin/ai-providers/:id/credential', { body: credential }, ({ param }) =>
+    Object.assign(providerOf(param('id')), { configured: true }),
+  )
+  administrators.post('/admin/ai-providers/:id/default', {}, ({ param }) => {
+    const chosen = providerOf(param('id'))
+    for (const provider of aiProviders) provider.is_default = provider === chosen
+    return chosen
+  })
+  administrators.patch(
+    '/admin/ai-providers/:id/auto-review-ack',
+    { body: z.strictObject({ acknowledged: z.boolean() }) },
+    ({ body, param }) => ({ id: providerOf(param('id')).id, ...body }),
+  )
+  administrators.post(
+    '/admin/ai-providers/:providerId/models',
+    { body: z.strictObject({ model_id: z.string().min(1) }) },
+    ({ body, param }) => {
+      const provider = providerOf(param('providerId'))
+      if (provider.models.some(({ model_id }) => model_id === body.model_id)) {
+        throw conflict('This provider has the model already')
+      }
+      const model = { id: newId(), ...body }
+      provider.models.push(model)
+      return model
+    },
+  )
+  const MODEL = '/admin/ai-providers/:providerId/models/:modelRowId'
+  const rowOf = (provider: AiProvider, id: string) => {
+    const row = provider.models.find((model) => model.id === id)
+    if (!row) throw notFound('No such model')
+    return row
+  }
+  administrators.put(`${MODEL}/default`, {}, ({ param }) => {
+    const provider = providerOf(param('providerId'))
+    provider.default_model = rowOf(provider, param('modelRowId')).model_id
+    return provider
+  })
+  administrators.delete(MODEL, {}, ({ param }) => {
+    const provider = providerOf(param('providerId'))
+    provider.models.splice(provider.models.indexOf(rowOf(provider, param('modelRowId'))), 1)
+  })
+}

@@ -1,0 +1,43 @@
+import { z } from 'zod'
+import { isoTime } from '../../clock.ts'
+import type { EmailSetup } from '../../data/administration.ts'
+import type { Routes } from '../../http/routes.ts'
+import type { World } from '../../world.ts'
+
+/** The provider that sends the deployment's e-mails. */
+export function emailSetupRoutes(
+  { administrators }: Routes,
+  { clock, data, mail, settings }: World,
+) {
+  const now = () => isoTime(clock.now())
+
+  const emailRecord = ({ api_key, ...setup }: EmailSetup) => ({
+    ...setup,
+    has_api_key: api_key !== null,
+    configured: api_key !== null,
+  })
+  const change = (patch: Partial<EmailSetup>) => {
+    Object.assign(data.emailSetup, patch)
+    settings.email = data.emailSetup.enabled && data.emailSetup.api_key !== null
+    return emailRecord(data.emailSetup)
+  }
+  administrators.get('/admin/email-setup', {}, () => emailRecord(data.emailSetup))
+  const setup = z.strictObject({
+    provider: z.string(),
+    sender_name: z.string(),
+    from_address: z.email(),
+    api_key: z.string().optional(),
+  })
+  administrators.put('/admin/email-setup', { body: setup }, ({ body }) =>
+    change({ ...body, api_key: body.api_key ?? data.emailSetup.api_key, status: 'unverified' }),
+  )
+  administrators.patch(
+    '/admin/email-setup',
+    { body: z.strictObject({ enabled: z.boolean() }) },
+    ({ body }) => change(body),
+  )
+  administrators.post('/admin/email-setup/verify', {}, ({ user }) => {
+    mail.send({ to: user.email, subject: 'It works', text: 'E-mail is set up.', code: null })
+    return change({ status: 'valid', last_validated_at: now(), last_validation_error: null })
+  })
+}

@@ -1,0 +1,67 @@
+import { z } from 'zod'
+import { DAY, isoTime } from '../../clock.ts'
+import type { Invite } from '../../data/administration.ts'
+import { conflict, notFound } from '../../http/errors.ts'
+import type { Routes } from '../../http/routes.ts'
+import { newCode, newId } from '../../ids.ts'
+import type { World } from '../../world.ts'
+
+/** Invitations, by e-mail or with a key that the administrator passes on. */
+export function inviteRoutes({ administrators }: Routes, world: World) {
+  const { clock, data, idempotent, mail, settings } = world
+
+  const inviteRow = (invite: Invite) => ({
+    ...invite,
+    email_can_retry: invite.email_delivery_status === 'failed',
+    email_requires_duplicate_acknowledgement: false,
+  })
+  function inviteOf(id: string): Invite {
+    const invite = data.invites.find((each) => each.id === id)
+    if (!invite) throw notFound('No such invitation')
+    return invite
+  }
+  function deliver(invite: Invite) {
+    invite.email_delivery_status = data.emailSetup.enabled ? 'sent' : 'failed'
+    if (!data.emailSetup.enabled) return
+    mail.send({
+      to: invite.invited_email,
+      subject: `Join ${settings.name}`,
+      text: `You are invited. Register with the key ${invite.invite_key}.`,
+      code: invite.invite_key,
+    })
+  }
+  administrators.get('/admin/invites', {}, () => data.invites.map(inviteRow))
+  const newInvite = z.strictObject({ email: z.email(), send_email: z.boolean() })
+  administrators.post('/admin/invites', { body: newInvite }, ({ body, header, user }) =>
+    idempotent.once(`${user.id} invite`, header('idempotency-key'), body, () => {
+      const email = body.email.toLowerCase()
+      if (data.personWithEmail(email)) {
+        throw conflict('This person has an account already')
+      }
+      const invite: Invite = {
+        id: newId(),
+        invited_email: email,
+        invite_key: newCode(4, 'ABCDEFGHJKLMNPQRSTUVWXYZ') + newCode(4, '0123456789'),
+        status: 'pending',
+        expires_at: isoTime(clock.now() + 14 * DAY),
+        created_by: user.id,
+        email_delivery_status: 'manual',
+      }
+      data.invites.push(invite)
+      if (body.send_email) deliver(invite)
+      return inviteRow(invite)
+    }),
+  )
+  administrators.post('/admin/invites/:inviteId/revoke', {}, ({ param }) =>
+    inviteRow(Object.assign(inviteOf(param('inviteId')), { status: 'revoked' as const })),
+  )
+  administrators.post(
+    '/admin/invites/:inviteId/email',
+    { body: z.strictObject({ acknowledge_duplicate_risk: z.boolean() }) },
+    ({ param }) => {
+      const invite = inviteOf(param('inviteId'))
+      deliver(invite)
+      return inviteRow(invite)
+    },
+  )
+}

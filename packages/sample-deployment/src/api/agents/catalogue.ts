@@ -1,0 +1,91 @@
+import { z } from 'zod'
+import {
+  agentSeeds,
+  createAgent,
+  createDraft,
+  defaultCapabilities,
+  selectorOf,
+} from '../../data/agents.ts'
+import { isFinished } from '../../data/runs.ts'
+import { conflict, notFound } from '../../http/errors.ts'
+import type { Routes } from '../../http/routes.ts'
+import type { World } from '../../world.ts'
+import { findAgent, modelPolicy, requireVersion, thinkingPolicy } from './lookup.ts'
+
+const newAgent = z.strictObject({
+  name: z.string().min(1),
+  description: z.string().optional(),
+  instructions: z.string(),
+  model_policy: modelPolicy,
+  thinking_policy: thinkingPolicy,
+})
+
+/** The version that the caller saw, or the hash of what they saw while nothing was stored. */
+const expectation = {
+  expected_definition_version: z.int().nonnegative().optional(),
+  base_effective_hash: z.string().optional(),
+}
+/** The agents that people can start, and what becomes of them. */
+export function agentRoutes({ signedIn }: Routes, { data }: World) {
+  const { agents } = data
+  const agentOf = (selector: string) => findAgent(agents, selector)
+
+  signedIn.get('/agents', {}, () => ({ items: agents }))
+  signedIn.post('/agents', { body: newAgent }, ({ body }) => {
+    const content = {
+      description: '',
+      capabilities: defaultCapabilities,
+      mcp_connector_ids: [],
+      ...body,
+    }
+    const agent = { ...createAgent(content, null), launchable: false }
+    agent.draft = createDraft(agent, 'create')
+    agents.unshift(agent)
+    return { item: agent, draft: agent.draft }
+  })
+
+  signedIn.get('/agents/:selector', {}, ({ param }) => agentOf(param('selector')))
+  const deletion = z.strictObject({
+    expected_definition_version: z.int().optional(),
+    expected_effective_hash: z.string().optional(),
+  })
+  signedIn.delete('/agents/:selector', { body: deletion }, ({ body, param }) => {
+    const agent = agentOf(param('selector'))
+    requireVersion(agent, body.expected_definition_version)
+    const active = data.runs.runs.filter(
+      (run) => run.agent_selector === selectorOf(agent) && !isFinished(run.status),
+    )
+    if (active.length > 0) {
+      throw conflict('This agent is at work', { code: 'active_runs', details: { runs: active } })
+    }
+    agents.splice(agents.indexOf(agent), 1)
+    return { definition_id: agent.definition_id }
+  })
+
+  const reset = z.strictObject({ ...expectation, expected_draft_version: z.int().optional() })
+  signedIn.post('/agents/:selector/reset-to-seed', { body: reset }, ({ body, param }) => {
+    const agent = agentOf(param('selector'))
+    const seed = agent.key ? agentSeeds[agent.key] : undefined
+    if (!seed) throw notFound('This agent did not come with the deployment')
+    requireVersion(agent, body.expected_definition_version)
+    agent.draft = createDraft(agent, 'seed_reset', seed)
+    return agent.draft
+  })
+  const lifecycle = {
+    enable: { enabled: true },
+    disable: { enabled: false },
+    archive: { archived: true, enabled: false, draft: null },
+    restore: { archived: false },
+  }
+  for (const [action, change] of Object.entries(lifecycle)) {
+    signedIn.post(
+      `/agents/:selector/${action}`,
+      { body: z.strictObject(expectation) },
+      ({ body, param }) => {
+        const agent = agentOf(param('selector'))
+        requireVersion(agent, body.expected_definition_version)
+        return Object.assign(agent, change, { lock_version: agent.lock_version + 1 })
+      },
+    )
+  }
+}

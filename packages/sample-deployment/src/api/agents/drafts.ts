@@ -1,0 +1,146 @@
+import { z } from 'zod'
+import { contentOf, createDraft, hashOf, validateDraft, type Agent } from '../../data/agents.ts'
+import { conflict, invalid, notFound } from '../../http/errors.ts'
+import type { Routes } from '../../http/routes.ts'
+import { newId } from '../../ids.ts'
+import type { World } from '../../world.ts'
+import {
+  draftOf,
+  findAgent,
+  modelPolicy,
+  requireDraftVersion,
+  requireVersion,
+  thinkingPolicy,
+} from './lookup.ts'
+
+const capabilities = z.strictObject({
+  loomwell: z.enum(['off', 'read_only', 'read_write']),
+  history: z.boolean(),
+  web_search: z.boolean(),
+  max_web_searches: z.int().min(1).max(20),
+  external_image_search: z.boolean(),
+  google: z.boolean(),
+  microsoft: z.boolean(),
+  pdf: z.boolean(),
+  notifications: z.boolean(),
+  schedules: z.boolean(),
+  analysis: z.boolean(),
+})
+const member = z.strictObject({
+  selector: z.string(),
+  expected_draft_version: z.int(),
+  expected_definition_version: z.int(),
+  idempotency_key: z.string(),
+})
+
+function commit(
+  agent: Agent,
+  body: { expected_draft_version: number; expected_definition_version: number },
+) {
+  const draft = draftOf(agent)
+  requireDraftVersion(draft, body.expected_draft_version)
+  requireVersion(agent, body.expected_definition_version)
+  if (!validateDraft(draft))
+    throw invalid('draft', 'The draft needs changes before it can be committed')
+  return Object.assign(agent, contentOf(draft), {
+    content_hash: draft.content_hash,
+    lock_version: agent.lock_version + 1,
+    launchable: true,
+    draft: null,
+  })
+}
+
+/** Changes of an agent are drafted, checked, and committed alone or together. */
+export function agentDraftRoutes({ signedIn }: Routes, { data, idempotent }: World) {
+  const { agents } = data
+  const groups = new Map<string, { group_id: string; state: string; members: unknown[] }>()
+  const agentOf = (selector: string) => findAgent(agents, selector)
+
+  const group = z.strictObject({
+    builder_chat_id: z.string(),
+    idempotency_key: z.string(),
+    members: z.array(member).min(1),
+  })
+  signedIn.post('/agents/commit-groups', { body: group }, ({ body }) =>
+    idempotent.once('agent commit group', body.idempotency_key, body, () => {
+      const members = body.members.map((each) => {
+        try {
+          commit(agentOf(each.selector), each)
+          return { selector: each.selector, state: 'succeeded' }
+        } catch {
+          return { selector: each.selector, state: 'failed', code: 'stale_revision' }
+        }
+      })
+      const failed = members.some(({ state }) => state === 'failed')
+      const created = { group_id: newId(), state: failed ? 'failed' : 'succeeded', members }
+      groups.set(created.group_id, created)
+      return { ...created, state: 'running' }
+    }),
+  )
+  signedIn.get('/agents/commit-groups/:groupId', {}, ({ param }) => {
+    const found = groups.get(param('groupId'))
+    if (!found) throw notFound('No such commit')
+    return found
+  })
+
+  const DRAFT = '/agents/:selector/draft'
+  signedIn.get(DRAFT, {}, ({ param }) => draftOf(agentOf(param('selector'))))
+  signedIn.post(
+    DRAFT,
+    { body: z.strictObject({ expected_definition_version: z.int() }) },
+    ({ body, param }) => {
+      const agent = agentOf(param('selector'))
+      if (agent.draft) throw conflict('This agent has a draft already')
+      requireVersion(agent, body.expected_definition_version)
+      agent.draft = createDraft(agent, 'edit')
+      return agent.draft
+    },
+  )
+  const edit = z.strictObject({
+    name: z.string(),
+    description: z.string().optional(),
+    instructions: z.string(),
+    model_policy: modelPolicy,
+    thinking_policy: thinkingPolicy,
+    capabilities,
+    mcp_connector_ids: z.array(z.string()),
+    expected_draft_version: z.int().optional(),
+    base_effective_hash: z.string().optional(),
+  })
+  signedIn.patch(DRAFT, { body: edit }, ({ body, param }) => {
+    const draft = draftOf(agentOf(param('selector')))
+    const { expected_draft_version, base_effective_hash: _hash, ...fields } = body
+    requireDraftVersion(draft, expected_draft_version)
+    Object.assign(draft, { description: '' }, fields)
+    draft.content_hash = hashOf(draft)
+    draft.draft_version += 1
+    validateDraft(draft)
+    return { draft }
+  })
+  signedIn.delete(
+    DRAFT,
+    { body: z.strictObject({ expected_draft_version: z.int() }) },
+    ({ body, param }) => {
+      const agent = agentOf(param('selector'))
+      requireDraftVersion(draftOf(agent), body.expected_draft_version)
+      agent.draft = null
+      return { item: agent }
+    },
+  )
+  signedIn.post(`${DRAFT}/validate`, {}, ({ param }) => {
+    const draft = draftOf(agentOf(param('selector')))
+    return { valid: validateDraft(draft), draft }
+  })
+  const commitBody = z.strictObject({
+    expected_draft_version: z.int(),
+    expected_definition_version: z.int(),
+    idempotency_key: z.string(),
+    builder_chat_id: z.string(),
+  })
+  signedIn.post(`${DRAFT}/commit`, { body: commitBody }, ({ body, param }) => {
+    const agent = agentOf(param('selector'))
+    return idempotent.once(`${agent.definition_id} commit`, body.idempotency_key, body, () => ({
+      item: commit(agent, body),
+    }))
+  })
+}

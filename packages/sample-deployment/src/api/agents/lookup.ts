@@ -1,0 +1,37 @@
+import { z } from 'zod'
+import type { Agent, AgentDraft } from '../../data/agents.ts'
+import { conflict, notFound } from '../../http/errors.ts'
+
+export const modelPolicy = z.discriminatedUnion('mode', [
+  z.strictObject({ mode: z.literal('inherit_default') }),
+  z.strictObject({ mode: z.literal('pinned'), provider: z.string(), model: z.string() }),
+])
+export const thinkingPolicy = z.discriminatedUnion('mode', [
+  z.strictObject({ mode: z.literal('inherit') }),
+  z.strictObject({
+    mode: z.literal('pinned'),
+    level: z.enum(['none', 'low', 'medium', 'high', 'xhigh']),
+  }),
+])
+export function findAgent(agents: readonly Agent[], selector: string): Agent {
+  const agent = agents.find((each) => [each.key, each.definition_id].includes(selector))
+  if (!agent) throw notFound('No such agent')
+  return agent
+}
+
+export function draftOf({ draft }: Agent): AgentDraft {
+  if (!draft) throw notFound('This agent has no draft')
+  return draft
+}
+
+export function requireVersion(agent: Agent, expected: number | undefined) {
+  if (expected !== undefined && expected !== agent.lock_version) {
+    throw conflict('The agent was changed elsewhere')
+  }
+}
+
+export function requireDraftVersion(draft: AgentDraft, expected: number | undefined) {
+  if (expected !== undefined && expected !== draft.draft_version) {
+    throw conflict('The draft was changed elsewhere')
+  }
+}

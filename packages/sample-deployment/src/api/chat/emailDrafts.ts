@@ -1,0 +1,110 @@
+import { z } from 'zod'
+import type { EmailDraft } from '../../data/emailDrafts.ts'
+import type { Person } from '../../data/people.ts'
+import { uploadedFile } from '../../http/body.ts'
+import { conflict, notFound } from '../../http/errors.ts'
+import type { Routes } from '../../http/routes.ts'
+import { newId } from '../../ids.ts'
+import type { World } from '../../world.ts'
+
+const DRAFTS = '/chat-conversations/:conversationId/email-drafts'
+const DRAFT = `${DRAFTS}/:draftId`
+
+const expectedRevision = z.string()
+const edited = z.strictObject({
+  to: z.array(z.string()),
+  cc: z.array(z.string()),
+  bcc: z.array(z.string()),
+  subject: z.string(),
+  body: z.string(),
+  expectedRevision,
+})
+
+const draftRecord = ({ user_id: _owner, revision, ...draft }: EmailDraft) => ({
+  ...draft,
+  revision: String(revision),
+})
+
+/** E-mails that an agent prepared and a person reviews before they leave. */
+export function emailDraftRoutes({ signedIn }: Routes, { data, idempotent, mail }: World) {
+  type Placed = { param(name: string): string; user: Person }
+
+  function draftOf({ param, user }: Placed): EmailDraft {
+    const draft = data.emailDrafts.find(
+      (each) =>
+        each.id === param('draftId') &&
+        each.conversation_id === param('conversationId') &&
+        each.user_id === user.id,
+    )
+    if (!draft) throw notFound('No such e-mail draft')
+    return draft
+  }
+  /** The draft, if it still is what the caller saw. */
+  function unchanged(call: Placed, revision: string): EmailDraft {
+    const draft = draftOf(call)
+    if (draft.status !== 'staged' || String(draft.revision) !== revision) {
+      throw conflict('The draft was changed elsewhere')
+    }
+    return draft
+  }
+  function change(draft: EmailDraft, patch: Partial<EmailDraft>) {
+    return draftRecord(Object.assign(draft, patch, { revision: draft.revision + 1 }))
+  }
+
+  signedIn.get(DRAFTS, {}, ({ param, user }) => {
+    const { id } = data.chats.conversation(param('conversationId'), user)
+    return {
+      drafts: data.emailDrafts.filter((each) => each.conversation_id === id).map(draftRecord),
+    }
+  })
+  signedIn.patch(DRAFT, { body: edited }, (call) => {
+    const { body, expectedRevision: revision, ...fields } = call.body
+    return change(unchanged(call, revision), { ...fields, bodyMarkdown: body })
+  })
+
+  const upload = z.strictObject({
+    file: uploadedFile,
+    expectedRevision,
+    idempotencyKey: z.string(),
+  })
+  signedIn.post(`${DRAFT}/attachments`, { form: true, body: upload }, (call) => {
+    const { file, idempotencyKey } = call.body
+    const scope = `${draftOf(call).id} attachment`
+    return idempotent.once(scope, idempotencyKey, file, () => {
+      const draft = unchanged(call, call.body.expectedRevision)
+      const added = {
+        id: newId(),
+        filename: file.name,
+        sizeBytes: file.size,
+        source: 'user' as const,
+      }
+      return change(draft, { attachments: [...draft.attachments, added] })
+    })
+  })
+  signedIn.delete(
+    `${DRAFT}/attachments/:attachmentId`,
+    { query: z.strictObject({ expectedRevision }) },
+    (call) => {
+      const draft = unchanged(call, call.query.expectedRevision)
+      const attachments = draft.attachments.filter(({ id }) => id !== call.param('attachmentId'))
+      return change(draft, { attachments })
+    },
+  )
+  signedIn.post(
+    `${DRAFT}/refresh-signature`,
+    { body: z.strictObject({ expectedRevision }) },
+    (call) => change(unchanged(call, call.body.expectedRevision), { signatureState: 'ready' }),
+  )
+
+  const sending = z.strictObject({ expectedRevision, attachmentIds: z.array(z.string()) })
+  signedIn.post(`${DRAFT}/send`, { body: sending }, (call) => {
+    const draft = unchanged(call, call.body.expectedRevision)
+    for (const to of draft.to) {
+      mail.send({ to, subject: draft.subject, text: draft.bodyMarkdown, code: null })
+    }
+    return change(draft, { status: 'sent' })
+  })
+  signedIn.post(`${DRAFT}/cancel`, { body: z.strictObject({}) }, (call) =>
+    change(draftOf(call), { status: 'cancelled' }),
+  )
+}

@@ -1,0 +1,53 @@
+import { z } from 'zod'
+import { invalid, notFound } from '../../http/errors.ts'
+import type { Routes } from '../../http/routes.ts'
+import { newId } from '../../ids.ts'
+import type { World } from '../../world.ts'
+import { CONVERSATION } from './conversations.ts'
+
+const COMPACTION_TIME = 1500
+
+/** Shorter and other versions of a conversation. */
+export function versionRoutes({ signedIn }: Routes, world: World) {
+  const { clock, data, events, idempotent } = world
+  const { chats } = data
+
+  signedIn.post(
+    `${CONVERSATION}/compact`,
+    { body: z.strictObject({ instructions: z.string().nullable() }) },
+    ({ param, user }) => {
+      const conversation = chats.conversation(param('conversationId'), user)
+      conversation.compaction_state = 'pending'
+      clock.after(COMPACTION_TIME, () => {
+        conversation.compaction_state = 'idle'
+        const changed = conversation.messages.length > 2
+        const finished = { state: 'completed', changed }
+        events.publish('chat', 'compaction_status', finished, { conversationId: conversation.id })
+      })
+      return { id: conversation.id, compaction_state: conversation.compaction_state }
+    },
+  )
+
+  const fork = z.strictObject({
+    fork_kind: z.enum(['checkpoint', 'edit']),
+    checkpoint_message_id: z.string(),
+    edited_message: z.string().optional(),
+    idempotency_key: z.string().min(1),
+  })
+  signedIn.post(`${CONVERSATION}/forks`, { body: fork }, ({ body, param, user }) => {
+    const source = chats.conversation(param('conversationId'), user)
+    const { checkpoint_message_id, edited_message, fork_kind, idempotency_key } = body
+    const checkpoint = source.messages.findIndex(({ id }) => id === checkpoint_message_id)
+    if (checkpoint < 0) throw notFound('No such message')
+    if ((fork_kind === 'edit') !== (edited_message !== undefined)) {
+      throw invalid('edited_message', 'Only an edit carries a new message')
+    }
+    return idempotent.once(`${source.id} fork`, idempotency_key, body, () => {
+      const kept = source.messages.slice(0, fork_kind === 'edit' ? checkpoint : checkpoint + 1)
+      const copy = chats.start({ title: source.title, project_id: source.project_id }, user)
+      copy.messages = kept.map((message) => ({ ...message, id: newId() }))
+      if (edited_message !== undefined) chats.say(copy, { role: 'user', content: edited_message })
+      return { conversation_id: copy.id }
+    })
+  })
+}

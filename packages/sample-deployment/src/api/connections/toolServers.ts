@@ -1,0 +1,54 @@
+import { z } from 'zod'
+import { toolServerRecord } from '../../data/connections.ts'
+import type { Routes } from '../../http/routes.ts'
+import type { World } from '../../world.ts'
+
+const texts = z.record(z.string(), z.string()).nullable()
+const fields = z.strictObject({
+  label: z.string().min(1),
+  transport: z.enum(['streamable_http', 'sse']),
+  url: z.string().min(1),
+  bearer_token_env_var: z.string().nullable(),
+  headers: texts.optional(),
+  header_env: texts.optional(),
+  enabled: z.boolean(),
+})
+
+/** Tool servers that people add for themselves. */
+export function toolServerRoutes({ signedIn }: Routes, { data }: World) {
+  const { toolServers } = data
+
+  signedIn.get('/integrations/mcp', {}, ({ user }) =>
+    toolServers
+      .of(user)
+      .filter(({ app_key }) => app_key === null)
+      .map(toolServerRecord),
+  )
+  signedIn.post('/integrations/mcp', { body: fields }, ({ body, user }) => {
+    const { label: name, headers, header_env, ...rest } = body
+    const kept = { headers: headers ?? {}, header_env: header_env ?? {} }
+    return toolServerRecord(toolServers.add({ name, ...rest, ...kept }, user))
+  })
+  signedIn.patch(
+    '/integrations/mcp/:connectionId',
+    { body: fields.partial() },
+    ({ body, param, user }) => {
+      const server = toolServers.find(param('connectionId'), user)
+      const { label = server.name, headers, header_env, ...rest } = body
+      const changed = {
+        ...rest,
+        name: label,
+        headers: headers === undefined ? server.headers : (headers ?? {}),
+        header_env: header_env === undefined ? server.header_env : (header_env ?? {}),
+      }
+      return toolServerRecord(Object.assign(server, changed))
+    },
+  )
+  signedIn.delete('/integrations/mcp/:connectionId', {}, ({ param, user }) =>
+    toolServers.remove(toolServers.find(param('connectionId'), user)),
+  )
+  signedIn.post('/integrations/mcp/:connectionId/check', {}, ({ param, user }) => {
+    const server = toolServers.find(param('connectionId'), user)
+    return toolServerRecord(Object.assign(server, { last_error: null }))
+  })
+}

@@ -1,0 +1,83 @@
+import { z } from 'zod'
+import { atLeast } from '../../data/knowledge/access.ts'
+import type { Grant, KnowledgeNode } from '../../data/knowledge/nodes.ts'
+import type { Person } from '../../data/people.ts'
+import { forbidden, invalid, notFound } from '../../http/errors.ts'
+import type { Routes } from '../../http/routes.ts'
+import { newId } from '../../ids.ts'
+import type { World } from '../../world.ts'
+
+const RULES = '/knowledge/documents/:path{.+}/permissions'
+const level = z.enum(['read_only', 'edit', 'full_control'])
+
+/** The rules that a document adds to the access its Space gives. */
+export function documentAccessRoutes({ signedIn }: Routes, { data }: World) {
+  const { knowledge } = data
+
+  const labelOf = ({ subjectUserId, subjectRole }: Grant) => {
+    const person = data.people.find(({ id }) => id === subjectUserId)
+    return person ? (person.full_name ?? person.email) : subjectRole
+  }
+  function rulesOf(node: KnowledgeNode, user: Person) {
+    const access = knowledge.access(node, user)
+    return {
+      kind: node.kind === 'document' ? 'document' : 'other',
+      ...node.rules,
+      grants: node.rules.grants.map((grant) => ({ ...grant, actorLabel: labelOf(grant) })),
+      creatorUserId: node.creator.id,
+      creatorLabel: node.creator.label,
+      canManage: atLeast(access, 'full_control'),
+      effectiveLevel: access?.level ?? 'read_only',
+    }
+  }
+  function managed(path: string, user: Person): KnowledgeNode {
+    const { node, access } = knowledge.open(path, user)
+    if (!atLeast(access, 'full_control')) throw forbidden('You cannot change who has access')
+    return node
+  }
+  function grantOf(node: KnowledgeNode, id: string): Grant {
+    const grant = node.rules.grants.find((each) => each.id === id)
+    if (!grant) throw notFound('No such access rule')
+    return grant
+  }
+
+  signedIn.get(RULES, {}, ({ param, user }) =>
+    rulesOf(knowledge.open(param('path'), user).node, user),
+  )
+
+  const lock = z.strictObject({
+    defaultLevel: z.union([z.literal('inherit'), level]),
+    moveLocked: z.boolean(),
+    agentReadOnly: z.boolean(),
+  })
+  signedIn.put(RULES, { body: lock }, ({ body, param, user }) => {
+    const node = managed(param('path'), user)
+    Object.assign(node.rules, body)
+    return rulesOf(node, user)
+  })
+
+  const newGrant = z.strictObject({
+    subjectType: z.enum(['user', 'role']),
+    subjectUserId: z.string().nullable(),
+    subjectRole: z.enum(['reader', 'writer', 'admin']).nullable(),
+    level,
+  })
+  signedIn.post(`${RULES}/grants`, { body: newGrant }, ({ body, param, user }) => {
+    const node = managed(param('path'), user)
+    if (body.subjectType === 'user') data.person(body.subjectUserId ?? '')
+    else if (!body.subjectRole) throw invalid('subjectRole', 'Name a role')
+    const grant = { id: newId(), ...body }
+    node.rules.grants.push(grant)
+    return grant
+  })
+  signedIn.patch(
+    `${RULES}/grants/:grantId`,
+    { body: z.strictObject({ level }) },
+    ({ body, param, user }) =>
+      Object.assign(grantOf(managed(param('path'), user), param('grantId')), body),
+  )
+  signedIn.delete(`${RULES}/grants/:grantId`, {}, ({ param, user }) => {
+    const { rules } = managed(param('path'), user)
+    rules.grants = rules.grants.filter(({ id }) => id !== param('grantId'))
+  })
+}

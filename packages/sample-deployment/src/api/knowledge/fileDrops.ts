@@ -1,0 +1,85 @@
+import { z } from 'zod'
+import { joinPath } from '../../data/knowledge/nodes.ts'
+import type { Person } from '../../data/people.ts'
+import type { DroppedBatch } from '../../data/uploads.ts'
+import { uploadedFile } from '../../http/body.ts'
+import { notFound } from '../../http/errors.ts'
+import type { Routes } from '../../http/routes.ts'
+import { newId } from '../../ids.ts'
+import type { World } from '../../world.ts'
+
+const DOCUMENT_NAMES = /\.(md|markdown|mdx|html?|txt|json|ya?ml)$/i
+
+/** Batches of files dropped into the knowledge store, read and filed one by one. */
+export function fileDropRoutes({ signedIn }: Routes, { data, idempotent }: World) {
+  const { knowledge } = data
+
+  const files = z.union([uploadedFile.transform((file) => [file]), z.array(uploadedFile)])
+  const drop = z.strictObject({
+    files,
+    scope: z.string(),
+    destination_path: z.string().optional(),
+    instructions: z.string().optional(),
+    classification: z.enum(['public', 'internal', 'confidential']).optional(),
+    idempotency_key: z.string().optional(),
+  })
+  async function ingest(body: z.output<typeof drop>, user: Person) {
+    const folder = body.destination_path ?? '~/raw'
+    const ingested: DroppedBatch['files'] = []
+    for (const file of body.files) {
+      const path = joinPath(folder, file.name)
+      const isDocument = DOCUMENT_NAMES.test(file.name)
+      const occupied = knowledge.find(path, user)
+      if (!occupied) {
+        const bytes = new Uint8Array(await file.arrayBuffer())
+        knowledge.create(
+          {
+            path,
+            kind: isDocument ? 'document' : 'file',
+            classification: body.classification ?? null,
+            ...(isDocument
+              ? { content: new TextDecoder().decode(bytes) }
+              : { bytes, content_type: file.type }),
+          },
+          user,
+        )
+      }
+      ingested.push({
+        id: newId(),
+        filename: file.name,
+        path,
+        status: occupied ? 'failed' : 'completed',
+        error: occupied ? 'A file with this name is already there.' : null,
+      })
+    }
+    return ingested
+  }
+  signedIn.post('/file-drops', { form: true, body: drop }, ({ body, user }) =>
+    idempotent.once(
+      `${user.id} file drop`,
+      body.idempotency_key,
+      body.files.map(({ name, size }) => [name, size]),
+      async () => {
+        const batch = {
+          batch_id: newId(),
+          user_id: user.id,
+          files: await ingest(body, user),
+          reads: 0,
+        }
+        data.fileDrops.push(batch)
+        return { batch_id: batch.batch_id, status: 'processing', files: [] }
+      },
+    ),
+  )
+  signedIn.get('/file-drops/:batchId', {}, ({ param, user }) => {
+    const batch = data.fileDrops.find(
+      ({ batch_id, user_id }) => batch_id === param('batchId') && user_id === user.id,
+    )
+    if (!batch) throw notFound('No such batch')
+    batch.reads += 1
+    const failed = batch.files.some(({ status }) => status === 'failed')
+    // The first look finds the batch still at work, as people see it on a real deployment.
+    const status = batch.reads === 1 ? 'processing' : failed ? 'partial_failed' : 'completed'
+    return { batch_id: batch.batch_id, status, files: batch.files }
+  })
+}

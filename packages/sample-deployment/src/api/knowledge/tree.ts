@@ -1,0 +1,123 @@
+import { z } from 'zod'
+import type { Access } from '../../data/knowledge/access.ts'
+import {
+  companionFolder,
+  isCompanion,
+  isInside,
+  isTrashed,
+  nameOf,
+  PERSONAL,
+  rootOf,
+  type KnowledgeNode,
+} from '../../data/knowledge/nodes.ts'
+import type { Person } from '../../data/people.ts'
+import { notFound } from '../../http/errors.ts'
+import type { Routes } from '../../http/routes.ts'
+import { flag, wholeNumber } from '../../http/schemas.ts'
+import type { World } from '../../world.ts'
+import { documentRecord } from './documents.ts'
+
+const TYPES = { folder: 'directory', document: 'document', file: 'file_asset' } as const
+const SNIPPET = 160
+
+/** The first place where a word of the query stands, with a little text around it. */
+function snippet(content: string, words: readonly string[]): string {
+  const text = content.replace(/\s+/g, ' ')
+  const found = words.map((word) => text.toLowerCase().indexOf(word)).filter((at) => at >= 0)
+  const start = Math.max(0, Math.min(...found, text.length) - SNIPPET / 4)
+  return text.slice(found.length > 0 ? start : 0).slice(0, SNIPPET)
+}
+
+/** How well a text matches: a word in the title counts more than one in the body. */
+function rankOf(title: string, content: string, words: readonly string[]): number {
+  const hits = (text: string) => words.filter((word) => text.toLowerCase().includes(word)).length
+  const [inTitle, inBody] = [hits(title), hits(content)]
+  return hits(`${title} ${content}`) < words.length ? 0 : inTitle * 3 + inBody
+}
+
+/** What lies where, and where a word stands. */
+export function treeRoutes({ signedIn }: Routes, { data, settings }: World) {
+  const { knowledge } = data
+
+  function entry(node: KnowledgeNode, access: Access) {
+    return {
+      id: node.id,
+      name: nameOf(node.path),
+      path: node.path,
+      type: TYPES[node.kind],
+      content_type: node.kind === 'document' ? 'text/markdown' : node.content_type,
+      updated_at: node.updated_at,
+      has_linked_images: knowledge.nodes.some(
+        (other) => other.owner === node.owner && isInside(other.path, companionFolder(node.path)),
+      ),
+      accessSource: access.source,
+      private: rootOf(node.path) === PERSONAL,
+    }
+  }
+  type Entry = ReturnType<typeof entry> & { children?: Entry[] }
+  function listing(path: string, user: Person, companyWide: boolean, depth: number): Entry[] {
+    return knowledge
+      .children(path, user)
+      .filter((node) => isCompanion(path) || !isCompanion(node.path))
+      .flatMap((node) => {
+        const access = knowledge.access(node, user, companyWide)
+        if (!access) return []
+        const own = entry(node, access)
+        const open = depth > 1 && node.kind === 'folder'
+        return [open ? { ...own, children: listing(node.path, user, companyWide, depth - 1) } : own]
+      })
+  }
+
+  signedIn.get('/knowledge/capabilities', {}, () => ({
+    companyWideSearch: { supported: true, eligible: settings.companyWideSearch },
+  }))
+
+  const treeQuery = z.strictObject({
+    path: z.string(),
+    depth: wholeNumber,
+    companyWide: flag.optional(),
+  })
+  signedIn.get('/knowledge/tree', { query: treeQuery }, ({ query, user }) => {
+    const { path, depth, companyWide = false } = query
+    if (path && knowledge.open(path, user, companyWide).node.kind !== 'folder') {
+      throw notFound('There is no folder at this path')
+    }
+    return { path, entries: listing(path, user, companyWide, depth) }
+  })
+
+  const searchQuery = z.strictObject({
+    q: z.string(),
+    limit: wholeNumber,
+    excludeTrash: flag.optional(),
+    companyWide: flag.optional(),
+  })
+  signedIn.get('/knowledge/search', { query: searchQuery }, ({ query, user }) => {
+    const words = query.q.toLowerCase().split(/\s+/).filter(Boolean)
+    const results = knowledge.nodes.flatMap((node) => {
+      const access = knowledge.access(node, user, query.companyWide)
+      if (!access || node.kind !== 'document' || (query.excludeTrash && isTrashed(node.path)))
+        return []
+      const { title, content } = documentRecord(node, access)
+      const rank = rankOf(title, content, words)
+      if (rank === 0) return []
+      return [
+        {
+          node_id: node.id,
+          document_id: node.id,
+          path: node.path,
+          title,
+          snippet: snippet(content, words),
+          updated_at: node.updated_at,
+          rank,
+          accessSource: access.source,
+          classification: node.classification,
+          classification_source_node_id: null,
+        },
+      ]
+    })
+    return {
+      search_status: 'complete',
+      results: results.sort((one, other) => other.rank - one.rank).slice(0, query.limit),
+    }
+  })
+}
