@@ -25,9 +25,6 @@ export const isBuilderChat = having({
 })
 export type BuilderChat = Checked<typeof isBuilderChat>
 
-export const builderChat = (value: unknown): BuilderChat | null =>
-  isBuilderChat(value) ? value : null
-
 const isStoredMessage = exactly(
   {
     message_id: text,

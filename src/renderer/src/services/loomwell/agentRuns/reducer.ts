@@ -196,12 +196,12 @@ function resyncStatus(state: AgentRunWireState, conversationId: string): WireSte
 }
 
 const reconnect = (state: AgentRunWireState, how: AgentRunWireAction): WireStep => ({
-  state: { ...state, socket: 'closed_1013' },
+  state,
   actions: [how, { type: 'close', code: 1013 }],
 })
 
 const giveUp = (state: AgentRunWireState): WireStep => ({
-  state: { ...state, socket: 'closed_1011' },
+  state,
   actions: [{ type: 'close', code: 1011 }],
 })
 

@@ -25,8 +25,6 @@ export interface StatusProgress {
 export interface AgentRunWireState {
   readonly runs: Readonly<Record<string, RunProgress>>
   readonly status: StatusProgress
-  /** What was last asked of the socket. */
-  readonly socket: 'open' | 'closed_1013' | 'closed_1011'
 }
 
 const UNKNOWN_REPLAY = { window: null, replayEnded: false } as const
@@ -36,7 +34,6 @@ const NEW_RUN: RunProgress = { applied: [], ahead: [], ...UNKNOWN_REPLAY, resync
 export const newWireState: AgentRunWireState = {
   runs: {},
   status: { cursor: 0, ...UNKNOWN_REPLAY, resyncs: 0 },
-  socket: 'open',
 }
 
 export const runProgress = (state: AgentRunWireState, runId: string): RunProgress =>
@@ -66,7 +63,6 @@ export const onNewSubscription = (state: AgentRunWireState): AgentRunWireState =
     Object.entries(state.runs).map(([runId, run]) => [runId, { ...run, ...UNKNOWN_REPLAY }]),
   ),
   status: { ...state.status, ...UNKNOWN_REPLAY },
-  socket: 'open',
 })
 
 /** Two events are the same when their signatures are. */
