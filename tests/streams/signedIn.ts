@@ -1,0 +1,63 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import type { CallCommand } from '@renderer/services/loomwell/callCommand'
+import type { StreamContext } from '@renderer/services/loomwell/streamContext'
+import { requestCommand } from '@renderer/services/loomwell/requestCommand'
+import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
+import { socketsOf } from '@renderer/services/sockets/socket'
+import type { Session } from '@shared/session'
+import { createTestClock, type TestClock } from '@shared/testing/testClock'
+import { WebSocket } from 'ws'
+
+export interface SignedIn {
+  deployment: SampleDeployment
+  clock: TestClock
+  /** A person's streams, on the deployment's real sockets. */
+  context: StreamContext
+  call: CallCommand
+  userId: string
+  /** Lets the token run out and gives the session another, as time does. */
+  renewToken(): void
+  /** Lets time pass on both sides until something is so. */
+  until(isSo: () => boolean): Promise<void>
+  end(): Promise<void>
+}
+
+/** A deployment whose time stands still, and a person signed in to it. */
+export async function signIn(): Promise<SignedIn> {
+  const clock = createTestClock()
+  const deployment = await createSampleDeployment({ clock })
+  const [person] = deployment.data.people
+  if (!person) throw new Error('Nobody works here.')
+  let token = deployment.sessions.signIn(person.id).access_token
+  const life = new AbortController()
+  const session: Session = {
+    instanceId: null,
+    apiBase: `${deployment.origin}/v1`,
+    userId: person.id,
+    accessToken: () => token,
+    signal: life.signal,
+  }
+  const transport = createLoomwellTransport(session, { clock, webCommands: requestCommand })
+  return {
+    deployment,
+    clock,
+    context: { session, clock, openSocket: socketsOf(WebSocket) },
+    call: transport.loomwellInvoke,
+    userId: person.id,
+    renewToken() {
+      deployment.sessions.expireAccessTokens(person.id)
+      token = deployment.sessions.signIn(person.id).access_token
+    },
+    async until(isSo) {
+      for (let passed = 0; !isSo(); passed += 100) {
+        if (passed > 600_000) throw new Error('Ten minutes went by, and it is still not so.')
+        await clock.advance(100)
+        await new Promise(setImmediate)
+      }
+    },
+    async end() {
+      life.abort()
+      await deployment.close()
+    },
+  }
+}
