@@ -1,0 +1,82 @@
+import type { ChatMessage, Conversation } from '../../data/chats.ts'
+import type { Data } from '../../data/index.ts'
+import type { Person } from '../../data/people.ts'
+import { invalid, notFound } from '../../http/errors.ts'
+import type { ClientFrame } from './frames.ts'
+
+export type TurnFrame = ClientFrame<'start_turn' | 'append_turn' | 'regenerate_turn' | 'edit_turn'>
+
+/** The person's own uploads that a message names. */
+export function attachmentsOf(
+  named: readonly { path: string }[] | undefined,
+  user: Person,
+  { attachments }: Data,
+) {
+  return named?.map(({ path }) => {
+    const own = attachments.find(
+      (each) => each.user_id === user.id && each.attachment.path === path,
+    )
+    if (!own) throw invalid('attachments', 'No such attachment')
+    return own.attachment
+  })
+}
+
+export function startConversation(
+  frame: ClientFrame<'start_turn'>,
+  user: Person,
+  { chats }: Data,
+): Conversation {
+  const { approve_mode } = frame.conversation
+  const title = frame.message.split('\n', 1)[0]?.slice(0, 60) ?? ''
+  if ('calendar_submission' in frame) {
+    return chats.start({ title, approve_mode, calendar_context: { version: 1 } }, user)
+  }
+  const { project_id, scoped_loomwell_path, companyWideSearch = false } = frame.conversation
+  if (project_id) chats.project(project_id, user)
+  return chats.start(
+    {
+      title: frame.conversation.title ?? title,
+      project_id,
+      scoped_loomwell_path,
+      approve_mode,
+      company_wide_search: companyWideSearch,
+    },
+    user,
+  )
+}
+
+/** The message that a command puts before the agent. */
+export function placeMessage(
+  frame: TurnFrame,
+  conversation: Conversation,
+  user: Person,
+  data: Data,
+): ChatMessage {
+  const { chats } = data
+  if (frame.type === 'regenerate_turn') return askAgain(conversation, frame.assistant_message_id)
+  if (frame.type === 'edit_turn') return edit(conversation, frame.user_message_id, frame.message)
+  const content = frame.message
+  if ('calendar_submission' in frame) {
+    const origin_ref = { calendar_input_kind: frame.calendar_submission.input_kind }
+    return chats.say(conversation, { role: 'user', content, origin: 'calendar', origin_ref })
+  }
+  const named = frame.type === 'start_turn' ? frame.conversation.attachments : frame.attachments
+  const attachments = attachmentsOf(named, user, data)
+  return chats.say(conversation, { role: 'user', content, attachments })
+}
+
+function askAgain({ messages }: Conversation, answerId: string): ChatMessage {
+  const answer = messages.findIndex(({ id }) => id === answerId)
+  const asked = messages.slice(0, Math.max(0, answer)).findLast(({ role }) => role === 'user')
+  if (!asked) throw notFound('No such answer')
+  messages.splice(answer)
+  return asked
+}
+
+function edit({ messages }: Conversation, messageId: string, content: string): ChatMessage {
+  const position = messages.findIndex(({ id }) => id === messageId)
+  const edited = messages[position]
+  if (edited?.role !== 'user') throw notFound('No such message')
+  messages.splice(position + 1)
+  return Object.assign(edited, { content })
+}
