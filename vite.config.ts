@@ -10,11 +10,17 @@ export const alias = {
   '@renderer': at('src/renderer/src'),
 }
 
+/** Set for a release; other builds belong to the stable channel and call themselves development. */
+export const define = {
+  __RELEASE_CHANNEL__: JSON.stringify(process.env.LOOMWELL_RELEASE_CHANNEL ?? ''),
+}
+
 /** The user interface: the same files serve the program's windows and the web page of a deployment. */
 export default defineConfig({
   root: at('src/renderer'),
   plugins: [react()],
   resolve: { alias },
+  define,
   build: {
     outDir: at('dist/renderer'),
     emptyOutDir: true,

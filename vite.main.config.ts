@@ -1,12 +1,13 @@
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
-import { alias } from './vite.config.ts'
+import { alias, define } from './vite.config.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
 /** The programs that Node.js runs: the main process and the sample deployment. */
 export default defineConfig({
   resolve: { alias },
+  define,
   ssr: { noExternal: true, external: ['@napi-rs/keyring', 'uiohook-napi'] },
   build: {
     ssr: true,

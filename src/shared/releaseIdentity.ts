@@ -59,11 +59,12 @@ export const releaseIdentityFor = (
   return { ...identity, updateFeedUrl: feedUrlForGeneration(identity, generation) }
 }
 
-/** Put in place by the build; absent while tests run the sources. */
+/** Put in place by the build: a channel for a release, else empty. Absent while tests run the sources. */
 declare const __RELEASE_CHANNEL__: string | undefined
+const channelSetting = typeof __RELEASE_CHANNEL__ === 'undefined' ? '' : __RELEASE_CHANNEL__
 
-export const RELEASE_CHANNEL = normalizeReleaseChannel(
-  typeof __RELEASE_CHANNEL__ === 'undefined' ? undefined : __RELEASE_CHANNEL__,
-)
+/** Whether this build is made for users, and not run where it is worked on. */
+export const isReleaseBuild = channelSetting !== ''
+export const RELEASE_CHANNEL = normalizeReleaseChannel(channelSetting)
 export const isUnstableRelease = RELEASE_CHANNEL === 'unstable'
 export const releaseIdentity = releaseIdentityFor(RELEASE_CHANNEL)
