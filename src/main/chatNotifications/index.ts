@@ -1,5 +1,6 @@
-import type { BridgeCaller, DesktopHost } from '@loomwell/desktop-host'
+import type { DesktopHost } from '@loomwell/desktop-host'
 import type { Instances } from '../instances'
+import type { PageCaller } from '../ipc/bridgeHandlers'
 import type { MainWindow } from '../windows/mainWindow'
 import type { Readiness } from '../windows/readiness'
 
@@ -13,4 +14,4 @@ export interface ChatNotificationsDeps {
 /** Tells a user who looked away that an answer is ready. This build tells nobody. */
 export const createChatCompletionNotifications =
   (_deps: ChatNotificationsDeps) =>
-  (_caller: BridgeCaller, _completion: unknown): void => {}
+  (_caller: PageCaller, _completion: unknown): void => {}

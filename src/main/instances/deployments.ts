@@ -124,9 +124,11 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
     },
 
     async readRefreshToken() {
-      const { activeId } = roster
-      if (!activeId) return null
-      return refreshTokens.read(activeId).catch(() => null)
+      const active = roster.active()
+      if (!active) return null
+      const refresh_token = await refreshTokens.read(active.id).catch(() => null)
+      deps.issuers.note(active.baseUrl, { tokens: { refresh_token } })
+      return refresh_token
     },
 
     clearRefreshToken() {

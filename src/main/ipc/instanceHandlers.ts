@@ -1,16 +1,15 @@
-import type { BridgeCaller } from '@loomwell/desktop-host'
 import { httpJson, serverApiBaseUrl } from '@main/loomwellClient/transport'
 import { isRecord, textOf } from '@shared/json/records'
 import type { Instances } from '../instances'
 import { isAuxiliaryWindowRole, type WindowRoles } from '../windows/roles'
-import type { BridgeHandlers, ChannelsOf } from './bridgeHandlers'
+import type { BridgeHandlers, ChannelsOf, PageCaller } from './bridgeHandlers'
 
 /** The roster as windows see and change it. Only the main window changes it. */
 export function instanceHandlers(
   { deployments, roster, sessions }: Instances,
   roles: WindowRoles,
 ): BridgeHandlers<ChannelsOf<'instances'>> {
-  function refuseAuxiliary({ window }: BridgeCaller, action: string) {
+  function refuseAuxiliary({ window }: PageCaller, action: string) {
     if (isAuxiliaryWindowRole(roles.getWindowRole(window))) {
       throw new Error(`Auxiliary windows cannot ${action}.`)
     }

@@ -1,22 +1,12 @@
-import type { BridgeCaller } from '@loomwell/desktop-host'
-import type { UploadProgressEvent } from '@shared/bridge'
+import type { CommandHandler } from '@main/loomwellClient/commands'
 import { isRecord, type JsonRecord } from '@shared/json/records'
 import type { Instances } from '../instances'
 import { requireCommandAllowed } from '../windows/commandPolicy'
 import { sendToWindow } from '../windows/messages'
 import type { WindowRoles } from '../windows/roles'
 import type { OnActiveDeployment } from './activeDeployment'
+import type { PageCaller } from './bridgeHandlers'
 import type { MainCommands } from './mainCommands'
-
-/** What a command of the deployment client learns about its call, and reports back. */
-export interface CommandContext {
-  readonly baseUrl: string
-  onUploadProgress?(event: UploadProgressEvent): void
-  /** A profile command received the user's new record. */
-  onCurrentUserUpdated?(accessToken: string, user: unknown): void
-}
-
-export type CommandHandler = (args: JsonRecord, context: CommandContext) => Promise<unknown>
 
 export interface InvokeDeps {
   instances: Instances
@@ -32,7 +22,7 @@ export function createInvokeHandler(deps: InvokeDeps) {
   const { instances, roles, mainCommands, commandHandlers } = deps
   const { roster, sessions } = instances
 
-  return async ({ window }: BridgeCaller, envelope: unknown): Promise<unknown> => {
+  return async ({ window }: PageCaller, envelope: unknown): Promise<unknown> => {
     const { command, args } = parseEnvelope(envelope)
     requireCommandAllowed(command, roles.getWindowBootstrap(window), instances)
     const mainCommand = ownEntry(mainCommands, command)
@@ -45,9 +35,7 @@ export function createInvokeHandler(deps: InvokeDeps) {
     return deps.onActiveDeployment(args, (baseUrl) =>
       handler(args, {
         baseUrl,
-        onUploadProgress(event) {
-          if (window) sendToWindow(window, 'upload:progress', event)
-        },
+        onUploadProgress: (event) => sendToWindow(window, 'upload:progress', event),
         onCurrentUserUpdated(accessToken, user) {
           if (!activeId || accessToken !== sessionToken) return
           sessions.updateSessionUser(activeId, accessToken, user)

@@ -1,14 +1,14 @@
-import type { BridgeCaller, HostWindow } from '@loomwell/desktop-host'
+import type { HostWindow } from '@loomwell/desktop-host'
 import type { LocalFolders } from '../localFolders'
-import type { BridgeHandlers, ChannelsOf } from './bridgeHandlers'
+import type { BridgeHandlers, ChannelsOf, PageCaller } from './bridgeHandlers'
 
 /** Only the main window connects folders, so that every consent is given in the same place. */
 export function localFolderHandlers(
   folders: LocalFolders,
   getMainWindow: () => HostWindow | null,
 ): BridgeHandlers<ChannelsOf<'localBridge'>> {
-  function requireMainWindow({ window }: BridgeCaller): HostWindow {
-    if (window && window.id === getMainWindow()?.id) return window
+  function requireMainWindow({ window }: PageCaller): HostWindow {
+    if (window === getMainWindow()) return window
     throw new Error('Only the main Chat window can manage local folder consent.')
   }
 

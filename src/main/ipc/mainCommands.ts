@@ -8,7 +8,7 @@ import type { WindowState } from '../windowState'
 import type { OnActiveDeployment } from './activeDeployment'
 
 /** A command that the program answers itself, for the window that sent it. */
-export type MainCommand = (args: JsonRecord, window: HostWindow | null) => unknown
+export type MainCommand = (args: JsonRecord, window: HostWindow) => unknown
 export type MainCommands = Readonly<Record<string, MainCommand>>
 
 export function sessionCommands({ deployments, roster }: Instances): MainCommands {
@@ -41,7 +41,7 @@ export function browserFlowCommands(
         accessToken: string
         appKey: string
         connectionId: string
-        win: HostWindow | null
+        win: HostWindow
       }) => Promise<unknown>,
     ): MainCommand =>
     (args, win) =>
@@ -77,8 +77,7 @@ export function windowStateCommands(
   state: WindowState,
   getMainWindow: () => HostWindow | null,
 ): MainCommands {
-  const isMain = (window: HostWindow | null): window is HostWindow =>
-    window !== null && window.id === getMainWindow()?.id
+  const isMain = (window: HostWindow) => window === getMainWindow()
   return {
     loomwell_save_main_window_state: (_, window) => isMain(window) && state.main.save(window),
     loomwell_restore_main_window_state: (_, window) =>

@@ -1,8 +1,8 @@
-import type { BridgeCaller, HostWindow } from '@loomwell/desktop-host'
+import type { HostWindow } from '@loomwell/desktop-host'
 import type { WindowSize } from '@shared/bridge'
 import { isRecord } from '@shared/json/records'
 import { isAuxiliaryWindowRole, type WindowRoles } from '../windows/roles'
-import type { BridgeHandlers, ChannelsOf } from './bridgeHandlers'
+import type { BridgeHandlers, ChannelsOf, PageCaller } from './bridgeHandlers'
 
 export interface WindowHandlersDeps {
   roles: WindowRoles
@@ -21,13 +21,12 @@ export function windowHandlers({
   openDocumentWindow,
   openChatWindow,
 }: WindowHandlersDeps): BridgeHandlers<WindowChannels> {
-  const isAuxiliary = ({ window }: BridgeCaller) =>
-    isAuxiliaryWindowRole(roles.getWindowRole(window))
+  const isAuxiliary = ({ window }: PageCaller) => isAuxiliaryWindowRole(roles.getWindowRole(window))
 
   return {
     'document-window:get-bootstrap': ({ window }) => roles.getWindowBootstrap(window),
     'document-window:close-self'(caller) {
-      if (isAuxiliary(caller)) caller.window?.close()
+      if (isAuxiliary(caller)) caller.window.close()
     },
     async 'document-window:open'(caller, path) {
       if (isAuxiliary(caller)) {
@@ -37,18 +36,15 @@ export function windowHandlers({
       await openDocumentWindow(path)
     },
     'chat-window:open'({ window, isTopFrame }, conversationId) {
-      if (!window || !isTopFrame || window.id !== getMainWindow()?.id) {
+      if (!isTopFrame || window !== getMainWindow()) {
         throw new Error('Only the main window can open a Chat window.')
       }
       openChatWindow(conversationId)
     },
     'window:is-document-window': isAuxiliary,
-    'window:setMinSize': ({ window }, size) => window?.setMinSize(parseSize(size)),
-    'window:setSize': ({ window }, size) => window?.setSize(parseSize(size)),
-    'window:getInnerSize'({ window }) {
-      if (!window) throw new Error('The window is closed.')
-      return window.size()
-    },
+    'window:setMinSize': ({ window }, size) => window.setMinSize(parseSize(size)),
+    'window:setSize': ({ window }, size) => window.setSize(parseSize(size)),
+    'window:getInnerSize': ({ window }) => window.size(),
   }
 }
 

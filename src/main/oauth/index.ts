@@ -6,7 +6,7 @@ interface FlowOptions {
   /** The API base of the deployment that the flow belongs to. */
   baseUrl: string
   /** Comes to the front once the user is done in the browser. */
-  win: HostWindow | null
+  win: HostWindow
 }
 type SignInOptions = FlowOptions & { inviteKey?: string }
 type ConnectOptions = FlowOptions & { accessToken: string }

@@ -1,3 +1,4 @@
+import { commandHandlers } from '@main/loomwellClient/commands'
 import { createChatCompletionNotifications } from '../chatNotifications'
 import { createOnActiveDeployment } from '../ipc/activeDeployment'
 import { appHandlers } from '../ipc/appHandlers'
@@ -30,7 +31,7 @@ export function registerIpcHandlers(parts: Parts, relaunch: () => Promise<void>)
     instances,
     roles,
     onActiveDeployment,
-    commandHandlers: {},
+    commandHandlers,
     mainCommands: {
       ...sessionCommands(instances),
       ...browserFlowCommands(createBrowserFlows({ links, clock }), onActiveDeployment),

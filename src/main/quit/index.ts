@@ -34,7 +34,7 @@ export function createQuitGuard({
   getMainWindow,
 }: QuitGuardDeps): QuitGuard {
   let isEnding = false
-  /** The recording was stopped for this quit; it passes even if the recorder says otherwise. */
+  /** The recorder could not stop, but the user was asked and wants to quit. */
   let isNextQuitSettled = false
 
   async function mayEnd() {
@@ -44,6 +44,7 @@ export function createQuitGuard({
     try {
       if (!(await confirmStop())) return false
       await stopRecording()
+      isNextQuitSettled = recorder.isRecordingOrFinalizing()
       return true
     } finally {
       isEnding = false
@@ -75,9 +76,7 @@ export function createQuitGuard({
   }
 
   async function confirmQuitDuringRecording() {
-    if (!(await mayEnd())) return
-    isNextQuitSettled = true
-    app.quit()
+    if (await mayEnd()) app.quit()
   }
 
   app.onQuitRequest((request) => {

@@ -3,8 +3,8 @@ import type { JsonRecord } from '@shared/json/records'
 
 /** Writes files where the user chooses; answers false when the user cancelled. */
 export interface FileSaver {
-  handleSaveTextFile(args: JsonRecord, window: HostWindow | null): Promise<boolean>
-  handleSaveBinaryFile(args: JsonRecord, window: HostWindow | null): Promise<boolean>
+  handleSaveTextFile(args: JsonRecord, window: HostWindow): Promise<boolean>
+  handleSaveBinaryFile(args: JsonRecord, window: HostWindow): Promise<boolean>
 }
 
 const unavailable = async () => {

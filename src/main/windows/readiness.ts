@@ -9,10 +9,10 @@ export interface Readiness {
 }
 
 export function createReadiness(bridge: HostBridge): Readiness {
-  const pages = new Map<number, { isReady: boolean; held: (() => void)[] }>()
+  const pages = new WeakMap<HostWindow, { isReady: boolean; held: (() => void)[] }>()
 
   bridge.on('app:renderer-ready', ({ window }) => {
-    const page = window && pages.get(window.id)
+    const page = window && pages.get(window)
     if (!page) return
     page.isReady = true
     for (const run of page.held.splice(0)) run()
@@ -21,15 +21,15 @@ export function createReadiness(bridge: HostBridge): Readiness {
   return {
     follow(window) {
       const page = { isReady: false, held: [] }
-      pages.set(window.id, page)
+      pages.set(window, page)
       window.onLoadStarted(() => {
         page.isReady = false
       })
-      window.onClosed(() => pages.delete(window.id))
+      window.onClosed(() => pages.delete(window))
     },
-    isReady: (window) => pages.get(window.id)?.isReady ?? false,
+    isReady: (window) => pages.get(window)?.isReady ?? false,
     whenReady(window, run) {
-      const page = pages.get(window.id)
+      const page = pages.get(window)
       if (page?.isReady) run()
       else page?.held.push(run)
     },

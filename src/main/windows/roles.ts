@@ -3,7 +3,7 @@ import type { MainWindowBootstrap, WindowBootstrap, WindowRole } from '@shared/b
 
 export const MAIN_BOOTSTRAP: MainWindowBootstrap = Object.freeze({ role: 'main' })
 
-/** What each window was made for. It never changes, and is forgotten with the window. */
+/** What each window was made for. It never changes. */
 export interface WindowRoles {
   registerWindowRole(window: HostWindow, bootstrap: WindowBootstrap): void
   /** Nothing for the helper windows of dictation and meetings, which have no role. */
@@ -12,13 +12,13 @@ export interface WindowRoles {
 }
 
 export function createWindowRoles(): WindowRoles {
-  const bootstraps = new Map<number, WindowBootstrap>()
-  const find = (window: HostWindow | null) => (window ? bootstraps.get(window.id) : undefined)
+  // A window keeps its role after it closed: its last messages may still be on their way.
+  const bootstraps = new WeakMap<HostWindow, WindowBootstrap>()
+  const find = (window: HostWindow | null) => (window ? bootstraps.get(window) : undefined)
   return {
     registerWindowRole(window, bootstrap) {
-      if (bootstraps.has(window.id)) throw new Error('Window role is immutable.')
-      bootstraps.set(window.id, Object.freeze({ ...bootstrap }))
-      window.onClosed(() => bootstraps.delete(window.id))
+      if (bootstraps.has(window)) throw new Error('Window role is immutable.')
+      bootstraps.set(window, Object.freeze({ ...bootstrap }))
     },
     getWindowRole: (window) => find(window)?.role,
     getWindowBootstrap: (window) => find(window) ?? MAIN_BOOTSTRAP,

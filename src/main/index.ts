@@ -1,0 +1,29 @@
+import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { createDesktopHost } from '@loomwell/desktop-host'
+import { isReleaseBuild, releaseIdentity } from '@shared/releaseIdentity'
+import { systemClock } from '@shared/time/clock'
+import { version } from '../../package.json'
+import { startProgram } from './program'
+
+/** The pages and the bridge script are built beside this file. */
+const built = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+const host = createDesktopHost({
+  name: releaseIdentity.protocol,
+  productName: releaseIdentity.productName,
+  version,
+  isPackaged: isReleaseBuild,
+  browser: process.env.LOOMWELL_BROWSER,
+  browserArguments: process.env.LOOMWELL_BROWSER_ARGUMENTS?.split(' '),
+})
+
+await startProgram({
+  host,
+  clock: systemClock,
+  pages: {
+    directory: built('../renderer'),
+    developmentServer: process.env.LOOMWELL_DEV_SERVER || undefined,
+    bridgeScript: readFileSync(built('../preload/bridge.js'), 'utf8'),
+  },
+})

@@ -1,0 +1,92 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { chromium, type Page } from 'playwright-core'
+import type { PublicRoster } from '@shared/bridge'
+import { vi } from 'vitest'
+import { openDisplay } from '../support/display'
+
+const PROGRAM = fileURLToPath(new URL('../../dist/main/index.js', import.meta.url))
+
+/** The built program in a process of its own, with its windows within reach of a test. */
+export interface RunningProgram {
+  /** The page of the main window. */
+  page: Page
+  /** Every page of the program, the newest last. */
+  pages(): Page[]
+  /** Ends the program as the system does, and waits until it is gone. */
+  quit(): Promise<void>
+}
+
+export interface UserOfProgram {
+  /** Where the program keeps what belongs to this user. */
+  dataDirectory: string
+  run(...launchArguments: string[]): Promise<RunningProgram>
+  /** Ends what still runs and forgets everything. */
+  close(): Promise<void>
+}
+
+/** Someone with a screen, and with nothing of Loomwell on their disk yet. */
+export async function createUser(): Promise<UserOfProgram> {
+  const display = await openDisplay()
+  const home = await mkdtemp(join(tmpdir(), 'program-'))
+  const dataDirectory = join(home, 'app.loomwell.desktop.dev')
+  const running = new Set<RunningProgram>()
+
+  async function run(...launchArguments: string[]): Promise<RunningProgram> {
+    const portFile = join(dataDirectory, 'browser/DevToolsActivePort')
+    await rm(portFile, { force: true })
+    const process_ = spawn(process.execPath, [PROGRAM, ...launchArguments], {
+      stdio: 'inherit',
+      env: {
+        ...process.env,
+        XDG_CONFIG_HOME: home,
+        LOOMWELL_BROWSER_ARGUMENTS: '--remote-debugging-port=0',
+      },
+    })
+    const ended = once(process_, 'exit')
+    const port = await vi.waitFor(async () => (await readFile(portFile, 'utf8')).split('\n')[0], {
+      timeout: 20_000,
+    })
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const pages = () =>
+      browser.contexts().flatMap((context) => context.pages().filter(isProgramPage))
+    const page = await vi.waitUntil(() => pages()[0], { timeout: 20_000 })
+    const program: RunningProgram = {
+      page,
+      pages,
+      async quit() {
+        running.delete(program)
+        process_.kill('SIGTERM')
+        await ended
+      },
+    }
+    running.add(program)
+    return program
+  }
+
+  return {
+    dataDirectory,
+    run,
+    async close() {
+      for (const program of running) await program.quit()
+      display.close()
+      await rm(home, { recursive: true, force: true })
+    },
+  }
+}
+
+const isProgramPage = (page: Page) => page.url().startsWith('http://app.loomwell.localhost')
+
+/** Runs a named command as the page does. */
+export const invoke = (page: Page, command: string, args: object = {}): Promise<unknown> =>
+  page.evaluate(([name, values]) => Reflect.get(globalThis, 'loomwell').invoke(name, values), [
+    command,
+    args,
+  ] as const)
+
+export const roster = (page: Page): Promise<PublicRoster> =>
+  page.evaluate(() => Reflect.get(globalThis, 'loomwell').instances.list())

@@ -1,0 +1,56 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import {
+  createSampleDeployment,
+  SAMPLE_PASSWORD,
+  type SampleDeployment,
+} from '@loomwell/sample-deployment'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { createUser, invoke, roster, type UserOfProgram } from './runProgram'
+
+let deployment: SampleDeployment
+let user: UserOfProgram
+beforeAll(async () => {
+  deployment = await createSampleDeployment()
+  user = await createUser()
+})
+afterAll(async () => {
+  await user.close()
+  await deployment.close()
+})
+
+async function signIn(page: Page, email: string) {
+  const answer = await invoke(page, 'loomwell_auth_login', { email, password: SAMPLE_PASSWORD })
+  const { tokens } = answer as { tokens: { refresh_token: string } }
+  const refreshToken = tokens.refresh_token
+  await invoke(page, 'loomwell_auth_store_refresh_token', { refreshToken })
+}
+
+/** The signed-in user, as soon as the program knows one. */
+const emailOfUser = (page: Page) =>
+  vi.waitUntil(async () => (await roster(page)).activeIdentity?.email, { timeout: 5000 })
+
+const savedCredentials = async () => {
+  const saved = JSON.parse(await readFile(join(user.dataDirectory, 'instances.json'), 'utf8'))
+  return saved.instances[0].encryptedCredentials
+}
+
+it('keeps a person signed in after a restart, with a new token that only the keychain can read', async () => {
+  const first = await user.run(`--deployment=${deployment.origin}`)
+  await signIn(first.page, 'ines@northlight.example')
+  expect(await emailOfUser(first.page)).toBe('ines@northlight.example')
+  await first.quit()
+  const saved = await savedCredentials()
+
+  const second = await user.run()
+  expect(await emailOfUser(second.page)).toBe('ines@northlight.example')
+  expect(await savedCredentials()).not.toBe(saved)
+  const sentTokens = deployment.traffic
+    .to('POST', '/v1/auth/refresh')
+    .map(({ body }) => (body as { refresh_token: string }).refresh_token)
+  expect(new Set(sentTokens).size).toBe(sentTokens.length)
+  for (const token of sentTokens) {
+    expect(saved).not.toContain(Buffer.from(token).toString('hex'))
+  }
+})
