@@ -22,6 +22,8 @@ export interface Settings {
   /** "absent" is an older deployment, "dormant" one where roles still decide. */
   accessManagement: 'active' | 'dormant' | 'absent'
   workflowProtocol: 2 | 3
+  /** Whether the event socket carries agent runs; older deployments have a socket for them alone. */
+  runsOnEventSocket: boolean
   /** Whether a reviewer may approve what agents do. */
   autoReview: boolean
   reasoningEfforts: string[]
@@ -43,6 +45,7 @@ export const defaultSettings: Settings = {
   companyWideSearch: true,
   accessManagement: 'active',
   workflowProtocol: 3,
+  runsOnEventSocket: true,
   autoReview: true,
   reasoningEfforts: ['none', 'low', 'medium', 'high', 'xhigh'],
 }

@@ -89,7 +89,9 @@ export function eventSocket(
       ...Object.assign({}, ...own.map(({ ack }) => ack)),
     })
     for (const channel of logged) {
-      const missed = events.since(channel, frame.cursors[channel] ?? 0, subscriber)
+      // Whoever names no cursor wants only what happens from now on.
+      const cursor = frame.cursors[channel] ?? events.head(channel)
+      const missed = events.since(channel, cursor, subscriber)
       if (missed) missed.forEach(subscriber.deliver)
       else connection.send({ type: 'sync_required', channel })
     }

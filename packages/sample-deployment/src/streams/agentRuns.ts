@@ -17,9 +17,14 @@ interface Owners {
 }
 
 /** The `agent_runs` channel of the event socket. */
-export function agentRunChannel(sources: RunSources, { person }: Owners): ChannelSource {
+export function agentRunChannel(
+  sources: RunSources,
+  { person }: Owners,
+  isServed: () => boolean,
+): ChannelSource {
   return {
     open({ agent_runs }, subscriber, connection) {
+      if (!isServed()) return { ack: {}, begin: () => {}, end: () => {} }
       const send = (frame: RunFrame) =>
         connection.send({
           channel: 'agent_runs',

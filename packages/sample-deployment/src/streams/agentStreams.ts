@@ -13,7 +13,7 @@ export interface AgentStreams {
 }
 
 /** Sets the agents to work and lets people follow them. */
-export function startAgents({ clock, data, sessions }: World): AgentStreams {
+export function startAgents({ clock, data, sessions, settings }: World): AgentStreams {
   const { agents, builder, chats, runs } = data
   startRunWorkers(runs, clock)
   startBuilderWorker({ builder, agents, clock })
@@ -25,7 +25,7 @@ export function startAgents({ clock, data, sessions }: World): AgentStreams {
     conversation: chats.conversation,
   }
   return {
-    channels: [['agent_runs', agentRunChannel(sources, owners)]],
+    channels: [['agent_runs', agentRunChannel(sources, owners, () => settings.runsOnEventSocket)]],
     sockets: [
       ['/v1/agent-runs/stream', agentRunSocket(sources, owners)],
       ['/v1/v2/agent-builder/chats/stream', builderSocket(builder, owners)],
