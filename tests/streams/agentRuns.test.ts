@@ -60,12 +60,17 @@ function follow(conversationId?: string) {
 
 const upTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
 
-it('follows two runs of a conversation to their end through lost connections', async () => {
+it.each([
+  ['the event socket', true],
+  ['a socket of their own', false],
+])('follows two runs to their end through lost connections, on %s', async (_, isShared) => {
+  person.deployment.settings.runsOnEventSocket = isShared
   const [one, two] = launch('Compare the two offers', 'fail, please')
   if (!one || !two) throw new Error('Nothing was launched.')
   const { client, connections, errors, follower, numbersOf, statuses } = follow(one.conversation_id)
   follower.follow([one.id, two.id])
   await person.until(() => numbersOf(one.id).length >= 4)
+  person.renewToken()
   person.deployment.sockets.drop(1012)
   await person.until(() => numbersOf(one.id).length >= 9)
   person.deployment.sockets.drop(1006)
