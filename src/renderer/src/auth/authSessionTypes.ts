@@ -9,6 +9,7 @@ import type {
   PublicCapability,
 } from '@renderer/session/authRecords'
 import type { ChatConnectionStatus } from '@renderer/services/chatStream'
+import type { DeploymentHealth } from '@renderer/services/loomwell/health'
 import type { KnowledgeEvent, WorkspaceEvents } from '@renderer/services/loomwell/knowledgeEvents'
 
 /** Which screen a person sees before the workspace. Signed in is no step: the step then rests at "signin". */
@@ -71,13 +72,6 @@ interface DeploymentState {
   /** The latest of them; null after a gap. */
   knowledgeEvent: KnowledgeEvent | null
   appConnectionStatus: ChatConnectionStatus | null
-}
-
-export interface DeploymentHealth {
-  ok: boolean
-  status: string
-  baseUrl: string
-  root?: string | null
 }
 
 /** Choosing a deployment, and the saved ones of the program's roster. */

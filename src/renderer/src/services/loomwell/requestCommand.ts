@@ -1,6 +1,6 @@
 import type { JsonRecord } from '@shared/json/records'
 import { commandCalls, commandRequest, type CommandCalls } from '@shared/loomwellProtocol/commands'
-import type { LoomwellTransport } from './transport'
+import { LoomwellHttpError, type LoomwellTransport } from './transport'
 
 const calls: CommandCalls = commandCalls
 
@@ -13,6 +13,13 @@ export async function requestCommand(
 ): Promise<unknown> {
   const call = calls[command]
   if (!call) throw new Error(`Unsupported command for web runtime: ${command}`)
-  const { method, path, body } = commandRequest(call, args)
-  return transport.fetchLoomwellJson(path, { method, jsonBody: body, signal })
+  const { method, path, body: jsonBody } = commandRequest(call, args)
+  const { isPublic, goneIsDone, result = (answer) => answer } = call
+  const answer = transport.fetchLoomwellJson(path, { method, jsonBody, isPublic, signal })
+  return result(await (goneIsDone ? answer.catch(acceptGone) : answer))
+}
+
+function acceptGone(failure: unknown): undefined {
+  if (failure instanceof LoomwellHttpError && failure.httpStatus === 404) return undefined
+  throw failure
 }

@@ -1,0 +1,113 @@
+import { isRecord, type JsonRecord } from '@shared/json/records'
+import { authPaths } from '@shared/loomwellProtocol'
+import type { PublicCapability } from '@renderer/session/authRecords'
+import { LoomwellHttpError, type LoomwellTransport } from './transport'
+
+/** Promises nothing, and asks for an invite key, as long as the deployment has not spoken. */
+export const defaultPublicCapability: PublicCapability = {
+  emailConfigured: false,
+  googleSignInEnabled: false,
+  microsoftSignInEnabled: false,
+  registrationEnabled: true,
+  inviteRequired: true,
+  discovery: { available: false, supported: false },
+}
+
+/** What a deployment offers to people who have not signed in. Never fails. */
+export async function readPublicCapability(
+  transport: LoomwellTransport,
+): Promise<PublicCapability> {
+  try {
+    return normalizePublicCapability(
+      await readUncached(transport, 'loomwell_auth_public_capability', authPaths.publicCapability),
+    )
+  } catch (failure) {
+    return isCanonicalCapabilityUnavailable(failure)
+      ? readLegacyGoogleCapability(transport)
+      : defaultPublicCapability
+  }
+}
+
+/** An older deployment tells only about Google, in its sign-in configuration. */
+async function readLegacyGoogleCapability(transport: LoomwellTransport): Promise<PublicCapability> {
+  try {
+    const config = await readUncached(transport, 'loomwell_auth_config', authPaths.config)
+    const googleSignInEnabled = isRecord(config) && config.google_sign_in_enabled === true
+    return { ...defaultPublicCapability, googleSignInEnabled }
+  } catch {
+    return defaultPublicCapability // Nothing is known of this deployment.
+  }
+}
+
+const readUncached = (transport: LoomwellTransport, command: string, path: string) =>
+  transport.invokeLoomwell(command, {}, () =>
+    transport.fetchLoomwellJson(path, { cache: 'no-store', isPublic: true }),
+  )
+
+export function normalizePublicCapability(value: unknown): PublicCapability {
+  const answer = isRecord(value) ? value : {}
+  const isStated = (name: string) => typeof answer[name] === 'boolean'
+  const supported = isStated('email_configured') && isStated('google_sign_in_enabled')
+  const isOffered = (name: string) => supported && answer[name] === true
+  return {
+    emailConfigured: isOffered('email_configured'),
+    googleSignInEnabled: isOffered('google_sign_in_enabled'),
+    microsoftSignInEnabled: isOffered('microsoft_sign_in_enabled'),
+    registrationEnabled: answer.registration_enabled !== false,
+    inviteRequired: answer.invite_required !== false,
+    ...(isStated('registration_enabled') &&
+      isStated('invite_required') && { registrationPolicyAvailable: true }),
+    discovery: { available: true, supported },
+  }
+}
+
+const UNAVAILABLE_STATUSES = [0, 404, 405, 501]
+const UNAVAILABLE =
+  /unknown backend command|unsupported|not supported|unavailable|network|failed to fetch|fetch failed|timed out|timeout/i
+
+/** Whether the deployment, or the main process, does not know the question. */
+function isCanonicalCapabilityUnavailable(failure: unknown): boolean {
+  if (failure instanceof LoomwellHttpError) {
+    return failure.code === 'unsupported' || UNAVAILABLE_STATUSES.includes(failure.httpStatus)
+  }
+  if (failure instanceof SyntaxError) return false
+  return failure instanceof Error && UNAVAILABLE.test(failure.message)
+}
+
+/** What the deployment says of its workflows; one that does not mention something lacks it. */
+async function readCapabilities(
+  transport: LoomwellTransport,
+  signal?: AbortSignal,
+): Promise<JsonRecord> {
+  // The main process refuses when it works with another deployment by now.
+  const baseUrl = new URL(transport.apiBase).origin
+  const answer = await transport.invokeLoomwell(
+    'loomwell_deployment_capabilities',
+    { baseUrl },
+    () => transport.fetchLoomwellJson(authPaths.deploymentCapabilities, { isPublic: true, signal }),
+    signal,
+  )
+  return isRecord(answer) ? answer : {}
+}
+
+export async function readWorkflowCapability(transport: LoomwellTransport, signal?: AbortSignal) {
+  const { workflows } = await readCapabilities(transport, signal)
+  return workflows === true
+}
+
+export async function readWorkflowCommandCentreCapability(
+  transport: LoomwellTransport,
+  signal?: AbortSignal,
+) {
+  const { workflows, workflowCommandCentreV2 } = await readCapabilities(transport, signal)
+  return workflows === true && workflowCommandCentreV2 === true
+}
+
+/** Without it, workflow events speak protocol 2. */
+export async function readWorkflowTriggersV3Capability(
+  transport: LoomwellTransport,
+  signal?: AbortSignal,
+) {
+  const { workflowTriggersV3 } = await readCapabilities(transport, signal)
+  return workflowTriggersV3 === true
+}
