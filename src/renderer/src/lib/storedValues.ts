@@ -1,0 +1,40 @@
+import { parseJson } from '@shared/json/records'
+
+/**
+ * Values that a page keeps in the browser. Nothing here fails: what cannot be read is absent, and what
+ * cannot be written lasts as long as the page.
+ */
+export interface StoredValues {
+  readText(key: string): string | null
+  /** Undefined when there is none, or when it is no JSON. Whoever reads checks it. */
+  readJson(key: string): unknown
+  writeText(key: string, value: string): void
+  writeJson(key: string, value: unknown): void
+  remove(key: string): void
+}
+
+/** A browser may refuse the storage itself, so it is asked for each time. */
+export function createStoredValues(storage: () => Storage): StoredValues {
+  function attempt<T>(run: (values: Storage) => T): T | null {
+    try {
+      return run(storage())
+    } catch {
+      return null // Full, blocked, or no browser at all.
+    }
+  }
+  const readText = (key: string) => attempt((values) => values.getItem(key))
+  const writeText = (key: string, value: string) =>
+    void attempt((values) => values.setItem(key, value))
+  return {
+    readText,
+    readJson: (key) => parseJson(readText(key) ?? ''),
+    writeText,
+    writeJson: (key, value) => writeText(key, JSON.stringify(value)),
+    remove: (key) => void attempt((values) => values.removeItem(key)),
+  }
+}
+
+/** Kept until somebody removes it. */
+export const localValues = createStoredValues(() => localStorage)
+/** Kept as long as the window. */
+export const sessionValues = createStoredValues(() => sessionStorage)
