@@ -108,6 +108,21 @@ it('lets everybody in a conversation hear its events over one socket', async () 
   expect(server.count()).toBe(2)
 })
 
+it('asks again for chat events that were announced but never came', async () => {
+  listen()
+  for (const [known, newest] of [
+    [undefined, 3],
+    [3, 9],
+    [3, 9],
+  ]) {
+    const connection = await server.accept()
+    expect((await connection.next()).cursors).toEqual(known === undefined ? {} : { chat: known })
+    connection.send({ type: 'ack', cursors: { chat: newest } })
+    connection.close(1012)
+    await clock.advance(await vi.waitUntil(() => clock.pending()[0]))
+  }
+})
+
 it('brings late followers of a run up to date without disturbing the others', async () => {
   const early = follow([RUN])
   const { connection } = await admit(1)

@@ -37,7 +37,8 @@ export function createRoomChat(): RoomChat {
     listeners,
     cursors: () => (cursor === null ? {} : { chat: cursor }),
     onAck({ cursors }) {
-      if (isRecord(cursors)) raiseCursor(cursors.chat)
+      // Later on it names the newest event, and those before it are still to come.
+      if (cursor === null && isRecord(cursors)) raiseCursor(cursors.chat)
       tell(listeners, (listener) => listener.onOpen?.())
     },
     onEvent(frame) {
