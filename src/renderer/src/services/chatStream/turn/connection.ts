@@ -76,7 +76,7 @@ export function retryAdmission(step: TurnStep, message: string): void {
   restartConnection(step, 'admission-retry')
 }
 
-export function scheduleReconnect(step: TurnStep): void {
+function scheduleReconnect(step: TurnStep): void {
   const { turn, now, call } = step
   if (isFinished(turn) || turn.reconnectPending || turn.confirmingTurn) return
   turn.reconnectFailingSince ??= now

@@ -75,12 +75,12 @@ function recovered(step: TurnStep, event: ChatStreamEvent, requestId?: string): 
   const { turn, setup } = step
   if (deliveryClassOf(metaFromChatStreamEvent(event)) === 'durable') return false
   const unavailable = event.code === 'hollin_unavailable' || event.retryable === true
-  const known = turn.protocolState.activeTurnId !== null
+  const admitted = turn.protocolState.activeTurnId !== null
   const ofTurn = requestId === setup.requestId
   // A running turn outlives a token that is just being renewed.
   const refusedMeanwhile =
-    known && turn.reconnectAttempt > 0 && requestId === turn.authenticationRequestId
-  if ((unavailable && (!ofTurn || known)) || refusedMeanwhile) {
+    admitted && turn.reconnectAttempt > 0 && requestId === turn.authenticationRequestId
+  if ((unavailable && (!ofTurn || admitted)) || refusedMeanwhile) {
     restartConnection(step, 'transient-unavailability')
     return true
   }

@@ -1,7 +1,7 @@
 import type { ChatConversation } from '../../loomwell/chatConversation'
 import { steppedWait } from '../../sockets/waits'
 import { runsTurn, serverLifecycle } from '../conversation'
-import { restartConnection, scheduleReconnect, subscribe } from './connection'
+import { restartConnection, subscribe } from './connection'
 import { resolveWithConversation } from './settlement'
 import { isFinished, knownTurn } from './state'
 import type { TurnStep } from './step'
@@ -17,7 +17,10 @@ const REPLAYS_WITHOUT_PROGRESS = 2
 /** Has the events after the last applied one sent again. */
 function requestReplay(step: TurnStep): void {
   const { turn, call } = step
-  if (!turn.connected || !turn.protocolState.currentConversationId) return scheduleReconnect(step)
+  if (!turn.connected) return // The next connection asks for them by itself.
+  if (!turn.protocolState.currentConversationId) {
+    return restartConnection(step, 'transient-unavailability')
+  }
   subscribe(step)
   turn.awaitingReply = true
   call('wait', 'probe', PROBE_REPLY_MS)

@@ -67,7 +67,7 @@ export function runChatTurn(
       // What a callback sets off waits until the step that called it has been carried out.
       if (inputs.push(input) > 1) return
       for (let next = inputs[0]; next; next = inputs[0]) {
-        const step = advanceTurn(state, next, setup, context.clock.now())
+        const step = advanceTurn(state, next, setup, context.clock.monotonic())
         state = step.state
         for (const effect of step.effects) carryOut(effect)
         inputs.shift()

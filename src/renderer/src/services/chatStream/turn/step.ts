@@ -45,6 +45,7 @@ export type TurnEffect = (runner: TurnRunner, callbacks: ChatStreamCallbacks) =>
 export interface TurnStep {
   readonly turn: ChatTurnStreamState
   readonly setup: ChatTurnSetup
+  /** Milliseconds that only grow. */
   readonly now: number
   call<Name extends keyof TurnCalls>(name: Name, ...args: TurnCalls[Name]): void
   tell(news: (callbacks: ChatStreamCallbacks) => void): void
