@@ -25,7 +25,7 @@ export function requireAdmission({ data, settings }: World, email: string, invit
   if (invite?.invited_email !== email) throw forbidden('This invite key is not valid')
 }
 
-/** Makes the account and uses up the invitation. */
+/** Makes the account with what everybody has, and uses up the invitation. */
 export function admit({ clock, data }: World, applicant: Applicant): Person {
   const { email, password, full_name, inviteKey } = applicant
   const invite = data.invites.find((each) => each.invite_key === inviteKey)
@@ -42,6 +42,8 @@ export function admit({ clock, data }: World, applicant: Applicant): Person {
     chat_suggestions_enabled: true,
   }
   data.people.push(person)
+  data.knowledge.ensureFolder('~/raw', person)
+  data.access.roles.find(({ default_key }) => default_key === 'member')?.members.push(person.id)
   return person
 }
 

@@ -63,7 +63,7 @@ function createWorld(options: SampleDeploymentOptions, traffic: Traffic, faults:
     settings,
     events,
     data,
-    sessions: createSessions(clock, () => settings.tokenLifetimeSeconds, signIns),
+    sessions: createSessions(clock, data.people, () => settings.tokenLifetimeSeconds, signIns),
     mail: createOutbox(clock),
     idempotent: createIdempotentRequests(),
     storage: createObjectStorage(clock, traffic, faults),

@@ -34,6 +34,10 @@ const deployment = await createSampleDeployment({
   port: Number(SAMPLE_PORT),
   pages: SAMPLE_PAGES,
   signIns: SAMPLE_STATE ? fileStore(SAMPLE_STATE) : forgetfulStore,
+}).catch((error: NodeJS.ErrnoException) => {
+  if (error.code !== 'EADDRINUSE') throw error
+  console.error(`Port ${SAMPLE_PORT} is taken. Choose another one with SAMPLE_PORT.`)
+  process.exit(1)
 })
 
 const { data, settings, origin } = deployment

@@ -1,4 +1,5 @@
 import { isoTime, SECOND, type DeploymentClock } from './clock.ts'
+import type { Person } from './data/people.ts'
 import { ApiError } from './http/errors.ts'
 import { newId, newSecret } from './ids.ts'
 
@@ -50,6 +51,7 @@ export const forgetfulStore: GrantStore = { load: () => [], save: () => undefine
 
 export function createSessions(
   clock: DeploymentClock,
+  people: readonly Person[],
   lifetimeSeconds: () => number,
   store: GrantStore,
 ): Sessions {
@@ -89,7 +91,8 @@ export function createSessions(
     },
     refresh(refreshToken) {
       const grant = grants.find((each) => each.refresh_token === refreshToken)
-      if (!grant) {
+      // People who registered before a restart are gone, their kept sign-ins with them.
+      if (!grant || !people.some(({ id }) => id === grant.user_id)) {
         throw new ApiError(401, 'This sign-in has ended. Sign in again.', { code: 'invalid_grant' })
       }
       grant.refresh_token = newSecret()

@@ -1,5 +1,6 @@
 import { html } from 'hono/html'
 import { z } from 'zod'
+import { parentOf } from './data/knowledge/nodes.ts'
 import { actorOf } from './data/knowledge/store.ts'
 import type { SampleDeployment } from './deployment.ts'
 import { invalid, notFound } from './http/errors.ts'
@@ -111,8 +112,9 @@ function colleagueSwitches({ open }: Routes, { data, sessions }: SampleDeploymen
   const document = z.strictObject({ as: person, path: z.string(), content: z.string() })
   open.put('/documents', { body: document }, ({ body: { as, content, path } }) => {
     const known = data.knowledge.find(path, as)
-    if (known) data.knowledge.commit(known, content, actorOf(as))
-    else data.knowledge.create({ kind: 'document', path, content }, as)
+    if (known) return data.knowledge.commit(known, content, actorOf(as))
+    data.knowledge.ensureFolder(parentOf(path), as)
+    data.knowledge.create({ kind: 'document', path, content }, as)
   })
   const note = z.strictObject({ from: person, to: person, body: z.string() })
   open.post('/notifications', { body: note }, ({ body: { body, from, to } }) =>

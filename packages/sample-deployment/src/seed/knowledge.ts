@@ -108,12 +108,8 @@ export function seedKnowledge({ clock, data }: World, team: Team, workspace: boo
   const people = Object.values(team)
   knowledge.spaces.push(...spacesOf(team))
 
-  function folder(path: string, owner: Person) {
-    if (!path || knowledge.find(path, owner)) return
-    folder(parentOf(path), owner)
-    const created_at = isoTime(now - 60 * DAY)
-    knowledge.create({ kind: 'folder', path, created_at }, owner)
-  }
+  const folder = (path: string, owner: Person) =>
+    knowledge.ensureFolder(path, owner, isoTime(now - 60 * DAY))
   const roots = [
     ...knowledge.spaces.map(({ code }) => code),
     'skills',

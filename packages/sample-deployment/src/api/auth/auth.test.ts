@@ -62,6 +62,8 @@ test('a registration needs its invite and the code from the e-mail', async () =>
     status: 200,
     body: { user: { full_name: 'Olga Marsh', role: 'member' } },
   })
+  const ownFolder = await caller(deployment, 'olga')('GET', '/knowledge/tree?path=~/raw&depth=1')
+  expect(ownFolder).toMatchObject({ status: 200, body: { entries: [] } })
 })
 
 test.each([
@@ -72,4 +74,22 @@ test.each([
 ])('refuses %s and notes why', async (_what, method, path, body, status) => {
   expect((await caller(deployment)(method, path, body)).status).toBe(status)
   expect(deployment.traffic.requests.at(-1)).toMatchObject({ status, refusal: expect.any(String) })
+})
+
+test('whoever signs in at a provider is waited for', async () => {
+  const send = caller(deployment)
+  const begun = await send<{ url: string; claim_id: string; poll_secret: string }>(
+    'POST',
+    '/integrations/google/url',
+    { intent: 'login', completion: 'browser_poll' },
+  )
+  const { claim_id, poll_secret, url } = begun.body
+  const poll = () => send('POST', '/integrations/google/poll', { claim_id, poll_secret })
+
+  expect((await poll()).status).toBe(404)
+  deployment.providers.decide(url, { email: 'ines@northlight.example' })
+  expect(await poll()).toMatchObject({
+    status: 200,
+    body: { user: { full_name: 'Ines Carvalho' } },
+  })
 })

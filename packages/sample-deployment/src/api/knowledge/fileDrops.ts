@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { joinPath } from '../../data/knowledge/nodes.ts'
+import { requireWritableFolder } from '../../data/knowledge/relocation.ts'
 import type { Person } from '../../data/people.ts'
 import type { DroppedBatch } from '../../data/uploads.ts'
 import { uploadedFile } from '../../http/body.ts'
@@ -25,6 +26,7 @@ export function fileDropRoutes({ signedIn }: Routes, { data, idempotent }: World
   })
   async function ingest(body: z.output<typeof drop>, user: Person) {
     const folder = body.destination_path ?? '~/raw'
+    requireWritableFolder(knowledge, folder, user)
     const ingested: DroppedBatch['files'] = []
     for (const file of body.files) {
       const path = joinPath(folder, file.name)

@@ -61,7 +61,7 @@ export function fileRoutes({ signedIn }: Routes, world: World) {
   }
   async function addImage(document: KnowledgeNode, file: File, user: Person) {
     const folder = companionFolder(document.path)
-    if (!knowledge.find(folder, user)) knowledge.create({ kind: 'folder', path: folder }, user)
+    knowledge.ensureFolder(folder, user)
     const name = knowledge.find(joinPath(folder, file.name), user)
       ? `${newId().slice(0, 8)}-${file.name}`
       : file.name

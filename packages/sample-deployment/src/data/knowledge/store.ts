@@ -48,6 +48,8 @@ export interface KnowledgeStore {
   access(node: KnowledgeNode, user: Person, companyWide?: boolean): Access | null
   children(path: string, user: Person): KnowledgeNode[]
   create(node: NewNode, creator: Person, source?: Source): KnowledgeNode
+  /** Makes the folders of a path that are missing. */
+  ensureFolder(path: string, creator: Person, created_at?: string): void
   /** Replaces a document's content and keeps what it held as a saved version. */
   commit(node: KnowledgeNode, content: string, actor: Actor, source?: Source): void
   record(
@@ -123,6 +125,11 @@ export function createKnowledgeStore(
       store.record(node, { action, actor, revision_after: revision }).created_at = created_at
       store.announce(node, 'created', source)
       return node
+    },
+    ensureFolder(path, creator, created_at) {
+      if (!path || store.find(path, creator)) return
+      store.ensureFolder(parentOf(path), creator, created_at)
+      store.create({ kind: 'folder', path, created_at }, creator)
     },
     commit(node, content, actor, source = {}) {
       const seq = node.versions.length + 1
