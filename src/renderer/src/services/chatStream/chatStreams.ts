@@ -1,6 +1,7 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import { isRecord } from '@shared/json/records'
 import type { ActiveChatTurn, ChatConversation } from '../loomwell/chatConversation'
+import type { StreamContext } from '../loomwell/streamContext'
 import { openReconnectingLoomwellSocket } from '../sockets/reconnectingSocket'
 import { chatStreamBackoffMs } from '../sockets/waits'
 import type { ChatConnectionStatus, ChatStreamCallbacks } from './callbacks'
@@ -124,8 +125,9 @@ export function createChatStreams(context: ChatStreamContext): ChatStreams {
   }
 }
 
-function watchChatStream(
-  context: ChatStreamContext,
+/** Tells whether the chat stream can be reached, until the answer is called. */
+export function watchChatStream(
+  context: StreamContext,
   report: (status: ChatConnectionStatus | null) => void,
 ): () => void {
   const socket = openReconnectingLoomwellSocket(

@@ -1,6 +1,6 @@
 export type * from './activity'
 export type * from './callbacks'
-export { createChatStreams, type ChatStreams } from './chatStreams'
+export { createChatStreams, watchChatStream, type ChatStreams } from './chatStreams'
 export { isSteerMissedTurn, SteerMissedTurnError } from './commands'
 export {
   createChatStreamReads,
