@@ -1,12 +1,90 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { createDesktopHost, type DesktopHost, type HostWindow } from '@loomwell/desktop-host'
+import { chromium, type Browser, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { openDisplay } from '../support/display'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+export const PAGE_ORIGIN = 'http://app.host-test.localhost'
+
+export interface TestHost {
+  host: DesktopHost
+  /** The data directory, gone after the tests. */
+  directory: string
+  /** A window with the fixture's page. */
+  openWindow(path?: string): Promise<HostWindow>
+  /** Runs an expression in the window's page and answers its value. */
+  run(window: HostWindow, expression: string): Promise<unknown>
+  /** The window's page in the hands of a person: real clicks, keys and picked files. */
+  drive<Result>(window: HostWindow, act: (page: Page) => Promise<Result>): Promise<Result>
+  close(): Promise<void>
+}
+
+/** The real host with a real browser, one for a whole test file. */
+export async function startHost(): Promise<TestHost> {
+  const display = await openDisplay()
+  const directory = await mkdtemp(join(tmpdir(), 'host-'))
+  let ended = () => {}
+  const host = createDesktopHost({
+    name: 'host-test',
+    productName: 'Host test',
+    version: '1.0.0',
+    isPackaged: false,
+    browser: process.env.LOOMWELL_BROWSER,
+    browserArguments: ['--remote-debugging-port=0'],
+    exit: () => ended(),
+  })
+  host.app.setDataDirectory(directory)
+  host.windows.servePages({
+    directory: at('fixture/pages'),
+    contentSecurityPolicy: "default-src 'self' 'unsafe-inline' 'unsafe-eval' blob:; connect-src *",
+    bridgeScript: await buildBridgeScript(),
+  })
+  const run = createRunner(host)
+
+  async function drive<Result>(window: HostWindow, act: (page: Page) => Promise<Result>) {
+    const ports = await readFile(join(directory, 'browser/DevToolsActivePort'), 'utf8')
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${ports.split('\n')[0]}`)
+    try {
+      return await act(await findPage(browser, window))
+    } finally {
+      await browser.close()
+    }
+  }
+
+  /** Windows do not show their ids, so the page says who it is. */
+  async function findPage(browser: Browser, window: HostWindow): Promise<Page> {
+    await run(window, `void (window.driven = ${window.id})`)
+    for (const page of browser.contexts().flatMap((context) => context.pages())) {
+      if ((await page.evaluate('window.driven')) === window.id) return page
+    }
+    throw new Error('The window has no page.')
+  }
+
+  return {
+    host,
+    directory,
+    run,
+    drive,
+    async openWindow(path) {
+      const window = host.windows.create({ width: 800, height: 600 })
+      await window.loadPage(path)
+      return window
+    },
+    async close() {
+      await new Promise<void>((resolve) => {
+        ended = resolve
+        host.app.quit()
+      })
+      display.close()
+      await rm(directory, { recursive: true, force: true })
+    },
+  }
+}
 
 async function buildBridgeScript(): Promise<string> {
   const built = await build({
@@ -24,59 +102,21 @@ async function buildBridgeScript(): Promise<string> {
   return chunk.code
 }
 
-export interface TestHost {
-  host: DesktopHost
-  /** A window with the fixture's page. */
-  openWindow(path?: string): Promise<HostWindow>
-  /** Runs an expression in the window's page and answers its value. */
-  run(window: HostWindow, expression: string): Promise<unknown>
-  close(): Promise<void>
+interface RunResult {
+  value?: unknown
+  error?: string
 }
 
-/** The real host with a real browser, one for a whole test file. */
-export async function startHost(): Promise<TestHost> {
-  const display = await openDisplay()
-  const directory = await mkdtemp(join(tmpdir(), 'host-'))
-  let ended = () => {}
-  const host = createDesktopHost({
-    name: 'host-test',
-    productName: 'Host test',
-    version: '1.0.0',
-    isPackaged: false,
-    exit: () => ended(),
-    browserArguments: ['--remote-debugging-port=0'],
-  })
-  host.app.setDataDirectory(directory)
-  host.windows.servePages({
-    directory: at('fixture/pages'),
-    contentSecurityPolicy: "default-src 'self' 'unsafe-inline' 'unsafe-eval' blob:; connect-src *",
-    bridgeScript: await buildBridgeScript(),
-  })
-  const running = new Map<number, (result: { value?: unknown; error?: string }) => void>()
-  host.bridge.on('ran', (_caller, id, result) => running.get(Number(id))?.(result as object))
-  return {
-    host,
-    async run(window, expression) {
-      const id = running.size
-      const result = await new Promise<{ value?: unknown; error?: string }>((resolve) => {
-        running.set(id, resolve)
-        window.send('run', id, expression)
-      })
-      if (result.error) throw new Error(result.error)
-      return result.value
-    },
-    async openWindow(path) {
-      const window = host.windows.create({ width: 800, height: 600 })
-      await window.loadPage(path)
-      return window
-    },
-    async close() {
-      await new Promise<void>((resolve) => {
-        ended = resolve
-        host.app.quit()
-      })
-      display.close()
-      await rm(directory, { recursive: true, force: true })
-    },
+function createRunner({ bridge }: DesktopHost): TestHost['run'] {
+  const running = new Map<number, (result: RunResult) => void>()
+  bridge.on('ran', (_caller, id, result) => running.get(Number(id))?.(result as RunResult))
+  return async (window, expression) => {
+    const id = running.size
+    const { value, error } = await new Promise<RunResult>((resolve) => {
+      running.set(id, resolve)
+      window.send('run', id, expression)
+    })
+    if (error) throw new Error(error)
+    return value
   }
 }

@@ -158,7 +158,6 @@ export interface BridgeCaller {
   /** The window whose page sent the message; null once it is gone. */
   readonly window: HostWindow | null
   readonly isTopFrame: boolean
-  readonly url: string
 }
 
 export interface HostBridge {

@@ -16,13 +16,8 @@ export interface PageLink {
   close(): void
 }
 
-export interface LinkedWindow {
-  readonly window: HostWindow
-  readonly url: string
-}
-
 export interface BridgeServer extends HostBridge {
-  link(linked: LinkedWindow): PageLink
+  link(window: HostWindow): PageLink
   close(): void
 }
 
@@ -61,10 +56,10 @@ export function createBridgeServer(origin: string): BridgeServer {
     return handler(caller, ...args)
   }
 
-  async function receive(linked: LinkedWindow, message: unknown, reply: Reply) {
+  async function receive(window: HostWindow, message: unknown, reply: Reply) {
     if (!Array.isArray(message)) return
     const [kind, ...rest] = message as unknown[]
-    const caller = { window: linked.window, isTopFrame: true, url: linked.url }
+    const caller = { window: window.isDestroyed ? null : window, isTopFrame: true }
     if (kind === 'note') {
       const [channel, ...args] = rest
       listeners.get(String(channel))?.emit(caller, ...args)
@@ -93,7 +88,7 @@ export function createBridgeServer(origin: string): BridgeServer {
       listeners.set(channel, known)
       return known.add(listener)
     },
-    link(linked) {
+    link(window) {
       const secret = randomBytes(32).toString('hex')
       let page: WebSocket | null = null
       let held: ProgramMessage[] = []
@@ -107,7 +102,7 @@ export function createBridgeServer(origin: string): BridgeServer {
         }
         socket.on('message', (data, isBinary) => {
           const message = read(isBinary ? bytesOf(data) : String(data))
-          if (message) void receive(linked, message, reply)
+          if (message) void receive(window, message, reply)
         })
         socket.on('error', () => socket.terminate())
         socket.on('close', () => {

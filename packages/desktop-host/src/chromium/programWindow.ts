@@ -1,6 +1,6 @@
 import type { Unsubscribe, WindowOptions } from '../host'
 import { HOST_CHANNELS, PICKED_FILE } from '../wire'
-import type { BridgeServer, LinkedWindow, PageLink } from './bridge'
+import type { BridgeServer, PageLink } from './bridge'
 import type { Browser, OpenedWindow } from './browser'
 import type { Point } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
@@ -15,11 +15,12 @@ export interface ProgramWindowDeps {
   neighbours: () => readonly Point[]
 }
 
+const CRASH_LOOP_MS = 30_000
+
 /** A window with a page of the program, which reaches the program over the bridge. */
-export class ProgramWindow extends ChromiumWindow implements LinkedWindow {
-  readonly window = this
-  url = ''
+export class ProgramWindow extends ChromiumWindow {
   private readonly link: PageLink
+  private crashedAt = -Infinity
 
   constructor(
     id: number,
@@ -33,18 +34,19 @@ export class ProgramWindow extends ChromiumWindow implements LinkedWindow {
   }
 
   protected async prepare({ page, protocol, targetId }: OpenedWindow) {
-    page.on('Page.lifecycleEvent', ({ name, frameId }) => {
-      if (name === 'firstPaint' && frameId === targetId && this.url) this.events.firstFrame.emit()
+    let hasPage = false
+    const stopWaiting = page.on('Page.lifecycleEvent', ({ name, frameId }) => {
+      if (name !== 'firstPaint' || frameId !== targetId || !hasPage) return
+      stopWaiting()
+      this.events.firstFrame.emit()
     })
-    page.on('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId) this.url = frame.url.startsWith('data:') ? '' : frame.url
-    })
-    page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      if (frameId === targetId) this.url = url
-    })
+    page.on('Inspector.targetCrashed', () => this.recover(page))
     const navigation = {
       frameId: targetId,
-      onStarted: () => this.events.loadStarted.emit(),
+      onStarted: () => {
+        hasPage = true
+        this.events.loadStarted.emit()
+      },
       onRefused: (url: string) => this.events.openRequest.emit(url),
     }
     const connection = {
@@ -54,8 +56,20 @@ export class ProgramWindow extends ChromiumWindow implements LinkedWindow {
     const script = this.deps.rules.pages().bridgeScript
     await Promise.all([
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      page.send('Inspector.enable'),
       this.guard(page, protocol, wrapScript(script, connection), navigation),
     ])
+  }
+
+  /** A page that crashed comes back by itself; one that crashes again at once is left as it is. */
+  private recover(page: ProtocolSession) {
+    const now = performance.now()
+    const isRepeated = now - this.crashedAt < CRASH_LOOP_MS
+    this.crashedAt = now
+    if (isRepeated) return
+    page.send('Page.reload').catch(() => {
+      // Its window closed with it.
+    })
   }
 
   /** Frames and workers in processes of their own get the same rules, and no way to the program. */

@@ -32,6 +32,8 @@ export abstract class ChromiumWindow implements HostWindow {
     closed: createListeners<[]>(),
   }
   private bounds: Bounds
+  /** The size that listeners know of. */
+  private reported: WindowSize
   private minimum: WindowSize
   private settling: NodeJS.Timeout | undefined
 
@@ -43,6 +45,7 @@ export abstract class ChromiumWindow implements HostWindow {
   ) {
     const { width, height, x, y, minWidth = 0, minHeight = 0 } = options
     this.bounds = { left: x, top: y, width, height }
+    this.reported = { width, height }
     this.minimum = { width: minWidth, height: minHeight }
   }
 
@@ -62,11 +65,14 @@ export abstract class ChromiumWindow implements HostWindow {
     const kind = `${minWidth}x${minHeight}`
     this.opened = browser.openWindow({ kind, backgroundColor }).then(async (window) => {
       const { page, protocol, targetId } = window
-      page.onEnded(() => this.end())
-      page.on('Page.frameResized', () => this.readBounds())
-      protocol.browser.on('Target.targetInfoChanged', ({ targetInfo }) => {
+      const stopFollowing = protocol.browser.on('Target.targetInfoChanged', ({ targetInfo }) => {
         if (targetInfo.targetId === targetId) this.onTitle(targetInfo.title)
       })
+      page.onEnded(() => {
+        stopFollowing()
+        this.end()
+      })
+      page.on('Page.frameResized', () => this.readBounds())
       await Promise.all([page.send('Page.enable'), this.place(window), this.prepare(window)])
       await page.send('Runtime.runIfWaitingForDebugger')
       return window
@@ -140,9 +146,10 @@ export abstract class ChromiumWindow implements HostWindow {
     const { width = 0, height = 0 } = this.bounds
     return { width, height }
   }
-  setSize({ width, height }: WindowSize) {
-    this.bounds = { ...this.bounds, width, height }
-    this.whenOpen((window) => this.applyBounds(window, { width, height }))
+  setSize(size: WindowSize) {
+    const allowed = this.atLeastMinimum(size)
+    this.bounds = { ...this.bounds, ...allowed }
+    this.whenOpen((window) => this.applyBounds(window, allowed))
   }
   setMinSize({ width, height }: WindowSize) {
     this.minimum = { width, height }
@@ -168,28 +175,27 @@ export abstract class ChromiumWindow implements HostWindow {
   /** Follows what a person, the desktop or the program did to the window. */
   protected readBounds(): void {
     this.whenOpen(async (window) => {
-      const { bounds } = await this.askBounds(window)
-      const before = this.bounds
-      this.bounds = bounds
-      if (bounds.width === before.width && bounds.height === before.height) return
+      this.bounds = (await this.askBounds(window)).bounds
+      const { width, height } = this.size()
+      if (width === this.reported.width && height === this.reported.height) return
+      this.reported = { width, height }
       this.events.resized.emit()
       clearTimeout(this.settling)
-      this.settling = setTimeout(() => this.keepMinimum(window), SETTLED_MS)
+      this.settling = setTimeout(() => this.keepMinimum(), SETTLED_MS)
     })
   }
 
   /** The browser knows no smallest size, so a window that was made too small grows back. */
-  private keepMinimum(window: OpenedWindow) {
-    const { width, height } = this.size()
-    const wanted = {
+  private keepMinimum() {
+    const allowed = this.atLeastMinimum(this.size())
+    const isTooSmall = allowed.width > this.size().width || allowed.height > this.size().height
+    if (isTooSmall && this.bounds.windowState === 'normal') this.setSize(allowed)
+  }
+
+  private atLeastMinimum({ width, height }: WindowSize): WindowSize {
+    return {
       width: Math.max(width, this.minimum.width),
       height: Math.max(height, this.minimum.height),
-    }
-    if (wanted.width === width && wanted.height === height) return
-    if (this.bounds.windowState === 'normal') {
-      this.applyBounds(window, wanted).catch(() => {
-        // It closed while it was being resized.
-      })
     }
   }
 }

@@ -11,7 +11,6 @@ export function createTestBridge(): { bridge: HostBridge; page: TestPage } {
   const callerOf = (window: TestWindow): BridgeCaller => ({
     window: window.isDestroyed ? null : window,
     isTopFrame: true,
-    url: `http://app.test.localhost/${window.location ?? ''}`,
   })
 
   function copy(values: unknown[]): unknown[] {
