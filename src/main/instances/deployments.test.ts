@@ -68,7 +68,7 @@ it('never activates a deployment that was signed out while the switch waited', a
 
 it('keeps a new sign-in that arrives while an earlier sign-out still waits', async () => {
   const id = await client.signIn(deployment, MARIA)
-  const signedInAgain = deployment.sessions.signIn(deployment.data.people[0]?.id ?? '')
+  const signedInAgain = deployment.sessions.signIn(client.sessions.getSessionUser(id)?.id ?? '')
   const release = holdRevocation()
   const clearing = client.deployments.clearRefreshToken()
   const storing = client.deployments.storeRefreshToken(signedInAgain.refresh_token)

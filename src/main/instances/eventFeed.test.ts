@@ -41,7 +41,7 @@ it('resumes after the last event when the connection was lost, and misses none',
     cursors: { knowledge: 0, notifications: 0, deployment: 0 },
     workflow_protocol: 3,
   })
-  deployment.events.publish('knowledge', 'document.changed', { path: 'a.md' })
+  const { cursor } = deployment.events.publish('knowledge', 'document.changed', { path: 'a.md' })
   await vi.waitUntil(() => client.frames.length === 1)
 
   deployment.sockets.refuse(2)
@@ -54,7 +54,7 @@ it('resumes after the last event when the connection was lost, and misses none',
   }
   await subscribed(2)
   await vi.waitUntil(() => client.frames.length === 2)
-  expect(subscriptions()[1]).toMatchObject({ cursors: { knowledge: 1 } })
+  expect(subscriptions()[1]).toMatchObject({ cursors: { knowledge: cursor } })
   expect(client.frames.map(({ payload }) => payload.payload)).toEqual([
     { path: 'a.md' },
     { path: 'b.md' },

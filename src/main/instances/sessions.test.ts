@@ -52,7 +52,7 @@ it('signs a deployment out only when it refused twice, and leaves the others alo
   const other = await createSampleDeployment()
   const kept = await client.signIn(other, MARIA)
   const lost = await client.signIn(deployment, MARIA)
-  deployment.sessions.revokeUser(deployment.data.people[0]?.id ?? '')
+  deployment.sessions.revokeUser(client.sessions.getSessionUser(lost)?.id ?? '')
 
   await nextRefresh(2_880_000)
   await waitForTimer(3000)
