@@ -1,4 +1,5 @@
 import type { JsonRecord } from '@shared/json/records'
+import type { ApproveMode } from '../chatStream'
 import type { ChatAttachment } from './chatAttachment'
 
 /**
@@ -9,6 +10,13 @@ export interface ChatConversation {
   id: string
   title: string
   updated_at: string
+  /** Null outside every project. */
+  project_id?: string | null
+  approve_mode?: ApproveMode
+  company_wide_search?: boolean
+  /** Marks a conversation with the calendar agent. */
+  calendar_context?: { version: number } | null
+  last_accepted_user_message_at?: string | null
   capabilities?: ChatConversationCapabilities | null
   /** "idle", "pending", "in_progress" and others; absent on older deployments. */
   compaction_state?: string | null

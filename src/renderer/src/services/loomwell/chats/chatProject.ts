@@ -1,0 +1,15 @@
+import { isRecord, textOf } from '@shared/json/records'
+
+/** A group of conversations, with what the agent is to heed in all of them. */
+export interface ChatProject {
+  id: string
+  name: string
+  instructions: string | null
+}
+
+/** Null for what is no project. */
+export function parseChatProject(value: unknown): ChatProject | null {
+  const { id, name, instructions } = isRecord(value) ? value : {}
+  if (typeof id !== 'string' || !id || typeof name !== 'string') return null
+  return { id, name, instructions: textOf(instructions) || null }
+}
