@@ -7,7 +7,7 @@ import type {
 } from '@renderer/hooks/chatSession/chatSessionTypes'
 import type { DocumentReaderController } from '@renderer/hooks/documentReader/documentReaderTypes'
 import type { AccessProfileState } from '@renderer/services/loomwell/accessProfile'
-import type { ChatProject } from '@renderer/services/loomwell/chatProject'
+import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 
 /**
  * What every page gets. Values that change while somebody types or an answer arrives are not in it:

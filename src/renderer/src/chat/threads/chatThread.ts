@@ -1,3 +1,4 @@
+import { uniqueId } from '@shared/ids/uniqueId'
 import type { ApproveMode, ChatThreadFailure } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import type { ChatMessage } from '../chatMessage'
@@ -56,3 +57,69 @@ export interface ChatThread {
   readonly calendarSelection?: 'automatic' | 'explicit_resume'
   readonly calendarAcceptedAt?: string
 }
+
+/** For a thread that begins on this device. It keeps the key once the deployment knows the conversation. */
+export const newLocalChatKey = (): ChatThreadKey => `local:${uniqueId()}`
+
+export const isLocalChatKey = (key: string): boolean => key.startsWith('local:')
+
+export const conversationChatKey = (conversationId: string): ChatThreadKey =>
+  `conversation:${conversationId}`
+
+export const createChatThread = (
+  fields: Pick<ChatThread, 'key'> & Partial<ChatThread>,
+): ChatThread => ({
+  conversationId: null,
+  projectTarget: null,
+  approveMode: 'auto_review',
+  companyWideSearch: false,
+  messages: [],
+  draft: '',
+  attachments: [],
+  queuedMessages: [],
+  status: 'idle',
+  error: null,
+  activeTurnId: null,
+  generationId: null,
+  composerResetEpoch: 0,
+  pendingTitle: null,
+  pendingTitleAttachmentId: null,
+  localFolderSetupId: null,
+  localFolderTitle: null,
+  ...fields,
+})
+
+export type ChatThreads = ReadonlyMap<ChatThreadKey, ChatThread>
+
+/**
+ * Changes one thread, made with the defaults when there is none yet. An updater that answers its
+ * argument changes nothing: the threads stay the same object.
+ */
+export function updateChatThread(
+  threads: ChatThreads,
+  key: ChatThreadKey,
+  update: (thread: ChatThread) => ChatThread,
+  defaults: Partial<ChatThread> = {},
+): ChatThreads {
+  const current = threads.get(key) ?? createChatThread({ ...defaults, key })
+  const next = update(current)
+  return next === current ? threads : new Map(threads).set(key, next)
+}
+
+/** Threads that a window takes up again: their streams are gone, so no turn of theirs runs here. */
+export function normalizeRestoredChatThreads(threads: ChatThreads): ChatThreads {
+  const resting = (thread: ChatThread): ChatThread =>
+    thread.status === 'streaming'
+      ? { ...thread, status: 'cancelled', activeTurnId: null, generationId: null }
+      : thread
+  return new Map(Array.from(threads, ([key, thread]) => [key, resting(thread)]))
+}
+
+export const threadHasUnsentContent = ({ draft, attachments }: ChatThread): boolean =>
+  draft.trim() !== '' || attachments.length > 0
+
+/** Null when it names no project: a conversation outside every project has the target "unfiled". */
+export const projectIdOf = (target: ProjectTarget | null): string | null =>
+  target === UNFILED ? null : target
+
+export const targetOf = (projectId: string | null): ProjectTarget => projectId ?? UNFILED

@@ -1,9 +1,9 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { ChatThread, ChatThreadKey, ProjectTarget } from '@renderer/chat/threads/chatThread'
 import type { ComposerAttachment } from '@renderer/chat/composerAttachment'
-import type { ApproveMode, ChatConnectionStatus } from '@renderer/services/chatStream'
-import type { ChatProject } from '@renderer/services/loomwell/chatProject'
-import type { ConversationSummary } from '@renderer/services/loomwell/conversationSummary'
+import type { ApproveMode } from '@renderer/services/chatStream'
+import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
+import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 
 export interface ChatThreadState {
   readonly activeChatKey: ChatThreadKey | null
@@ -17,10 +17,6 @@ export interface ChatThreadState {
   readonly chatConversationNextCursors: ReadonlyMap<ProjectTarget, string | null>
   readonly loadingConversationPageTargets: ReadonlySet<ProjectTarget>
   readonly isLoadingChatHistory: boolean
-  /** Threads for which a local folder is being connected. */
-  readonly localSetupPendingKeys: ReadonlySet<ChatThreadKey>
-  /** What the last stream said of its connection. */
-  readonly chatConnectionStatus: ChatConnectionStatus | null
 }
 
 /** The part of it that a window puts away when it shows another deployment. */
@@ -64,7 +60,6 @@ export interface ChatThreadController {
   ): void
   /** Answers whether the message was taken. */
   submitChat(message: ChatSubmission): boolean
-  abortAllChatGenerations(): void
 
   refreshChatConversations(): Promise<void>
   loadMoreChatConversations(target: ProjectTarget): Promise<void>
@@ -75,7 +70,6 @@ export interface ChatThreadController {
   /** Moves what the project held back to the conversations without one. */
   handleProjectDeleted(projectId: string): Promise<void>
 
-  resetChatThreads(): void
   snapshotChatSession(): ChatSessionSnapshot
   /** Null restores an empty chat. */
   restoreChatSession(snapshot: ChatSessionSnapshot | null): void
@@ -107,7 +101,6 @@ export interface ChatProjectController {
   /** Leaves the project's conversations to `handleProjectDeleted`. */
   deleteChatProjectOnly(projectId: string): Promise<void>
 
-  resetChatProjects(): void
   snapshotChatProjects(): ChatProjectSnapshot
   /** Null restores an empty list. */
   restoreChatProjects(snapshot: ChatProjectSnapshot | null): void

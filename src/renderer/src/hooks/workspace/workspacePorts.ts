@@ -1,0 +1,12 @@
+import type { Connection } from '@renderer/session/connection'
+import type { WorkspaceStatus } from './workspaceStatus'
+
+/** What the controllers of a workspace need of the window around them. */
+export interface WorkspacePorts {
+  /** The newest; null while nobody is signed in. Its session ends before the next one is there. */
+  connection(): Pick<Connection, 'session' | 'transport'> | null
+  status: WorkspaceStatus
+  /** Says why and offers to sign in. */
+  requireLogin(message: string): void
+  navigate(path: string): void
+}

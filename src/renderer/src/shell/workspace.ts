@@ -1,0 +1,114 @@
+import type { Session } from '@shared/session'
+import { createChatProjectController } from '@renderer/hooks/chatSession/createChatProjectController'
+import { createChatThreadController } from '@renderer/hooks/chatSession/createChatThreadController'
+import type {
+  ChatProjectController,
+  ChatProjectSnapshot,
+  ChatSessionSnapshot,
+  ChatThreadController,
+  ChatThreadState,
+} from '@renderer/hooks/chatSession/chatSessionTypes'
+import { createDocumentReader } from '@renderer/hooks/documentReader/createDocumentReader'
+import type {
+  DocumentReaderController,
+  DocumentReaderSnapshot,
+} from '@renderer/hooks/documentReader/documentReaderTypes'
+import {
+  createReasoningEffort,
+  type ReasoningEffortController,
+} from '@renderer/hooks/workspace/reasoningEffort'
+import type { WorkspacePorts } from '@renderer/hooks/workspace/workspacePorts'
+import {
+  createWorkspaceStatus,
+  type WorkspaceStatus,
+} from '@renderer/hooks/workspace/workspaceStatus'
+import { deploymentSnapshotKey } from '@renderer/session/scopeKeys'
+import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
+
+/** What a window keeps of a person on a deployment while it shows another. */
+interface DeploymentSnapshot {
+  chat: ChatSessionSnapshot
+  project: ChatProjectSnapshot
+  reader: DocumentReaderSnapshot
+}
+
+interface WindowPorts extends Pick<WorkspacePorts, 'requireLogin' | 'navigate'> {
+  connect(session: Session): LoomwellTransport
+  /** Absent on the web. */
+  openDocumentWindow?(path: string): void
+  /** A window with a single conversation lists no others. */
+  hasLists: boolean
+}
+
+/** The controllers of a window, which stay while its person moves between deployments. */
+export interface Workspace {
+  status: WorkspaceStatus
+  chat: ChatThreadController
+  project: ChatProjectController
+  documentReader: DocumentReaderController
+  reasoning: ReasoningEffortController
+  /**
+   * Shows what this person had open on this deployment, and puts away what was on screen. Null empties
+   * the workspace; what was there comes back when the same person signs in again.
+   */
+  enter(session: Session | null): void
+}
+
+export function createWorkspace({ connect, hasLists, ...ports }: WindowPorts): Workspace {
+  let current: { session: Session; transport: LoomwellTransport } | null = null
+  const snapshots = new Map<string, DeploymentSnapshot>()
+  const status = createWorkspaceStatus()
+  const shared = { ...ports, status, connection: () => current }
+
+  const documentReader: DocumentReaderController = createDocumentReader({
+    ...shared,
+    activeChatKey: () => chat.store.getState().activeChatKey,
+  })
+  const { resetDocumentReader } = documentReader
+  const project = createChatProjectController({ ...shared, resetDocumentReader })
+  const chat = createChatThreadController({ ...shared, project, documentReader })
+  const reasoning = createReasoningEffort(shared)
+
+  const askForEfforts = () =>
+    void reasoning.followConversation(activeConversationId(chat.store.getState()))
+  chat.store.subscribe(askForEfforts)
+
+  const capture = (): DeploymentSnapshot => ({
+    chat: chat.snapshotChatSession(),
+    project: project.snapshotChatProjects(),
+    reader: documentReader.snapshotDocumentReaders(),
+  })
+
+  function restore(snapshot?: DeploymentSnapshot) {
+    chat.restoreChatSession(snapshot?.chat ?? null)
+    project.restoreChatProjects(snapshot?.project ?? null)
+    documentReader.restoreDocumentReaders(snapshot?.reader ?? null)
+  }
+
+  return {
+    status,
+    chat,
+    project,
+    documentReader,
+    reasoning,
+    enter(session) {
+      if (current) snapshots.set(scopeOf(current.session), capture())
+      current = session && { session, transport: connect(session) }
+      status.clearError()
+      restore(session ? snapshots.get(scopeOf(session)) : undefined)
+      askForEfforts()
+      if (!session || !hasLists) return
+      void project.refreshChatProjects()
+      void chat.refreshChatConversations()
+    },
+  }
+}
+
+const scopeOf = ({ instanceId, apiBase, userId }: Session): string =>
+  deploymentSnapshotKey(instanceId ?? apiBase, userId)
+
+export const activeConversationId = ({
+  activeChatKey,
+  chatThreads,
+}: ChatThreadState): string | null =>
+  (activeChatKey && chatThreads.get(activeChatKey)?.conversationId) || null
