@@ -67,6 +67,9 @@ it.each([
   ['Where does the launch stand? unavailable', 1],
   ['Where does the launch stand? reset', 0],
   ['A long guide, drop and gap and twice', 1],
+  ['Let two agents look at it', 0],
+  ['Write it down', 0],
+  ['Check the citations', 0],
 ])('streams the same answer that is stored: %s', async (message, lost) => {
   const { streams, seen, callbacks } = chat()
   const conversation = await settled(streams.streamChatMessage({ message }, callbacks))

@@ -89,7 +89,7 @@ async function askOthers(agent: Agent) {
   await agent.say('Two of us are faster here. I wait for both.\n\n')
   const [offers, questions] = await agent.delegate({
     Analyst: 'Compare the two offers for shades',
-    Researcher: 'Collect what customers ask about the light module',
+    Researcher: 'Collect the questions of customers about the light module',
   })
   await agent.say(`Both are back.\n\n**The offers.** ${offers}\n\n**The questions.** ${questions}`)
 }
