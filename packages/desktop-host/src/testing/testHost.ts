@@ -42,7 +42,7 @@ export interface TestNotification extends HostNotification {
 /** A machine for tests: it does nothing, remembers everything, and does what the test says. */
 export interface TestHost extends DesktopHost {
   readonly log: CallLog
-  readonly windows: Omit<HostWindows, 'all'> & {
+  readonly windows: Omit<HostWindows, 'all' | 'create'> & {
     create(options: WindowOptions): TestWindow
     all(): readonly TestWindow[]
     readonly pages: PageSource | null
