@@ -134,14 +134,16 @@ export function createBrowser(options: BrowserOptions): Browser {
       const id = `window-${++lastOpening}`
       const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
       const app = `--app=${emptyPage(options.title, look)}#${id}`
-      const ended = new Promise<never>((_resolve, reject) =>
-        browser.onEnded(() => reject(new Error('The browser ended.'))),
-      )
+      let stopWatching = () => {}
+      const ended = new Promise<never>((_resolve, reject) => {
+        stopWatching = browser.onEnded(() => reject(new Error('The browser ended.')))
+      })
       try {
         const failed = Promise.race([handOver(executable(), [...flags(), app]), ended])
         return await withTimeout(Promise.race([opened, failed]), OPEN_TIMEOUT_MS)
       } finally {
         openings.delete(id)
+        stopWatching()
       }
     },
     async openHiddenPage() {

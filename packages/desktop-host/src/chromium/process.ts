@@ -2,12 +2,14 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { Unsubscribe } from '../host'
+import { createListeners } from '../listeners'
 import { connectProtocol, type ProtocolConnection } from './protocol'
 
 export interface BrowserProcess {
   protocol: ProtocolConnection
   hasEnded(): boolean
-  onEnded(listener: () => void): void
+  onEnded(listener: () => void): Unsubscribe
   close(): Promise<void>
 }
 
@@ -50,11 +52,13 @@ function run(executable: string, flags: readonly string[]) {
 }
 
 function describe(child: ChildProcess, protocol: ProtocolConnection): BrowserProcess {
+  const exited = createListeners<[]>()
+  child.on('exit', exited.emit)
   const hasEnded = () => child.exitCode !== null || child.signalCode !== null
   return {
     protocol,
     hasEnded,
-    onEnded: (listener) => void child.on('exit', listener),
+    onEnded: exited.add,
     async close() {
       if (hasEnded()) return
       const ended = once(child, 'exit')

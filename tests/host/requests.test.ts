@@ -1,0 +1,121 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { HostWindow } from '@loomwell/desktop-host'
+import { PAGE_ORIGIN, startHost, type TestHost } from './support'
+
+let test: TestHost
+let window: HostWindow
+let deployment: Deployment
+let stranger: Deployment
+
+/** A server that knows nothing of the program's pages and admits none of them. */
+interface Deployment {
+  origin: string
+  requests: { method?: string; url?: string; authorization?: string }[]
+  server: Server
+}
+
+async function startDeployment(redirectTo?: () => string): Promise<Deployment> {
+  const requests: Deployment['requests'] = []
+  const server = createServer(async (request, response) => {
+    const { method, url, headers } = request
+    requests.push({ method, url, authorization: headers.authorization })
+    if (url === '/away') {
+      response.writeHead(302, { Location: `${redirectTo?.()}/caught` }).end()
+      return
+    }
+    const status = url === '/missing' ? 404 : 200
+    response.writeHead(status, {
+      'Content-Type': 'application/json',
+      'X-Length': await size(request),
+    })
+    response.end(JSON.stringify({ url }))
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  return { origin: `http://127.0.0.1:${port}`, requests, server }
+}
+
+async function size(request: IncomingMessage): Promise<number> {
+  let bytes = 0
+  for await (const chunk of request) bytes += (chunk as Buffer).length
+  return bytes
+}
+
+beforeAll(async () => {
+  stranger = await startDeployment()
+  deployment = await startDeployment(() => stranger.origin)
+  test = await startHost()
+  test.host.windows.admitOrigins(() => [deployment.origin])
+  window = await test.openWindow()
+})
+afterAll(async () => {
+  await test.close()
+  deployment.server.close()
+  stranger.server.close()
+})
+
+const ask = (address: string, init: object = {}) =>
+  test.run(
+    window,
+    `fetch(${JSON.stringify(address)}, ${JSON.stringify(init)})
+      .then(async (answer) => [answer.status, await answer.json(), answer.headers.get('x-length')])`,
+  )
+
+it('lets the program’s pages call the admitted deployments as if they were at home', async () => {
+  const headers = { Authorization: 'Bearer token', 'Content-Type': 'application/json' }
+  const body = 'x'.repeat(5_000_000)
+  expect(await ask(`${deployment.origin}/notes`, { method: 'PUT', headers, body })).toEqual([
+    200,
+    { url: '/notes' },
+    '5000000',
+  ])
+  expect(await ask(`${deployment.origin}/missing`)).toEqual([404, { url: '/missing' }, '0'])
+  expect(deployment.requests).toEqual([
+    { method: 'PUT', url: '/notes', authorization: 'Bearer token' },
+    { method: 'GET', url: '/missing', authorization: undefined },
+  ])
+})
+
+it('admits no other server, and follows no admitted one there', async () => {
+  await expect(ask(`${stranger.origin}/notes`)).rejects.toThrow(/Failed to fetch/)
+  const headers = { Authorization: 'Bearer token' }
+  await expect(ask(`${deployment.origin}/away`, { headers })).rejects.toThrow(/Failed to fetch/)
+  expect(stranger.requests.map(({ url }) => url)).not.toContain('/caught')
+})
+
+it('admits the pages of the program alone, not what they frame', async () => {
+  const answer = await test.run(
+    window,
+    `new Promise((resolve) => {
+      onmessage = ({ data }) => resolve(data)
+      const frame = document.createElement('iframe')
+      frame.sandbox = 'allow-scripts'
+      frame.srcdoc = \`<script>
+        fetch('${deployment.origin}/notes').then(() => 'read', () => 'refused')
+          .then((answer) => parent.postMessage(answer, '*'))
+      <\\/script>\`
+      document.body.append(frame)
+    })`,
+  )
+  expect(answer).toBe('refused')
+})
+
+it('serves the built pages at an origin that stays the same', async () => {
+  const read = (path: string) =>
+    test.run(
+      window,
+      `fetch(${JSON.stringify(path)}).then(async (answer) => [
+        answer.status, answer.headers.get('content-type'), (await answer.text()).length > 0,
+      ])`,
+    )
+  const page = [200, 'text/html;charset=utf-8', true]
+  expect(await read('/')).toEqual(page)
+  expect(await read('/settings/general')).toEqual(page)
+  expect(await read('/missing.js')).toEqual([404, null, false])
+  expect(await read('/..%2f..%2fsupport.ts')).toEqual([404, null, false])
+  expect(await test.run(window, '[origin, isSecureContext]')).toEqual([PAGE_ORIGIN, true])
+})

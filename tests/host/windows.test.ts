@@ -1,0 +1,141 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import type { HostWindow } from '@loomwell/desktop-host'
+import { PAGE_ORIGIN, startHost, type TestHost } from './support'
+
+let test: TestHost
+let window: HostWindow
+let asked: string[]
+beforeAll(async () => {
+  test = await startHost()
+})
+afterAll(() => test.close())
+beforeEach(async () => {
+  window = await test.openWindow()
+  asked = []
+  window.onOpenRequest((url) => asked.push(url))
+})
+afterEach(() => window.close())
+
+const hasClosed = (one: HostWindow) => new Promise<void>((resolve) => one.onClosed(resolve))
+
+it.each([
+  ['a script that navigates', `location.href = 'https://example.com/a'`, 'https://example.com/a'],
+  ['a script that opens a window', `window.open('https://example.com/b')`, 'https://example.com/b'],
+  ['an empty page', `location.href = 'about:blank'`, 'about:blank'],
+  ['a mail link', `follow('mailto:ines@example.com')`, 'mailto:ines@example.com'],
+  ['a link for a new window', `follow('https://example.com/c', '_blank')`, 'https://example.com/c'],
+  ['a form', `submit('https://example.com/d')`, 'https://example.com/d?'],
+])('stays where it is and reports %s', async (_case, script, url) => {
+  await test.run(
+    window,
+    `void (() => {
+      const follow = (href, target = '') =>
+        Object.assign(document.createElement('a'), { href, target }).click()
+      const submit = (action) => {
+        const form = Object.assign(document.createElement('form'), { action })
+        document.body.append(form)
+        form.submit()
+      }
+      ${script}
+    })()`,
+  )
+  await vi.waitFor(() => expect(asked).toEqual([url]))
+  expect(await test.run(window, 'location.href')).toBe(`${PAGE_ORIGIN}/`)
+})
+
+it('opens no window for a person either, not even from a frame that may', async () => {
+  await test.run(
+    window,
+    `new Promise((resolve) => {
+      document.body.innerHTML = '<a href="https://example.com/a">Link</a>'
+      const frame = document.createElement('iframe')
+      frame.sandbox = 'allow-popups allow-popups-to-escape-sandbox allow-scripts'
+      frame.srcdoc = '<a href="https://example.com/b" target="_blank">Framed</a><input>'
+      frame.onload = resolve
+      document.body.append(frame)
+    }).then(() => {})`,
+  )
+  await test.drive(window, async (page) => {
+    await page.getByText('Link').click({ modifiers: ['Control'] })
+    await page.getByText('Link').click({ button: 'middle' })
+    await page.frameLocator('iframe').getByText('Framed').click()
+    await page.keyboard.press('Control+N')
+    await page.keyboard.press('Control+T')
+    await vi.waitFor(() => {
+      const url = 'https://example.com/'
+      expect(asked).toEqual([`${url}a`, `${url}a`, `${url}b`])
+    })
+    expect(page.context().pages()).toHaveLength(1)
+  })
+})
+
+it('leaves keys and clicks to the page before it takes what the browser would do with them', async () => {
+  await test.run(
+    window,
+    `void (() => {
+      document.body.innerHTML = '<input><p>Text</p>'
+      window.seen = []
+      const note = (event) => seen.push([event.type, event.key, event.defaultPrevented])
+      document.querySelector('input').addEventListener('keydown', (event) => {
+        note(event)
+        if (event.key === 'u') event.stopPropagation()
+      })
+      addEventListener('keydown', note)
+    })()`,
+  )
+  await test.drive(window, async (page) => {
+    await page.locator('input').focus()
+    await page.keyboard.press('Control+k')
+    await page.keyboard.press('Control+u')
+  })
+  const letters = ((await test.run(window, 'seen')) as unknown[][]).filter(
+    ([, key]) => key !== 'Control',
+  )
+  expect(letters).toEqual([
+    ['keydown', 'k', false],
+    ['keydown', 'k', false],
+    ['keydown', 'u', false],
+  ])
+})
+
+it('keeps its smallest size and tells of every new one', async () => {
+  let resized = 0
+  window.onResized(() => resized++)
+  window.setMinSize({ width: 500, height: 400 })
+  window.setSize({ width: 640, height: 480 })
+  await vi.waitFor(() => expect(resized).toBe(1))
+  window.setSize({ width: 300, height: 300 })
+  await vi.waitFor(async () => {
+    expect(await test.run(window, '[outerWidth, outerHeight]')).toEqual([500, 400])
+  })
+  expect(window.size()).toEqual({ width: 500, height: 400 })
+})
+
+it('opens again after the last window closed, and after the browser crashed', async () => {
+  const closed = hasClosed(window)
+  window.close()
+  await closed
+  expect(test.host.windows.all()).toEqual([])
+
+  window = await test.openWindow()
+  const crashed = hasClosed(window)
+  const devTools = test.drive(window, async (page) => {
+    const session = await page.context().browser()?.newBrowserCDPSession()
+    await session?.send('Browser.crash')
+  })
+  await Promise.allSettled([devTools, crashed])
+  expect(window.isDestroyed).toBe(true)
+
+  window = await test.openWindow()
+  expect(await test.run(window, 'document.title')).toBe('A page of the program')
+})
+
+it('brings a crashed page back', async () => {
+  const reloaded = new Promise<void>((resolve) => window.onLoadStarted(resolve))
+  const crash = test.drive(window, async (page) => {
+    const session = await page.context().newCDPSession(page)
+    await session.send('Page.crash')
+  })
+  await Promise.allSettled([crash, reloaded])
+  expect(await test.run(window, 'document.title')).toBe('A page of the program')
+})
