@@ -1,86 +1,86 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { createTestHost, type TestHost, type TestHostOptions } from '@loomwell/desktop-host/testing'
-import {
-  createSampleDeployment,
-  SAMPLE_PASSWORD,
-  type SampleDeployment,
-} from '@loomwell/sample-deployment'
-import type { PublicRoster } from '@shared/bridge'
-import { createTestClock, type TestClock } from '@shared/testing/testClock'
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { startProgram } from '.'
+import { createDataFolder, startTestProgram } from '../testing/program'
 
-const EMAIL = 'maria@northlight.example'
+const MARIA = 'maria@northlight.example'
 
-let folder = ''
+let folder: ReturnType<typeof createDataFolder>
 let deployment: SampleDeployment
-let clock: TestClock
 beforeEach(async () => {
   for (const level of ['info', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockImplementation(() => undefined)
   }
-  folder = mkdtempSync(join(tmpdir(), 'program-'))
+  folder = createDataFolder()
   deployment = await createSampleDeployment()
-  clock = createTestClock()
 })
 afterEach(async () => {
   await deployment.close()
-  rmSync(folder, { recursive: true, force: true })
+  folder.remove()
   vi.restoreAllMocks()
 })
 
-async function start(options: TestHostOptions = {}): Promise<TestHost> {
-  const host = createTestHost({ applicationData: folder, ...options })
-  const pages = { directory: '/pages', bridgeScript: '' }
-  await startProgram({ host, clock, pages })
-  return host
-}
-
-/** The newest window; it is the main one unless another was opened. */
-function newestWindow(host: TestHost) {
-  const window = host.windows.all().at(-1)
-  if (!window) throw new Error('No window is open.')
-  return window
-}
-
-const invoke = (host: TestHost, command: string, args = {}) =>
-  newestWindow(host).request('loomwell:invoke', { command, args })
-
-async function signIn(host: TestHost) {
-  const answer = await invoke(host, 'loomwell_auth_login', {
-    email: EMAIL,
-    password: SAMPLE_PASSWORD,
-  })
-  const { tokens } = answer as { tokens: { refresh_token: string } }
-  await invoke(host, 'loomwell_auth_store_refresh_token', { refreshToken: tokens.refresh_token })
-  return signedIn(host)
-}
-
-/** The roster as the main window was told, once it names a user. */
-async function signedIn(host: TestHost) {
-  const rosters = () =>
-    newestWindow(host)
-      .sent.filter(([channel]) => channel === 'instances:changed')
-      .map(([, roster]) => roster as PublicRoster)
-  await vi.waitUntil(() => rosters().at(-1)?.activeIdentity)
-  return rosters().at(-1)
-}
-
-async function quit(host: TestHost) {
-  host.app.quit()
-  await host.ended
-}
-
 it('signs a person in and keeps them signed in when it starts again', async () => {
-  const first = await start({ launchArguments: [`--deployment=${deployment.origin}`] })
-  expect(await signIn(first)).toMatchObject({ activeIdentity: { email: EMAIL } })
-  await quit(first)
-  const second = await start()
-  expect(await signedIn(second)).toMatchObject({ activeIdentity: { email: EMAIL } })
-  await quit(second)
-  expect(readFileSync(join(folder, 'app.loomwell.desktop.dev/instances.json'), 'utf8')).toContain(
-    Buffer.from('sealed ').toString('hex'),
-  )
+  const first = await startTestProgram(folder.path)
+  await first.signIn(deployment, MARIA)
+  await first.quit()
+  const second = await startTestProgram(folder.path)
+  await second.signedIn()
+  expect((await second.roster()).activeIdentity?.email).toBe(MARIA)
+  await second.quit()
+  const file = join(folder.path, 'app.loomwell.desktop.dev/instances.json')
+  const sealed = Buffer.from('sealed ').toString('hex')
+  expect(JSON.parse(readFileSync(file, 'utf8')).instances[0].encryptedCredentials).toMatch(sealed)
+})
+
+it('opens connected to the deployment that its launch names, once', async () => {
+  const launchArguments = [`--deployment=${deployment.origin}`]
+  const first = await startTestProgram(folder.path, { launchArguments })
+  await first.window().request('instances:add', { baseUrl: 'other.example' })
+  await first.quit()
+  const second = await startTestProgram(folder.path, { launchArguments })
+  const { instances, activeId } = await second.roster()
+  expect(instances.map(({ displayName }) => displayName)).toEqual(['127.0.0.1', 'other.example'])
+  expect(activeId).toBe(instances[0]?.id)
+  expect(second.host.windows.admittedOrigins()).toEqual([
+    deployment.origin,
+    'https://other.example',
+  ])
+  await second.quit()
+})
+
+it('leaves a second launch to the program that runs', async () => {
+  const second = await startTestProgram(folder.path, { isSecondInstance: true })
+  await second.host.ended
+  expect(second.host.windows.all()).toEqual([])
+
+  const { host } = await startTestProgram(folder.path)
+  host.windows.all()[0]?.close()
+  host.events.secondLaunch('--flag', 'loomwell://integrations/google/claim?claim_id=c1')
+  const [window] = host.windows.all()
+  expect(window?.sent).toEqual([])
+  window?.note('app:renderer-ready')
+  expect(window?.sent).toEqual([['integrations:claim', { provider: 'google', claimId: 'c1' }]])
+})
+
+it('keeps running without windows, and brings one back when it is activated', async () => {
+  const { host, clock, window } = await startTestProgram(folder.path, { platform: 'darwin' })
+  host.events.activate()
+  await clock.advance(50)
+  expect(host.windows.all()).toHaveLength(1)
+  window().close()
+  host.events.activate()
+  await clock.advance(50)
+  expect(host.windows.all()).toHaveLength(1)
+  expect(window().location).toBe('')
+})
+
+it('restarts only after every part has ended', async () => {
+  const program = await startTestProgram(folder.path)
+  await program.signIn(deployment, MARIA)
+  await vi.waitUntil(() => deployment.sockets.open === 1)
+  await program.window().request('app:relaunch')
+  expect(program.host.log.of('app.relaunch')).toHaveLength(1)
+  await vi.waitUntil(() => deployment.sockets.open === 0)
 })

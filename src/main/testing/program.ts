@@ -1,0 +1,74 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import {
+  createTestHost,
+  type TestHost,
+  type TestHostOptions,
+  type TestWindow,
+} from '@loomwell/desktop-host/testing'
+import { SAMPLE_PASSWORD, type SampleDeployment } from '@loomwell/sample-deployment'
+import type { PublicRoster } from '@shared/bridge'
+import { createTestClock, type TestClock } from '@shared/testing/testClock'
+import { join } from 'node:path'
+import { vi } from 'vitest'
+import { startProgram } from '../program'
+
+/** The whole program on a machine that the test plays. */
+export interface TestProgram {
+  host: TestHost
+  clock: TestClock
+  /** The window that was opened last. */
+  window(): TestWindow
+  invoke(command: string, args?: object, window?: TestWindow): Promise<unknown>
+  roster(): Promise<PublicRoster>
+  /** Connects the main window to a deployment and signs a person in. */
+  signIn(deployment: SampleDeployment, email: string): Promise<void>
+  /** Resolves when the session of the active deployment has begun. */
+  signedIn(): Promise<void>
+  quit(): Promise<void>
+}
+
+export const createDataFolder = () => {
+  const path = mkdtempSync(join(tmpdir(), 'program-'))
+  return { path, remove: () => rmSync(path, { recursive: true, force: true }) }
+}
+
+export async function startTestProgram(
+  applicationData: string,
+  options: TestHostOptions = {},
+): Promise<TestProgram> {
+  const host = createTestHost({ applicationData, ...options })
+  const clock = createTestClock()
+  await startProgram({ host, clock, pages: { directory: '/pages', bridgeScript: '' } })
+
+  const program: TestProgram = {
+    host,
+    clock,
+    window() {
+      const window = host.windows.all().at(-1)
+      if (!window) throw new Error('No window is open.')
+      return window
+    },
+    invoke: (command, args, window = program.window()) =>
+      window.request('loomwell:invoke', { command, args }),
+    roster: async () => (await program.window().request('instances:list')) as PublicRoster,
+    async signIn(deployment, email) {
+      await program.window().request('instances:add', { baseUrl: deployment.origin })
+      const credentials = { email, password: SAMPLE_PASSWORD }
+      const answer = await program.invoke('loomwell_auth_login', credentials)
+      const { tokens } = answer as { tokens: { refresh_token: string } }
+      await program.invoke('loomwell_auth_store_refresh_token', {
+        refreshToken: tokens.refresh_token,
+      })
+      await program.signedIn()
+    },
+    async signedIn() {
+      await vi.waitUntil(async () => (await program.roster()).activeIdentity)
+    },
+    async quit() {
+      host.app.quit()
+      await host.ended
+    },
+  }
+  return program
+}
