@@ -1,4 +1,4 @@
-import type { StoreApi } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/lib/readableStore'
 import type { ChatThread, ChatThreadKey, ProjectTarget } from '@renderer/chat/threads/chatThread'
 import type { ComposerAttachment } from '@renderer/chat/composerAttachment'
 import type { ApproveMode } from '@renderer/services/chatStream'
@@ -46,7 +46,7 @@ export interface NewChatOptions {
 
 /** The main chat's threads and the list of conversations. It lives as long as the window. */
 export interface ChatThreadController {
-  readonly store: Pick<StoreApi<ChatThreadState>, 'getState' | 'subscribe'>
+  readonly store: ReadableStore<ChatThreadState>
 
   /** Answers the key of the thread that is now active. */
   startNewChat(options?: NewChatOptions): ChatThreadKey
@@ -89,7 +89,7 @@ export type ChatProjectSnapshot = Pick<ChatProjectState, 'chatProjects' | 'activ
 
 /** The projects that group conversations. What a form asks for fails into the form. */
 export interface ChatProjectController {
-  readonly store: Pick<StoreApi<ChatProjectState>, 'getState' | 'subscribe'>
+  readonly store: ReadableStore<ChatProjectState>
 
   selectChatProjectTarget(target: ProjectTarget | null): void
   refreshChatProjects(): Promise<void>

@@ -1,4 +1,4 @@
-import type { StoreApi } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/lib/readableStore'
 import type { ChatThreadKey } from '@renderer/chat/threads/chatThread'
 
 /** What the panel beside the page shows. */
@@ -31,7 +31,7 @@ export interface DocumentReaderSnapshot {
 
 /** Opens documents, folders and files beside the page; failures show there. Each chat keeps its own. */
 export interface DocumentReaderController {
-  readonly store: Pick<StoreApi<DocumentReaderSnapshot>, 'getState' | 'subscribe'>
+  readonly store: ReadableStore<DocumentReaderSnapshot>
 
   openLoomwellPath(path: string, options?: OpenOptions): void
   resetDocumentReader(): void

@@ -1,6 +1,7 @@
 import { latest } from '@shared/async/latest'
 import type { Session } from '@shared/session'
-import { createStore, type StoreApi } from 'zustand/vanilla'
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/lib/readableStore'
 import { admittedEffort, REASONING_EFFORTS } from '@renderer/chat/reasoningEfforts'
 import type { ReasoningEffort } from '@renderer/services/chatStream'
 import { createChatClient } from '@renderer/services/loomwell/chats/client'
@@ -15,7 +16,7 @@ export interface ReasoningEffortState {
 
 /** How much thought the next answer gets. */
 export interface ReasoningEffortController {
-  readonly store: Pick<StoreApi<ReasoningEffortState>, 'getState' | 'subscribe'>
+  readonly store: ReadableStore<ReasoningEffortState>
   setReasoningEffort(effort: ReasoningEffort): void
   /** Asks what is allowed in a conversation; null stands for a new one. */
   followConversation(conversationId: string | null): Promise<void>

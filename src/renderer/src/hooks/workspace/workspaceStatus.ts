@@ -1,4 +1,5 @@
-import { createStore, type StoreApi } from 'zustand/vanilla'
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/lib/readableStore'
 
 export interface WorkspaceStatusState {
   /** How many operations people wait for. */
@@ -9,7 +10,7 @@ export interface WorkspaceStatusState {
 
 /** What the whole window tells of the work that is done for its person. */
 export interface WorkspaceStatus {
-  readonly store: Pick<StoreApi<WorkspaceStatusState>, 'getState' | 'subscribe'>
+  readonly store: ReadableStore<WorkspaceStatusState>
   whileBusy<T>(run: () => Promise<T>): Promise<T>
   /** Answers what takes the line back, unless another one stands there by then. */
   showError(message: string): () => void
