@@ -52,3 +52,15 @@ export function openSession({ sessions }: World, person: Person) {
   if (!person.is_active) throw forbidden('This account has been deactivated')
   return { tokens: sessions.signIn(person.id), user: currentUser(person) }
 }
+
+/** Deletes an account with everything that it could enter. */
+export function removeAccount({ data, sessions }: World, person: Person) {
+  sessions.revokeUser(person.id)
+  data.people.splice(data.people.indexOf(person), 1)
+  for (const space of data.knowledge.spaces) {
+    space.members = space.members.filter(({ user_id }) => user_id !== person.id)
+  }
+  for (const role of data.access.roles) {
+    role.members = role.members.filter((id) => id !== person.id)
+  }
+}

@@ -2,6 +2,7 @@
  * Runs the sample deployment as a program of its own.
  *   SAMPLE_PORT   the port, 8000 unless given
  *   SAMPLE_PAGES  folder of the built user interface, served as a web page
+ *   SAMPLE_NAME   what it calls itself, for trying several side by side
  *   SAMPLE_STATE  file that keeps sign-ins across a restart
  */
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
@@ -28,11 +29,12 @@ function fileStore(path: string): GrantStore {
   }
 }
 
-const { SAMPLE_PORT = '8000', SAMPLE_PAGES, SAMPLE_STATE } = process.env
+const { SAMPLE_NAME, SAMPLE_PAGES, SAMPLE_PORT = '8000', SAMPLE_STATE } = process.env
 
 const deployment = await createSampleDeployment({
   port: Number(SAMPLE_PORT),
   pages: SAMPLE_PAGES,
+  ...(SAMPLE_NAME ? { name: SAMPLE_NAME } : {}),
   signIns: SAMPLE_STATE ? fileStore(SAMPLE_STATE) : forgetfulStore,
 }).catch((error: NodeJS.ErrnoException) => {
   if (error.code !== 'EADDRINUSE') throw error

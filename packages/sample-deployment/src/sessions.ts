@@ -58,6 +58,9 @@ export function createSessions(
   let grants = store.load()
   const accessTokens = new Map<string, AccessToken>()
 
+  /** Accounts can be deleted, and those made before a restart are gone. */
+  const isHere = (userId: string) => people.some(({ id }) => id === userId)
+
   function issue(grant: Grant): Tokens {
     const expires_in = lifetimeSeconds()
     const access_token = newSecret()
@@ -91,8 +94,7 @@ export function createSessions(
     },
     refresh(refreshToken) {
       const grant = grants.find((each) => each.refresh_token === refreshToken)
-      // People who registered before a restart are gone, their kept sign-ins with them.
-      if (!grant || !people.some(({ id }) => id === grant.user_id)) {
+      if (!grant || !isHere(grant.user_id)) {
         throw new ApiError(401, 'This sign-in has ended. Sign in again.', { code: 'invalid_grant' })
       }
       grant.refresh_token = newSecret()
@@ -101,7 +103,7 @@ export function createSessions(
     signOut: (refreshToken) => end((grant) => grant.refresh_token === refreshToken),
     inspect(accessToken) {
       const token = accessTokens.get(accessToken)
-      if (!token) return { state: 'foreign', userId: null }
+      if (!token || !isHere(token.userId)) return { state: 'foreign', userId: null }
       const expired = token.expiresAt <= clock.now()
       const state = token.revoked ? 'revoked' : expired ? 'expired' : 'valid'
       return { state, userId: token.userId }

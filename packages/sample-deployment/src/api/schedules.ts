@@ -31,7 +31,12 @@ export function scheduleRoutes({ signedIn }: Routes, { clock, data, events }: Wo
     if (!schedule) throw notFound('No such schedule')
     return schedule
   }
-  function timing({ kind, recurrence, timezone, when }: z.output<typeof given>) {
+  function timing({
+    kind,
+    recurrence,
+    timezone,
+    when,
+  }: Omit<z.output<typeof given>, 'title' | 'prompt'>) {
     if (kind === 'recurring') {
       if (!recurrence || when)
         throw invalid('recurrence', 'A recurring schedule needs a recurrence')
@@ -82,10 +87,14 @@ export function scheduleRoutes({ signedIn }: Routes, { clock, data, events }: Wo
     data.schedules.push(schedule)
     return tell(schedule, 'created')
   })
-  signedIn.patch('/schedules/:id', { body: given }, ({ body, param, user }) => {
+  signedIn.patch('/schedules/:id', { body: given.partial() }, ({ body, param, user }) => {
     const schedule = scheduleOf(param('id'), user)
-    const { title, prompt } = body
-    return tell(change(schedule, { title, prompt, ...timing(body) }), 'updated')
+    const { title = schedule.title, prompt = schedule.prompt, ...when } = body
+    const { kind, timezone } = schedule
+    const recurrence = when.kind === 'one_shot' ? undefined : (schedule.recurrence ?? undefined)
+    const isRetimed = Object.keys(when).length > 0
+    const retimed = isRetimed ? timing({ kind, timezone, recurrence, ...when }) : {}
+    return tell(change(schedule, { title, prompt, ...retimed }), 'updated')
   })
   signedIn.delete('/schedules/:id', {}, ({ param, user }) => {
     const schedule = scheduleOf(param('id'), user)

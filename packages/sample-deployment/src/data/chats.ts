@@ -194,6 +194,12 @@ export function createChatStore(clock: DeploymentClock): ChatStore {
   return store
 }
 
+/** Whatever was approved under the old mode has to be looked at again. */
+export function changeApproveMode(conversation: Conversation, mode: ApproveMode) {
+  conversation.approve_mode = mode
+  conversation.approval_policy_generation += 1
+}
+
 /** A conversation as lists show it. */
 export const conversationSummary = (conversation: Conversation) => ({
   id: conversation.id,

@@ -28,7 +28,7 @@ import { createKnowledgeStore, type KnowledgeStore } from './knowledge/store.ts'
 import type { Person } from './people.ts'
 import { createRunStore, type RunStore } from './runs.ts'
 import type { Schedule } from './schedules.ts'
-import type { Attachment, DroppedBatch, Pin } from './uploads.ts'
+import type { DroppedBatch, Pin, StagedAttachment } from './uploads.ts'
 
 /** Everything the deployment keeps, as plain records and the stores that look after some of them. */
 export interface Data {
@@ -46,7 +46,7 @@ export interface Data {
   schedules: Schedule[]
   calendar: { sources: CalendarSource[]; events: CalendarEvent[] }
 
-  attachments: { user_id: string; attachment: Attachment }[]
+  attachments: StagedAttachment[]
   emailDrafts: EmailDraft[]
   fileDrops: DroppedBatch[]
   pins: Pin[]

@@ -1,4 +1,6 @@
+import { invalid } from '../http/errors.ts'
 import { newId } from '../ids.ts'
+import type { Person } from './people.ts'
 
 const TEXT_NAMES = /\.(md|markdown|mdx|html?|txt|json|ya?ml)\b/i
 
@@ -14,6 +16,12 @@ export interface Attachment {
   pointer_id?: string
   extraction_status?: 'succeeded'
   document_id?: string
+}
+
+/** An upload that waits for its message. */
+export interface StagedAttachment {
+  user_id: string
+  attachment: Attachment
 }
 
 export function attachmentOf(
@@ -38,6 +46,21 @@ export function attachmentOf(
         pointer_id: newId(),
         extraction_status: 'succeeded',
       }
+}
+
+/** The person's own uploads that a message names. */
+export function attachmentsOf(
+  named: readonly { path: string }[] | null | undefined,
+  user: Person,
+  { attachments }: { attachments: readonly StagedAttachment[] },
+) {
+  return named?.map(({ path }) => {
+    const own = attachments.find(
+      (each) => each.user_id === user.id && each.attachment.path === path,
+    )
+    if (!own) throw invalid('attachments', 'No such attachment')
+    return own.attachment
+  })
 }
 
 /** Files that somebody dropped in together, and what became of each. */

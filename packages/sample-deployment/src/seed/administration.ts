@@ -6,7 +6,7 @@ import type { World } from '../world.ts'
 import type { Team } from './people.ts'
 import { noOAuthClient, type OAuthClient } from '../data/administration.ts'
 
-export function seedRoles({ data }: World, { ines, jonas, maria, tomas }: Team) {
+export function seedRoles({ clock, data }: World, { ines, jonas, maria, tomas }: Team) {
   const all = [maria, ines, tomas, jonas].map(({ id }) => id)
   const everything = capabilityCatalogue.map(({ key }) => key)
   data.access.roles.push(
@@ -39,6 +39,7 @@ export function seedRoles({ data }: World, { ines, jonas, maria, tomas }: Team) 
     },
   )
   data.access.changed(jonas, 'access.role_create', stableId('role hiring'))
+  for (const event of data.access.log) event.occurred_at = isoTime(clock.now() - 30 * DAY)
 }
 
 /** Everything outside that the deployment works with: models, tools, e-mail, sign-in. */

@@ -88,7 +88,12 @@ export function createSocketServer(
     socket.on('message', (data: Buffer) => {
       const frame = parseFrame(data.toString('utf8'))
       const logged = log('client', frame)
-      receive(frame)
+      try {
+        receive(frame)
+      } catch (error) {
+        console.error(error)
+        socket.close(1011)
+      }
       // The first frame is what tells whose socket this is.
       logged.owner = entry.owner
     })

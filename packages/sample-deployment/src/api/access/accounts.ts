@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { removeAccount } from '../../admission.ts'
 import type { Person } from '../../data/people.ts'
 import { invalid } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
@@ -59,8 +60,7 @@ export function accountRoutes({ signedIn }: Routes, world: World, admit: AccessG
     admit(user, 'manage_users')
     const person = data.person(param('userId'))
     if (person === user) throw invalid('userId', 'You cannot delete your own account')
-    sessions.revokeUser(person.id)
-    people.splice(people.indexOf(person), 1)
+    removeAccount(world, person)
     access.changed(user, 'account.delete', person.id)
     return accountRecord(person)
   })

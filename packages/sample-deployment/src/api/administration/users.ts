@@ -1,11 +1,14 @@
 import { z } from 'zod'
+import { removeAccount } from '../../admission.ts'
 import type { Person } from '../../data/people.ts'
 import { invalid } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
 
 /** Accounts in a deployment whose roles still decide who may do what. */
-export function userRoutes({ administrators, signedIn }: Routes, { data, sessions }: World) {
+export function userRoutes({ administrators, signedIn }: Routes, world: World) {
+  const { data, sessions } = world
+
   const userRow = (person: Person) => ({
     id: person.id,
     email: person.email,
@@ -34,8 +37,7 @@ export function userRoutes({ administrators, signedIn }: Routes, { data, session
   administrators.delete('/admin/users/:userId', {}, ({ param, user }) => {
     const person = data.person(param('userId'))
     if (person === user) throw invalid('userId', 'You cannot delete your own account')
-    sessions.revokeUser(person.id)
-    data.people.splice(data.people.indexOf(person), 1)
+    removeAccount(world, person)
   })
   administrators.post(
     '/admin/users/:userId/password',

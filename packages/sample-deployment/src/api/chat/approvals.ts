@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { changeApproveMode } from '../../data/chats.ts'
 import { conflict, invalid, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
@@ -33,8 +34,7 @@ export function approvalRoutes({ signedIn }: Routes, { data, settings }: World) 
     if (body.approve_mode === 'auto_review' && !settings.autoReview) {
       throw invalid('approve_mode', 'This deployment has no reviewer')
     }
-    conversation.approve_mode = body.approve_mode
-    conversation.approval_policy_generation += 1
+    changeApproveMode(conversation, body.approve_mode)
     return {
       approve_mode: conversation.approve_mode,
       approval_policy_generation: conversation.approval_policy_generation,

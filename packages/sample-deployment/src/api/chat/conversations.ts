@@ -1,12 +1,14 @@
 import { z } from 'zod'
 import { isoTime } from '../../clock.ts'
 import {
+  changeApproveMode,
   CHAT_CAPABILITIES,
   conversationRecord,
   conversationSummary,
   type Conversation,
 } from '../../data/chats.ts'
 import type { Person } from '../../data/people.ts'
+import { attachmentsOf } from '../../data/uploads.ts'
 import type { Routes } from '../../http/routes.ts'
 import { flag, wholeNumber } from '../../http/schemas.ts'
 import type { World } from '../../world.ts'
@@ -71,7 +73,8 @@ export function conversationRoutes({ signedIn }: Routes, { clock, data }: World)
       },
       user,
     )
-    chats.say(conversation, { role: 'user', content: body.message })
+    const attachments = attachmentsOf(body.attachments, user, data)
+    chats.say(conversation, { role: 'user', content: body.message, attachments })
     return conversationRecord(conversation)
   })
 
@@ -108,10 +111,10 @@ export function conversationRoutes({ signedIn }: Routes, { clock, data }: World)
   signedIn.patch(CONVERSATION, { body: update }, ({ body, param, user }) => {
     const conversation = chats.conversation(param('conversationId'), user)
     if (body.project_id) chats.project(body.project_id, user)
-    const { title, ...rest } = body
-    Object.assign(conversation, rest, title === undefined ? {} : { title: title ?? '' }, {
-      updated_at: now(),
-    })
+    const { approve_mode, project_id = conversation.project_id, title } = body
+    if (approve_mode) changeApproveMode(conversation, approve_mode)
+    if (title !== undefined) conversation.title = title ?? ''
+    Object.assign(conversation, { project_id, updated_at: now() })
     return conversationSummary(conversation)
   })
   signedIn.delete(CONVERSATION, {}, ({ param, user }) => {
@@ -126,6 +129,7 @@ export function conversationRoutes({ signedIn }: Routes, { clock, data }: World)
       chats.say(chats.conversation(param('conversationId'), user), {
         role: 'user',
         content: body.message,
+        attachments: attachmentsOf(body.attachments, user, data),
       }),
   )
 }

@@ -113,7 +113,7 @@ export function trashNode(
     throw forbidden('You cannot delete this item')
   }
   const bin = joinPath(rootOf(path), TRASH)
-  if (!store.find(bin, user)) store.create({ kind: 'folder', path: bin }, user)
+  store.ensureFolder(bin, user)
   relocate(store, node, freeName(store, joinPath(bin, nameOf(path)), user), user, 'delete')
   const entry = {
     id: newId(),

@@ -1,25 +1,11 @@
 import type { ChatMessage, Conversation } from '../../data/chats.ts'
 import type { Data } from '../../data/index.ts'
 import type { Person } from '../../data/people.ts'
-import { invalid, notFound } from '../../http/errors.ts'
+import { attachmentsOf } from '../../data/uploads.ts'
+import { notFound } from '../../http/errors.ts'
 import type { ClientFrame } from './frames.ts'
 
 export type TurnFrame = ClientFrame<'start_turn' | 'append_turn' | 'regenerate_turn' | 'edit_turn'>
-
-/** The person's own uploads that a message names. */
-export function attachmentsOf(
-  named: readonly { path: string }[] | undefined,
-  user: Person,
-  { attachments }: Data,
-) {
-  return named?.map(({ path }) => {
-    const own = attachments.find(
-      (each) => each.user_id === user.id && each.attachment.path === path,
-    )
-    if (!own) throw invalid('attachments', 'No such attachment')
-    return own.attachment
-  })
-}
 
 export function startConversation(
   frame: ClientFrame<'start_turn'>,
