@@ -40,15 +40,15 @@ async function listen(
   path: string,
   onSecondLaunch: (launchArguments: string[]) => void,
 ): Promise<Server | null> {
-  const server = createServer({ allowHalfOpen: true }, (socket) => {
+  const server = createServer((socket) => {
     text(socket)
       .then((message) => {
         const launchArguments: unknown = JSON.parse(message)
-        if (!Array.isArray(launchArguments)) return
-        onSecondLaunch(launchArguments.map(String))
-        socket.end('taken')
+        if (Array.isArray(launchArguments)) onSecondLaunch(launchArguments.map(String))
       })
-      .catch(() => socket.destroy())
+      .catch(() => {
+        // Whoever came only looked whether anyone is here.
+      })
   })
   const ownPath = isWindows ? path : `${path}.${process.pid}`
   if (!isWindows) await rm(ownPath, { force: true })
@@ -70,16 +70,16 @@ const isTaken = (error: unknown) =>
   error instanceof Error && 'code' in error && ['EEXIST', 'EADDRINUSE'].includes(String(error.code))
 
 async function handOver(path: string, launchArguments: readonly string[]): Promise<boolean> {
-  const socket = connect({ path, allowHalfOpen: true })
+  const socket = connect({ path })
   try {
     await once(socket, 'connect')
-    socket.end(JSON.stringify(launchArguments))
-    return (await text(socket)) === 'taken'
   } catch {
     return false
-  } finally {
-    socket.destroy()
   }
+  socket.end(JSON.stringify(launchArguments))
+  // The other side closes once it has read everything.
+  await once(socket, 'close')
+  return true
 }
 
 /** Moves the dead socket aside first; when a new instance took its name meanwhile, that one goes back. */
@@ -88,23 +88,11 @@ async function clearAway(path: string): Promise<void> {
   const aside = `${path}.${process.pid}.old`
   try {
     await rename(path, aside)
-    if (await isAlive(aside)) await link(aside, path)
+    if (await handOver(aside, [])) await link(aside, path)
   } catch {
     // Someone else cleared it away.
   } finally {
     await rm(aside, { force: true })
-  }
-}
-
-async function isAlive(path: string): Promise<boolean> {
-  const socket = connect({ path })
-  try {
-    await once(socket, 'connect')
-    return true
-  } catch {
-    return false
-  } finally {
-    socket.destroy()
   }
 }
 

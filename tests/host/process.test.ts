@@ -1,0 +1,132 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { fileURLToPath } from 'node:url'
+import { build } from 'vite'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { openDisplay } from '../support/display'
+
+const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+const pages = at('fixture/pages')
+
+let display: { close(): void }
+let folder: string
+let directory: string
+beforeAll(async () => {
+  display = await openDisplay()
+  folder = await mkdtemp(join(at('../..'), 'node_modules/.host-'))
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    ssr: { noExternal: true, external: ['@napi-rs/keyring'] },
+    build: { ssr: at('fixture/program.ts'), outDir: folder, target: 'node20' },
+  })
+})
+afterAll(async () => {
+  display.close()
+  await rm(folder, { recursive: true, force: true })
+})
+beforeEach(async () => {
+  directory = await mkdtemp(join(tmpdir(), 'host-'))
+  return () => rm(directory, { recursive: true, force: true })
+})
+
+function start(command: string[], env: NodeJS.ProcessEnv = {}) {
+  const [file = '', ...args] = command
+  const program = spawn(file, args, {
+    stdio: ['ignore', 'pipe', 'inherit'],
+    env: { ...process.env, ...env },
+  })
+  const said: unknown[] = []
+  createInterface(program.stdout).on('line', (line) => said.push(JSON.parse(line)))
+  return {
+    said,
+    kill: (signal: NodeJS.Signals) => program.kill(signal),
+    ended: once(program, 'close').then(([code]) => code as number | null),
+    says: (...words: unknown[]) => vi.waitFor(() => expect(said).toContainEqual(words), 15_000),
+  }
+}
+const program = (...args: string[]) => [process.execPath, join(folder, 'program.js'), ...args]
+
+/** Every process that was started with this data directory, the browser's children included. */
+async function processes(): Promise<string[]> {
+  const commands = (await readdir('/proc'))
+    .filter((name) => /^\d+$/.test(name))
+    .map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => ''))
+  return (await Promise.all(commands)).filter((command) => command.includes(directory))
+}
+
+it.each(['SIGTERM', 'SIGINT'] as const)(
+  'shuts down in order on %s and leaves nothing',
+  async (signal) => {
+    const first = start(program(directory, pages))
+    await first.says('open')
+    first.kill(signal)
+    expect(await first.ended).toBe(0)
+    expect(first.said).toEqual([['open'], ['closed'], ['shut down', 0]])
+    expect(await processes()).toEqual([])
+    expect(await readdir(directory)).toEqual(['browser'])
+  },
+)
+
+it('leaves nothing when it is killed, and starts again at once', async () => {
+  const first = start(program(directory, pages))
+  await first.says('open')
+  first.kill('SIGKILL')
+  await first.ended
+  const second = start(program(directory, pages))
+  await second.says('open')
+  second.kill('SIGTERM')
+  expect(await second.ended).toBe(0)
+  await vi.waitFor(async () => expect(await processes()).toEqual([]))
+})
+
+it('runs once for each data directory and hands later launches over', async () => {
+  const first = start(program(directory, pages))
+  await first.says('open')
+  const launches = ['a b', 'ä://link'].map((link) => start(program(directory, pages, link)))
+  for (const launch of launches) expect(await launch.ended).toBe(0)
+  expect(launches.map(({ said }) => said[0])).toEqual([['not alone'], ['not alone']])
+  await first.says('second', [directory, pages, 'a b'])
+  await first.says('second', [directory, pages, 'ä://link'])
+  first.kill('SIGTERM')
+  await first.ended
+})
+
+/** A desktop session of its own with a keyring that unlocks with an empty password. */
+const withKeyring = (...command: string[]) => {
+  const unlocked =
+    'echo | gnome-keyring-daemon --unlock --components=secrets >/dev/null && exec "$@"'
+  return ['dbus-run-session', '--', 'sh', '-c', unlocked, 'sh', ...command]
+}
+
+it('keeps its key in the system’s keychain from one start to the next', async () => {
+  const home = { PACKAGED: 'yes', XDG_DATA_HOME: join(directory, 'home') }
+  const first = start(withKeyring(...program(directory)), home)
+  await first.ended
+  const [[kept]] = first.said as [[{ isAvailable: boolean; sealed: string }]]
+  expect(kept).toMatchObject({ isAvailable: true, sealed: expect.stringMatching(/^01\w{80,}$/) })
+
+  const second = start(withKeyring(...program(directory)), { ...home, SEALED: kept.sealed })
+  await second.ended
+  expect(second.said).toMatchObject([[{ known: 'refresh token' }], ['shut down', 0]])
+})
+
+it('does without a keychain in development only', async () => {
+  const env = { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nonexistent' }
+  const packaged = start(program(directory), { ...env, PACKAGED: 'yes' })
+  await packaged.ended
+  expect(packaged.said[0]).toMatchObject([{ isAvailable: false }])
+
+  const first = start(program(directory), env)
+  await first.ended
+  const [[{ sealed }]] = first.said as [[{ sealed: string }]]
+  const second = start(program(directory), { ...env, SEALED: sealed })
+  await second.ended
+  expect(second.said[0]).toMatchObject([{ isAvailable: true, known: 'refresh token' }])
+  const permissions = execFileSync('stat', ['-c', '%a', join(directory, 'development-key')])
+  expect(String(permissions).trim()).toBe('600')
+})
