@@ -2,7 +2,7 @@ import type { DeploymentClock } from '../clock.ts'
 import { notFound } from '../http/errors.ts'
 import type { Settings } from '../settings.ts'
 import type { EventHub } from '../sockets/eventHub.ts'
-import { createAccessDesk, type AccessDesk } from './access.ts'
+import { createAccessDesk, type AccessDesk } from './access/desk.ts'
 import {
   noOAuthClient,
   type AiProvider,

@@ -1,5 +1,5 @@
 import { DAY, isoTime } from '../clock.ts'
-import { capabilityCatalogue } from '../data/access.ts'
+import { capabilityCatalogue } from '../data/access/roles.ts'
 import { agentSeeds, createAgent } from '../data/agents.ts'
 import { stableId } from '../ids.ts'
 import type { World } from '../world.ts'

@@ -1,4 +1,4 @@
-import { capabilityCatalogue, type Role } from '../../data/access.ts'
+import { capabilityCatalogue, type Role } from '../../data/access/roles.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
 import { findAccounts, matches, pageOf, searchPage, type AccessGate } from './gate.ts'

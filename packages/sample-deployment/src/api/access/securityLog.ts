@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { SecurityEvent } from '../../data/access.ts'
+import type { SecurityEvent } from '../../data/access/desk.ts'
 import type { Routes } from '../../http/routes.ts'
 import { wholeNumber } from '../../http/schemas.ts'
 import type { World } from '../../world.ts'

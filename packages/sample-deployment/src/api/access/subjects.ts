@@ -1,4 +1,4 @@
-import { LEVEL_OF_ROLE } from '../../data/access.ts'
+import { LEVEL_OF_ROLE } from '../../data/access/roles.ts'
 import { spaceRole } from '../../data/knowledge/access.ts'
 import type { Person } from '../../data/people.ts'
 import { notFound } from '../../http/errors.ts'
