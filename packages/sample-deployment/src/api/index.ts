@@ -14,6 +14,7 @@ import { builderRoutes } from './agents/builder.ts'
 import { agentRoutes } from './agents/catalogue.ts'
 import { agentChoiceRoutes } from './agents/choices.ts'
 import { agentDraftRoutes } from './agents/drafts.ts'
+import { runCommandRoutes } from './agents/runCommands.ts'
 import { runRoutes } from './agents/runs.ts'
 import { passwordRoutes } from './auth/passwords.ts'
 import { providerSignInRoutes } from './auth/providerSignIn.ts'
@@ -42,6 +43,7 @@ import { fileRoutes } from './knowledge/files.ts'
 import { historyRoutes } from './knowledge/history.ts'
 import { pathRoutes } from './knowledge/paths.ts'
 import { pinRoutes } from './knowledge/pins.ts'
+import { spaceMemberRoutes } from './knowledge/spaceMembers.ts'
 import { spaceRoutes } from './knowledge/spaces.ts'
 import { treeRoutes } from './knowledge/tree.ts'
 import { scheduleRoutes } from './schedules.ts'
@@ -61,6 +63,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   fileDropRoutes,
   pinRoutes,
   spaceRoutes,
+  spaceMemberRoutes,
   treeRoutes,
   pathRoutes,
   classificationRoutes,
@@ -72,6 +75,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   versionRoutes,
   projectRoutes,
   runRoutes,
+  runCommandRoutes,
   agentDraftRoutes,
   agentRoutes,
   agentChoiceRoutes,

@@ -1,86 +1,46 @@
-import { createHash } from 'node:crypto'
 import { HOUR, isoTime, SECOND } from '../clock.ts'
-import type { ChatMessage, Citation, Conversation, WorkItem } from '../data/chats.ts'
-import { nameOf } from '../data/knowledge/nodes.ts'
-import { actorOf } from '../data/knowledge/store.ts'
+import type { ChatMessage, Conversation, WorkItem } from '../data/chats.ts'
 import type { Person } from '../data/people.ts'
 import { newId, stableId } from '../ids.ts'
 import type { World } from '../world.ts'
-import { projects, stories, type Step, type Turn } from './conversations.ts'
+import { projects, stories, type Turn } from './conversations.ts'
 import { fillDates } from './dates.ts'
-import { backdate } from './knowledge.ts'
+import { createSteps } from './steps.ts'
 import { tellErrand } from './errands.ts'
 import type { Team } from './people.ts'
 
-const operationId = (name: string) => createHash('sha256').update(name).digest('hex')
-
 export function seedChats(world: World, team: Team) {
   const { clock, data } = world
-  const { chats, knowledge } = data
+  const { chats } = data
   const now = clock.now()
+  const tellTurn = createTeller(world)
 
-  /** What a step left in the work history, as the deployment writes it. */
-  function activity(step: Exclude<Step, { think: string }>, user: Person, at: number) {
-    const operation_id = operationId(`${JSON.stringify(step)} ${at}`)
-    if ('search' in step) {
-      return {
-        type: 'search',
-        tool: 'searchDocuments',
-        state: 'succeeded',
-        message: `Searching for ${fillDates(step.search, now)}`,
-        operation_id,
-      }
-    }
-    const path = 'read' in step ? step.read : step.edited
-    const file = { path, filename: nameOf(path), operation_id }
-    if ('read' in step) {
-      return {
-        type: 'file_read',
-        tool: 'readDocumentByPath',
-        message: 'Read file.',
-        call_id: newId(),
-        ...file,
-      }
-    }
-    return {
-      type: 'file_change',
-      tool: 'editDocument',
-      action: 'edited',
-      message: `Edited ${nameOf(path)}`,
-      entity_type: 'document',
-      content_type: 'text/markdown',
-      comparison_ref: editByAgent(path, user, at),
-      ...file,
-    }
+  const created_at = isoTime(now - 400 * HOUR)
+  for (const [name, instructions] of Object.entries(projects)) {
+    const id = stableId(`project ${name}`)
+    const times = { created_at, updated_at: created_at }
+    chats.projects.push({ id, user_id: team.maria.id, name, instructions, ...times })
   }
-
-  /** Writes the document as it stands once more, over a version that lacked its open points. */
-  function editByAgent(path: string, user: Person, at: number) {
-    const { node } = knowledge.open(path, user)
-    const after = node.content
-    node.content = after.replace(/(\| -+ \|.*\n)(\|.*\n)+/, '$1| Certificate | Ines | soon |\n')
-    node.revisions[node.revision] = node.content
-    const before_revision = node.revision
-    knowledge.commit(node, after, actorOf(user), { source: 'agent' })
-    backdate(node, at)
-    return { node_id: node.id, before_revision, after_revision: node.revision }
+  for (const { hoursAgo, project, title, turns, who } of stories) {
+    const user = team[who]
+    const conversation = chats.start({ title: fillDates(title, now) }, user)
+    const endedAt = now - hoursAgo * HOUR
+    conversation.id = stableId(`conversation ${title}`)
+    conversation.project_id = project ? stableId(`project ${project}`) : null
+    conversation.created_at = isoTime(endedAt - turns.length * 120 * SECOND)
+    turns.forEach((turn, position) =>
+      tellTurn(conversation, user, turn, endedAt - (turns.length - 1 - position) * 120 * SECOND),
+    )
   }
+}
 
-  function citationsOf({ quotes = [] }: Turn, user: Person): Citation[] {
-    return quotes.map(([path, quote], position) => {
-      const { node } = knowledge.open(path, user)
-      const line = node.content.split('\n').findIndex((text) => text.includes(quote)) + 1
-      return {
-        type: 'loomwell_document',
-        index: position + 1,
-        reference_id: node.id.replaceAll('-', '').slice(0, 10),
-        document: { id: node.id, path, title: /^# (.+)$/m.exec(node.content)?.[1] ?? nameOf(path) },
-        locator: { quote, line_start: line, line_end: line },
-      }
-    })
-  }
+function createTeller(world: World) {
+  const { clock, data } = world
+  const { chats } = data
+  const now = clock.now()
+  const { activity, citationsOf } = createSteps(world)
 
-  function tellTurn(conversation: Conversation, user: Person, turn: Turn, endedAt: number) {
+  return function tellTurn(conversation: Conversation, user: Person, turn: Turn, endedAt: number) {
     const turn_id = newId()
     const startedAt = endedAt - turn.seconds * SECOND
     const citations = citationsOf(turn, user)
@@ -156,23 +116,5 @@ export function seedChats(world: World, team: Team) {
         endedAt,
       })
     }
-  }
-
-  const created_at = isoTime(now - 400 * HOUR)
-  for (const [name, instructions] of Object.entries(projects)) {
-    const id = stableId(`project ${name}`)
-    const times = { created_at, updated_at: created_at }
-    chats.projects.push({ id, user_id: team.maria.id, name, instructions, ...times })
-  }
-  for (const { hoursAgo, project, title, turns, who } of stories) {
-    const user = team[who]
-    const conversation = chats.start({ title: fillDates(title, now) }, user)
-    const endedAt = now - hoursAgo * HOUR
-    conversation.id = stableId(`conversation ${title}`)
-    conversation.project_id = project ? stableId(`project ${project}`) : null
-    conversation.created_at = isoTime(endedAt - turns.length * 120 * SECOND)
-    turns.forEach((turn, position) =>
-      tellTurn(conversation, user, turn, endedAt - (turns.length - 1 - position) * 120 * SECOND),
-    )
   }
 }

@@ -1,15 +1,13 @@
 import { z } from 'zod'
-import { isFinished, type Run } from '../../data/runs.ts'
-import { conflict, notFound } from '../../http/errors.ts'
+import { conflict } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import { wholeNumber } from '../../http/schemas.ts'
 import type { World } from '../../world.ts'
 
 const PAGE = 50
-const idempotency_key = z.string().min(1)
 
 /** Background runs over REST; their live events go through the sockets. */
-export function runRoutes({ signedIn }: Routes, { data, idempotent }: World) {
+export function runRoutes({ signedIn }: Routes, { data }: World) {
   const { chats, runs } = data
 
   const listQuery = z.strictObject({
@@ -54,99 +52,4 @@ export function runRoutes({ signedIn }: Routes, { data, idempotent }: World) {
     const has_more = next_after_seq < high_water
     return { run_id: run.id, after_seq, high_water, items, next_after_seq, has_more }
   })
-
-  const command = (
-    name: string,
-    body: z.ZodType<{ idempotency_key: string }>,
-    act: (run: Run, body: unknown) => void,
-  ) =>
-    signedIn.post(`/agent-runs/:runId/${name}`, { body }, (call) => {
-      const run = runs.run(call.param('runId'), call.user)
-      return idempotent.once(`${run.id} ${name}`, call.body.idempotency_key, call.body, () => {
-        act(run, call.body)
-        return run
-      })
-    })
-  const requireRunning = (run: Run) => {
-    if (isFinished(run.status)) throw conflict('This run has finished')
-  }
-
-  const steering = z.strictObject({ message: z.string().min(1).max(4000), idempotency_key })
-  command('steer', steering, (run, body) => {
-    if (isFinished(run.status)) throw conflict('Waking a sleeping Sub-agent is not possible')
-    runs.append(run, 'steering', { message: steering.parse(body).message })
-  })
-  command('stop', z.strictObject({ idempotency_key }), (run) => {
-    requireRunning(run)
-    runs.append(run, 'status', { status: 'stopped' })
-  })
-  command('clear', z.strictObject({ idempotency_key }), (run) => runs.clear(run))
-
-  const decision = z.strictObject({
-    decision: z.enum(['allow', 'deny']),
-    idempotency_key,
-    approval_id: z.string(),
-    tool_call_id: z.string(),
-    action_hash: z.string(),
-    expected_policy_generation: z.int(),
-    native_knowledge_binding: z.record(z.string(), z.unknown()).optional(),
-  })
-  command('decision', decision, (run, body) => {
-    const { approval_id, action_hash, tool_call_id, ...given } = decision.parse(body)
-    const waiting = runs.pendingApprovals(run.conversation_id).find(({ id }) => id === approval_id)
-    if (!waiting) throw conflict('This approval no longer waits for a decision')
-    if (
-      waiting.action_hash !== action_hash ||
-      waiting.tool_call_id !== tool_call_id ||
-      waiting.policy_generation !== given.expected_policy_generation
-    ) {
-      throw conflict('The action has changed since it was shown')
-    }
-    runs.append(run, 'approval', {
-      approval_id,
-      action_hash,
-      tool_call_id,
-      policy_generation: waiting.policy_generation,
-      state: given.decision === 'allow' ? 'allowed' : 'denied',
-      message: waiting.safe_preview.summary,
-    })
-    runs.append(run, 'status', { status: 'running' })
-    data.decided(approval_id, given.decision)
-  })
-
-  const launch = z.strictObject({
-    decision: z.enum(['allow', 'deny']),
-    idempotency_key,
-    expected_policy_generation: z.int(),
-  })
-  signedIn.post(
-    '/chat-conversations/:conversationId/turns/:turnId/agent-runs/proposals/:proposalId/decision',
-    { body: launch },
-    ({ body, param, user }) => {
-      const conversation = chats.conversation(param('conversationId'), user)
-      const proposal_id = param('proposalId')
-      const waiting = conversation.pending_proposals.find(({ id }) => id === proposal_id)
-      if (!waiting) throw notFound('This proposal no longer waits for a decision')
-      if (body.expected_policy_generation !== conversation.approval_policy_generation) {
-        throw conflict('The approval settings were changed elsewhere')
-      }
-      conversation.pending_proposals = conversation.pending_proposals.filter(
-        (proposal) => proposal !== waiting,
-      )
-      data.decided(proposal_id, body.decision)
-      if (body.decision === 'deny') return { proposal_id, decision: 'deny', admission: null }
-      const run = runs.launch(
-        {
-          conversation_id: conversation.id,
-          parent_turn_id: param('turnId'),
-          alias: 'Researcher',
-          agent_selector: 'researcher',
-          agent_name: 'Researcher',
-          task: typeof waiting['summary'] === 'string' ? waiting['summary'] : 'Research',
-        },
-        user,
-      )
-      return { proposal_id, decision: 'allow', admission: { status: 'admitted', run } }
-    },
-  )
 }
