@@ -1,8 +1,8 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { CallCommand } from '@renderer/services/loomwell/callCommand'
 import type { StreamContext } from '@renderer/services/loomwell/streamContext'
-import { requestCommand } from '@renderer/services/loomwell/requestCommand'
 import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
+import { loomwellInvokeWeb } from '@renderer/services/loomwell/webCommands'
 import { socketsOf } from '@renderer/services/sockets/socket'
 import type { Session } from '@shared/session'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
@@ -37,7 +37,7 @@ export async function signIn(): Promise<SignedIn> {
     accessToken: () => token,
     signal: life.signal,
   }
-  const transport = createLoomwellTransport(session, { clock, webCommands: requestCommand })
+  const transport = createLoomwellTransport(session, { clock, webCommands: loomwellInvokeWeb })
   return {
     deployment,
     clock,

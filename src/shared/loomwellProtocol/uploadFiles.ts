@@ -22,7 +22,8 @@ export type MultipartPart =
 const isByte = (value: unknown) =>
   typeof value === 'number' && Number.isInteger(value) && value >= 0 && value <= 255
 
-function bytesOf(value: unknown): Uint8Array | undefined {
+/** The bytes of a file as it crossed the bridge; undefined when the value has none. */
+export function bytesOf(value: unknown): Uint8Array | undefined {
   if (value instanceof Uint8Array) return value
   return Array.isArray(value) && value.every(isByte) ? Uint8Array.from(value) : undefined
 }
@@ -41,13 +42,20 @@ export function requireNamedUploadFile(
   return { name, contentType: contentType || 'application/octet-stream', bytes }
 }
 
-export const filePart = (name: string, file: NamedUploadFile): MultipartPart => ({
+const filePart = (name: string, file: NamedUploadFile): MultipartPart => ({
   type: 'file',
   name,
   filename: file.name,
   contentType: file.contentType,
   bytes: file.bytes,
 })
+
+/** The one file of a form that makes no sense without it. */
+export const requiredFilePart = (file: unknown, kind: string): MultipartPart =>
+  filePart(
+    'file',
+    requireNamedUploadFile(file, `${kind} upload requires a file payload.`, 'backend_error'),
+  )
 
 /** One field part when the value is a text that is not blank, else none. */
 export function optionalFieldPart(name: string, value: unknown): MultipartPart[] {

@@ -2,10 +2,9 @@ import {
   encodedRelativePath,
   encodeIdentifier,
   fileDropParts,
-  filePart,
   optionalFieldPart,
   optionalNonEmptyString,
-  requireNamedUploadFile,
+  requiredFilePart,
   uploadExtensionMismatch,
   uploadPaths,
   type MultipartPart,
@@ -32,12 +31,6 @@ const sendForm = (args: JsonRecord, context: CommandContext, form: UploadForm) =
     clock: context.clock,
   })
 
-const requireFile = (file: unknown, kind: string): MultipartPart =>
-  filePart(
-    'file',
-    requireNamedUploadFile(file, `${kind} upload requires a file payload.`, 'backend_error'),
-  )
-
 const createFileDrop: CommandHandler = (args, context) =>
   sendForm(args, context, { path: uploadPaths.fileDrop, parts: fileDropParts(args) })
 
@@ -49,7 +42,7 @@ const chatAttachmentUpload: CommandHandler = async (args, context) => {
     throw new LoomwellClientError('backend_error', refusal)
   }
   const parts = [
-    requireFile(args.file, 'Chat attachment'),
+    requiredFilePart(args.file, 'Chat attachment'),
     ...optionalFieldPart('idempotency_key', args.idempotencyKey),
   ]
   return readyAttachment(await sendForm(args, context, { path: uploadPaths.chat, parts }))
@@ -75,7 +68,7 @@ const chatAttachmentUploadDirect: CommandHandler = async (args, context) => {
 }
 
 const emailDraftAttachmentUpload: CommandHandler = async (args, context) => {
-  const file = requireFile(args.file, 'Email attachment')
+  const file = requiredFilePart(args.file, 'Email attachment')
   const metadata = (name: string) =>
     nonBlank(args[name], 'Email attachment upload is missing draft metadata.')
   const conversation = `/chat-conversations/${encodeIdentifier(metadata('conversationId'))}`
@@ -90,7 +83,7 @@ const emailDraftAttachmentUpload: CommandHandler = async (args, context) => {
 
 const documentImageUpload: CommandHandler = async (args, context) => {
   const document = encodedRelativePath(requiredText(args, 'documentPath'))
-  const parts = [requireFile(args.file, 'Document image')]
+  const parts = [requiredFilePart(args.file, 'Document image')]
   const key = optionalNonEmptyString(args.idempotencyKey)
   return sendForm(args, context, {
     path: `/knowledge/documents/${document}/images`,

@@ -1,7 +1,7 @@
 import { textOf, type JsonRecord } from '../../json/records'
 import { optionalNonEmptyString } from '../args'
 import { LoomwellProtocolError } from '../errors'
-import { encodeIdentifier, encodePath, normalizeRelativePath } from '../paths'
+import { encodeIdentifier, encodePath, encodeSegment, normalizeRelativePath } from '../paths'
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
@@ -12,6 +12,8 @@ export interface CommandCall {
    * marks `!'()*`, `{x:path}` for a knowledge path.
    */
   readonly call: `${Method} /${string}`
+  /** Arguments that are knowledge paths, for query and body to take in their canonical form. */
+  readonly paths?: readonly string[]
   readonly query?: (args: JsonRecord) => string
   /** Members that are undefined are left out of the JSON; an undefined body is none. */
   readonly body?: (args: JsonRecord) => unknown
@@ -31,18 +33,24 @@ export interface CommandRequest {
   body?: unknown
 }
 
-/** The request that a command makes with these arguments; throws when they allow none. */
+/**
+ * The request that a command makes with these arguments; throws when they allow none. `encodeName` writes
+ * the identifiers that name no form of their own.
+ */
 export function commandRequest(
-  { call, query, body }: CommandCall,
+  { call, paths = [], query, body }: CommandCall,
   args: JsonRecord,
+  encodeName = encodeSegment,
 ): CommandRequest {
   const [method = '', template = ''] = call.split(' ')
   const path = template.replace(/\{(\w+):?(\w*)\}/g, (_, name: string, form: string) =>
     form === 'path'
       ? encodePath(knowledgePath(args, name))
-      : encodeIdentifier(args[name], form === 'uri' ? encodeURIComponent : undefined),
+      : encodeIdentifier(args[name], form === 'uri' ? encodeURIComponent : encodeName),
   )
-  return { method, path: path + (query?.(args) ?? ''), body: body?.(args) }
+  const canonical = Object.fromEntries(paths.map((name) => [name, knowledgePath(args, name)]))
+  const given = { ...args, ...canonical }
+  return { method, path: path + (query?.(given) ?? ''), body: body?.(given) }
 }
 
 /** The result of a command whose answer means nothing to its caller. */
@@ -55,8 +63,7 @@ export function requiredText(args: JsonRecord, name: string): string {
   return value
 }
 
-/** The knowledge path in the argument of that name, in its canonical form. */
-export const knowledgePath = (args: JsonRecord, name: string): string =>
+const knowledgePath = (args: JsonRecord, name: string): string =>
   normalizeRelativePath(requiredText(args, name))
 
 /** The text unchanged, or a refusal in the given words when it is missing or blank. */

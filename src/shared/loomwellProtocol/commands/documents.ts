@@ -1,13 +1,6 @@
 import { encodePath } from '../paths'
 import { formQuery, knowledgeReadQuery, uriQuery } from '../queries'
-import {
-  knowledgePath,
-  nothing,
-  requiredText,
-  trueOnly,
-  nonEmptyText,
-  type CommandCalls,
-} from './call'
+import { nothing, requiredText, trueOnly, nonEmptyText, type CommandCalls } from './call'
 
 export const documentCalls = {
   loomwell_read_document_by_path: {
@@ -20,13 +13,11 @@ export const documentCalls = {
   },
   loomwell_knowledge_tree: {
     call: 'GET /knowledge/tree',
+    paths: ['path'],
     // The slashes of the path stay readable here, unlike in every other query.
-    query: (args) =>
-      `?path=${encodePath(knowledgePath(args, 'path'))}` +
-      uriQuery({ depth: args.depth ?? 1, companyWide: trueOnly(args.companyWide) }).replace(
-        '?',
-        '&',
-      ),
+    query: ({ path, depth, companyWide }) =>
+      `?path=${encodePath(String(path))}` +
+      uriQuery({ depth: depth ?? 1, companyWide: trueOnly(companyWide) }).replace('?', '&'),
   },
   loomwell_knowledge_search: {
     call: 'GET /knowledge/search',

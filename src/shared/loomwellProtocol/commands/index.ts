@@ -12,8 +12,11 @@ export { readyAttachment } from './attachments'
 export {
   commandRequest,
   nonBlank,
+  nonEmptyText,
   nothing,
   requiredText,
+  trueOnly,
+  unlessEmpty,
   type CommandCall,
   type CommandCalls,
   type CommandRequest,
@@ -32,3 +35,5 @@ export const commandCalls = {
   ...notificationCalls,
   ...scheduleCalls,
 }
+
+export type CommandName = keyof typeof commandCalls

@@ -1,6 +1,6 @@
 import { isRecord } from '../../json/records'
 import { formQuery, uriQuery } from '../queries'
-import { knowledgePath, nothing, trueOnly, unlessEmpty, type CommandCalls } from './call'
+import { nothing, trueOnly, unlessEmpty, type CommandCalls } from './call'
 
 export const knowledgeCalls = {
   // Spaces
@@ -44,36 +44,38 @@ export const knowledgeCalls = {
   // Classification
   loomwell_knowledge_classification_get: {
     call: 'GET /knowledge/classification',
-    query: (args) => uriQuery({ path: knowledgePath(args, 'path') }),
+    paths: ['path'],
+    query: ({ path }) => uriQuery({ path }),
   },
   loomwell_knowledge_classification_set: {
     call: 'PUT /knowledge/classification',
-    body: (args) => ({
-      path: knowledgePath(args, 'path'),
-      classification: args.classification ?? null,
-      expectedClassification: args.expectedClassification ?? null,
-      operationId: unlessEmpty(args.operationId),
+    paths: ['path'],
+    body: ({ path, classification, expectedClassification, operationId }) => ({
+      path,
+      classification: classification ?? null,
+      expectedClassification: expectedClassification ?? null,
+      operationId: unlessEmpty(operationId),
     }),
   },
   loomwell_knowledge_classification_preflight: {
     call: 'POST /knowledge/classification/preflight',
-    body: (args) => ({
-      rootPath: knowledgePath(args, 'rootPath'),
-      sampleLimit: args.sampleLimit ?? 5,
-    }),
+    paths: ['rootPath'],
+    body: ({ rootPath, sampleLimit }) => ({ rootPath, sampleLimit: sampleLimit ?? 5 }),
   },
   loomwell_knowledge_classification_bulk: {
     call: 'POST /knowledge/classification/bulk',
-    body: (args) => ({
-      rootPath: knowledgePath(args, 'rootPath'),
-      classification: args.classification,
-      manifestHash: args.manifestHash,
-      operationId: unlessEmpty(args.operationId),
+    paths: ['rootPath'],
+    body: ({ rootPath, classification, manifestHash, operationId }) => ({
+      rootPath,
+      classification,
+      manifestHash,
+      operationId: unlessEmpty(operationId),
     }),
   },
   loomwell_knowledge_classification_undo: {
     call: 'POST /knowledge/classification/undo',
-    body: (args) => ({ path: knowledgePath(args, 'path'), operationId: args.operationId }),
+    paths: ['path'],
+    body: ({ path, operationId }) => ({ path, operationId }),
   },
 
   // Pinned applications

@@ -2,8 +2,8 @@ import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { apiBaseUrl } from '@shared/loomwellProtocol'
 import type { Session } from '@shared/session'
 import { systemClock } from '@shared/time/clock'
-import { requestCommand } from '../../services/loomwell/requestCommand'
 import { createLoomwellTransport } from '../../services/loomwell/transport'
+import { loomwellInvokeWeb } from '../../services/loomwell/webCommands'
 
 type Person = SampleDeployment['data']['people'][number]
 
@@ -32,4 +32,4 @@ export function signInTo(deployment: SampleDeployment, index = 0): SignedInPerso
 
 /** Reaches the session's deployment as a web page does. */
 export const connectAsPage = (session: Session) =>
-  createLoomwellTransport(session, { clock: systemClock, webCommands: requestCommand })
+  createLoomwellTransport(session, { clock: systemClock, webCommands: loomwellInvokeWeb })

@@ -1,6 +1,6 @@
 import type { JsonRecord } from '@shared/json/records'
 import type { AuthResponse } from '@renderer/session/authRecords'
-import { requestCommand } from '../requestCommand'
+import { askOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
 import { parseAuthResponse, parseRegistration, type RegistrationChallenge } from './answers'
 
@@ -10,10 +10,6 @@ export interface NewAccount {
   fullName?: string
   inviteKey?: string
 }
-
-/** Sends a command that a web page carries out by the same REST call. */
-export const askOf = (transport: LoomwellTransport) => (command: string, args: JsonRecord) =>
-  transport.invokeLoomwell(command, args, () => requestCommand(transport, command, args))
 
 /** Signing in to a deployment, before anybody is. */
 export interface AuthClient {

@@ -1,8 +1,8 @@
 import type { CurrentUser } from '@renderer/session/authRecords'
 import { parseCurrentUser } from '@renderer/session/parseCurrentUser'
 import { InvalidAnswerError } from '../invalidAnswer'
+import { askOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
-import { askOf } from './client'
 
 /** What signed-in people change about their own account. Takes the transport of their session. */
 export interface ProfileClient {

@@ -1,11 +1,8 @@
 import { isRecord, type JsonRecord } from '@shared/json/records'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
 import type { AuthRuntimeConfig } from '@renderer/session/authRecords'
+import { askOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
-import { askOf } from './client'
-
-/** What holds for a deployment that has not said anything yet. */
-export const defaultAuthRuntimeConfig = normalizeAuthRuntimeConfig({})
 
 export const readAuthRuntimeConfig = async (
   transport: LoomwellTransport,
@@ -41,3 +38,6 @@ function normalizeAllowedRegistrationDomains(domains: unknown): string[] {
   const texts = Array.isArray(domains) ? domains.map((domain) => String(domain)) : []
   return [...new Set(texts.map((domain) => domain.trim().toLowerCase()).filter(Boolean))]
 }
+
+/** What holds for a deployment that has not said anything yet. */
+export const defaultAuthRuntimeConfig = normalizeAuthRuntimeConfig({})

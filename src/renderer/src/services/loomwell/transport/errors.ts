@@ -1,6 +1,7 @@
 import { LW_ERROR_MARKER, type ErrorEnvelope } from '@shared/bridge'
 import { isRecord, parseJson, textOf } from '@shared/json/records'
 import {
+  LoomwellProtocolError,
   parseLoomwellFailure,
   prefixedFailureMessage,
   type LoomwellErrorCode,
@@ -38,6 +39,16 @@ export const httpErrorFromFailure = (failure: LoomwellFailure): LoomwellHttpErro
 
 export const parseLoomwellHttpError = (raw: string, status: number): LoomwellHttpError =>
   httpErrorFromFailure(parseLoomwellFailure(status, raw))
+
+/** Puts a request together; what the shared protocol refuses fails like a request, though none is sent. */
+export function withHttpErrors<T>(build: () => T): T {
+  try {
+    return build()
+  } catch (failure) {
+    if (!(failure instanceof LoomwellProtocolError)) throw failure
+    throw new LoomwellHttpError(failure.message, failure.code, failure.status, failure.detail)
+  }
+}
 
 /** Whether a reply of the main process stands for a failed request. */
 export const isLwErrorMarker = (value: unknown): value is ErrorEnvelope =>

@@ -1,0 +1,72 @@
+import type { JsonRecord } from '@shared/json/records'
+import { commandCalls, type CommandCall, type CommandName } from '@shared/loomwellProtocol/commands'
+import { sendCall } from '../requestCommand'
+import type { LoomwellTransport, WebCommands } from '../transport'
+
+/** How a page sends a command, where that is not how the main process does. */
+export interface WebRules extends Partial<CommandCall> {
+  /** Arguments that stand in for missing ones. */
+  readonly defaults?: JsonRecord
+  /** Identifiers keep the marks `!'()*`. */
+  readonly keepsMarks?: true
+  /** A caller who stops waiting ends the request too. */
+  readonly endsWithCaller?: true
+}
+
+type WebCommand = (
+  transport: LoomwellTransport,
+  args: JsonRecord,
+  signal?: AbortSignal,
+) => Promise<unknown>
+
+interface FamilyRules {
+  /** The commands of the shared table that belong to it. */
+  readonly names: RegExp
+  /** What it says of any other, whose name follows. */
+  readonly refusal: string
+  readonly rules?: WebRules
+  /** Rules of single commands; they win over those of the family. */
+  readonly differences?: { readonly [Name in CommandName]?: WebRules }
+  /** Commands that are more than a call of the shared table. */
+  readonly others?: Readonly<Record<string, WebCommand>>
+}
+
+/** The commands of one kind on a web page. Whatever it does not know is refused without a request. */
+export interface CommandFamily extends WebCommands {
+  readonly commands: readonly string[]
+}
+
+export function commandFamily({
+  names,
+  refusal,
+  rules,
+  differences = {},
+  others = {},
+}: FamilyRules): CommandFamily {
+  const differing: Readonly<Record<string, WebRules | undefined>> = differences
+  const known = new Map<string, WebCommand>()
+  for (const [name, call] of Object.entries(commandCalls)) {
+    if (names.test(name)) known.set(name, sending({ ...call, ...rules, ...differing[name] }))
+  }
+  for (const [name, run] of Object.entries(others)) known.set(name, run)
+
+  const run: WebCommands = async (transport, command, args, signal) => {
+    const webCommand = known.get(command)
+    if (!webCommand) throw new Error(refusal + command)
+    return webCommand(transport, args, signal)
+  }
+  return Object.assign(run, { commands: [...known.keys()] })
+}
+
+const sending =
+  ({ defaults = {}, keepsMarks, endsWithCaller, ...call }: CommandCall & WebRules): WebCommand =>
+  (transport, args, signal) =>
+    sendCall(transport, call, withDefaults(args, defaults), {
+      signal: endsWithCaller && signal,
+      encodeName: keepsMarks && encodeURIComponent,
+    })
+
+function withDefaults(args: JsonRecord, defaults: JsonRecord): JsonRecord {
+  const missing = Object.entries(defaults).filter(([name]) => (args[name] ?? null) === null)
+  return { ...args, ...Object.fromEntries(missing) }
+}

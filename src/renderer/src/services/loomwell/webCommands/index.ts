@@ -1,0 +1,46 @@
+import type { WebCommands } from '../transport'
+import {
+  invokeAiProvidersBrowserCommand,
+  invokeGoogleOAuthBrowserCommand,
+  invokeMicrosoftOAuthBrowserCommand,
+} from './administration'
+import {
+  invokeAgentCatalogBrowserCommand,
+  invokeBackgroundRunBrowserCommand,
+  invokeBuilderBrowserCommand,
+} from './agents'
+import { invokeChatBrowserCommand } from './chat'
+import type { CommandFamily } from './family'
+import {
+  invokeClassificationBrowserCommand,
+  invokeHistoryBrowserCommand,
+  invokeKnowledgeBrowserCommand,
+} from './knowledge'
+import { invokeScheduleBrowserCommand, invokeWorkspaceBrowserCommand } from './workspace'
+
+export const families: readonly CommandFamily[] = [
+  invokeKnowledgeBrowserCommand,
+  invokeHistoryBrowserCommand,
+  invokeClassificationBrowserCommand,
+  invokeChatBrowserCommand,
+  invokeAgentCatalogBrowserCommand,
+  invokeBuilderBrowserCommand,
+  invokeBackgroundRunBrowserCommand,
+  invokeScheduleBrowserCommand,
+  invokeAiProvidersBrowserCommand,
+  invokeGoogleOAuthBrowserCommand,
+  invokeMicrosoftOAuthBrowserCommand,
+  invokeWorkspaceBrowserCommand,
+]
+const familyOf = new Map(
+  families.flatMap((family) => family.commands.map((command) => [command, family] as const)),
+)
+
+/**
+ * Runs a named command where there is no main process to run it: on a web page. The last family refuses
+ * what none of them knows.
+ */
+export const loomwellInvokeWeb: WebCommands = (transport, command, args, signal) => {
+  const family = familyOf.get(command) ?? invokeWorkspaceBrowserCommand
+  return family(transport, command, args, signal)
+}
