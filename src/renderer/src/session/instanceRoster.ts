@@ -1,0 +1,115 @@
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import type {
+  AddedInstance,
+  AddInstanceRequest,
+  LoomwellBridge,
+  PublicRoster,
+} from '@shared/bridge'
+
+export interface RosterState extends PublicRoster {
+  /** Deployments in the background that something new has arrived from. */
+  badgeMap: ReadonlyMap<string, true>
+  /** The main process has told what there is. */
+  isKnown: boolean
+}
+
+interface RosterBridge {
+  instances: Pick<LoomwellBridge['instances'], 'list' | 'add' | 'switch' | 'signOut' | 'onChanged'>
+  events: LoomwellBridge['events']
+}
+
+/** The deployments of the program as this window sees them. On a web page there are none. */
+export interface InstanceRoster {
+  readonly store: Pick<StoreApi<RosterState>, 'getState' | 'subscribe'>
+  /** Listens to the main process until the answer is called. */
+  start(): () => void
+  switch(instanceId: string): Promise<void>
+  add(request: AddInstanceRequest): Promise<AddedInstance>
+  /** Takes the deployment off the roster. */
+  signOut(instanceId: string): Promise<void>
+  /**
+   * Has something finished before the person leaves the deployment or signs out: saving what they wrote.
+   * They stay when it fails, so it limits its own time. Answers what takes the wish back.
+   */
+  beforeDeploymentSwitch(finish: () => Promise<void>): () => void
+  /** Resolves when everything is finished that has to be. */
+  readyToLeave(): Promise<void>
+}
+
+const EMPTY: RosterState = {
+  instances: [],
+  activeId: null,
+  activeAccessToken: null,
+  activeIdentity: null,
+  badgeMap: new Map(),
+  isKnown: false,
+}
+
+export function createInstanceRoster(bridge: RosterBridge | undefined): InstanceRoster {
+  const store = createStore<RosterState>()(() => EMPTY)
+  const unfinished = new Set<{ finish(): Promise<void> }>()
+
+  function take(roster: PublicRoster) {
+    store.setState({ ...roster, isKnown: true })
+    clearBadge(roster.activeId)
+  }
+
+  function clearBadge(instanceId: string | null) {
+    const { badgeMap } = store.getState()
+    if (instanceId === null || !badgeMap.has(instanceId)) return
+    store.setState({ badgeMap: new Map([...badgeMap].filter(([id]) => id !== instanceId)) })
+  }
+
+  function setBadge(instanceId: string) {
+    const { badgeMap } = store.getState()
+    if (badgeMap.has(instanceId)) return
+    store.setState({ badgeMap: new Map([...badgeMap, [instanceId, true]]) })
+  }
+
+  const readyToLeave = async () => {
+    await Promise.all([...unfinished].map(({ finish }) => finish()))
+  }
+
+  return {
+    store,
+    start() {
+      if (!bridge) return () => undefined
+      const subscriptions = [
+        bridge.instances.onChanged(take),
+        bridge.events.onFrame(({ channel, instanceId }) => {
+          const isBackground = instanceId !== store.getState().activeId
+          if (channel === 'notifications' && isBackground) setBadge(instanceId)
+        }),
+      ]
+      bridge.instances.list().then(
+        // What was pushed meanwhile is newer.
+        (roster) => !store.getState().isKnown && take(roster),
+        (error: unknown) => console.error('[instances] Unable to read the roster.', error),
+      )
+      return () => subscriptions.forEach((unsubscribe) => unsubscribe())
+    },
+    async switch(instanceId) {
+      if (!bridge) return
+      if (instanceId !== store.getState().activeId) await readyToLeave()
+      clearBadge(instanceId)
+      await bridge.instances.switch(instanceId)
+    },
+    async add(request) {
+      if (!bridge) throw new Error('Not in desktop runtime.')
+      await readyToLeave()
+      return bridge.instances.add(request)
+    },
+    async signOut(instanceId) {
+      if (!bridge) return
+      if (instanceId === store.getState().activeId) await readyToLeave()
+      clearBadge(instanceId)
+      await bridge.instances.signOut(instanceId)
+    },
+    beforeDeploymentSwitch(finish) {
+      const entry = { finish }
+      unfinished.add(entry)
+      return () => void unfinished.delete(entry)
+    },
+    readyToLeave,
+  }
+}
