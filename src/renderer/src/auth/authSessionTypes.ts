@@ -4,7 +4,6 @@ import type { Session } from '@shared/session'
 import type {
   AuthResponse,
   AuthRuntimeConfig,
-  AuthTokens,
   CurrentUser,
   PublicCapability,
 } from '@renderer/session/authRecords'
@@ -15,10 +14,10 @@ import type { KnowledgeEvent, WorkspaceEvents } from '@renderer/services/loomwel
 /** Which screen a person sees before the workspace. Signed in is no step: the step then rests at "signin". */
 export type AuthScreenStep = 'connect' | 'checking_session' | 'signin' | 'connection_failed'
 
-export type Navigate = (
-  to: string | number,
-  options?: { replace?: boolean; state?: unknown },
-) => void
+/** A form was sent; the page itself must not go anywhere for it. */
+type Submission = Pick<FormEvent, 'preventDefault'>
+
+export type Navigate = (to: string, options?: { replace?: boolean; state?: unknown }) => void
 
 export interface AuthSessionOptions {
   navigate: Navigate
@@ -40,7 +39,6 @@ export interface AuthSessionOptions {
 interface SessionState {
   /** Whom requests are made for; what services, caches and stored drafts take. */
   session: Session | null
-  authTokens: AuthTokens | null
   /** Changes with every renewal: requests take `session`, which always knows the newest. */
   accessToken: string | null
   currentUser: CurrentUser | null
@@ -48,7 +46,7 @@ interface SessionState {
   currentUserName: string
   currentUserRole: string
   setCurrentUser(user: CurrentUser): void
-  /** Answers whether the session will survive a restart. */
+  /** Answers false when the browser refuses to keep the sign-in; then nobody is signed in. */
   setAuthSession(response: AuthResponse): Promise<boolean>
   clearAuthSession(): Promise<void>
   logout(): Promise<void>
@@ -79,7 +77,7 @@ interface ConnectionState {
   loomwellUrlInput: string
   setLoomwellUrlInput(value: string): void
   loomwellUrlError: string
-  submitLoomwellUrl(event: FormEvent): Promise<void>
+  submitLoomwellUrl(event: Submission): Promise<void>
   editLoomwellUrl(): void
   backFromConnecting(): void
   retrySavedSession(): void
@@ -105,7 +103,7 @@ interface SignInForm {
   setLoginPassword(value: string): void
   loginError: string
   setLoginError(message: string): void
-  submitLogin(event: FormEvent): Promise<void>
+  submitLogin(event: Submission): Promise<void>
   submitGoogleLogin(): Promise<void>
   requestPasswordReset(email: string): Promise<void>
   confirmPasswordReset(token: string, newPassword: string): Promise<void>
@@ -127,7 +125,7 @@ interface RegistrationForm {
   registrationVerificationError: string
   registrationVerificationNotice: string
   registrationRecoveryError: string
-  submitRegister(event: FormEvent): Promise<void>
+  submitRegister(event: Submission): Promise<void>
   submitGoogleRegister(): Promise<void>
   verifyRegistrationCode(code: string): Promise<void>
   recoverRegistrationWithCode(code: string): Promise<void>

@@ -1,0 +1,38 @@
+import { isRecord, parseJson, textOf } from '@shared/json/records'
+import {
+  formatLoomwellError,
+  SERVER_UNREACHABLE_MESSAGE,
+} from '@renderer/services/loomwell/transport'
+
+const UNREACHABLE =
+  /^failed to fetch$|networkerror|loomwell health check failed|error sending request for url/i
+
+/** The server's own words in a text that holds them as JSON, as a whole or after some other words. */
+export function extractApiErrorDetail(rawMessage: string): string | null {
+  const text = rawMessage.trim()
+  const start = text.indexOf('{')
+  return detailIn(text) ?? (start > 0 ? detailIn(text.slice(start)) : null)
+}
+
+function detailIn(text: string): string | null {
+  const answer = parseJson(text)
+  if (!isRecord(answer)) return null
+  return textOf(answer.detail)?.trim() || textOf(answer.message)?.trim() || null
+}
+
+/** The line for a failed sign-in, registration or reset; `fallback` stands in for what is not for people. */
+export function formatAuthUiError(caught: unknown, fallback: string): string {
+  const raw = formatLoomwellError(caught).trim()
+  const clean = extractApiErrorDetail(raw) ?? raw
+  if (UNREACHABLE.test(clean)) return SERVER_UNREACHABLE_MESSAGE
+  if (/invalid email or password/i.test(clean)) return 'Invalid email or password.'
+  return !clean || /^[{[]/.test(clean) ? fallback : clean
+}
+
+/** The line for an address where no deployment answered; what else answered there is never shown. */
+export function formatDeploymentConnectionError(caught: unknown): string {
+  const status = isRecord(caught) ? caught.status : undefined
+  return typeof status === 'number' && status >= 100 && status <= 599
+    ? `Server returned an error (${status}). Check the URL and try again.`
+    : 'Server could not be found or reached. Check the URL and try again.'
+}

@@ -1,0 +1,81 @@
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import { defaultAuthRuntimeConfig } from '@renderer/services/loomwell/auth'
+import { defaultPublicCapability } from '@renderer/services/loomwell/capabilities'
+import type { AuthSessionController } from './authSessionTypes'
+
+type Values<Record> = {
+  [
+    Name in keyof Record as Record[Name] extends (...args: never[]) => unknown ? never : Name
+  ]: Record[Name]
+}
+type AuthValues = Omit<Values<AuthSessionController>, 'events'>
+type DerivedValue =
+  | 'isLoggedIn'
+  | 'currentUserName'
+  | 'currentUserRole'
+  | 'registrationEnabled'
+  | 'inviteRequired'
+  | 'emailConfigured'
+  | 'registrationChallengePending'
+
+export interface AuthState extends Omit<AuthValues, DerivedValue> {
+  /** Stands for a registration that awaits the code from an e-mail. */
+  registrationChallenge: string | null
+}
+
+export type AuthStore = StoreApi<AuthState>
+
+/** With the address that was used last, its session is about to be looked for. */
+export const createAuthStore = (lastBaseUrl: string | null): AuthStore =>
+  createStore<AuthState>()(() => ({
+    session: null,
+    accessToken: null,
+    currentUser: null,
+
+    configuredBaseUrl: null,
+    health: null,
+    authScreenStep: lastBaseUrl ? 'checking_session' : 'connect',
+    authReady: false,
+    authConfigReady: false,
+    authRuntimeConfig: defaultAuthRuntimeConfig,
+    publicCapability: defaultPublicCapability,
+    knowledgeEvent: null,
+    appConnectionStatus: null,
+
+    loomwellUrlInput: lastBaseUrl ?? '',
+    loomwellUrlError: '',
+    activeInstanceId: null,
+    otherDeployments: [],
+    isAddingDeployment: false,
+    canCancelAddDeployment: false,
+
+    showLoginModal: false,
+    loginEmail: '',
+    loginPassword: '',
+    loginError: '',
+
+    registerEmail: '',
+    registerPassword: '',
+    registerFullName: '',
+    registerInviteKey: '',
+    registerError: '',
+    registrationChallenge: null,
+    registrationVerificationError: '',
+    registrationVerificationNotice: '',
+    registrationRecoveryError: '',
+  }))
+
+/** What follows from the rest. */
+export function derivedValues(state: AuthState): Pick<AuthValues, DerivedValue> {
+  const { currentUser, publicCapability, authRuntimeConfig } = state
+  const { registrationPolicyAvailable: isPolicyKnown } = publicCapability
+  return {
+    isLoggedIn: state.session !== null,
+    currentUserName: currentUser?.full_name || currentUser?.email || 'User',
+    currentUserRole: currentUser?.role || 'member',
+    registrationEnabled: (isPolicyKnown ? publicCapability : authRuntimeConfig).registrationEnabled,
+    inviteRequired: !isPolicyKnown || publicCapability.inviteRequired,
+    emailConfigured: publicCapability.emailConfigured,
+    registrationChallengePending: state.registrationChallenge !== null,
+  }
+}

@@ -1,0 +1,137 @@
+import { createSerialQueue } from '@shared/async/queue'
+import { untilAborted } from '@shared/async/untilAborted'
+import { checkHealth } from '@renderer/services/loomwell/health'
+import type { AuthBridge, AuthContext } from './authContext'
+import { formatAuthUiError } from './authErrors'
+import type { Deployments } from './deployments'
+import type { Focus } from './focusedDeployment'
+import { activeInstance } from './rosterBinding'
+import { createRosterRunner, originOf } from './rosterRunner'
+import { createRosterSignIn } from './rosterSignIn'
+import type { SessionInForce } from './sessionInForce'
+import { onEventFrame } from './sessionStreams'
+
+/** In the program: the main process keeps the deployments and their sessions, the window follows. */
+export function createRosterDeployments(
+  context: AuthContext,
+  bridge: AuthBridge,
+  focus: Focus,
+  session: SessionInForce,
+): Deployments {
+  const { store, platform, host } = context
+  const runner = createRosterRunner(context, bridge, focus, session)
+  const { binding, change } = runner
+  /** Entries are added and taken off one after another, also when the person is faster. */
+  const rosterChanges = createSerialQueue()
+
+  const showError = (loomwellUrlError: string) => store.setState({ loomwellUrlError })
+
+  /** Takes an entry off the roster and returns to another one. */
+  async function takeOff(instanceId: string, returnTo?: string) {
+    try {
+      await bridge.instances.signOut(instanceId)
+      if (returnTo) await bridge.instances.switch(returnTo)
+    } catch (failure) {
+      console.warn('[auth] Unable to take a deployment off the roster.', failure)
+    }
+  }
+
+  /** Gives the address an entry, unless the active one is it already and waits for somebody to sign in. */
+  async function enlist(origin: string, signal: AbortSignal) {
+    signal.throwIfAborted()
+    const former = activeInstance(binding().roster)
+    if (former && !former.signedIn && originOf(former) === origin) {
+      return { id: former.id, former, isNew: false }
+    }
+    const { id } = await bridge.instances.add({ baseUrl: origin })
+    if (signal.aborted) await takeOff(id, former?.id)
+    signal.throwIfAborted()
+    return { id, former, isNew: true }
+  }
+
+  return {
+    start() {
+      const stopRunner = runner.start()
+      const stopFrames = bridge.events.onFrame((frame) => onEventFrame(context, frame))
+      return () => {
+        stopRunner()
+        stopFrames()
+      }
+    },
+
+    async connect(origin, signal) {
+      change({ detour: { kind: 'connecting' } })
+      let undo = () => Promise.resolve()
+      try {
+        const { id, former, isNew } = await rosterChanges(() => enlist(origin, signal))
+        if (isNew) undo = () => takeOff(id, former?.id)
+        const { transport, configRead } = focus.turnTo(origin, id)
+        const health = await untilAborted(checkHealth(transport), signal)
+        await untilAborted(configRead, signal)
+        store.setState({ health })
+        const { adding } = binding()
+        // The person corrected the address of a deployment that nobody had signed in to.
+        const isReplaced = isNew && !adding && former?.signedIn === false
+        if (isReplaced) void rosterChanges(() => takeOff(former.id))
+        change({ detour: null, adding: adding && { ...adding, provisionalId: id } })
+      } catch (failure) {
+        void rosterChanges(undo)
+        if (!signal.aborted) change({ detour: { kind: 'form' } })
+        throw failure
+      }
+    },
+
+    editAddress: () => change({ detour: { kind: 'form' } }),
+
+    stopWaiting() {
+      const { activeId } = binding().roster
+      if (activeId) change({ detour: { kind: 'recovery', instanceId: activeId } })
+    },
+
+    ...createRosterSignIn(context, runner),
+
+    async retrySavedSession() {
+      const { activeId: instanceId } = binding().roster
+      if (!instanceId) return
+      showError('')
+      change({ detour: null })
+      try {
+        await bridge.instances.retrySession(instanceId)
+      } catch (failure) {
+        const isWaiting = !binding().detour && binding().roster.activeId === instanceId
+        if (!isWaiting) return
+        showError(formatAuthUiError(failure, 'Unable to retry this Deployment.'))
+        change({ detour: { kind: 'unreachable', instanceId } })
+      }
+    },
+
+    addAnotherDeployment() {
+      const { activeId: originId } = binding().roster
+      if (!originId) return
+      change({ adding: { originId, provisionalId: null }, detour: { kind: 'form' } })
+      store.setState({ loomwellUrlInput: '', loomwellUrlError: '' })
+      host.current.onBaseUrlEditing()
+    },
+
+    async cancelAddDeployment() {
+      const { adding, roster } = binding()
+      showError('')
+      if (adding && !adding.provisionalId) {
+        change({ adding: null, detour: { kind: 'unreachable', instanceId: adding.originId } })
+      } else if (adding || store.getState().canCancelAddDeployment) {
+        const instanceId = adding?.provisionalId ?? roster.activeId
+        if (instanceId) await rosterChanges(() => takeOff(instanceId, adding?.originId))
+        change({ adding: null, detour: null })
+      }
+    },
+
+    async switchSavedDeployment(instanceId) {
+      try {
+        await platform.roster.switch(instanceId)
+        change({ detour: null })
+      } catch (failure) {
+        showError(formatAuthUiError(failure, 'Unable to switch Deployment.'))
+      }
+    },
+  }
+}

@@ -1,0 +1,105 @@
+import {
+  googleSignIn,
+  microsoftSignIn,
+  type SignInProvider,
+} from '@renderer/services/loomwell/auth'
+import type { AuthContext } from './authContext'
+import { formatAuthUiError } from './authErrors'
+import type { AuthSessionController, MicrosoftSignIn } from './authSessionTypes'
+import { derivedValues } from './authState'
+import type { Entrance, SignInMode } from './entrance'
+import { signInWithPopup, type OpenPopup } from './providerSignIn'
+
+type SignInActions = Pick<
+  AuthSessionController,
+  | 'openLoginModal'
+  | 'closeLoginModal'
+  | 'openRegisterPage'
+  | 'submitLogin'
+  | 'submitGoogleLogin'
+  | 'submitGoogleRegister'
+> &
+  MicrosoftSignIn
+
+/** Signing in by e-mail and password, or with an account elsewhere. */
+export function createSignInActions(
+  { store, host, platform }: AuthContext,
+  { request, enter, goOn }: Entrance,
+  openPopup: OpenPopup,
+): SignInActions {
+  async function signInWith(provider: SignInProvider, mode: SignInMode, inviteKey?: string) {
+    const isLogin = mode === 'login'
+    const showError = (error: string) =>
+      store.setState(isLogin ? { loginError: error } : { registerError: error })
+    showError('')
+    await request(
+      async (_, deployment) => {
+        const { transport } = deployment
+        const response = await (platform.bridge
+          ? provider.startDesktop(transport, inviteKey)
+          : signInWithPopup(provider, inviteKey, { transport, openPopup, clock: platform.clock }))
+        if (await enter(response, deployment)) return goOn(mode)
+        const action = isLogin ? 'Login' : 'Registration'
+        showError(`${action} succeeded but tokens were not persisted in client storage.`)
+      },
+      (failure) => {
+        const { label } = provider
+        const fallback = `Unable to start ${label} sign-in. Please try again.`
+        showError(
+          isLogin
+            ? formatAuthUiError(failure, fallback)
+            : `Unable to register with ${label}. Please try again.`,
+        )
+      },
+    )
+  }
+
+  async function registerWith(provider: SignInProvider) {
+    const state = store.getState()
+    const { inviteRequired } = derivedValues(state)
+    const inviteKey = inviteRequired ? state.registerInviteKey.trim() : undefined
+    if (inviteKey === '') {
+      const registerError = `Enter your invite key to register with ${provider.label}.`
+      return store.setState({ registerError })
+    }
+    await signInWith(provider, 'register', inviteKey)
+  }
+
+  return {
+    openLoginModal: () => store.setState({ showLoginModal: true, loginError: '' }),
+    closeLoginModal: () =>
+      store.setState({ showLoginModal: false, loginPassword: '', loginError: '' }),
+    openRegisterPage() {
+      store.setState({ showLoginModal: false, registerError: '', loginError: '' })
+      host.current.navigate('/register')
+    },
+
+    async submitLogin(event) {
+      event.preventDefault()
+      const { loginEmail, loginPassword } = store.getState()
+      const email = loginEmail.trim()
+      if (!email || !loginPassword.trim()) {
+        return store.setState({ loginError: 'Enter email and password.' })
+      }
+      store.setState({ loginError: '' })
+      await request(
+        async (client, deployment) => {
+          // Blanks around a password belong to it: it was registered as typed.
+          const response = await client.authLogin(email, loginPassword)
+          if (await enter(response, deployment)) return goOn('login')
+          const loginError = 'Login succeeded but tokens were not persisted in client storage.'
+          store.setState({ loginError })
+        },
+        (failure) =>
+          store.setState({
+            loginError: formatAuthUiError(failure, 'Unable to log in. Please try again.'),
+          }),
+      )
+    },
+
+    submitGoogleLogin: () => signInWith(googleSignIn, 'login'),
+    submitMicrosoftLogin: () => signInWith(microsoftSignIn, 'login'),
+    submitGoogleRegister: () => registerWith(googleSignIn),
+    submitMicrosoftRegister: () => registerWith(microsoftSignIn),
+  }
+}
