@@ -1,3 +1,10 @@
 /** Names a person on a deployment, for whatever a window keeps for each of them. */
-export const deploymentSnapshotKey = (deploymentId: string, userId: string | null): string =>
+export const deploymentSnapshotKey = (deploymentId: string, userId?: string): string =>
   `${deploymentId}::${userId ?? ''}`
+
+/** Whose preferences of the Files page these are. */
+export const filesPreferenceScopeKey = (
+  instanceId: string | null,
+  baseUrl: string | null,
+  userId: string | undefined,
+): string => deploymentSnapshotKey(instanceId ?? baseUrl ?? 'browser-instance', userId)
