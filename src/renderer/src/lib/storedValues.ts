@@ -11,6 +11,8 @@ export interface StoredValues {
   writeText(key: string, value: string): void
   writeJson(key: string, value: unknown): void
   remove(key: string): void
+  /** Removes every value whose key begins so. */
+  removeAll(prefix: string): void
 }
 
 /** A browser may refuse the storage itself, so it is asked for each time. */
@@ -31,6 +33,11 @@ export function createStoredValues(storage: () => Storage): StoredValues {
     writeText,
     writeJson: (key, value) => writeText(key, JSON.stringify(value)),
     remove: (key) => void attempt((values) => values.removeItem(key)),
+    removeAll: (prefix) =>
+      void attempt((values) => {
+        const keys = Array.from({ length: values.length }, (_, index) => values.key(index) ?? '')
+        for (const key of keys) if (key.startsWith(prefix)) values.removeItem(key)
+      }),
   }
 }
 

@@ -34,8 +34,7 @@ export function createConversationActions(
   store: StoreApi<ChatThreadState>,
   ports: ActionPorts,
 ): ConversationActions {
-  const { connection, status, navigate, requireLogin, project, documentReader, list, threads } =
-    ports
+  const { connection, status, navigate, project, documentReader, list, threads } = ports
   const opening = latest()
   const moves = new Map<string, Latest>()
 
@@ -86,7 +85,7 @@ export function createConversationActions(
         return navigateToThread(local)
       }
       const current = connection()
-      if (!current) return requireLogin('Log in before opening chat history.')
+      if (!current) return void status.showError('Log in before opening chat history.')
       status.clearError()
       const cached = threads.activateCachedThread(id)
       if (cached) navigateToThread(cached)

@@ -26,7 +26,6 @@ function openChats() {
     connection: () => connection,
     status,
     navigate: () => undefined,
-    requireLogin: () => undefined,
   }
   const documentReader = createDocumentReader({ ...ports, activeChatKey: () => null })
   const project = createChatProjectController({ ...ports, ...documentReader })

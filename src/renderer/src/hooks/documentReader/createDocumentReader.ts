@@ -8,7 +8,7 @@ import {
   type DocumentReaderState,
 } from './documentReaderTypes'
 
-interface ReaderPorts extends Pick<WorkspacePorts, 'connection' | 'requireLogin'> {
+interface ReaderPorts extends Pick<WorkspacePorts, 'connection' | 'status'> {
   /** The thread on screen, whose reader this is. */
   activeChatKey(): ChatThreadKey | null
   /** Absent on the web. */
@@ -22,7 +22,7 @@ const CLOSED: DocumentReaderSnapshot = {
 
 export function createDocumentReader({
   connection,
-  requireLogin,
+  status,
   activeChatKey,
   openDocumentWindow,
 }: ReaderPorts): DocumentReaderController {
@@ -42,7 +42,7 @@ export function createDocumentReader({
   return {
     store,
     openLoomwellPath(path, { title, event, companyWide } = {}) {
-      if (!connection()) return requireLogin('Log in before opening sources.')
+      if (!connection()) return void status.showError('Log in before opening sources.')
       const wantsWindow = event && (event.metaKey || event.ctrlKey) && !companyWide
       if (wantsWindow && openDocumentWindow) {
         event.preventDefault()

@@ -18,8 +18,16 @@ export const closedDocumentReaderState: DocumentReaderState = {
 /** The click that asks for a document; with Ctrl or Cmd held it opens a window of its own. */
 export type OpenClick = Pick<MouseEvent, 'metaKey' | 'ctrlKey' | 'preventDefault'>
 
+/** What a caller knows of a path already. */
+export interface ReaderEntityHint {
+  type?: 'directory' | 'folder' | 'document' | 'file_asset'
+  contentType?: string | null
+  accessSource?: 'ordinary' | 'company_wide'
+}
+
 export interface OpenOptions {
   title?: string
+  hint?: ReaderEntityHint
   event?: OpenClick
   companyWide?: boolean
 }

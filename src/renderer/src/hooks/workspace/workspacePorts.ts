@@ -6,7 +6,5 @@ export interface WorkspacePorts {
   /** The newest; null while nobody is signed in. Its session ends before the next one is there. */
   connection(): Pick<Connection, 'session' | 'transport'> | null
   status: WorkspaceStatus
-  /** Says why and offers to sign in. */
-  requireLogin(message: string): void
   navigate(path: string): void
 }
