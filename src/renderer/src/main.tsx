@@ -1,22 +1,65 @@
+// First of all: it sets the order of the layers that every other stylesheet belongs to.
+import './styles/index.css'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { createBrowserRouter, RouterProvider, type RouteObject } from 'react-router'
-import './styles/index.css'
+import { RouterProvider } from 'react-router/dom'
+import type { WindowBootstrap } from '@shared/bridge'
+import { withTimeLimit } from '@shared/async/timeLimit'
+import { createAppRouter, createChatWindowRouter } from './routes'
+import { loomwellInvokeWeb } from './services/loomwell/webCommands'
+import { createPagePlatform, PlatformContext, type PagePlatform } from './session/platform'
+import { ChatWindowContext, DocumentWindowContext } from './session/windowBootstrap'
+import { guardAgainstStrayFiles } from './shell/start/fileDrops'
+import { applyFontSize, getStoredFontSize } from './shell/start/textSize'
 
-const routes: RouteObject[] = []
-if (import.meta.env.DEV) {
-  routes.push({
-    path: '/_kit',
-    lazy: () => import('./pages/kit/KitPage'),
-    HydrateFallback: () => null,
-  })
+/** The window shows itself without the typeface rather than late. */
+const FONT_WAIT_MS = 300
+
+const platform = createPagePlatform(loomwellInvokeWeb)
+applyFontSize(getStoredFontSize(), platform.bridge?.app)
+guardAgainstStrayFiles(document)
+void mountRenderer(platform)
+
+/** What this window was opened for. One that cannot say shows the whole program. */
+async function readBootstrap({ bridge }: PagePlatform): Promise<WindowBootstrap | null> {
+  try {
+    return (await bridge?.documentWindow.getBootstrap()) ?? null
+  } catch (error) {
+    console.error('Unable to read what the window was opened for.', error)
+    return null
+  }
 }
 
-const root = document.getElementById('root')
-if (root) {
+async function mountRenderer(platform: PagePlatform) {
+  const root = document.getElementById('root')
+  if (!root) throw new Error('The page has no place for the program.')
+  const bootstrap = await readBootstrap(platform)
+  const chatWindow = bootstrap?.role === 'chat' ? bootstrap : null
+  const router = chatWindow
+    ? createChatWindowRouter()
+    : createAppRouter(platform.bridge !== undefined)
+
   createRoot(root).render(
     <StrictMode>
-      <RouterProvider router={createBrowserRouter(routes)} />
+      <PlatformContext value={platform}>
+        <ChatWindowContext value={chatWindow}>
+          <DocumentWindowContext value={bootstrap?.role === 'document' ? bootstrap : null}>
+            <RouterProvider router={router} />
+          </DocumentWindowContext>
+        </ChatWindowContext>
+      </PlatformContext>
     </StrictMode>,
   )
+  await painted()
+  platform.bridge?.app.signalReady()
 }
+
+/** Resolves when the first screen stands, in the program's own typeface. */
+async function painted() {
+  const font = () => document.fonts.load('13px "Inter Variable"')
+  await withTimeLimit(platform.clock, FONT_WAIT_MS, font).catch(() => undefined)
+  await nextFrame()
+  await nextFrame()
+}
+
+const nextFrame = () => new Promise(requestAnimationFrame)

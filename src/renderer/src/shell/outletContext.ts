@@ -1,50 +1,46 @@
 import { useOutletContext } from 'react-router'
-import type { ReasoningEffort } from '@renderer/services/chatStream'
 import type { AuthSessionController, MicrosoftSignIn } from '@renderer/auth/authSessionTypes'
 import type {
   ChatProjectController,
   ChatThreadController,
 } from '@renderer/hooks/chatSession/chatSessionTypes'
 import type { DocumentReaderController } from '@renderer/hooks/documentReader/documentReaderTypes'
+import type { ReasoningEffortController } from '@renderer/hooks/workspace/reasoningEffort'
 import type { AccessProfileState } from '@renderer/services/loomwell/accessProfile'
-import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 
 /**
  * What every page gets. Values that change while somebody types or an answer arrives are not in it:
- * they are in the stores of `chat`, `project` and `documentReader`, so that only their readers redraw.
+ * they are in the stores of the controllers, so that only their readers redraw.
  */
 export interface AppOutletContext {
   /** Who is signed in where, and the forms before that. */
-  auth: AuthSessionController
-  microsoftSignIn: MicrosoftSignIn
-  /** The workspace is at work for the person; an answer that arrives is no part of it. */
+  auth: AuthSessionController & MicrosoftSignIn
+  /** The window is at work for the person; an answer that arrives is no part of it. */
   appBusy: boolean
   /** The one line that says what went wrong. */
   error: string
+  /** The empty text clears it. */
   setAppError(message: string): void
 
   accessProfile: AccessProfileState
+  refreshAccessProfile(): void
   /** The deployment for whatever is kept per deployment. */
   accessDeploymentKey: string | null
-  refreshAccessProfile(): void
   publicSpacesEnabled: boolean
   filesSearch: FilesCompanyWideSearch
 
   chat: ChatThreadController
   project: ChatProjectController
-  activeChatProject: ChatProject | null
-  reasoning: ReasoningEffortChoice
-  /** Starts a chat with this text in its composer. */
-  prefillNewChat(message: string, prompt?: AttachedPrompt): void
-  onOpenChatConversation(id: string): void
-
+  reasoning: ReasoningEffortController
   documentReader: DocumentReaderController
+  /** A window with a single chat opens no other. */
+  onOpenChatConversation(id: string): void
+  /** Starts a chat with this text in its composer, and the prompt as a chip. */
+  prefillNewChat(message: string, prompt?: AttachedPrompt): void
   /** Absent on the web. */
   openDocumentWindow?(path: string): void
-
   /** "account" when left out. */
   openSettings(section?: string): void
-  openEmailComposer(conversationId: string): void
 }
 
 /** The same inside the signed-in frame, which adds what it knows itself. */
@@ -61,14 +57,6 @@ export interface FilesCompanyWideSearch {
   /** Whose preference it is, on which deployment. */
   filesPreferenceScopeKey: string
   setFilesCompanyWideSearch(enabled: boolean): void
-}
-
-/** How much thought an answer gets. */
-export interface ReasoningEffortChoice {
-  reasoningEffort: ReasoningEffort
-  allowedReasoningEfforts: readonly ReasoningEffort[]
-  reasoningCapabilitiesPending: boolean
-  setReasoningEffort(effort: ReasoningEffort): void
 }
 
 /** Text that a message brings along as a chip. */

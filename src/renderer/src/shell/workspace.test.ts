@@ -14,7 +14,6 @@ beforeEach(async () => {
     connect: connectAsPage,
     hasLists: true,
     navigate: () => undefined,
-    requireLogin: () => undefined,
   })
 })
 afterEach(() => Promise.all([northlight.close(), harbour.close()]))

@@ -32,7 +32,7 @@ interface DeploymentSnapshot {
   reader: DocumentReaderSnapshot
 }
 
-interface WindowPorts extends Pick<WorkspacePorts, 'requireLogin' | 'navigate'> {
+export interface WorkspaceWindow extends Pick<WorkspacePorts, 'navigate'> {
   connect(session: Session): LoomwellTransport
   /** Absent on the web. */
   openDocumentWindow?(path: string): void
@@ -47,6 +47,7 @@ export interface Workspace {
   project: ChatProjectController
   documentReader: DocumentReaderController
   reasoning: ReasoningEffortController
+  openDocumentWindow: WorkspaceWindow['openDocumentWindow']
   /**
    * Shows what this person had open on this deployment, and puts away what was on screen. Null empties
    * the workspace; what was there comes back when the same person signs in again.
@@ -54,7 +55,7 @@ export interface Workspace {
   enter(session: Session | null): void
 }
 
-export function createWorkspace({ connect, hasLists, ...ports }: WindowPorts): Workspace {
+export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow): Workspace {
   let current: { session: Session; transport: LoomwellTransport } | null = null
   const snapshots = new Map<string, DeploymentSnapshot>()
   const status = createWorkspaceStatus()
@@ -91,6 +92,7 @@ export function createWorkspace({ connect, hasLists, ...ports }: WindowPorts): W
     project,
     documentReader,
     reasoning,
+    openDocumentWindow: ports.openDocumentWindow,
     enter(session) {
       if (current) snapshots.set(scopeOf(current.session), capture())
       current = session && { session, transport: connect(session) }

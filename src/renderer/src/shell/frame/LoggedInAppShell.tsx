@@ -2,9 +2,8 @@ import type { ReactNode } from 'react'
 import { Outlet } from 'react-router'
 import type { PinnedApplication } from '@renderer/hooks/pinnedApplications/pinnedApplication'
 import type { AppOutletContext, FramedOutletContext } from '../outletContext'
+import type { ThemeMode } from '../theme'
 import { DesktopMainFrame } from './DesktopMainFrame'
-
-export type ThemeMode = 'light' | 'dark'
 
 export interface LoggedInAppShellProps {
   outletContext: AppOutletContext

@@ -31,7 +31,8 @@ beforeEach(async () => {
     quitAndInstall: () => install(),
   }
   const autoUpdate = createAutoUpdate(updater)
-  await autoUpdate.startAutoUpdateCheck()
+  autoUpdate.startAutoUpdateCheck()
+  await expect.poll(() => asked).toEqual(['check'])
   render(<AppStatusBanners autoUpdate={autoUpdate} />)
 })
 afterEach(cleanup)

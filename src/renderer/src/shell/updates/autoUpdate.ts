@@ -13,8 +13,8 @@ export interface AutoUpdateSnapshot extends UpdaterState {
 
 export interface AutoUpdate {
   readonly store: ReadableStore<AutoUpdateSnapshot>
-  /** Follows the main process, and has it look for a new version. Does nothing on the web. */
-  startAutoUpdateCheck(): Promise<void>
+  /** Follows the main process, and has it look for a new version. Answers what ends the following. */
+  startAutoUpdateCheck(): () => void
   checkForUpdate(): Promise<void>
   restartForUpdate(): Promise<void>
   dismissUpdateNotice(): void
@@ -68,18 +68,19 @@ export function createAutoUpdate(updater?: LoomwellBridge['updater']): AutoUpdat
   return {
     store,
     checkForUpdate,
-    async startAutoUpdateCheck() {
-      if (!updater) return
+    startAutoUpdateCheck() {
+      if (!updater) return () => undefined
       let isTold = false
-      updater.onState((state) => {
+      const stop = updater.onState((state) => {
         isTold = true
         take(state)
       })
-      await quietly('Failed to read updater state.', async () => {
+      const readState = async () => {
         const state = await updater.getState()
         if (!isTold) take(state)
-      })
-      await checkForUpdate()
+      }
+      void quietly('Failed to read updater state.', readState).then(checkForUpdate)
+      return stop
     },
     async restartForUpdate() {
       if (!updater) return

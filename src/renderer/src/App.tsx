@@ -1,0 +1,79 @@
+import { uniqueId } from '@shared/ids/uniqueId'
+import { useContext } from 'react'
+import type { ComposerAttachment } from './chat/composerAttachment'
+import { usePlatform } from './session/platform'
+import { filesPreferenceScopeKey } from './session/scopeKeys'
+import { ChatWindowContext, DocumentWindowContext } from './session/windowBootstrap'
+import { useAccessProfile } from './hooks/useAccessProfile'
+import { AppWorkspace } from './shell/AppWorkspace'
+import { useFilesCompanyWideSearch } from './shell/hooks/useFilesCompanyWideSearch'
+import { useListsAfterReconnect } from './shell/hooks/useListsAfterReconnect'
+import { useSettingsNavigation } from './shell/hooks/useSettingsNavigation'
+import { useChatWindow, useDocumentWindow } from './shell/hooks/useSingleWindow'
+import { useWindowSession } from './shell/hooks/useWindowSession'
+import { useWindowSizeMode } from './shell/hooks/useWindowSizeMode'
+import type { AppOutletContext, AttachedPrompt } from './shell/outletContext'
+
+const promptChip = ({ title, content, icon }: AttachedPrompt): ComposerAttachment => ({
+  id: uniqueId(),
+  filename: title,
+  status: 'ready',
+  promptContent: content,
+  icon,
+})
+
+/** The root of every window: makes what its screens work with, and keeps it while they come and go. */
+export function App() {
+  const platform = usePlatform()
+  const chatWindow = useContext(ChatWindowContext)
+  const documentWindow = useContext(DocumentWindowContext)
+  const { workspace, auth, connection, ...notices } = useWindowSession(!chatWindow)
+  const { chat, documentReader } = workspace
+  const { activeInstanceId, configuredBaseUrl, currentUser } = auth
+
+  useWindowSizeMode(auth, platform)
+  useListsAfterReconnect(auth.appConnectionStatus, chat)
+  useDocumentWindow(documentWindow, auth, documentReader, platform.bridge)
+  const isChatWindowReady = useChatWindow(chatWindow, auth, chat, platform.bridge)
+  const { openSettings } = useSettingsNavigation()
+  const scopeKey = filesPreferenceScopeKey(activeInstanceId, configuredBaseUrl, currentUser?.id)
+  const { clearPreference, ...filesSearch } = useFilesCompanyWideSearch(
+    connection,
+    scopeKey,
+    platform,
+  )
+  const access = useAccessProfile(connection)
+
+  const outletContext: AppOutletContext = {
+    ...notices,
+    ...workspace,
+    ...access,
+    auth: {
+      ...auth,
+      async logout() {
+        clearPreference()
+        await auth.logout()
+      },
+    },
+    accessDeploymentKey: activeInstanceId ?? configuredBaseUrl,
+    publicSpacesEnabled: auth.authConfigReady && auth.authRuntimeConfig.publicSpacesEnabled,
+    filesSearch,
+    openSettings,
+    onOpenChatConversation(id) {
+      if (!chatWindow || (isChatWindowReady && chatWindow.conversationId === id))
+        void chat.openChatConversation(id)
+    },
+    prefillNewChat(message, prompt) {
+      const key = chat.startNewChat()
+      chat.setComposerDraft(key, message)
+      if (prompt) chat.setComposerAttachments(key, (chips) => [...chips, promptChip(prompt)])
+    },
+  }
+  return (
+    <AppWorkspace
+      connection={connection}
+      outletContext={outletContext}
+      isChatWindowReady={isChatWindowReady}
+    />
+  )
+}

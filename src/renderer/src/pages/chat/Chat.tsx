@@ -1,0 +1,63 @@
+import { ArrowUp, MessageCircle } from 'lucide-react'
+import type { FormEvent, KeyboardEvent } from 'react'
+import { useStore } from 'zustand'
+import { FormMessage } from '@renderer/components/common/FormMessage'
+import type { ChatThreadState } from '@renderer/hooks/chatSession/chatSessionTypes'
+import { useAppOutletContext } from '@renderer/shell/outletContext'
+import './Chat.css'
+
+const composerKey = ({ activeChatKey, fallbackComposerChatKey }: ChatThreadState) =>
+  activeChatKey ?? fallbackComposerChatKey
+
+const draft = (state: ChatThreadState) => state.chatThreads.get(composerKey(state))?.draft ?? ''
+
+function title({ activeChatKey, chatThreads, chatConversations }: ChatThreadState): string {
+  const id = activeChatKey && chatThreads.get(activeChatKey)?.conversationId
+  return chatConversations.find((each) => each.id === id)?.title || 'New chat'
+}
+
+/** Keeps what people write in each chat. The transcript and the agent's answers follow. */
+export function Chat() {
+  const { chat, error } = useAppOutletContext()
+  const key = useStore(chat.store, composerKey)
+  const text = useStore(chat.store, draft)
+  const heading = useStore(chat.store, title)
+
+  function send(event: FormEvent) {
+    event.preventDefault()
+    chat.submitChat({ prompt: text, attachments: [] })
+  }
+
+  function sendByKey(event: KeyboardEvent<HTMLTextAreaElement>) {
+    if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing && text.trim())
+      send(event)
+  }
+
+  return (
+    <div className="chat-page">
+      <div className="chat-page-start">
+        <MessageCircle />
+        <h1>{heading}</h1>
+        <p>Ask an agent that knows your team’s documents, and see what it reads and changes.</p>
+        <p className="chat-page-note">
+          Answers are being built. What you write is kept as a draft.
+        </p>
+      </div>
+      <form className="chat-composer" onSubmit={send}>
+        {error && <FormMessage role="alert">{error}</FormMessage>}
+        <textarea
+          key={key}
+          aria-label="Message"
+          placeholder="Ask anything"
+          rows={2}
+          value={text}
+          onChange={({ target }) => chat.setComposerDraft(key, target.value)}
+          onKeyDown={sendByKey}
+        />
+        <button className="chat-composer-send" aria-label="Send message" disabled={!text.trim()}>
+          <ArrowUp />
+        </button>
+      </form>
+    </div>
+  )
+}

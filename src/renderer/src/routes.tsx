@@ -1,0 +1,81 @@
+import { lazy, type ComponentType } from 'react'
+import {
+  createBrowserRouter,
+  createHashRouter,
+  createMemoryRouter,
+  Navigate,
+  type RouteObject,
+} from 'react-router'
+import { App } from './App'
+import { RequireAuth } from './shell/start/RequireAuth'
+import { RouteErrorBoundary } from './shell/start/RouteErrorBoundary'
+
+type ComingPages = typeof import('./pages/coming')
+
+/** A page loads when somebody opens it, so that the sign-in screen stays light. */
+const page = (load: () => Promise<ComponentType>) => {
+  const Page = lazy(async () => ({ default: await load() }))
+  return <Page />
+}
+
+const coming = (name: Exclude<keyof ComingPages, 'Settings' | 'AdminSettings'>) =>
+  page(async () => (await import('./pages/coming'))[name])
+
+const chat = page(async () => (await import('./pages/chat/Chat')).Chat)
+const workflows = coming('Workflows')
+
+const openPages: RouteObject[] = [
+  { index: true, element: chat },
+  { path: 'chat', element: chat },
+  { path: 'dashboard/:dashboardId', element: chat },
+  { path: 'files', element: coming('FileBrowser') },
+  { path: 'recordings', element: coming('Recordings') },
+  { path: 'register', element: page(async () => (await import('./pages/Register')).Register) },
+]
+
+/** Settings and administration have no page of their own: they lie over the one behind them. */
+const signedInPages: RouteObject[] = [
+  { path: 'settings', element: null },
+  { path: 'admin', element: null },
+  { path: 'inbox', element: coming('Inbox') },
+  { path: 'agents', element: coming('Agents') },
+  { path: 'calendar', element: coming('Calendar') },
+  { path: 'schedules', element: coming('Schedules') },
+  { path: 'workflows', element: workflows },
+  { path: 'workflows/:workflowId', element: workflows },
+  { path: 'workflows/:workflowId/runs/:runId', element: workflows },
+  { path: 'file-drop', element: coming('FileDrop') },
+]
+
+const routes: RouteObject[] = [
+  {
+    path: '/',
+    element: <App />,
+    errorElement: <RouteErrorBoundary />,
+    children: [...openPages, { element: <RequireAuth />, children: signedInPages }],
+  },
+  { path: '*', element: <Navigate replace to="/" /> },
+]
+
+if (import.meta.env.DEV) {
+  routes.unshift({
+    path: '/_kit',
+    lazy: () => import('./pages/kit/KitPage'),
+    HydrateFallback: () => null,
+  })
+}
+
+/** The program's pages come from files, so their place stands after the "#". */
+export const createAppRouter = (isDesktop: boolean) =>
+  isDesktop ? createHashRouter(routes) : createBrowserRouter(routes)
+
+/** For a window with a single conversation, which shows that wherever it is sent. */
+export const createChatWindowRouter = () =>
+  createMemoryRouter([
+    {
+      path: '/',
+      element: <App />,
+      errorElement: <RouteErrorBoundary />,
+      children: [{ path: '*', element: chat }],
+    },
+  ])

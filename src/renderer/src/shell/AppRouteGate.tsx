@@ -1,0 +1,108 @@
+import { lazy, Suspense } from 'react'
+import { ConnectLoomwellScreen } from '@renderer/auth/screens/ConnectLoomwellScreen'
+import { SignInScreen } from '@renderer/auth/screens/SignInScreen'
+import { deploymentSnapshotKey } from '@renderer/session/scopeKeys'
+import { DesktopMainFrame } from './frame/DesktopMainFrame'
+import { RegisterOutletShell } from './frame/RegisterOutletShell'
+import type { AppOutletContext } from './outletContext'
+import type { SignedInWorkspaceProps } from './SignedInWorkspace'
+import type { WindowScreen } from './windowScreen'
+
+/** Nobody needs the workspace before they are signed in. */
+const SignedInWorkspace = lazy(async () => ({
+  default: (await import('./SignedInWorkspace')).SignedInWorkspace,
+}))
+
+interface AppRouteGateProps extends SignedInWorkspaceProps {
+  screen: WindowScreen
+}
+
+/** Chooses what the window shows as a whole. */
+export function AppRouteGate({ screen, ...workspace }: AppRouteGateProps) {
+  const { outletContext } = workspace
+  switch (screen) {
+    case 'opening-chat':
+      return <OpeningChat error={outletContext.error} />
+    case 'connect':
+      return <ConnectScreen context={outletContext} />
+    case 'register':
+      return <RegisterOutletShell outletContext={outletContext} />
+    case 'sign-in':
+      return <SignIn context={outletContext} />
+    case 'workspace':
+      return (
+        <Suspense fallback={<DesktopMainFrame />}>
+          {/* Another person or deployment starts with fresh pages. */}
+          <SignedInWorkspace key={scopeOf(outletContext)} {...workspace} />
+        </Suspense>
+      )
+  }
+}
+
+const scopeOf = ({ auth, accessDeploymentKey }: AppOutletContext) =>
+  deploymentSnapshotKey(accessDeploymentKey ?? '', auth.currentUser?.id)
+
+const OpeningChat = ({ error }: { error: string }) => (
+  <main className="opening-chat">
+    {error ? <p role="alert">{error}</p> : <p role="status">Opening conversation…</p>}
+  </main>
+)
+
+const CHECKING_TEXT = 'Connecting to your Deployment and restoring the saved session.'
+
+function ConnectScreen({ context }: { context: AppOutletContext }) {
+  const { auth, appBusy } = context
+  const { authScreenStep: step } = auth
+  const isChecking = step === 'checking_session'
+  const canCancel = auth.isAddingDeployment || auth.canCancelAddDeployment
+  return (
+    <DesktopMainFrame isAuthDesktop>
+      <ConnectLoomwellScreen
+        mode={isChecking || step === 'connection_failed' ? step : 'form'}
+        url={auth.loomwellUrlInput}
+        error={auth.loomwellUrlError}
+        isBusy={appBusy}
+        onSubmit={auth.submitLoomwellUrl}
+        onUrlChange={auth.setLoomwellUrlInput}
+        onBack={
+          isChecking ? auth.backFromConnecting : canCancel ? auth.cancelAddDeployment : undefined
+        }
+        onRetry={auth.retrySavedSession}
+        onAddAnother={auth.addAnotherDeployment}
+        otherDeployments={auth.otherDeployments}
+        onSwitchDeployment={auth.switchSavedDeployment}
+        statusMessage={isChecking ? CHECKING_TEXT : undefined}
+      />
+    </DesktopMainFrame>
+  )
+}
+
+function SignIn({ context }: { context: AppOutletContext }) {
+  const { auth, appBusy } = context
+  const { googleSignInEnabled, microsoftSignInEnabled } = auth.publicCapability
+  return (
+    <DesktopMainFrame isAuthDesktop>
+      <SignInScreen
+        authConfigReady={auth.authConfigReady}
+        authReady={auth.authReady}
+        baseUrl={auth.configuredBaseUrl}
+        emailConfigured={auth.emailConfigured}
+        googleSignInEnabled={googleSignInEnabled}
+        microsoftSignInEnabled={microsoftSignInEnabled}
+        email={auth.loginEmail}
+        password={auth.loginPassword}
+        error={auth.loginError}
+        isBusy={appBusy}
+        onBack={auth.editLoomwellUrl}
+        onEmailChange={auth.setLoginEmail}
+        onPasswordChange={auth.setLoginPassword}
+        onSubmit={auth.submitLogin}
+        onGoogleLogin={auth.submitGoogleLogin}
+        onMicrosoftLogin={auth.submitMicrosoftLogin}
+        onOpenRegister={auth.openRegisterPage}
+        onRequestPasswordReset={auth.requestPasswordReset}
+        onConfirmPasswordReset={auth.confirmPasswordReset}
+      />
+    </DesktopMainFrame>
+  )
+}

@@ -1,0 +1,86 @@
+import { useContext } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { useStore } from 'zustand'
+import { isUnstableRelease } from '@shared/releaseIdentity'
+import { Toaster } from '@renderer/components/toast/Toaster'
+import { useOnlineStatus } from '@renderer/hooks/useOnlineStatus'
+import { ConnectionContext, type Connection } from '@renderer/session/connection'
+import { usePlatform } from '@renderer/session/platform'
+import { ChatWindowContext } from '@renderer/session/windowBootstrap'
+import {
+  WorkflowCapabilityContext,
+  WorkflowCommandCentreContext,
+  WorkflowTriggersV3Context,
+} from '@renderer/session/workflowCapabilities'
+import { AppRouteGate } from './AppRouteGate'
+import './AppWorkspace.css'
+import { useAutoUpdate } from './hooks/useAutoUpdate'
+import { useProgramRequests } from './hooks/useProgramRequests'
+import { useWorkflowCapabilities } from './hooks/useWorkflowCapabilities'
+import type { AppOutletContext } from './outletContext'
+import { AppStatusBanners } from './updates/AppStatusBanners'
+import { OfflineNotice } from './updates/OfflineNotice'
+import { windowScreen } from './windowScreen'
+import { activeConversationId } from './workspace'
+
+interface AppWorkspaceProps {
+  connection: Connection | null
+  outletContext: AppOutletContext
+  /** Only in a window with a single chat: its person is signed in. */
+  isChatWindowReady: boolean
+}
+
+/** Lays out the window: one screen, and under it the lines that say how the program is. */
+export function AppWorkspace({ connection, outletContext, isChatWindowReady }: AppWorkspaceProps) {
+  const { auth, chat, openSettings } = outletContext
+  const platform = usePlatform()
+  const chatWindow = useContext(ChatWindowContext)
+  const online = useOnlineStatus()
+  const { pathname } = useLocation()
+  const autoUpdate = useAutoUpdate(platform, chatWindow !== null)
+  const workflows = useWorkflowCapabilities(connection)
+  const pendingIntegrationClaim = useProgramRequests(platform.bridge, {
+    navigate: useNavigate(),
+    openSettings,
+  })
+
+  const shownConversationId = useStore(chat.store, activeConversationId)
+  const isChatShown = isChatWindowReady && shownConversationId === chatWindow?.conversationId
+  const screen = windowScreen({
+    auth,
+    isOpeningChat: chatWindow !== null && !isChatShown,
+    isRegisterRoute: pathname === '/register',
+  })
+  const hasBanners = !chatWindow && (screen === 'workspace' || screen === 'register')
+
+  return (
+    <div className="app-workspace">
+      <ConnectionContext value={connection}>
+        <WorkflowCapabilityContext value={workflows.workflowsEnabled}>
+          <WorkflowCommandCentreContext value={workflows.hasCommandCentre}>
+            <WorkflowTriggersV3Context value={workflows.hasTriggersV3}>
+              <AppRouteGate
+                screen={screen}
+                outletContext={outletContext}
+                pendingIntegrationClaim={pendingIntegrationClaim}
+              />
+            </WorkflowTriggersV3Context>
+          </WorkflowCommandCentreContext>
+        </WorkflowCapabilityContext>
+      </ConnectionContext>
+      {hasBanners && (
+        <AppStatusBanners
+          autoUpdate={autoUpdate}
+          connectionStatus={screen === 'register' ? auth.appConnectionStatus : null}
+        />
+      )}
+      {!online && <OfflineNotice />}
+      {isUnstableRelease && (
+        <span className="unstable-badge" role="note" aria-label="Loomwell Unstable build">
+          Unstable
+        </span>
+      )}
+      <Toaster />
+    </div>
+  )
+}

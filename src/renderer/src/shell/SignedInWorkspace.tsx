@@ -1,0 +1,103 @@
+import { lazy, Suspense, useContext, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { LoggedInAppModals } from '@renderer/auth/screens/LoggedInAppModals'
+import { useCommandPalette } from '@renderer/components/command-palette/useCommandPalette'
+import { usePinnedApplications } from '@renderer/hooks/pinnedApplications/usePinnedApplications'
+import { AdminSettings, Settings } from '@renderer/pages/coming'
+import { useConnection } from '@renderer/session/connection'
+import { CurrentUserProvider } from '@renderer/session/currentUser'
+import { ChatWindowContext, DocumentWindowContext } from '@renderer/session/windowBootstrap'
+import { LoggedInAppShell } from './frame/LoggedInAppShell'
+import { useBlueprintConnection } from './hooks/useBlueprintConnection'
+import type { PendingIntegrationClaim } from './hooks/useProgramRequests'
+import { useSettingsNavigation } from './hooks/useSettingsNavigation'
+import type { AppOutletContext } from './outletContext'
+import { useTheme } from './theme'
+
+const CommandPalette = lazy(async () => ({
+  default: (await import('@renderer/components/command-palette/CommandPalette')).CommandPalette,
+}))
+
+export interface SignedInWorkspaceProps {
+  outletContext: AppOutletContext
+  pendingIntegrationClaim: PendingIntegrationClaim | null
+}
+
+/** Everything that a signed-in person has around the page: the frame, settings and search. */
+export function SignedInWorkspace({
+  outletContext,
+  pendingIntegrationClaim,
+}: SignedInWorkspaceProps) {
+  const { auth, chat, project, documentReader, filesSearch } = outletContext
+  const connection = useConnection()
+  const navigate = useNavigate()
+  const isChatWindow = useContext(ChatWindowContext) !== null
+  const isDocumentWindow = useContext(DocumentWindowContext) !== null
+  const settings = useSettingsNavigation()
+  const palette = useCommandPalette()
+  const { themeMode, toggleTheme } = useTheme()
+  const { applications, unpinApplication } = usePinnedApplications(connection)
+  const blueprintsConnected = useBlueprintConnection(connection, settings.isSettingsRoute)
+  const [blueprintLibraryOpen, setBlueprintLibraryOpen] = useState(false)
+  const onOpenBlueprints = () => setBlueprintLibraryOpen(true)
+
+  async function deleteProject(projectId: string) {
+    await project.deleteChatProjectOnly(projectId)
+    await chat.handleProjectDeleted(projectId)
+  }
+
+  const settingsPage = settings.isSettingsRoute ? (
+    <Settings
+      outletContext={outletContext}
+      pendingIntegrationClaim={pendingIntegrationClaim}
+      onClose={settings.closeSettings}
+    />
+  ) : settings.isAdminSettingsRoute ? (
+    <AdminSettings outletContext={outletContext} onClose={settings.closeSettings} />
+  ) : null
+
+  return (
+    <CurrentUserProvider value={auth.currentUser}>
+      <LoggedInAppShell
+        outletContext={outletContext}
+        settingsPage={isChatWindow ? null : settingsPage}
+        themeMode={themeMode}
+        onToggleTheme={toggleTheme}
+        documentReaderFullscreen={isDocumentWindow}
+        sidebarApplications={applications}
+        onRemoveSidebarApplication={unpinApplication}
+        blueprintsConnected={blueprintsConnected}
+        blueprintLibraryOpen={blueprintLibraryOpen}
+        onOpenBlueprints={onOpenBlueprints}
+        onCloseBlueprints={() => setBlueprintLibraryOpen(false)}
+        onOpenSearch={palette.open}
+        onOpenUserManagement={settings.openUserManagement}
+        onDeleteChatProject={deleteProject}
+      >
+        {!isChatWindow && <LoggedInAppModals auth={auth} isBusy={outletContext.appBusy} />}
+        {!isChatWindow && palette.isOpen && (
+          <Suspense>
+            <CommandPalette
+              onClose={palette.close}
+              chat={chat}
+              project={project}
+              documentReader={documentReader}
+              filesScopeKey={filesSearch.filesPreferenceScopeKey}
+              filesCompanyWideSearch={filesSearch.filesCompanyWideSearch}
+              pinnedApplications={applications}
+              onOpenDashboard={(id) => {
+                documentReader.resetDocumentReader()
+                navigate(`/dashboard/${encodeURIComponent(id)}`)
+              }}
+              blueprintsConnected={blueprintsConnected}
+              onOpenBlueprints={onOpenBlueprints}
+              onOpenChatConversation={outletContext.onOpenChatConversation}
+              onNavigate={navigate}
+              openSettings={outletContext.openSettings}
+            />
+          </Suspense>
+        )}
+      </LoggedInAppShell>
+    </CurrentUserProvider>
+  )
+}

@@ -1,0 +1,66 @@
+import { every } from '@shared/time/clock'
+import { useEffect, useState } from 'react'
+import { orFalse, useReading } from '@renderer/hooks/useReading'
+import { localValues } from '@renderer/lib/storedValues'
+import { getCompanyWideSearchCapabilities } from '@renderer/services/chatStream'
+import type { Connection } from '@renderer/session/connection'
+import type { InstanceRoster } from '@renderer/session/instanceRoster'
+import type { PagePlatform } from '@renderer/session/platform'
+import { deploymentSnapshotKey } from '@renderer/session/scopeKeys'
+import type { FilesCompanyWideSearch } from '../outletContext'
+
+const PREFERENCE_KEY = 'loomwell.files.companyWideSearch.v1'
+const CHECK_INTERVAL_MS = 60_000
+
+const keyOf = (scopeKey: string) => `${PREFERENCE_KEY}.${encodeURIComponent(scopeKey)}`
+
+const readAvailability = orFalse(async (transport, signal) => {
+  const { supported, eligible } = await getCompanyWideSearchCapabilities(transport, signal)
+  return supported && eligible
+})
+
+interface Search extends FilesCompanyWideSearch {
+  clearPreference(): void
+}
+
+/** Whether this person searches the whole company, on a deployment that lets them. */
+export function useFilesCompanyWideSearch(
+  connection: Connection | null,
+  scopeKey: string,
+  { clock, roster }: Pick<PagePlatform, 'clock' | 'roster'>,
+): Search {
+  const [checks, setChecks] = useState(0)
+  useEffect(() => every(clock, CHECK_INTERVAL_MS, () => setChecks((count) => count + 1)), [clock])
+  useEffect(() => forgetWithDeployments(roster), [roster])
+  const isAvailable = useReading(connection, readAvailability, checks)
+
+  const [, redraw] = useState(0)
+  const isEnabled = localValues.readText(keyOf(scopeKey)) === 'true'
+
+  // A person who may no longer search everywhere chooses anew once they may again.
+  useEffect(() => {
+    if (isAvailable === false) localValues.remove(keyOf(scopeKey))
+  }, [isAvailable, scopeKey])
+
+  return {
+    filesCompanyWideSearch: isAvailable === true && isEnabled,
+    filesCompanyWideSearchAvailable: isAvailable === true,
+    filesPreferenceScopeKey: scopeKey,
+    setFilesCompanyWideSearch(enabled) {
+      if (!isAvailable) return
+      if (enabled) localValues.writeText(keyOf(scopeKey), 'true')
+      else localValues.remove(keyOf(scopeKey))
+      redraw((count) => count + 1)
+    },
+    clearPreference: () => localValues.remove(keyOf(scopeKey)),
+  }
+}
+
+/** Removes what people preferred on a deployment that leaves the roster. Answers what ends that. */
+const forgetWithDeployments = (roster: InstanceRoster): (() => void) =>
+  roster.store.subscribe(({ instances }, before) => {
+    const kept = new Set(instances.map(({ id }) => id))
+    for (const { id } of before.instances) {
+      if (!kept.has(id)) localValues.removeAll(keyOf(deploymentSnapshotKey(id)))
+    }
+  })

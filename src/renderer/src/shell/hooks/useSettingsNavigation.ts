@@ -1,0 +1,28 @@
+import { useCallback } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+
+/** Settings and administration lie over the page from which they were opened. */
+export function useSettingsNavigation() {
+  const navigate = useNavigate()
+  const { key, pathname, state } = useLocation()
+  const isSettingsRoute = pathname === '/settings'
+  const isAdminSettingsRoute = pathname === '/admin'
+  const isOpen = isSettingsRoute || isAdminSettingsRoute
+  /** The page behind: closing goes back to it. */
+  const returnKey: unknown = isOpen ? state?.settingsReturnKey : key
+
+  const open = useCallback(
+    (to: string) => void navigate(to, { replace: isOpen, state: { settingsReturnKey: returnKey } }),
+    [navigate, isOpen, returnKey],
+  )
+  const openSettings = useCallback(
+    (section = 'account') => open(`/settings?section=${encodeURIComponent(section)}`),
+    [open],
+  )
+  const openUserManagement = useCallback(() => open('/admin'), [open])
+  const closeSettings = useCallback(
+    () => void (returnKey ? navigate(-1) : navigate('/', { replace: true })),
+    [navigate, returnKey],
+  )
+  return { isSettingsRoute, isAdminSettingsRoute, openSettings, openUserManagement, closeSettings }
+}

@@ -1,0 +1,27 @@
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
+import type { PagePlatform } from '@renderer/session/platform'
+import { createWorkspace, type Workspace } from '../workspace'
+
+/** The controllers of this window, made once. */
+export function useWorkspace(platform: PagePlatform, hasLists: boolean): Workspace {
+  const navigate = useNavigate()
+  const [workspace] = useState(() =>
+    createWorkspace({
+      connect: (session) => createLoomwellTransport(session, platform),
+      openDocumentWindow: documentWindowOpener(platform),
+      hasLists,
+      navigate: (path) => void navigate(path),
+    }),
+  )
+  return workspace
+}
+
+const documentWindowOpener = ({ bridge }: PagePlatform) =>
+  bridge &&
+  ((path: string) => {
+    bridge.documentWindow
+      .open(path)
+      .catch((error: unknown) => console.error('Unable to open document window.', error))
+  })

@@ -1,0 +1,20 @@
+import type { LoomwellBridge } from '@shared/bridge'
+import { localValues } from '@renderer/lib/storedValues'
+
+const SCALES = { s: 1, m: 1.125, l: 1.25 } as const
+
+export type FontSize = keyof typeof SCALES
+
+const isFontSize = (value: string | null): value is FontSize =>
+  value !== null && Object.hasOwn(SCALES, value)
+
+export function getStoredFontSize(): FontSize {
+  const stored = localValues.readText('loomwell.fontSize')
+  return isFontSize(stored) ? stored : 's'
+}
+
+/** The program scales the whole window; a browser page scales itself. */
+export function applyFontSize(size: FontSize, app?: Pick<LoomwellBridge['app'], 'setTextScale'>) {
+  if (app) app.setTextScale(SCALES[size])
+  else document.documentElement.style.zoom = String(SCALES[size])
+}
