@@ -1,5 +1,9 @@
-import type { HostDialogs, HostWindow } from '@loomwell/desktop-host'
-import type { JsonRecord } from '@shared/json/records'
+import type { FileFilter, HostDialogs, HostWindow } from '@loomwell/desktop-host'
+import { textOf, type JsonRecord } from '@shared/json/records'
+import { bytesOf } from '@shared/loomwellProtocol'
+import { requestOf, saveWithDialog } from './saveDialog'
+
+export { requestOf, saveWithDialog } from './saveDialog'
 
 /** Writes files where the user chooses; answers false when the user cancelled. */
 export interface FileSaver {
@@ -7,10 +11,40 @@ export interface FileSaver {
   handleSaveBinaryFile(args: JsonRecord, window: HostWindow): Promise<boolean>
 }
 
-const unavailable = async () => {
-  throw new Error('Saving files is not available in this build.')
+const TEXT_KINDS: readonly FileFilter[] = [
+  { name: 'HTML', extensions: ['html', 'htm'] },
+  { name: 'Markdown', extensions: ['md', 'markdown'] },
+]
+const ANY_FILE: FileFilter = { name: 'All Files', extensions: ['*'] }
+
+export function createFileSaver({ dialogs }: { dialogs: HostDialogs }): FileSaver {
+  const save = (
+    proposedName: string,
+    filters: readonly FileFilter[],
+    content: string | Uint8Array,
+    window: HostWindow,
+  ) => saveWithDialog(dialogs, { title: 'Save file', proposedName, filters }, content, window)
+
+  return {
+    async handleSaveTextFile(args, window) {
+      const { contents, extension, filename } = requestOf(args)
+      const kind = (textOf(extension) ?? '').trim().replace(/^\.+/, '').toLowerCase()
+      const filters = TEXT_KINDS.filter(({ extensions }) => extensions.includes(kind))
+      return save(nameOf(filename) || 'document', filters, String(contents ?? ''), window)
+    },
+    async handleSaveBinaryFile(args, window) {
+      const { bytes = [], filename } = requestOf(args)
+      const content = bytesOf(bytes)
+      if (!content) throw new Error('This file has no content that can be saved.')
+      const name = nameOf(filename) || 'download'
+      return save(name, [...filterOf(name), ANY_FILE], content, window)
+    },
+  }
 }
 
-export function createFileSaver(_deps: { dialogs: HostDialogs }): FileSaver {
-  return { handleSaveTextFile: unavailable, handleSaveBinaryFile: unavailable }
+const nameOf = (filename: unknown) => (textOf(filename) ?? '').trim()
+
+function filterOf(name: string): FileFilter[] {
+  const extension = /\.([^.]+)$/.exec(name)?.[1]?.toLowerCase()
+  return extension ? [{ name: extension.toUpperCase(), extensions: [extension] }] : []
 }
