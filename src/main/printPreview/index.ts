@@ -1,6 +1,18 @@
-import type { HostDialogs, HostWindows } from '@loomwell/desktop-host'
-import type { JsonRecord } from '@shared/json/records'
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { HostDialogs, HostWindow, HostWindows } from '@loomwell/desktop-host'
+import { textOf, type JsonRecord } from '@shared/json/records'
 import type { Clock } from '@shared/time/clock'
+import { requestOf, saveWithDialog } from '../saveFiles'
+import { createPreviewFolder, removePreviewFolder } from './previewFolder'
+
+const WINDOW_SIZE = { width: 920, height: 1000 }
+/** A preview that was never shown is given up after this time. */
+const SAFETY_LIMIT_MS = 600_000
+/** A page that prints itself has this long to say that it is ready. */
+const READY_LIMIT_MS = 15_000
+/** Leaves room for the extension in the longest name that file systems take. */
+const MAX_NAME_LENGTH = 200
 
 export interface PrintPreviewDeps {
   windows: HostWindows
@@ -11,8 +23,122 @@ export interface PrintPreviewDeps {
 /** Shows a rendered page as a PDF that can be exported; resolves once it is on screen. */
 export type HandlePrintDocument = (args: JsonRecord) => Promise<void>
 
-export const createPrintPreview =
-  (_deps: PrintPreviewDeps): HandlePrintDocument =>
-  async () => {
-    throw new Error('Printing is not available in this build.')
+interface PrintRequest {
+  html: string
+  /** The title as a file name, without an extension. */
+  safeTitle: string
+  windowTitle: string
+  /** The page says by its title that it is ready to be printed. */
+  selfPrint: boolean
+}
+
+function parsePrintRequest(args: JsonRecord): PrintRequest {
+  const { html, title, selfPrint } = requestOf(args)
+  if (typeof html !== 'string' || !html) throw new Error('Print request must include HTML content.')
+  const name = (textOf(title) ?? '').trim()
+  return {
+    html,
+    safeTitle: name.replace(/[^\w-]/g, '_').slice(0, MAX_NAME_LENGTH) || 'document',
+    windowTitle: `${name || 'Document'} — Preview (⌘S to export)`,
+    selfPrint: selfPrint === true,
   }
+}
+
+export const createPrintPreview =
+  ({ windows, dialogs, clock }: PrintPreviewDeps): HandlePrintDocument =>
+  async (args) => {
+    const request = parsePrintRequest(args)
+    const folder = createPreviewFolder(clock.now())
+    const window = windows.create({ ...WINDOW_SIZE, title: request.windowTitle, bridge: false })
+    const cancelSafetyTimer = clock.after(SAFETY_LIMIT_MS, () => window.close())
+    window.onClosed(() => {
+      cancelSafetyTimer()
+      removePreviewFolder(folder)
+    })
+    try {
+      const pdf = await render(window, request, folder, clock)
+      if (!pdf) return
+      window.setTitle(request.windowTitle)
+      window.onShortcut(['s', 'p'], createExport(dialogs, window, `${request.safeTitle}.pdf`, pdf))
+      window.show()
+      cancelSafetyTimer()
+    } catch (error) {
+      console.error('[print] preview failed:', error)
+      window.close()
+      throw error instanceof Error ? error : new Error('Failed to generate print preview.')
+    }
+  }
+
+/** Makes the PDF and loads it into the window; answers null when the window was closed meanwhile. */
+async function render(
+  window: HostWindow,
+  { html, safeTitle, selfPrint }: PrintRequest,
+  folder: string,
+  clock: Clock,
+): Promise<Uint8Array | null> {
+  const file = join(folder, safeTitle)
+  await writeFile(`${file}.html`, html)
+  const ready = selfPrint ? saysReady(window, clock) : null
+  await window.loadFile(`${file}.html`)
+  await ready
+  if (window.isDestroyed) return null
+  const pdf = await window.printToPdf()
+  if (window.isDestroyed) return null
+  await writeFile(`${file}.pdf`, pdf)
+  await window.loadFile(`${file}.pdf`)
+  return window.isDestroyed ? null : pdf
+}
+
+const saysReady = (window: HostWindow, clock: Clock) =>
+  new Promise<void>((resolve) => {
+    const cancel = clock.after(READY_LIMIT_MS, resolve)
+    window.onTitleChanged((title) => {
+      if (!title.trim()) return
+      cancel()
+      resolve()
+    })
+  })
+
+function createExport(
+  dialogs: HostDialogs,
+  window: HostWindow,
+  proposedName: string,
+  pdf: Uint8Array,
+) {
+  const question = {
+    title: 'Export PDF',
+    proposedName,
+    filters: [{ name: 'PDF', extensions: ['pdf'] }],
+  }
+  let isRunning = false
+
+  return async () => {
+    if (isRunning) return
+    isRunning = true
+    try {
+      await saveWithDialog(dialogs, question, pdf, window)
+    } catch (error) {
+      console.error('[print] export PDF failed:', error)
+      await tellFailure(dialogs, window).catch(() => {
+        // The log has it.
+      })
+    } finally {
+      isRunning = false
+    }
+  }
+}
+
+const tellFailure = (dialogs: HostDialogs, window: HostWindow) =>
+  dialogs.showMessage(
+    {
+      kind: 'error',
+      title: 'Export PDF',
+      message: "Couldn't save the PDF.",
+      detail:
+        'Check that you may write to this folder and that there is space left, then try again.',
+      buttons: ['OK'],
+      defaultButton: 0,
+      cancelButton: 0,
+    },
+    window,
+  )

@@ -1,0 +1,124 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createTestHost, type TestHost } from '@loomwell/desktop-host/testing'
+import { createTestClock, type TestClock } from '@shared/testing/testClock'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createPrintPreview, type HandlePrintDocument } from './index'
+
+const PDF = new TextEncoder().encode('%PDF-1.7')
+
+let folder: string
+let host: TestHost
+let clock: TestClock
+let print: HandlePrintDocument
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'print-'))
+  vi.stubEnv('TMPDIR', folder)
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  host = createTestHost()
+  clock = createTestClock()
+  const { windows, dialogs } = host
+  print = createPrintPreview({
+    dialogs,
+    clock,
+    windows: {
+      ...windows,
+      create: (options) => Object.assign(windows.create(options), { pdf: PDF }),
+    },
+  })
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const previews = () => host.windows.all()
+const newest = () => vi.waitUntil(() => previews().at(-1))
+
+it('shows the PDF of a page and keeps nothing of it once the window is closed', async () => {
+  await print({ request: { html: '<h1>Q3</h1>', title: ' Q3 Report: draft ' } })
+  await print({ request: { html: '<h1>Q4</h1>', title: '🙂' } })
+  const [first, second] = previews()
+  expect([first?.title, first?.isShown, first?.options.bridge]).toEqual([
+    'Q3 Report: draft — Preview (⌘S to export)',
+    true,
+    false,
+  ])
+  expect(first?.location).toMatch(/loomwell-preview-\d+\/Q3_Report__draft\.pdf$/)
+  expect(second?.location).toMatch(/\/__\.pdf$/)
+
+  const folders = readdirSync(folder)
+  expect(folders).toHaveLength(2)
+  for (const name of folders) expect(statSync(join(folder, name)).mode & 0o777).toBe(0o700)
+  first?.close()
+  expect(readFileSync(second?.location ?? '')).toEqual(Buffer.from(PDF))
+  second?.close()
+  expect(readdirSync(folder)).toEqual([])
+  expect(clock.pending()).toEqual([])
+})
+
+it('exports as often as the user likes, once at a time, and tells when it fails', async () => {
+  await print({ html: 'x', title: 'a'.repeat(300) })
+  const window = await newest()
+  host.answers.push(join(folder, 'report.pdf'), join(folder, 'missing/again.pdf'))
+  window.press('s')
+  window.press('p')
+  expect(host.log.of('dialogs.saveFile')).toHaveLength(1)
+  await vi.waitFor(() => expect(readFileSync(join(folder, 'report.pdf'))).toEqual(Buffer.from(PDF)))
+  expect(host.log.of('dialogs.showMessage')).toEqual([])
+
+  await vi.waitFor(() => {
+    window.press('p')
+    expect(host.log.of('dialogs.saveFile')).toHaveLength(2)
+  })
+  await vi.waitFor(() =>
+    expect(host.log.of('dialogs.showMessage')).toMatchObject([
+      [{ kind: 'error', message: "Couldn't save the PDF." }, window],
+    ]),
+  )
+  expect(host.log.of('dialogs.saveFile')[0]).toEqual([
+    {
+      title: 'Export PDF',
+      proposedName: `${'a'.repeat(200)}.pdf`,
+      filters: [{ name: 'PDF', extensions: ['pdf'] }],
+    },
+    window,
+  ])
+})
+
+it('prints a page that prints itself when it gives itself a title, else after 15 s', async () => {
+  const titled = print({ html: 'x', title: 'Deck', selfPrint: true })
+  const window = await newest()
+  await vi.waitUntil(() => window.location)
+  window.changeTitle(' ')
+  await clock.advance(14_000)
+  expect(window.isShown).toBe(false)
+  window.changeTitle('Ready')
+  await titled
+  expect(window.title).toBe('Deck — Preview (⌘S to export)')
+
+  const silent = print({ html: 'x', title: '', selfPrint: true })
+  const other = await vi.waitUntil(() => previews()[1])
+  await vi.waitUntil(() => other.location)
+  await clock.advance(15_000)
+  await silent
+  expect(other.title).toBe('Document — Preview (⌘S to export)')
+})
+
+it('leaves no window and no folder behind when a page cannot be printed', async () => {
+  await expect(print({ request: { html: '' } })).rejects.toThrow(
+    'Print request must include HTML content.',
+  )
+  const failed = print({ html: 'x', title: 'a' })
+  Object.assign(await newest(), { pdf: new Error('The printer is on fire.') })
+  await expect(failed).rejects.toThrow('The printer is on fire.')
+
+  const stuck = print({ html: 'x', title: 'a' })
+  Object.assign(await newest(), { printToPdf: () => new Promise(() => undefined) })
+  void stuck
+  await clock.advance(600_000)
+  expect(previews()).toEqual([])
+  expect(readdirSync(folder)).toEqual([])
+})
