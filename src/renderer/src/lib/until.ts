@@ -1,8 +1,8 @@
-import type { StoreApi } from 'zustand/vanilla'
+import type { ReadableStore } from './readableStore'
 
 /** Resolves as soon as the store's state is as wanted. */
 export function until<State>(
-  store: Pick<StoreApi<State>, 'getState' | 'subscribe'>,
+  store: ReadableStore<State>,
   isSo: (state: State) => boolean,
 ): Promise<void> {
   return new Promise((resolve) => {

@@ -1,6 +1,7 @@
-import { createStore, type StoreApi } from 'zustand/vanilla'
+import { createStore } from 'zustand/vanilla'
 import type { LoomwellBridge } from '@shared/bridge'
 import { isRecord, textOf } from '@shared/json/records'
+import type { ReadableStore } from '../lib/readableStore'
 import { createLoomwellTransport, type TransportPlatform } from '../services/loomwell/transport'
 
 /** How a deployment presents itself. */
@@ -25,7 +26,7 @@ export interface Brandings {
   /** Has one deployment, or every one, asked again. */
   clearBrandingCache(baseUrl?: string): void
   /** Changes whenever something has to be asked again. */
-  readonly version: Pick<StoreApi<number>, 'getState' | 'subscribe'>
+  readonly version: ReadableStore<number>
 }
 
 interface BrandingPlatform extends TransportPlatform {

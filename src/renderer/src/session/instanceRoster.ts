@@ -1,10 +1,11 @@
-import { createStore, type StoreApi } from 'zustand/vanilla'
+import { createStore } from 'zustand/vanilla'
 import type {
   AddedInstance,
   AddInstanceRequest,
   LoomwellBridge,
   PublicRoster,
 } from '@shared/bridge'
+import type { ReadableStore } from '../lib/readableStore'
 
 export interface RosterState extends PublicRoster {
   /** Deployments in the background that something new has arrived from. */
@@ -20,7 +21,7 @@ interface RosterBridge {
 
 /** The deployments of the program as this window sees them. On a web page there are none. */
 export interface InstanceRoster {
-  readonly store: Pick<StoreApi<RosterState>, 'getState' | 'subscribe'>
+  readonly store: ReadableStore<RosterState>
   /** Listens to the main process until the answer is called. */
   start(): () => void
   switch(instanceId: string): Promise<void>
