@@ -1,6 +1,7 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createTestInstances, type TestInstances } from '../testing/instances'
+import { eventually } from '../testing/eventually'
 
 const MARIA = 'maria@northlight.example'
 
@@ -44,7 +45,7 @@ it('disconnects the local folders of a deployment before leaving it', async () =
   const first = await deployments.add('one.example')
   const release = holdRevocation()
   const adding = deployments.add('two.example')
-  await vi.waitUntil(() => client.revoked.length > 0)
+  await eventually(() => client.revoked.length > 0)
   expect(roster.activeId).toBe(first.id)
   release()
   const second = await adding
@@ -74,12 +75,12 @@ it('keeps a new sign-in that arrives while an earlier sign-out still waits', asy
   const storing = client.deployments.storeRefreshToken(signedInAgain.refresh_token)
   release()
   await Promise.all([clearing, storing])
-  await vi.waitUntil(() => client.sessions.getSessionAccessToken(id))
+  await eventually(() => client.sessions.getSessionAccessToken(id))
 })
 
 it('drops everything of the old deployment when an entry moves to another address', async () => {
   const id = await client.signIn(deployment, MARIA)
-  await vi.waitUntil(() => client.roster.find(id)?.displayName === 'Northlight')
+  await eventually(() => client.roster.find(id)?.displayName === 'Northlight')
   await client.deployments.setAddress(deployment.origin, id)
   expect(client.roster.find(id)).toMatchObject({ displayName: 'Northlight', logoUrl: null })
 

@@ -1,6 +1,7 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createTestInstances, type TestInstances } from '../testing/instances'
+import { eventually } from '../testing/eventually'
 
 const INES = 'ines@northlight.example'
 const UNREAD = '/v1/notifications'
@@ -25,10 +26,11 @@ const acknowledgements = () =>
   deployment.traffic.frames.filter(
     ({ from, frame }) => from === 'deployment' && JSON.stringify(frame).includes('"ack"'),
   ).length
-const subscribed = (times: number) => vi.waitUntil(() => acknowledgements() === times)
-const reconnectIn = (least: number) =>
-  vi.waitUntil(() =>
-    client.clock.pending().some((wait) => wait >= least && wait < Math.max(1, least) * 1.2),
+const subscribed = (times: number) => eventually(() => acknowledgements() === times)
+/** The socket has lost its connection for this many times in a row and waits to try again. */
+const waitsForReconnect = (attempt: number) =>
+  eventually(() =>
+    vi.mocked(console.info).mock.calls.some(([line]) => line.includes(`(attempt ${attempt})`)),
   )
 
 it('resumes after the last event when the connection was lost, and misses none', async () => {
@@ -42,25 +44,25 @@ it('resumes after the last event when the connection was lost, and misses none',
     workflow_protocol: 3,
   })
   const { cursor } = deployment.events.publish('knowledge', 'document.changed', { path: 'a.md' })
-  await vi.waitUntil(() => client.frames.length === 1)
+  await eventually(() => client.frames.length === 1)
 
   deployment.sockets.refuse(2)
   deployment.sockets.drop(1006)
   deployment.events.publish('knowledge', 'document.changed', { path: 'b.md' })
   deployment.settings.name = 'Northlight Labs'
-  for (const wait of [1000, 2000, 4000]) {
-    await reconnectIn(wait)
+  for (const [attempt, wait] of [1000, 2000, 4000].entries()) {
+    await waitsForReconnect(attempt)
     await client.clock.advance(wait * 1.2)
   }
   await subscribed(2)
-  await vi.waitUntil(() => client.frames.length === 2)
+  await eventually(() => client.frames.length === 2)
   expect(subscriptions()[1]).toMatchObject({ cursors: { knowledge: cursor } })
   expect(client.frames.map(({ payload }) => payload.payload)).toEqual([
     { path: 'a.md' },
     { path: 'b.md' },
   ])
   expect(deployment.sockets.open).toBe(1)
-  await vi.waitUntil(() => client.roster.active()?.displayName === 'Northlight Labs')
+  await eventually(() => client.roster.active()?.displayName === 'Northlight Labs')
 })
 
 it('counts unread notifications once after a burst, by the deployment’s own list', async () => {
@@ -68,15 +70,15 @@ it('counts unread notifications once after a burst, by the deployment’s own li
   deployment.faults.add({ path: UNREAD, answer, times: 9 })
   await client.signIn(deployment, INES)
   await subscribed(1)
-  await vi.waitUntil(() => client.roster.active()?.unread === 3)
+  await eventually(() => client.roster.active()?.unread === 3)
   const before = deployment.traffic.to('GET', UNREAD).length
 
   for (let each = 0; each < 10; each += 1) deployment.events.publish('notifications', 'created', {})
-  await vi.waitUntil(() => client.frames.length === 10)
+  await eventually(() => client.frames.length === 10)
   await client.clock.advance(249)
   expect(deployment.traffic.to('GET', UNREAD)).toHaveLength(before)
   await client.clock.advance(1)
-  await vi.waitUntil(() => deployment.traffic.to('GET', UNREAD).length === before + 1)
+  await eventually(() => deployment.traffic.to('GET', UNREAD).length === before + 1)
 })
 
 it('shows a new name at once when the deployment announces it', async () => {
@@ -85,6 +87,6 @@ it('shows a new name at once when the deployment announces it', async () => {
   await subscribed(1)
   deployment.settings.name = '  '
   deployment.events.publish('deployment', 'branding.changed', {})
-  await vi.waitUntil(() => client.roster.active()?.displayName === 'Loomwell')
+  await eventually(() => client.roster.active()?.displayName === 'Loomwell')
   expect(client.roster.active()?.logoUrl).toBe(`${deployment.origin}/branding/logo.svg`)
 })

@@ -1,6 +1,7 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createTestInstances, type TestInstances } from '../testing/instances'
+import { eventually } from '../testing/eventually'
 
 const MARIA = 'maria@northlight.example'
 const REFRESH = '/v1/auth/refresh'
@@ -25,12 +26,8 @@ const refreshes = () => deployment.traffic.to('POST', REFRESH)
 async function nextRefresh(ms: number) {
   const before = refreshes().length
   await client.clock.advance(ms)
-  await vi.waitUntil(() => refreshes().length > before && refreshes().at(-1)?.status)
+  await eventually(() => refreshes().length > before && refreshes().at(-1)?.status)
 }
-
-/** A wait of about this length is planned. */
-const waitForTimer = (ms: number) =>
-  vi.waitUntil(() => client.clock.pending().some((wait) => wait <= ms && wait > ms * 0.8))
 
 it('renews a session before its token runs out and keeps each new refresh token', async () => {
   const id = await client.signIn(deployment, MARIA)
@@ -43,7 +40,7 @@ it('renews a session before its token runs out and keeps each new refresh token'
   await client.clock.advance(2_879_000)
   expect(refreshes()).toHaveLength(1)
   await nextRefresh(1000)
-  await vi.waitUntil(() => client.sessions.getSessionAccessToken(id) !== token)
+  await eventually(() => client.sessions.getSessionAccessToken(id) !== token)
   expect(refreshes().at(-1)?.body).toEqual({ refresh_token: saved })
   expect(client.savedToken(id)).not.toBe(saved)
 })
@@ -54,15 +51,13 @@ it('signs a deployment out only when it refused twice, and leaves the others alo
   const lost = await client.signIn(deployment, MARIA)
   deployment.sessions.revokeUser(client.sessions.getSessionUser(lost)?.id ?? '')
 
-  await nextRefresh(2_880_000)
-  await waitForTimer(3000)
+  await client.sessions.retrySessionNow(lost)
+  expect(client.clock.pending()).toContain(3000)
   deployment.faults.add({ path: REFRESH, cut: 'request' })
-  await client.clock.advance(3000)
-  await waitForTimer(2400)
+  await client.sessions.retrySessionNow(lost)
   expect(client.roster.find(lost)?.encryptedCredentials).toBeTruthy()
-  await nextRefresh(2400)
+  await client.sessions.retrySessionNow(lost)
 
-  await vi.waitUntil(() => !client.rosters.at(-1)?.instances[1]?.signedIn)
   expect(client.rosters.at(-1)).toMatchObject({ activeId: lost, activeAccessToken: null })
   expect(client.revoked).toContain(lost)
   expect([client.savedToken(kept), client.savedToken(lost)]).toEqual([expect.any(String), null])

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createDataFolder, startTestProgram } from '../testing/program'
+import { eventually } from '../testing/eventually'
 
 const MARIA = 'maria@northlight.example'
 
@@ -79,8 +80,8 @@ it('keeps running without windows, and brings one back when it is activated', as
 it('restarts only after every part has ended', async () => {
   const program = await startTestProgram(folder.path)
   await program.signIn(deployment, MARIA)
-  await vi.waitUntil(() => deployment.sockets.open === 1)
+  await eventually(() => deployment.sockets.open === 1)
   await program.window().request('app:relaunch')
   expect(program.host.log.of('app.relaunch')).toHaveLength(1)
-  await vi.waitUntil(() => deployment.sockets.open === 0)
+  await eventually(() => deployment.sockets.open === 0)
 })

@@ -7,8 +7,8 @@ import { httpJson, serverApiBaseUrl } from '@main/loomwellClient/transport'
 import type { EventFrame, PublicRoster } from '@shared/bridge'
 import { authLoginBody, authPaths } from '@shared/loomwellProtocol'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
-import { vi } from 'vitest'
 import { createInstances, ROSTER_FILE, type Instances } from '../instances'
+import { eventually } from './eventually'
 
 /** The real roster and sessions over a temporary directory, with a keychain that can be taken away. */
 export interface TestInstances extends Instances {
@@ -79,7 +79,7 @@ export function createTestInstances(): TestInstances {
       issuers.note(serverApiBaseUrl(deployment.origin), answer)
       const { tokens } = answer as { tokens: { refresh_token: string } }
       await deployments.storeRefreshToken(tokens.refresh_token)
-      await vi.waitUntil(() => sessions.getSessionAccessToken(id))
+      await eventually(() => sessions.getSessionAccessToken(id))
       return id
     },
     cleanUp() {

@@ -10,8 +10,8 @@ import { SAMPLE_PASSWORD, type SampleDeployment } from '@loomwell/sample-deploym
 import type { PublicRoster } from '@shared/bridge'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { join } from 'node:path'
-import { vi } from 'vitest'
 import { startProgram } from '../program'
+import { eventually } from './eventually'
 
 /** The whole program on a machine that the test plays. */
 export interface TestProgram {
@@ -63,7 +63,7 @@ export async function startTestProgram(
       await program.signedIn()
     },
     async signedIn() {
-      await vi.waitUntil(async () => (await program.roster()).activeIdentity)
+      await eventually(async () => (await program.roster()).activeIdentity)
     },
     async quit() {
       host.app.quit()
