@@ -25,6 +25,8 @@ export default defineConfig({
     outDir: at('dist/renderer'),
     emptyOutDir: true,
     target: 'es2023',
+    // The program's windows admit fonts and images from files only.
+    assetsInlineLimit: 0,
     // Browsers that know light-dark() and nesting: rewriting them would fix the theme at the root.
     cssTarget: ['chrome123', 'firefox120', 'safari17.5'],
     chunkSizeWarningLimit: 2000,

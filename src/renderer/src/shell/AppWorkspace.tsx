@@ -2,16 +2,13 @@ import { useContext } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { isUnstableRelease } from '@shared/releaseIdentity'
+import { BrandingProvider } from '@renderer/components/branding/BrandingProvider'
 import { Toaster } from '@renderer/components/toast/Toaster'
 import { useOnlineStatus } from '@renderer/hooks/useOnlineStatus'
 import { ConnectionContext, type Connection } from '@renderer/session/connection'
 import { usePlatform } from '@renderer/session/platform'
 import { ChatWindowContext } from '@renderer/session/windowBootstrap'
-import {
-  WorkflowCapabilityContext,
-  WorkflowCommandCentreContext,
-  WorkflowTriggersV3Context,
-} from '@renderer/session/workflowCapabilities'
+import { WorkflowCapabilities } from '@renderer/session/workflowCapabilities'
 import { AppRouteGate } from './AppRouteGate'
 import './AppWorkspace.css'
 import { useAutoUpdate } from './hooks/useAutoUpdate'
@@ -56,17 +53,15 @@ export function AppWorkspace({ connection, outletContext, isChatWindowReady }: A
   return (
     <div className="app-workspace">
       <ConnectionContext value={connection}>
-        <WorkflowCapabilityContext value={workflows.workflowsEnabled}>
-          <WorkflowCommandCentreContext value={workflows.hasCommandCentre}>
-            <WorkflowTriggersV3Context value={workflows.hasTriggersV3}>
-              <AppRouteGate
-                screen={screen}
-                outletContext={outletContext}
-                pendingIntegrationClaim={pendingIntegrationClaim}
-              />
-            </WorkflowTriggersV3Context>
-          </WorkflowCommandCentreContext>
-        </WorkflowCapabilityContext>
+        <BrandingProvider baseUrl={auth.configuredBaseUrl}>
+          <WorkflowCapabilities {...workflows}>
+            <AppRouteGate
+              screen={screen}
+              outletContext={outletContext}
+              pendingIntegrationClaim={pendingIntegrationClaim}
+            />
+          </WorkflowCapabilities>
+        </BrandingProvider>
       </ConnectionContext>
       {hasBanners && (
         <AppStatusBanners

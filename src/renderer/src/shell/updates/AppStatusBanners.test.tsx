@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { InstallResult, LoomwellBridge, UpdaterState } from '@shared/bridge'
 import { AppStatusBanners } from './AppStatusBanners'
 import { createAutoUpdate } from './autoUpdate'
@@ -35,7 +35,10 @@ beforeEach(async () => {
   await expect.poll(() => asked).toEqual(['check'])
   render(<AppStatusBanners autoUpdate={autoUpdate} />)
 })
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
 
 const press = (name: string) => act(async () => void fireEvent.click(screen.getByText(name)))
 const shown = () => document.body.textContent
@@ -68,6 +71,7 @@ it('says so when another check fails as well', async () => {
 })
 
 it('tells why a restart did not happen, and lets the person try again', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
   install = async () => ({ success: false, error: 'Another copy is open.' })
   tell({ ...quiet, readyForRestart: true })
   await press('Restart to update')
