@@ -1,8 +1,14 @@
 import { isRecord, parseJson, textOf } from '@shared/json/records'
+import { LoomwellProtocolError } from '@shared/loomwellProtocol'
 import {
   formatLoomwellError,
   SERVER_UNREACHABLE_MESSAGE,
 } from '@renderer/services/loomwell/transport'
+
+/** A failure that was worded for people where it was noticed. */
+export class SignInError extends Error {
+  override readonly name = 'SignInError'
+}
 
 const UNREACHABLE =
   /^failed to fetch$|networkerror|loomwell health check failed|error sending request for url/i
@@ -22,6 +28,9 @@ function detailIn(text: string): string | null {
 
 /** The line for a failed sign-in, registration or reset; `fallback` stands in for what is not for people. */
 export function formatAuthUiError(caught: unknown, fallback: string): string {
+  if (caught instanceof SignInError || caught instanceof LoomwellProtocolError) {
+    return caught.message
+  }
   const raw = formatLoomwellError(caught).trim()
   const clean = extractApiErrorDetail(raw) ?? raw
   if (UNREACHABLE.test(clean)) return SERVER_UNREACHABLE_MESSAGE

@@ -2,6 +2,7 @@ import { sleep, type Clock } from '@shared/time/clock'
 import type { SignInProvider } from '@renderer/services/loomwell/auth'
 import { LoomwellHttpError, type LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { AuthResponse } from '@renderer/session/authRecords'
+import { SignInError } from './authErrors'
 
 const BROWSER_SIGN_IN_TIMEOUT_MS = 300_000
 const BROWSER_POLL_INTERVAL_MS = 500
@@ -41,7 +42,7 @@ export async function signInWithPopup(
   // Opened before anything is awaited: later the browser would no longer see the click behind it.
   const popup = openPopup(`loomwell-${label.toLowerCase()}-login`)
   if (!popup) {
-    throw new Error(`Allow pop-ups for this Deployment to continue with ${label} sign-in.`)
+    throw new SignInError(`Allow pop-ups for this Deployment to continue with ${label} sign-in.`)
   }
   try {
     const { url, poll } = await provider.createUrl(transport, inviteKey?.trim().toUpperCase())
@@ -52,10 +53,10 @@ export async function signInWithPopup(
       const isClosed = popup.isClosed()
       const response = await poll().catch(acceptPending)
       if (response) return response
-      if (isClosed) throw new Error(`${label} authorization was cancelled.`)
+      if (isClosed) throw new SignInError(`${label} authorization was cancelled.`)
       await sleep(clock, BROWSER_POLL_INTERVAL_MS)
     }
-    throw new Error(`${label} sign-in timed out. Please try again.`)
+    throw new SignInError(`${label} sign-in timed out. Please try again.`)
   } finally {
     popup.close()
   }
