@@ -1,4 +1,4 @@
-import { lazy, type ComponentType } from 'react'
+import { lazy, Suspense, type ComponentType } from 'react'
 import {
   createBrowserRouter,
   createHashRouter,
@@ -9,17 +9,23 @@ import {
 import { App } from './App'
 import { RequireAuth } from './shell/start/RequireAuth'
 import { RouteErrorBoundary } from './shell/start/RouteErrorBoundary'
+import { WaitingCard } from './shell/start/WaitingCard'
 
 type ComingPages = typeof import('./pages/coming')
 
 /** A page loads when somebody opens it, so that the sign-in screen stays light. */
 const page = (load: () => Promise<ComponentType>) => {
   const Page = lazy(async () => ({ default: await load() }))
-  return <Page />
+  return (
+    <Suspense fallback={<WaitingCard />}>
+      <Page />
+    </Suspense>
+  )
 }
 
-const coming = (name: Exclude<keyof ComingPages, 'Settings' | 'AdminSettings'>) =>
-  page(async () => (await import('./pages/coming'))[name])
+const coming = (
+  name: Exclude<keyof ComingPages, 'DocumentReader' | 'Settings' | 'AdminSettings'>,
+) => page(async () => (await import('./pages/coming'))[name])
 
 const chat = page(async () => (await import('./pages/chat/Chat')).Chat)
 const workflows = coming('Workflows')

@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { isUnstableRelease } from '@shared/releaseIdentity'
 import { BrandingProvider } from '@renderer/components/branding/BrandingProvider'
 import { Toaster } from '@renderer/components/toast/Toaster'
+import { activeChatTitle, activeConversationId } from '@renderer/hooks/chatSession/selectors'
 import { useOnlineStatus } from '@renderer/hooks/useOnlineStatus'
 import { ConnectionContext, type Connection } from '@renderer/session/connection'
 import { usePlatform } from '@renderer/session/platform'
@@ -18,7 +19,6 @@ import type { AppOutletContext } from './outletContext'
 import { AppStatusBanners } from './updates/AppStatusBanners'
 import { OfflineNotice } from './updates/OfflineNotice'
 import { windowScreen } from './windowScreen'
-import { activeConversationId } from './workspace'
 
 interface AppWorkspaceProps {
   connection: Connection | null
@@ -41,6 +41,7 @@ export function AppWorkspace({ connection, outletContext, isChatWindowReady }: A
     openSettings,
   })
 
+  const chatTitle = useStore(chat.store, activeChatTitle)
   const shownConversationId = useStore(chat.store, activeConversationId)
   const isChatShown = isChatWindowReady && shownConversationId === chatWindow?.conversationId
   const screen = windowScreen({
@@ -52,6 +53,7 @@ export function AppWorkspace({ connection, outletContext, isChatWindowReady }: A
 
   return (
     <div className="app-workspace">
+      {isChatShown && <title>{chatTitle}</title>}
       <ConnectionContext value={connection}>
         <BrandingProvider baseUrl={auth.configuredBaseUrl}>
           <WorkflowCapabilities {...workflows}>

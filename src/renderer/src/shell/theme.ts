@@ -9,7 +9,9 @@ const parseTheme = (value: unknown): ThemeMode => (value === 'dark' ? 'dark' : '
 
 /** The window's theme. The page has it already from the start: `theme.js` sets it before the first paint. */
 export function useTheme() {
-  const [themeMode, setThemeMode] = useState(() => parseTheme(localValues.readText(THEME_KEY)))
+  const [themeMode, setThemeMode] = useState(() =>
+    parseTheme(document.documentElement.dataset.theme),
+  )
   const toggleTheme = useCallback(() => {
     const next = themeMode === 'dark' ? 'light' : 'dark'
     document.documentElement.dataset.theme = next

@@ -6,8 +6,8 @@ import type {
   ChatProjectSnapshot,
   ChatSessionSnapshot,
   ChatThreadController,
-  ChatThreadState,
 } from '@renderer/hooks/chatSession/chatSessionTypes'
+import { activeConversationId } from '@renderer/hooks/chatSession/selectors'
 import { createDocumentReader } from '@renderer/hooks/documentReader/createDocumentReader'
 import type {
   DocumentReaderController,
@@ -108,9 +108,3 @@ export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow
 
 const scopeOf = ({ instanceId, apiBase, userId }: Session): string =>
   deploymentSnapshotKey(instanceId ?? apiBase, userId)
-
-export const activeConversationId = ({
-  activeChatKey,
-  chatThreads,
-}: ChatThreadState): string | null =>
-  (activeChatKey && chatThreads.get(activeChatKey)?.conversationId) || null

@@ -9,6 +9,7 @@ import {
   type ProjectTarget,
 } from '@renderer/chat/threads/chatThread'
 import { createChatClient } from '@renderer/services/loomwell/chats/client'
+import { parseConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkspacePorts } from '../workspace/workspacePorts'
 import type { ChatThreadController, ChatThreadState } from './chatSessionTypes'
@@ -96,6 +97,8 @@ export function createConversationActions(
         const conversation = await client.getChatConversation(id, signal)
         signal.throwIfAborted()
         const thread = threads.hydrateThread(conversation)
+        const row = parseConversationSummary(conversation)
+        if (row) list.put(row)
         // Who went on to another chat meanwhile is not called back.
         if (store.getState().activeChatKey !== shown) return
         threads.activate(thread)

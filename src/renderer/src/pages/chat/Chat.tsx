@@ -3,7 +3,9 @@ import type { FormEvent, KeyboardEvent } from 'react'
 import { useStore } from 'zustand'
 import { FormMessage } from '@renderer/components/common/FormMessage'
 import type { ChatThreadState } from '@renderer/hooks/chatSession/chatSessionTypes'
+import { activeChatTitle } from '@renderer/hooks/chatSession/selectors'
 import { useAppOutletContext } from '@renderer/shell/outletContext'
+import { ComingPage } from '../coming/ComingPage'
 import './Chat.css'
 
 const composerKey = ({ activeChatKey, fallbackComposerChatKey }: ChatThreadState) =>
@@ -11,17 +13,12 @@ const composerKey = ({ activeChatKey, fallbackComposerChatKey }: ChatThreadState
 
 const draft = (state: ChatThreadState) => state.chatThreads.get(composerKey(state))?.draft ?? ''
 
-function title({ activeChatKey, chatThreads, chatConversations }: ChatThreadState): string {
-  const id = activeChatKey && chatThreads.get(activeChatKey)?.conversationId
-  return chatConversations.find((each) => each.id === id)?.title || 'New chat'
-}
-
 /** Keeps what people write in each chat. The transcript and the agent's answers follow. */
 export function Chat() {
   const { chat, error } = useAppOutletContext()
   const key = useStore(chat.store, composerKey)
   const text = useStore(chat.store, draft)
-  const heading = useStore(chat.store, title)
+  const heading = useStore(chat.store, activeChatTitle)
 
   function send(event: FormEvent) {
     event.preventDefault()
@@ -35,14 +32,12 @@ export function Chat() {
 
   return (
     <div className="chat-page">
-      <div className="chat-page-start">
-        <MessageCircle />
-        <h1>{heading}</h1>
-        <p>Ask an agent that knows your team’s documents, and see what it reads and changes.</p>
-        <p className="chat-page-note">
-          Answers are being built. What you write is kept as a draft.
-        </p>
-      </div>
+      <ComingPage
+        icon={MessageCircle}
+        title={heading}
+        promise="Ask an agent that knows your team’s documents, and see what it reads and changes."
+        note="Answers are being built. What you write is kept as a draft."
+      />
       <form className="chat-composer" onSubmit={send}>
         {error && <FormMessage role="alert">{error}</FormMessage>}
         <textarea

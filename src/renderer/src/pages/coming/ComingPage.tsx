@@ -7,12 +7,19 @@ interface ComingPageProps {
   title: string
   /** What people will do here, as one sentence. */
   promise: string
+  note?: string
   /** For a page over another one. */
   onClose?: () => void
 }
 
 /** Stands where a page will be, and says what for. */
-export function ComingPage({ icon: Icon, title, promise, onClose }: ComingPageProps) {
+export function ComingPage({
+  icon: Icon,
+  title,
+  promise,
+  note = 'This page is being built.',
+  onClose,
+}: ComingPageProps) {
   return (
     <section className="coming-page" aria-label={title}>
       {onClose && (
@@ -26,7 +33,7 @@ export function ComingPage({ icon: Icon, title, promise, onClose }: ComingPagePr
         </span>
         <h1>{title}</h1>
         <p>{promise}</p>
-        <p className="coming-page-note">This page is being built.</p>
+        <p className="coming-page-note">{note}</p>
       </div>
     </section>
   )

@@ -2,6 +2,7 @@ import {
   Bot,
   Calendar as CalendarIcon,
   CalendarClock,
+  FileText,
   FileUp,
   Folder,
   Inbox as InboxIcon,
@@ -75,6 +76,22 @@ export const FileDrop = () => (
     icon={FileUp}
     title="File drop"
     promise="A place to hand over many files at once and have them put where they belong."
+  />
+)
+
+interface DocumentReaderProps {
+  /** A knowledge path. */
+  path: string
+  title?: string
+  onClose?: () => void
+}
+
+export const DocumentReader = ({ path, title, onClose }: DocumentReaderProps) => (
+  <ComingPage
+    icon={FileText}
+    title={title ?? path.slice(path.lastIndexOf('/') + 1)}
+    promise="Documents to read, edit and compare, beside the chat that works on them."
+    onClose={onClose}
   />
 )
 

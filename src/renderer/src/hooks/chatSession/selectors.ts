@@ -1,0 +1,14 @@
+import type { ChatThreadState } from './chatSessionTypes'
+
+/** The conversation on screen; null while that is a chat that the deployment does not know yet. */
+export const activeConversationId = ({
+  activeChatKey,
+  chatThreads,
+}: ChatThreadState): string | null =>
+  (activeChatKey && chatThreads.get(activeChatKey)?.conversationId) || null
+
+/** What the chat on screen is called. */
+export function activeChatTitle(state: ChatThreadState): string {
+  const id = activeConversationId(state)
+  return state.chatConversations.find((each) => each.id === id)?.title.trim() || 'New chat'
+}
