@@ -17,7 +17,7 @@ interface AddressForm extends Pick<
 
 /** The form for a deployment's address, and the screen that shows while it is tried. */
 export function createAddressForm(
-  { store, host, lastDeployment, whileBusy }: AuthContext,
+  { store, platform, host, lastDeployment, whileBusy, log }: AuthContext,
   deployments: Deployments,
 ): AddressForm {
   const nextAttempt = latest()
@@ -27,9 +27,12 @@ export function createAddressForm(
     const signal = nextAttempt()
     isTrying = true
     store.setState({ loomwellUrlInput: origin, loomwellUrlError: '' })
+    log('connect:start')
     try {
       await whileBusy(() => untilAborted(deployments.connect(origin, signal), signal))
+      log('connect:done')
     } catch (failure) {
+      log(signal.aborted ? 'connect:cancelled' : 'connect:failed')
       if (!signal.aborted) store.setState({ loomwellUrlError: wordFailure(failure) })
     } finally {
       if (!signal.aborted) isTrying = false
@@ -72,7 +75,8 @@ export function createAddressForm(
       if (!isTrying) return deployments.stopWaiting()
       isTrying = false
       nextAttempt.abort()
-      lastDeployment.remember(null)
+      // In the program the roster says where the next start begins.
+      if (!platform.bridge) lastDeployment.remember(null)
       editAddress()
     },
   }

@@ -30,6 +30,8 @@ export interface AuthContext {
   readonly lastDeployment: LastDeployment
   /** Marks the window as busy while this runs. */
   whileBusy<T>(run: () => Promise<T>): Promise<T>
+  /** Notes a step for whoever looks into a failed sign-in; never an address, a password or a token. */
+  log(step: string, details?: object): void
   /** Tells people something that no screen shows. */
   notify(message: string): void
 }

@@ -27,7 +27,8 @@ export interface AuthSessionDeps {
   /** Outlives a reload. */
   sessionValues: StoredValues
   openPopup: OpenPopup
-  notify(message: string): void
+  notify: AuthContext['notify']
+  log: AuthContext['log']
 }
 
 type Actions<Record> = {
@@ -47,7 +48,7 @@ export interface AuthSession extends Actions<AuthSessionController>, MicrosoftSi
 }
 
 export function createAuthSessionController(deps: AuthSessionDeps): AuthSession {
-  const { platform, notify } = deps
+  const { platform, notify, log } = deps
   const host = { current: deps.options }
   const lastDeployment = createLastDeployment(deps.localValues)
   const store = createAuthStore(lastDeployment.read())
@@ -60,6 +61,7 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
     lastDeployment,
     whileBusy: busyMarker(host),
     notify,
+    log,
   }
   const focus = createFocus(context)
   const session = createSessionInForce(context)

@@ -13,6 +13,8 @@ import type { RosterRunner } from './rosterRunner'
 
 /** Keychains may ask people for a password; nobody waits here for longer. */
 const SECURE_STORAGE_TIMEOUT_MS = 3000
+const NOT_SAVED =
+  'Your sign-in could not be saved on this computer. It lasts until you quit Loomwell.'
 
 /** Hands sign-ins over to the main process, which keeps them and runs their sessions. */
 export function createRosterSignIn(
@@ -42,15 +44,12 @@ export function createRosterSignIn(
     onEnded: () => undefined,
   })
 
-  /** Runs a command of the main process's own secure storage; it goes on when nobody waits any more. */
-  async function askSecureStorage(
-    { transport, signal }: FocusedDeployment,
-    command: string,
-    args: JsonRecord = {},
-  ) {
-    const answer = transport.invokeLoomwell(command, args, () => Promise.resolve())
-    await withTimeLimit(platform.clock, SECURE_STORAGE_TIMEOUT_MS, () => answer, signal)
-  }
+  const askSecureStorage = ({ transport }: FocusedDeployment, action: string, args: JsonRecord) =>
+    transport.invokeLoomwell(`loomwell_auth_${action}_refresh_token`, args, () => Promise.resolve())
+
+  /** The main process goes on when nobody waits any more. */
+  const waitForStorage = (answer: Promise<unknown>, { signal }: FocusedDeployment) =>
+    withTimeLimit(platform.clock, SECURE_STORAGE_TIMEOUT_MS, () => answer, signal)
 
   return {
     async signIn(response, deployment) {
@@ -58,15 +57,15 @@ export function createRosterSignIn(
       if (!instanceId) return false
       runner.change({ detour: { kind: 'signingIn', instanceId } })
       const { tokens, user } = response
+      const stored = askSecureStorage(deployment, 'store', { refreshToken: tokens.refresh_token })
+      stored.catch(() => {
+        if (!signal.aborted) notify(NOT_SAVED)
+      })
       try {
-        const refreshToken = tokens.refresh_token
-        await askSecureStorage(deployment, 'loomwell_auth_store_refresh_token', { refreshToken })
+        await waitForStorage(stored, deployment)
       } catch (failure) {
         signal.throwIfAborted()
         console.warn('Unable to store Loomwell refresh token in secure desktop storage.', failure)
-        notify(
-          'Your sign-in could not be saved on this computer. It lasts until you quit Loomwell.',
-        )
         runner.change({ ownSignIn: { ...tokens, origin, instanceId, user } })
         own.keep(origin, response)
       }
@@ -83,7 +82,7 @@ export function createRosterSignIn(
         ownSignIn: null,
       })
       try {
-        await askSecureStorage(deployment, 'loomwell_auth_clear_refresh_token')
+        await waitForStorage(askSecureStorage(deployment, 'clear', {}), deployment)
       } catch (failure) {
         console.warn('Unable to clear Loomwell refresh token from secure desktop storage.', failure)
       }

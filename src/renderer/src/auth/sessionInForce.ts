@@ -17,13 +17,14 @@ export interface SessionInForce {
 }
 
 export function createSessionInForce(context: AuthContext): SessionInForce {
-  const { store, host } = context
+  const { store, host, log } = context
   let running: RunningSession | null = null
 
   function replace(next: RunningSession | null) {
     host.current.onSessionChange(next?.session ?? null)
     running?.end()
     running = next
+    log('session:changed', { userId: next?.session.userId ?? null })
   }
 
   return {

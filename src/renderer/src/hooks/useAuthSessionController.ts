@@ -25,6 +25,8 @@ export function useAuthSessionController(
       sessionValues,
       openPopup: openBrowserPopup,
       notify: (message) => void toast.info(message, { duration: 10_000 }),
+      log: (step, details = {}) =>
+        console.info(`[auth-controller ${new Date().toISOString()}]`, step, details),
     }),
   )
   const { store, start, setOptions, openLoginModal } = controller

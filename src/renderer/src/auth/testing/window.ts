@@ -83,6 +83,7 @@ export function openTestWindow({
     sessionValues,
     openPopup,
     notify: (message) => notices.push(message),
+    log: () => undefined,
   })
   const close = auth.start()
   return {
