@@ -21,7 +21,8 @@ export interface RosterRunner {
   start(): () => void
 }
 
-export const originOf = ({ baseUrl }: Pick<PublicInstance, 'baseUrl'>): string => new URL(baseUrl).origin
+export const originOf = ({ baseUrl }: Pick<PublicInstance, 'baseUrl'>): string =>
+  new URL(baseUrl).origin
 
 export function createRosterRunner(
   { store, platform, lastDeployment }: AuthContext,
