@@ -1,5 +1,6 @@
-import type { DesktopHost } from '@loomwell/desktop-host'
+import type { DesktopHost, HostTray } from '@loomwell/desktop-host'
 import type { Dictation } from '../speech'
+import { buildTrayIcon } from './trayIcon'
 
 /** The icon that stays when every window is closed. */
 export interface Tray {
@@ -11,12 +12,48 @@ export interface Tray {
 
 export interface TrayDeps {
   host: DesktopHost
-  dictation: Dictation
+  dictation: Pick<Dictation, 'isDictationEnabled' | 'setDictationEnabled' | 'copyLastDictation'>
   showMainWindow(): void
   openDictationSettings(): void
 }
 
-/** This build has no tray icon. */
-export function createTray(_deps: TrayDeps): Tray {
-  return { async initTray() {}, refreshTray() {}, destroyTray() {} }
+export function createTray(deps: TrayDeps): Tray {
+  const { host, dictation, showMainWindow, openDictationSettings } = deps
+  const isMac = host.platform === 'darwin'
+  let tray: HostTray | null = null
+
+  const icon = () => buildTrayIcon(dictation.isDictationEnabled(), isMac)
+  const tooltip = () => `Loomwell — Dictation ${dictation.isDictationEnabled() ? 'on' : 'off'}`
+  const menu = () =>
+    [
+      { label: 'Open Loomwell', onClick: showMainWindow },
+      {
+        label: 'Enable dictation',
+        checked: dictation.isDictationEnabled(),
+        onClick: dictation.setDictationEnabled,
+      },
+      { label: 'Copy last dictation', onClick: dictation.copyLastDictation },
+      { label: 'Dictation settings…', onClick: openDictationSettings },
+      'separator',
+      { label: 'Quit Loomwell', onClick: host.app.quit },
+    ] as const
+
+  return {
+    async initTray() {
+      tray = await host.tray.create(icon(), tooltip())
+      tray.setMenu(menu())
+      // On macOS a click opens the menu.
+      if (!isMac) tray.onClick(showMainWindow)
+    },
+    refreshTray() {
+      if (!tray || tray.isDestroyed) return
+      tray.setIcon(icon())
+      tray.setTooltip(tooltip())
+      tray.setMenu(menu())
+    },
+    destroyTray() {
+      tray?.destroy()
+      tray = null
+    },
+  }
 }
