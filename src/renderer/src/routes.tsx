@@ -36,7 +36,10 @@ const openPages: RouteObject[] = [
   { path: 'dashboard/:dashboardId', element: chat },
   { path: 'files', element: coming('FileBrowser') },
   { path: 'recordings', element: coming('Recordings') },
-  { path: 'register', element: page(async () => (await import('./pages/Register')).Register) },
+  {
+    path: 'register',
+    element: page(async () => (await import('./pages/register/Register')).Register),
+  },
 ]
 
 /** Settings and administration have no page of their own: they lie over the one behind them. */

@@ -1,5 +1,6 @@
 import { lazy, Suspense } from 'react'
 import { ConnectLoomwellScreen } from '@renderer/auth/screens/ConnectLoomwellScreen'
+import { signInProps } from '@renderer/auth/screens/signInProps'
 import { SignInScreen } from '@renderer/auth/screens/SignInScreen'
 import { deploymentSnapshotKey } from '@renderer/session/scopeKeys'
 import { DesktopMainFrame } from './frame/DesktopMainFrame'
@@ -77,31 +78,16 @@ function ConnectScreen({ context }: { context: AppOutletContext }) {
   )
 }
 
-function SignIn({ context }: { context: AppOutletContext }) {
-  const { auth, appBusy } = context
-  const { googleSignInEnabled, microsoftSignInEnabled } = auth.publicCapability
+function SignIn({ context: { auth, appBusy } }: { context: AppOutletContext }) {
   return (
     <DesktopMainFrame isAuthDesktop>
       <SignInScreen
-        authConfigReady={auth.authConfigReady}
+        // What somebody has begun at one deployment is nothing for another.
+        key={auth.configuredBaseUrl}
+        {...signInProps(auth, appBusy)}
         authReady={auth.authReady}
         baseUrl={auth.configuredBaseUrl}
-        emailConfigured={auth.emailConfigured}
-        googleSignInEnabled={googleSignInEnabled}
-        microsoftSignInEnabled={microsoftSignInEnabled}
-        email={auth.loginEmail}
-        password={auth.loginPassword}
-        error={auth.loginError}
-        isBusy={appBusy}
         onBack={auth.editLoomwellUrl}
-        onEmailChange={auth.setLoginEmail}
-        onPasswordChange={auth.setLoginPassword}
-        onSubmit={auth.submitLogin}
-        onGoogleLogin={auth.submitGoogleLogin}
-        onMicrosoftLogin={auth.submitMicrosoftLogin}
-        onOpenRegister={auth.openRegisterPage}
-        onRequestPasswordReset={auth.requestPasswordReset}
-        onConfirmPasswordReset={auth.confirmPasswordReset}
       />
     </DesktopMainFrame>
   )

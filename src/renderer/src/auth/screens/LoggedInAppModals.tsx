@@ -1,4 +1,6 @@
 import type { AuthSessionController, MicrosoftSignIn } from '../authSessionTypes'
+import { LoginModal } from './LoginModal'
+import { signInProps } from './signInProps'
 
 interface LoggedInAppModalsProps {
   auth: AuthSessionController & MicrosoftSignIn
@@ -6,4 +8,7 @@ interface LoggedInAppModalsProps {
 }
 
 /** The sign-in dialog over the workspace, when something in it asks for a sign-in. */
-export const LoggedInAppModals = (_props: LoggedInAppModalsProps) => null
+export const LoggedInAppModals = ({ auth, isBusy }: LoggedInAppModalsProps) =>
+  auth.showLoginModal && (
+    <LoginModal {...signInProps(auth, isBusy)} onClose={auth.closeLoginModal} />
+  )

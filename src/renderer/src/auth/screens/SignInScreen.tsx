@@ -1,55 +1,38 @@
-import type { FormEvent } from 'react'
-import { Button } from '@renderer/components/common/Button'
-import { FormMessage } from '@renderer/components/common/FormMessage'
-import { TextField } from '@renderer/components/common/TextField'
+import { useBranding } from '@renderer/components/branding/BrandingProvider'
+import { AuthScreen } from './AuthScreen'
+import { SignInForm, type SignInProps, usePasswordReset } from './SignInForm'
 
-interface SignInScreenProps {
-  authConfigReady: boolean
+interface SignInScreenProps extends SignInProps {
+  /** It is known whether somebody is signed in. */
   authReady: boolean
+  /** The deployment's address, for as long as it has not said its name. */
   baseUrl: string | null
-  emailConfigured: boolean
-  googleSignInEnabled: boolean
-  microsoftSignInEnabled: boolean
-  email: string
-  password: string
-  error: string
-  isBusy: boolean
   onBack(): void
-  onEmailChange(email: string): void
-  onPasswordChange(password: string): void
-  onSubmit(event: FormEvent): void
-  onGoogleLogin(): void
-  onMicrosoftLogin(): void
-  onOpenRegister(): void
-  onRequestPasswordReset(email: string): Promise<void>
-  onConfirmPasswordReset(token: string, newPassword: string): Promise<void>
 }
 
-export function SignInScreen(props: SignInScreenProps) {
-  const { baseUrl, email, password, error, isBusy, onBack, onSubmit, onOpenRegister } = props
+export function SignInScreen({ authReady, baseUrl, onBack, ...props }: SignInScreenProps) {
+  const branding = useBranding()
+  const reset = usePasswordReset()
+  const isResetting = reset[0] === 'open'
   return (
-    <section aria-label="Sign in">
-      <Button onClick={onBack}>Back</Button>
-      <p>{baseUrl}</p>
-      <form onSubmit={onSubmit}>
-        <TextField
-          label="Email"
-          type="email"
-          value={email}
-          onChange={({ target }) => props.onEmailChange(target.value)}
-        />
-        <TextField
-          label="Password"
-          type="password"
-          value={password}
-          onChange={({ target }) => props.onPasswordChange(target.value)}
-        />
-        <Button variant="primary" type="submit" disabled={isBusy}>
-          Sign in with email
-        </Button>
-      </form>
-      <Button onClick={onOpenRegister}>Create account</Button>
-      {error && <FormMessage role="alert">{error}</FormMessage>}
-    </section>
+    <AuthScreen
+      back={{
+        label: 'Go back',
+        onClick: onBack,
+        disabled: props.isBusy || isResetting,
+        reason: isResetting ? 'Set a new password to return to signing in.' : undefined,
+      }}
+      branding={branding}
+      detail={branding.resolved ? null : baseUrl}
+      heading={isResetting ? 'Reset your password' : 'Welcome back'}
+      text={isResetting ? undefined : `Sign in to continue to ${branding.displayName}.`}
+    >
+      <SignInForm
+        {...props}
+        reset={reset}
+        isWaiting={!authReady}
+        register={{ question: `New to ${branding.displayName}?`, answer: 'Create an account' }}
+      />
+    </AuthScreen>
   )
 }

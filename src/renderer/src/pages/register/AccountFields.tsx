@@ -1,0 +1,61 @@
+import { useId } from 'react'
+import type { AuthSessionController, MicrosoftSignIn } from '@renderer/auth/authSessionTypes'
+import { AuthField, EmailField } from '@renderer/auth/screens/AuthField'
+import { PasswordGuidance } from './PasswordGuidance'
+
+export interface RegisterFormProps {
+  auth: AuthSessionController & MicrosoftSignIn
+  isBusy: boolean
+  /** While the window is busy, and while it is not known whether somebody is signed in. */
+  isDisabled: boolean
+}
+
+/** Who the new account is for. */
+export function AccountFields({ auth, isDisabled }: Omit<RegisterFormProps, 'isBusy'>) {
+  const guidanceId = useId()
+  return (
+    <>
+      <AuthField
+        label="Full name"
+        name="name"
+        autoComplete="name"
+        placeholder="Your name"
+        value={auth.registerFullName}
+        disabled={isDisabled}
+        onChange={auth.setRegisterFullName}
+      />
+      <EmailField
+        value={auth.registerEmail}
+        disabled={isDisabled}
+        onChange={auth.setRegisterEmail}
+      />
+      {auth.inviteRequired && (
+        <AuthField
+          label="Invite key"
+          name="invite-key"
+          autoComplete="off"
+          spellCheck={false}
+          placeholder="ABCD1234"
+          required
+          value={auth.registerInviteKey}
+          disabled={isDisabled}
+          onChange={(key) => auth.setRegisterInviteKey(key.toUpperCase())}
+        />
+      )}
+      <AuthField
+        label="Password"
+        type="password"
+        name="password"
+        autoComplete="new-password"
+        placeholder="Minimum 8 characters"
+        required
+        maxLength={256}
+        aria-describedby={guidanceId}
+        value={auth.registerPassword}
+        disabled={isDisabled}
+        onChange={auth.setRegisterPassword}
+      />
+      <PasswordGuidance id={guidanceId} password={auth.registerPassword} />
+    </>
+  )
+}
