@@ -32,7 +32,7 @@ export function sessionRoutes({ open, signedIn }: Routes, world: World) {
   open.post('/auth/login', { body: credentials }, ({ body }) => {
     const person = data.personWithEmail(body.email)
     if (!person || person.password !== body.password) {
-      throw new ApiError(401, 'Incorrect email or password')
+      throw new ApiError(401, 'Invalid email or password')
     }
     return openSession(world, person)
   })
