@@ -34,7 +34,7 @@ async function connectAndSignIn(page: Page) {
 it('connects, signs in, and finds the session again when the deployment comes back', async () => {
   const first = await user.run()
   await connectAndSignIn(first.page)
-  const kept = await first.page.evaluate(() => Object.keys(localStorage))
+  const kept = await first.page.evaluate<string[]>('Object.keys(localStorage)')
   expect(kept).not.toContain('loomwell.auth.v1')
   await first.quit()
 
