@@ -133,7 +133,7 @@ describe('signing in', () => {
     expect(a.traffic.to('POST', '/v1/auth/login').map(({ body }) => body)).toEqual([
       { email: MARIA, password: ` ${SAMPLE_PASSWORD}` },
     ])
-    expect(page.state().loginError).toBe('Server Error: Incorrect email or password')
+    expect(page.state().loginError).toBe('Invalid email or password.')
   })
 
   it.each([
