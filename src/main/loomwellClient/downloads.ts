@@ -1,3 +1,4 @@
+import { assetContentOf, type AssetContent } from '@shared/loomwellProtocol'
 import { systemClock, type Clock } from '@shared/time/clock'
 import {
   clientErrorFromResponse,
@@ -10,13 +11,6 @@ import {
 /** The longest wait for the answer's head, and then between two pieces of its body. */
 const DOWNLOAD_IDLE_TIMEOUT_MS = 30_000
 const DOWNLOAD_MAX_MS = 10 * 60_000
-
-export interface AssetContent {
-  bytes: Uint8Array
-  contentType: string
-  /** Under which access the deployment gave the asset out. */
-  accessSource?: string
-}
 
 export async function downloadAsset(
   url: string,
@@ -33,11 +27,7 @@ export async function downloadAsset(
     stall.reset()
     stopTotal = clock.after(DOWNLOAD_MAX_MS, () => limit.abort())
     if (!response.ok) throw await clientErrorFromResponse(response)
-    return {
-      bytes: await readBytes(response, stall.reset),
-      contentType: response.headers.get('Content-Type') ?? '',
-      accessSource: response.headers.get('X-Loomwell-Access-Source') ?? undefined,
-    }
+    return assetContentOf(response.headers, await readBytes(response, stall.reset))
   } catch (failure) {
     if (failure instanceof LoomwellClientError) throw failure
     if (limit.signal.aborted) throw requestTimedOut()

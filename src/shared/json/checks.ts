@@ -67,12 +67,33 @@ export function exactly<Required extends Shape, Optional extends Shape = NoKeys>
     Object.entries(value).every(([name, member]) => checks.get(name)?.(member) === true)
 }
 
-/** A record with all the required keys; others are let through unread. */
-export function having<Required extends Shape>(required: Required): Check<Members<Required>> {
+/** A record with all the required keys, and nothing unsound under the optional ones; others are let through unread. */
+export function having<Required extends Shape>(required: Required): Check<Members<Required>>
+export function having<Required extends Shape, Optional extends Shape>(
+  required: Required,
+  optional: Optional,
+): Check<Members<Required> & Partial<Members<Optional>>>
+export function having(required: Shape, optional: Shape = {}): Check<Members<Shape>> {
   const checks = Object.entries(required)
-  return (value): value is Members<Required> =>
+  const optionalChecks = Object.entries(optional)
+  return (value): value is Members<Shape> =>
     isRecord(value) &&
-    checks.every(([name, check]) => Object.hasOwn(value, name) && check(value[name]))
+    checks.every(([name, check]) => Object.hasOwn(value, name) && check(value[name])) &&
+    optionalChecks.every(([name, check]) => value[name] === undefined || check(value[name]))
+}
+
+/** Reads the record that `exactly` allows out of one that holds more; undefined when there is none. */
+export function picking<Required extends Shape, Optional extends Shape = NoKeys>(
+  required: Required,
+  optional?: Optional,
+): (value: unknown) => (Members<Required> & Partial<Members<Optional>>) | undefined {
+  const isSound = exactly(required, optional)
+  const names = new Set(Object.keys({ ...required, ...optional }))
+  return (value) => {
+    if (!isRecord(value)) return undefined
+    const known = Object.fromEntries(Object.entries(value).filter(([name]) => names.has(name)))
+    return isSound(known) ? known : undefined
+  }
 }
 
 /** Picks the check by a text member of the record, so that each form of a union states only its own keys. */

@@ -1,4 +1,5 @@
 export * from './args'
+export * from './assetContent'
 export * from './bodies'
 export * from './deploymentUrl'
 export * from './endpoints'

@@ -1,23 +1,45 @@
-interface UploadedFile {
+import {
+  byMember,
+  having,
+  nullable,
+  oneOf,
+  text,
+  textOfLength,
+  where,
+  wholeNumber,
+  type Checked,
+} from '@shared/json/checks'
+
+const isPlain = (value: string) =>
+  value.trim() !== '' && Array.from(value).every((char) => char >= ' ' && char !== '\x7f')
+/** Something that people see in one line. */
+const line = (maxLength: number) => where(textOfLength(1, maxLength), isPlain)
+
+const uploaded = {
   /** "ready" once the deployment can hand the file to an agent. */
-  status: string
-  path: string
-  filename: string
-  content_type: string
-  size_bytes: number
+  status: text,
+  path: line(4096),
+  filename: line(512),
+  content_type: line(255),
+  size_bytes: wholeNumber(0, Number.MAX_SAFE_INTEGER),
 }
 
-interface UploadedFileAsset extends UploadedFile {
-  kind: 'file_asset'
-  file_id: string
-  pointer_id: string
-  extraction_status?: 'pending' | 'processing' | 'succeeded' | 'empty' | 'failed'
-}
-
-interface UploadedDocument extends UploadedFile {
-  kind: 'loomwell_document'
-  document_id: string
-}
+const isUploadedFile = byMember('kind', {
+  file_asset: having(
+    { ...uploaded, kind: oneOf(['file_asset']), file_id: line(255), pointer_id: line(255) },
+    {
+      extraction_status: nullable(oneOf(['pending', 'processing', 'succeeded', 'empty', 'failed'])),
+    },
+  ),
+  loomwell_document: having({
+    ...uploaded,
+    kind: oneOf(['loomwell_document']),
+    document_id: line(255),
+  }),
+})
 
 /** An uploaded file as the deployment describes it; it travels back unchanged with a message. */
-export type ChatAttachment = UploadedFileAsset | UploadedDocument
+export type ChatAttachment = Checked<typeof isUploadedFile>
+
+/** Whether it can go out with a message. */
+export const isChatAttachment = where(isUploadedFile, ({ status }) => status === 'ready')

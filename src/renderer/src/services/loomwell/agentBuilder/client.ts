@@ -1,8 +1,8 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import { anything, flag, having, listOf, oneOf, wholeNumber, type Check } from '@shared/json/checks'
+import { anything, flag, having, listOf, oneOf, wholeNumber } from '@shared/json/checks'
 import { isRecord, textOf } from '@shared/json/records'
 import type { CallCommand } from '../callCommand'
-import { InvalidAnswerError } from '../invalidAnswer'
+import { admit } from '../invalidAnswer'
 import {
   isBuilderChat,
   sanitizeLegacyMessage,
@@ -62,11 +62,6 @@ const isReplay = having({
   high_watermark: anyInteger,
   has_more: flag,
 })
-
-function admit<T>(answer: unknown, check: Check<T>, failure: string): T {
-  if (!check(answer)) throw new InvalidAnswerError(failure)
-  return answer
-}
 
 const admitChat = (answer: unknown) =>
   admit(answer, hasChat, 'Builder chat response did not match its contract.')

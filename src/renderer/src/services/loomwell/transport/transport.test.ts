@@ -72,6 +72,21 @@ describe('requests to a deployment', () => {
       .toBe(401)
   })
 
+  it('show the token to no other server than the deployment', async () => {
+    const other = await createSampleDeployment()
+    const transport = createLoomwellTransport(session(), onWeb)
+    for (const { origin } of [deployment, other]) {
+      expect(await transport.fetchLoomwellFile(`${origin}/v1/health`)).toMatchObject({
+        contentType: 'application/json',
+      })
+    }
+    const shown = [deployment, other].map(
+      ({ traffic }) => traffic.to('GET', '/v1/health').at(-1)?.headers.authorization,
+    )
+    expect(shown).toEqual(['Bearer token-0', undefined])
+    await other.close()
+  })
+
   it('give up an upload after two minutes, unless its caller did before', async () => {
     const clock = createTestClock()
     const transport = createLoomwellTransport(session(), { ...onWeb, clock })

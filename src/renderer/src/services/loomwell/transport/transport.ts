@@ -3,8 +3,10 @@ import { untilAborted } from '@shared/async/untilAborted'
 import { LW_ERROR_MARKER, type LoomwellBridge } from '@shared/bridge'
 import type { JsonRecord } from '@shared/json/records'
 import {
+  assetContentOf,
   buildBearerHeaders,
   performJsonRequest,
+  type AssetContent,
   type HeaderSource,
   type JsonRequestHooks,
 } from '@shared/loomwellProtocol'
@@ -62,6 +64,8 @@ export interface LoomwellTransport {
   /** Asks the deployment itself, on the desktop too. Answers undefined for a blank body. */
   fetchLoomwellJson(path: string, options?: JsonOptions): Promise<unknown>
   fetchLoomwellForm(path: string, body: FormData, options?: FormOptions): Promise<unknown>
+  /** Reads a file from a whole address. Only the session's own deployment sees the token. */
+  fetchLoomwellFile(url: string, options?: Pick<JsonOptions, 'cache'>): Promise<AssetContent>
 }
 
 /** Does the work of a named command from a web page. */
@@ -132,6 +136,12 @@ export function createLoomwellTransport(
       })
       return untilAborted(upload, ended)
     },
+
+    fetchLoomwellFile(url, options) {
+      const isOwn = new URL(url).origin === new URL(apiBase).origin
+      const headers = buildBearerHeaders(isOwn ? newestToken() : undefined)
+      return untilAborted(readFile(url, { ...options, headers }), ended)
+    },
   }
   return transport
 }
@@ -156,6 +166,12 @@ async function sendForm(url: string, init: RequestInit): Promise<unknown> {
   const text = await response.text()
   if (!response.ok) throw parseLoomwellHttpError(text, response.status)
   return text.trim() ? (JSON.parse(text) as unknown) : undefined
+}
+
+async function readFile(url: string, init: RequestInit): Promise<AssetContent> {
+  const response = await fetch(url, init)
+  if (!response.ok) throw parseLoomwellHttpError(await response.text(), response.status)
+  return assetContentOf(response.headers, new Uint8Array(await response.arrayBuffer()))
 }
 
 const isTimeout = (failure: unknown) =>

@@ -5,7 +5,7 @@ import {
   uriQuery,
 } from '@shared/loomwellProtocol'
 import { requiredText, trueOnly } from '@shared/loomwellProtocol/commands'
-import { formOf } from '../uploadForm'
+import { formOf } from '../uploads/form'
 import { withHttpErrors } from '../transport'
 import { commandFamily } from './family'
 

@@ -1,0 +1,53 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { signInTo } from '@renderer/session/testing/signIn'
+import { roads } from '../testing/roads'
+import { createAssetClient, type AssetClient, type KnowledgeAsset } from './client'
+
+const IMAGE = 'brand/Packaging/Box.webp'
+
+let deployment: SampleDeployment
+beforeAll(async () => {
+  deployment = await createSampleDeployment()
+})
+afterAll(() => deployment.close())
+
+describe.each(roads)('%s', (_, connect) => {
+  const assets = () => createAssetClient(connect(signInTo(deployment).session))
+
+  it.each<[query: string[], read: (client: AssetClient) => Promise<KnowledgeAsset>]>([
+    [
+      ['referrer=brand/Packaging/Packaging.md', 'companyWide=true'],
+      (client) =>
+        client.fetchKnowledgeAssetBlob(IMAGE, {
+          referrer: 'brand/Packaging/Packaging.md',
+          companyWide: true,
+          citationConversationId: '',
+        }),
+    ],
+    [
+      ['intent=download', 'citationConversationId=c'],
+      (client) =>
+        client.fetchKnowledgeAssetBlobForDownload(IMAGE, {
+          companyWide: false,
+          citationConversationId: 'c',
+        }),
+    ],
+  ])('reads an image with %j', async (query, read) => {
+    const { blob, contentType } = await read(assets())
+    expect([contentType, blob.type, blob.size > 0]).toEqual(['image/webp', 'image/webp', true])
+    const sent = deployment.traffic.to('GET', `/v1/knowledge/file-assets/${IMAGE}/content`).at(-1)
+    expect(sent?.query.map((pair) => pair.join('='))).toEqual(query)
+  })
+
+  it('tells when there is no such file', async () => {
+    await expect(assets().fetchKnowledgeAssetBlobById('nowhere')).rejects.toMatchObject({
+      name: 'LoomwellHttpError',
+      code: 'not_found',
+      httpStatus: 404,
+    })
+    await expect(assets().fetchKnowledgeAssetBlob('/etc/passwd')).rejects.toMatchObject({
+      code: 'invalid_path',
+    })
+  })
+})

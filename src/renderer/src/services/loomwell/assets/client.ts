@@ -1,0 +1,98 @@
+import { having, nullable, text, type Check } from '@shared/json/checks'
+import {
+  assetDownloadQuery,
+  assetEmbedQuery,
+  knowledgeAssetByIdPath,
+  knowledgeAssetContentPath,
+  knowledgeReadQuery,
+} from '@shared/loomwellProtocol'
+import { admit } from '../invalidAnswer'
+import { readContextArgs, type ReadContext } from '../readContext'
+import type { LoomwellTransport } from '../transport'
+import { blobBytes } from '../uploads/form'
+import { downloadInPage } from './pageDownload'
+
+export interface KnowledgeAsset {
+  blob: Blob
+  /** Empty when the deployment does not say. */
+  contentType: string
+  /** "company_wide" when only the search of the whole company shows it. */
+  accessSource?: string
+}
+
+/** The bytes of files, held whole in memory. */
+export interface AssetClient {
+  /** An image inside a document; the referrer is the document's path. */
+  fetchKnowledgeAssetBlob(
+    path: string,
+    options?: ReadContext & { referrer?: string },
+  ): Promise<KnowledgeAsset>
+  /** A file that somebody opens or saves for its own sake. */
+  fetchKnowledgeAssetBlobForDownload(path: string, context?: ReadContext): Promise<KnowledgeAsset>
+  fetchKnowledgeAssetBlobById(assetId: string, context?: ReadContext): Promise<KnowledgeAsset>
+
+  /** In the program the person chooses where; they may also choose not to. */
+  saveBlobToDisk(blob: Blob, filename: string): Promise<void>
+  /** Saves what the deployment serves at a path of its own or at a whole address. */
+  downloadAuthenticatedFile(pathOrUrl: string, filename: string): Promise<void>
+}
+
+const isBytes: Check<Uint8Array | number[]> = (value): value is Uint8Array | number[] =>
+  value instanceof Uint8Array || Array.isArray(value)
+const isAssetContent = having(
+  { bytes: isBytes, contentType: text },
+  { accessSource: nullable(text) },
+)
+
+function assetOf(answer: unknown): KnowledgeAsset {
+  const { bytes, contentType, accessSource } = admit(answer, isAssetContent)
+  const blob = new Blob([blobBytes(bytes)], { type: contentType })
+  return { blob, contentType, accessSource: accessSource ?? undefined }
+}
+
+export function createAssetClient(transport: LoomwellTransport): AssetClient {
+  const { apiBase, invokeLoomwell, fetchLoomwellFile } = transport
+
+  /** A page asks for the same content by its path. */
+  const read = async (command: string, args: object, pathOnWeb: () => string) =>
+    assetOf(
+      await invokeLoomwell(`loomwell_fetch_knowledge_asset_blob${command}`, { ...args }, async () =>
+        fetchLoomwellFile(apiBase + pathOnWeb()),
+      ),
+    )
+
+  return {
+    fetchKnowledgeAssetBlob(path, { referrer, ...context } = {}) {
+      const args = { referrer, ...readContextArgs(context) }
+      return read('', { path, ...args }, () =>
+        knowledgeAssetContentPath(path, assetEmbedQuery(args)),
+      )
+    },
+    fetchKnowledgeAssetBlobForDownload(path, context) {
+      const args = readContextArgs(context)
+      return read('_for_download', { path, ...args }, () =>
+        knowledgeAssetContentPath(path, assetDownloadQuery(args)),
+      )
+    },
+    fetchKnowledgeAssetBlobById(assetId, context) {
+      const args = readContextArgs(context)
+      return read('_by_id', { assetId, ...args }, () =>
+        knowledgeAssetByIdPath(assetId, knowledgeReadQuery(args)),
+      )
+    },
+
+    async saveBlobToDisk(blob, filename) {
+      const bytes = new Uint8Array(await blob.arrayBuffer())
+      await invokeLoomwell(
+        'loomwell_save_binary_file',
+        { request: { bytes, filename } },
+        async () => downloadInPage(blob, filename),
+      )
+    },
+    async downloadAuthenticatedFile(pathOrUrl, filename) {
+      const isWhole = /^https?:\/\//i.test(pathOrUrl)
+      const url = isWhole ? pathOrUrl : new URL(apiBase).origin + pathOrUrl
+      downloadInPage(assetOf(await fetchLoomwellFile(url)).blob, filename)
+    },
+  }
+}

@@ -1,0 +1,84 @@
+import { flag, having, listOf, nullable, oneOf, text, type Checked } from '@shared/json/checks'
+import { admit } from '../invalidAnswer'
+import type { LoomwellTransport } from '../transport'
+
+const isLevel = oneOf(['read_only', 'edit', 'full_control'])
+const isSubjectType = oneOf(['user', 'role'])
+
+const isGrant = having(
+  { id: text, subjectType: isSubjectType, level: isLevel },
+  { subjectUserId: nullable(text), subjectRole: nullable(text), actorLabel: nullable(text) },
+)
+
+const isDocumentPermissions = having(
+  {
+    canManage: flag,
+    defaultLevel: oneOf(['inherit', 'read_only', 'edit', 'full_control']),
+    moveLocked: flag,
+    grants: listOf(isGrant),
+  },
+  {
+    /** "other" has no levels: only the two switches count. */
+    kind: nullable(text),
+    agentReadOnly: nullable(flag),
+    creatorUserId: nullable(text),
+    creatorLabel: nullable(text),
+    /** The signed-in person's own. */
+    effectiveLevel: nullable(isLevel),
+  },
+)
+
+export type AccessLevel = Checked<typeof isLevel>
+export type DocumentGrant = Checked<typeof isGrant>
+/** The rules that a document or file adds to the access its Space gives. */
+export type DocumentPermissions = Checked<typeof isDocumentPermissions>
+
+export interface DocumentLock {
+  defaultLevel: DocumentPermissions['defaultLevel']
+  moveLocked: boolean
+  agentReadOnly: boolean
+}
+
+export interface NewDocumentGrant {
+  subjectType: DocumentGrant['subjectType']
+  subjectUserId?: string
+  subjectRole?: string
+  level: AccessLevel
+}
+
+/** Whoever changes a grant gets the rules as they are afterwards. */
+export interface DocumentAccessClient {
+  getDocumentPermissions(path: string): Promise<DocumentPermissions>
+  updateDocumentLock(path: string, lock: DocumentLock): Promise<void>
+  addDocumentGrant(path: string, grant: NewDocumentGrant): Promise<DocumentPermissions>
+  changeDocumentGrant(
+    path: string,
+    grantId: string,
+    level: AccessLevel,
+  ): Promise<DocumentPermissions>
+  removeDocumentGrant(path: string, grantId: string): Promise<DocumentPermissions>
+}
+
+export function createDocumentAccessClient({
+  loomwellInvoke,
+}: Pick<LoomwellTransport, 'loomwellInvoke'>): DocumentAccessClient {
+  const ask = (action: string, args: object) =>
+    loomwellInvoke(`loomwell_knowledge_document_${action}`, { ...args })
+  const getDocumentPermissions = async (path: string) =>
+    admit(await ask('permissions_get', { path }), isDocumentPermissions)
+
+  async function changeGrants(action: string, path: string, change: object) {
+    await ask(`grant_${action}`, { path, ...change })
+    return getDocumentPermissions(path)
+  }
+
+  return {
+    getDocumentPermissions,
+    async updateDocumentLock(path, lock) {
+      await ask('lock_update', { path, ...lock })
+    },
+    addDocumentGrant: (path, grant) => changeGrants('add', path, grant),
+    changeDocumentGrant: (path, grantId, level) => changeGrants('update', path, { grantId, level }),
+    removeDocumentGrant: (path, grantId) => changeGrants('delete', path, { grantId }),
+  }
+}
