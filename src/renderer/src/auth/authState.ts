@@ -3,10 +3,10 @@ import { defaultAuthRuntimeConfig } from '@renderer/services/loomwell/auth'
 import { defaultPublicCapability } from '@renderer/services/loomwell/capabilities'
 import type { AuthSessionController } from './authSessionTypes'
 
-type Values<Record> = {
+type Values<Whole> = {
   [
-    Name in keyof Record as Record[Name] extends (...args: never[]) => unknown ? never : Name
-  ]: Record[Name]
+    Name in keyof Whole as Whole[Name] extends (...args: never[]) => unknown ? never : Name
+  ]: Whole[Name]
 }
 type AuthValues = Omit<Values<AuthSessionController>, 'events'>
 type DerivedValue =

@@ -31,10 +31,10 @@ export interface AuthSessionDeps {
   log: AuthContext['log']
 }
 
-type Actions<Record> = {
+type Actions<Whole> = {
   [
-    Name in keyof Record as Record[Name] extends (...args: never[]) => unknown ? Name : never
-  ]: Record[Name]
+    Name in keyof Whole as Whole[Name] extends (...args: never[]) => unknown ? Name : never
+  ]: Whole[Name]
 }
 
 /** Everything that a window does about signing in; its hook only shows the store. */

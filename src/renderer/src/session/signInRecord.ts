@@ -15,7 +15,7 @@ export interface SignInRecord {
   clear(): void
 }
 
-export const AUTH_KEY = 'loomwell.auth.v1'
+const AUTH_KEY = 'loomwell.auth.v1'
 
 const isKeptTokens: Check<KeptTokens> = having({
   access_token: filledText,
@@ -38,20 +38,5 @@ export function storedSignIn(values: StoredValues): SignInRecord {
       return read()?.access_token === access_token
     },
     clear: () => values.remove(AUTH_KEY),
-  }
-}
-
-/** Lasts as long as the page. */
-export function rememberedSignIn(): SignInRecord {
-  let kept: KeptTokens | null = null
-  return {
-    read: () => kept,
-    write(tokens) {
-      kept = tokens
-      return true
-    },
-    clear() {
-      kept = null
-    },
   }
 }

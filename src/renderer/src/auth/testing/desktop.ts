@@ -28,11 +28,7 @@ export interface TestDesktop {
   readonly bridge: AuthBridge
   readonly entries: Entry[]
   readonly active: Entry | undefined
-  /** Every command of the window. */
-  readonly commands: string[]
   hasKeychain: boolean
-  /** Whether deployments can be reached to renew a sign-in. */
-  isOnline: boolean
   /** An entry that somebody signed in to before the program started. */
   addSignedIn(origin: string, email: string, password: string): Promise<Entry>
   /** Renews the sign-in of an entry and tells the window. */
@@ -48,7 +44,6 @@ export function createTestDesktop(): TestDesktop {
   const rosters = createEventBus<PublicRoster>('test:rosters')
   const frames = createEventBus<EventFrame>('test:frames')
   const entries: Entry[] = []
-  const commands: string[] = []
   let activeId: string | null = null
   let count = 0
 
@@ -103,7 +98,6 @@ export function createTestDesktop(): TestDesktop {
   }
 
   async function invoke(command: string, args: JsonRecord = {}): Promise<unknown> {
-    commands.push(command)
     const active = find(activeId)
     if (!active) throw new Error('No active Instance. Sign in to a Deployment first.')
     const main = mainCommands[command]
@@ -120,9 +114,7 @@ export function createTestDesktop(): TestDesktop {
 
   const desktop: TestDesktop = {
     entries,
-    commands,
     hasKeychain: true,
-    isOnline: true,
     get active() {
       return find(activeId)
     },
@@ -133,7 +125,7 @@ export function createTestDesktop(): TestDesktop {
       return entry
     },
     async openSession(entry) {
-      if (!desktop.isOnline || !entry.refreshToken) return
+      if (!entry.refreshToken) return
       entry.session = await createAuthClient(direct(entry.baseUrl)).authRefresh(entry.refreshToken)
       entry.refreshToken = entry.session.tokens.refresh_token
       desktop.push()
