@@ -1,6 +1,11 @@
+import { join } from 'node:path'
 import type { HostNotifications, HostPower } from '@loomwell/desktop-host'
-import type { Clock } from '@shared/time/clock'
+import { httpJson } from '@main/loomwellClient/transport'
+import { every, type Clock } from '@shared/time/clock'
 import type { Instances } from '../instances'
+import { createAlertEngine, type AlertIdentity } from './alertEngine'
+import { LEDGER_FILE, openAlertLedger } from './alertLedger'
+import { MINUTE } from './calendar'
 
 /** Announces calendar events before they begin. */
 export interface CalendarAlerts {
@@ -16,8 +21,47 @@ export interface CalendarAlertsDeps {
   dataDirectory: string
 }
 
-/** This build announces none. */
-export const createCalendarAlerts = (_deps: CalendarAlertsDeps): CalendarAlerts => ({
-  startCalendarAlerts() {},
-  stopCalendarAlerts() {},
-})
+export function createCalendarAlerts(deps: CalendarAlertsDeps): CalendarAlerts {
+  const { instances, notifications, power, clock, dataDirectory } = deps
+  const { roster, sessions } = instances
+  const endings: (() => void)[] = []
+
+  function identity(instanceId: string): AlertIdentity | null {
+    const baseUrl = roster.find(instanceId)?.baseUrl
+    const userId = sessions.getSessionUser(instanceId)?.id
+    const accessToken = sessions.getSessionAccessToken(instanceId)
+    return baseUrl && userId && accessToken ? { baseUrl, userId, accessToken } : null
+  }
+
+  return {
+    startCalendarAlerts() {
+      if (!notifications.isSupported) return
+      const engine = createAlertEngine({
+        now: clock.now,
+        identity,
+        request: ({ baseUrl, accessToken }, path) =>
+          httpJson(baseUrl, 'GET', path, { accessToken, clock }),
+        ledger: openAlertLedger(join(dataDirectory, LEDGER_FILE)),
+        notify: (title, body) => void notifications.show({ title, body }),
+      })
+      const wake = () => {
+        engine.invalidate()
+        for (const { id } of roster.instances) {
+          engine.available(id)
+          void engine.refresh(id)
+        }
+      }
+      for (const { id } of roster.instances) engine.available(id)
+      endings.push(
+        sessions.onSessionAvailabilityChanged(engine.available),
+        every(clock, MINUTE, engine.tick),
+        power.onSuspend(engine.invalidate),
+        power.onResume(wake),
+        engine.stop,
+      )
+    },
+    stopCalendarAlerts() {
+      for (const end of endings.splice(0)) end()
+    },
+  }
+}

@@ -1,0 +1,69 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { createTestClock, type TestClock } from '@shared/testing/testClock'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
+
+const MARIA = 'maria@northlight.example'
+
+let folder: ReturnType<typeof createDataFolder>
+let clock: TestClock
+let deployment: SampleDeployment
+beforeEach(async () => {
+  for (const level of ['info', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => undefined)
+  }
+  folder = createDataFolder()
+  clock = createTestClock()
+  deployment = await createSampleDeployment({ clock })
+})
+afterEach(async () => {
+  await deployment.close()
+  folder.remove()
+  vi.restoreAllMocks()
+})
+
+const titles = ({ host }: TestProgram) => host.shownNotifications.map(({ title }) => title)
+
+/** Lets minutes pass, each with time for a look at the calendar, until something was announced. */
+const nextAlert = (program: TestProgram) =>
+  vi.waitUntil(
+    async () => {
+      await clock.advance(60_000)
+      await program.clock.advance(clock.now() - program.clock.now())
+      return titles(program).length > 0
+    },
+    { interval: 200, timeout: 4000 },
+  )
+
+it('announces an event once, also when the program starts again before it begins', async () => {
+  const first = await startTestProgram(folder.path)
+  await first.signIn(deployment, MARIA)
+  await nextAlert(first)
+  expect(titles(first)).toEqual(['Starting soon: Third plug, pull test'])
+  await first.quit()
+
+  const [event] = deployment.data.calendar.events
+  if (!event) throw new Error('The calendar is empty.')
+  deployment.data.calendar.events.push({ ...event, id: 'other', title: 'Call with Porto' })
+  const second = await startTestProgram(folder.path)
+  await second.signedIn()
+  await nextAlert(second)
+  expect(titles(second)).toEqual(['Starting soon: Call with Porto'])
+  await second.quit()
+})
+
+it('stays silent rather than announce twice when its notes cannot be read', async () => {
+  const first = await startTestProgram(folder.path)
+  await first.signIn(deployment, MARIA)
+  await first.quit()
+  writeFileSync(join(folder.path, 'app.loomwell.desktop.dev/calendar-alerts.json'), '{"a')
+  const second = await startTestProgram(folder.path)
+  expect(console.error).toHaveBeenCalledWith(
+    expect.stringContaining('"calendar-alerts" failed to initialize'),
+    expect.any(SyntaxError),
+  )
+  expect(second.host.trays).toHaveLength(1)
+  await second.quit()
+})
