@@ -1,13 +1,18 @@
-import type { HostLinks, HostWindow } from '@loomwell/desktop-host'
-import { LoomwellClientError } from '@main/loomwellClient/transport'
-import type { Clock } from '@shared/time/clock'
+import { httpJson, LoomwellClientError, rethrowAsClientError } from '@main/loomwellClient/transport'
+import type { JsonRecord } from '@shared/json/records'
+import { authPaths, encodeIdentifier, googleLoginUrlBody } from '@shared/loomwellProtocol'
+import {
+  validateGoogleIntegrationStatus,
+  validateGoogleLoginResponse,
+  validateGoogleOAuthStartResponse,
+  validateMicrosoftIntegrationStatus,
+  validateMicrosoftLoginResponse,
+  validateMicrosoftOAuthStartResponse,
+  validateMicrosoftSignInStart,
+} from './answers'
+import { runLoopbackConnect } from './loopback'
+import { runPolledFlow, type FlowDeps, type FlowOptions, type PolledFlow } from './polledFlow'
 
-interface FlowOptions {
-  /** The API base of the deployment that the flow belongs to. */
-  baseUrl: string
-  /** Comes to the front once the user is done in the browser. */
-  win: HostWindow
-}
 type SignInOptions = FlowOptions & { inviteKey?: string }
 type ConnectOptions = FlowOptions & { accessToken: string }
 
@@ -21,20 +26,118 @@ export interface BrowserFlows {
   mcpDesktopConnect(options: ConnectOptions & { connectionId: string }): Promise<unknown>
 }
 
-const unavailable = async () => {
-  throw new LoomwellClientError(
-    'backend_error',
-    'Signing in with the browser is not available in this build.',
-  )
+const GOOGLE_SIGN_IN: PolledFlow = {
+  startPath: authPaths.googleUrl,
+  readStart: validateGoogleOAuthStartResponse('login'),
+  pollPath: authPaths.googlePoll,
+  pollMembers: ['claim_id', 'poll_secret'],
+  readResult: validateGoogleLoginResponse,
+  timedOut: 'Google sign-in timed out. Please try again.',
 }
 
-export function createBrowserFlows(_deps: { links: HostLinks; clock: Clock }): BrowserFlows {
+const MICROSOFT_SIGN_IN: PolledFlow = {
+  startPath: '/auth/microsoft/url',
+  readStart: validateMicrosoftSignInStart,
+  pollPath: '/auth/microsoft/poll',
+  pollMembers: ['transaction_id', 'poll_secret'],
+  readResult: validateMicrosoftLoginResponse,
+  timedOut: 'Microsoft sign-in timed out. Please try again.',
+}
+
+const GOOGLE_CONNECTION: PolledFlow = {
+  startPath: authPaths.googleUrl,
+  readStart: validateGoogleOAuthStartResponse('connect_claim'),
+  pollPath: '/integrations/google/claim',
+  pollMembers: ['claim_id'],
+  readResult: validateGoogleIntegrationStatus,
+  timedOut: 'Google connection timed out. Please try again.',
+}
+
+const MICROSOFT_CONNECTION: PolledFlow = {
+  startPath: '/integrations/microsoft/url',
+  readStart: validateMicrosoftOAuthStartResponse('connect_claim'),
+  pollPath: '/integrations/microsoft/claim',
+  pollMembers: ['claim_id'],
+  readResult: validateMicrosoftIntegrationStatus,
+  timedOut: 'Microsoft connection timed out. Please try again.',
+}
+
+const WORKSPACE_APP = { name: 'Workspace App', callbackPath: '/oauth/workspace-app/callback' }
+const MCP = { name: 'MCP', callbackPath: '/oauth/mcp/callback' }
+
+export function createBrowserFlows(deps: FlowDeps): BrowserFlows {
+  const connect = (flow: PolledFlow) => async (options: ConnectOptions) => {
+    if (!options.accessToken.trim()) {
+      throw new LoomwellClientError('unauthorized', 'Bearer authentication is required.', 401)
+    }
+    const startBody = { intent: 'connect_claim', completion: 'browser_poll' }
+    return runPolledFlow(flow, startBody, options, deps)
+  }
+  const createPost =
+    ({ baseUrl, accessToken }: ConnectOptions) =>
+    (path: string, body: JsonRecord) =>
+      httpJson(baseUrl, 'POST', path, { accessToken, body, clock: deps.clock })
+
   return {
-    googleLoginDesktopConnect: unavailable,
-    microsoftSignInDesktopConnect: unavailable,
-    googleIntegrationDesktopConnect: unavailable,
-    microsoftIntegrationDesktopConnect: unavailable,
-    workspaceAppOAuthDesktopConnect: unavailable,
-    mcpDesktopConnect: unavailable,
+    googleLoginDesktopConnect: ({ baseUrl, win, inviteKey }) =>
+      runPolledFlow(GOOGLE_SIGN_IN, googleLoginUrlBody({ inviteKey }), { baseUrl, win }, deps),
+    microsoftSignInDesktopConnect: ({ baseUrl, win, inviteKey }) =>
+      runPolledFlow(
+        MICROSOFT_SIGN_IN,
+        { invite_key: inviteKey?.trim() || undefined },
+        { baseUrl, win },
+        deps,
+      ),
+    googleIntegrationDesktopConnect: connect(GOOGLE_CONNECTION),
+    microsoftIntegrationDesktopConnect: connect(MICROSOFT_CONNECTION),
+
+    async workspaceAppOAuthDesktopConnect({ appKey, ...options }) {
+      const post = createPost(options)
+      const app = pathSegment(appKey)
+      return runLoopbackConnect(
+        {
+          provider: WORKSPACE_APP,
+          win: options.win,
+          getAuthUrl: (redirect_uri) => post(`/admin/apps/${app}/oauth/url`, { redirect_uri }),
+          exchange: ({ code, state, redirectUri }) =>
+            post('/admin/apps/oauth/exchange', { code, state, redirect_uri: redirectUri }),
+        },
+        deps,
+      )
+    },
+    async mcpDesktopConnect({ connectionId, ...options }) {
+      const post = createPost(options)
+      const connection = `/integrations/mcp/${pathSegment(connectionId)}`
+      return runLoopbackConnect(
+        {
+          provider: MCP,
+          win: options.win,
+          getAuthUrl: (redirect_uri, code_challenge) =>
+            post(`${connection}/auth-url`, {
+              runtime: 'desktop',
+              redirect_uri,
+              code_challenge,
+              code_challenge_method: 'S256',
+            }),
+          exchange: ({ code, state, redirectUri, verifier }) =>
+            post(`${connection}/exchange`, {
+              runtime: 'desktop',
+              code,
+              state,
+              redirect_uri: redirectUri,
+              code_verifier: verifier,
+            }),
+        },
+        deps,
+      )
+    },
+  }
+}
+
+function pathSegment(id: string): string {
+  try {
+    return encodeIdentifier(id, encodeURIComponent)
+  } catch (error) {
+    return rethrowAsClientError(error)
   }
 }

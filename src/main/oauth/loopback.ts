@@ -1,0 +1,116 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { once } from 'node:events'
+import { createServer, type IncomingMessage } from 'node:http'
+import { LoomwellClientError } from '@main/loomwellClient/transport'
+import { isRecord, textOf } from '@shared/json/records'
+import type { Clock } from '@shared/time/clock'
+import { isWebLink } from '../windows/links'
+import { focusWindow } from '../windows/messages'
+import type { FlowDeps, FlowOptions } from './polledFlow'
+
+const CALLBACK_TIMEOUT_MS = 300_000
+
+const CALLBACK_RESPONSE_BODY = `<!doctype html>
+<meta charset="utf-8">
+<title>Loomwell</title>
+<body style="font-family: sans-serif; padding: 24px">You can close this window.</body>
+`
+
+export interface LoopbackProvider {
+  name: string
+  callbackPath: string
+}
+
+interface Grant {
+  code: string
+  state: string
+}
+
+export interface LoopbackFlow extends Pick<FlowOptions, 'win'> {
+  provider: LoopbackProvider
+  /** Asks the deployment for the address of the page on which the user decides. */
+  getAuthUrl(redirectUri: string, challenge: string): Promise<unknown>
+  exchange(grant: Grant & { redirectUri: string; verifier: string }): Promise<unknown>
+}
+
+/** Sends the user to the browser, which comes back to this machine with a code for the deployment. */
+export async function runLoopbackConnect(
+  { provider, win, getAuthUrl, exchange }: LoopbackFlow,
+  { links, clock }: FlowDeps,
+): Promise<unknown> {
+  const verifier = randomBytes(72).toString('base64url')
+  const challenge = createHash('sha256').update(verifier).digest('base64url')
+  const listener = await listenForCallback(provider, clock)
+  try {
+    const { redirectUri } = listener
+    const answer = await getAuthUrl(redirectUri, challenge)
+    const url = isRecord(answer) ? textOf(answer.url) : undefined
+    if (!url || !isWebLink(url)) {
+      throw failure(`${provider.name} authorization URL must be an HTTP or HTTPS URL.`)
+    }
+    await links.open(url)
+    const grant = await listener.grant
+    const result = await exchange({ ...grant, redirectUri, verifier })
+    focusWindow(win)
+    return result
+  } finally {
+    listener.close()
+  }
+}
+
+const failure = (message: string) => new LoomwellClientError('backend_error', message)
+
+/** Waits on a port of this machine for the browser to come back. Only its first return counts. */
+async function listenForCallback({ name, callbackPath }: LoopbackProvider, clock: Clock) {
+  const server = createServer()
+  let cancelTimer = () => {}
+  const grant = new Promise<Grant>((resolve, reject) => {
+    cancelTimer = clock.after(CALLBACK_TIMEOUT_MS, () =>
+      reject(failure(`${name} sign-in timed out. Please try again.`)),
+    )
+    server.on('error', ({ message }) =>
+      reject(failure(`Failed to run ${name} callback listener: ${message}`)),
+    )
+    server.on('request', (request, response) => {
+      const target = parseTarget(request)
+      if (target?.pathname !== callbackPath) {
+        response.writeHead(404, { Connection: 'close' }).end()
+        return
+      }
+      response
+        .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', Connection: 'close' })
+        .end(CALLBACK_RESPONSE_BODY)
+      cancelTimer()
+      const [error, code, state] = ['error', 'code', 'state'].map((key) =>
+        target.searchParams.get(key),
+      )
+      if (error) reject(failure(`${name} authorization failed: ${error}`))
+      else if (code && state) resolve({ code, state })
+      else reject(failure(`${name} authorization did not return the expected callback parameters.`))
+    })
+  })
+  grant.catch(() => {
+    // It can fail before anybody waits for it, while the deployment is still asked for the address.
+  })
+  const close = () => {
+    cancelTimer()
+    server.close()
+  }
+
+  try {
+    server.listen(0, '127.0.0.1')
+    await once(server, 'listening')
+    const address = server.address()
+    if (!isRecord(address)) throw failure(`Failed to read ${name} callback listener port.`)
+    return { grant, close, redirectUri: `http://localhost:${address.port}${callbackPath}` }
+  } catch (error) {
+    close()
+    throw error
+  }
+}
+
+/** Null for what no address can be made of, which any program on this machine may send. */
+function parseTarget({ url = '' }: IncomingMessage): URL | null {
+  const base = 'http://localhost'
+  return URL.canParse(url, base) ? new URL(url, base) : null
+}
