@@ -1,12 +1,12 @@
 import { useOutletContext } from 'react-router'
 import type { AuthSessionController, MicrosoftSignIn } from '@renderer/auth/authSessionTypes'
+import type { AccessProfileState } from '@renderer/hooks/accessProfile/createAccessProfileController'
 import type {
   ChatProjectController,
   ChatThreadController,
 } from '@renderer/hooks/chatSession/chatSessionTypes'
 import type { DocumentReaderController } from '@renderer/hooks/documentReader/documentReaderTypes'
 import type { ReasoningEffortController } from '@renderer/hooks/workspace/reasoningEffort'
-import type { AccessProfileState } from '@renderer/services/loomwell/accessProfile'
 
 /**
  * What every page gets. Values that change while somebody types or an answer arrives are not in it:

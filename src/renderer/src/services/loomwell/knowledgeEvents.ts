@@ -1,4 +1,6 @@
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/lib/readableStore'
 import { createEventBus } from '../eventBus'
 import { openEventsSocket } from '../sockets/eventsSocket'
 import type { StreamContext } from './streamContext'
@@ -20,22 +22,43 @@ export interface KnowledgeEvent {
 /** A frame of the notifications channel as it came; whoever listens interprets it. */
 export type NotificationFrame = JsonRecord
 
+/** Whether the person may still see an open document, which is verified after their access has changed. */
+export interface DocumentAccessCheck {
+  path: string
+  /** Which change of access it is about: their count at that time. */
+  accessChange: number
+  /** Editors save nothing unless it is "allowed". */
+  status: 'pending' | 'allowed' | 'denied'
+}
+
 /** The events of the deployment that a window shows, for every view that wants them. */
 export interface WorkspaceEvents {
   onKnowledgeEvent(listener: (event: KnowledgeEvent) => void): () => void
   dispatchKnowledgeEvent(event: KnowledgeEvent): void
   onNotificationFrame(listener: (frame: NotificationFrame) => void): () => void
   dispatchNotificationFrame(frame: NotificationFrame): void
+
+  /** How often access may have changed. Whoever shows knowledge verifies it when the count rises. */
+  readonly accessChanges: ReadableStore<number>
+  announceAccessChange(): void
+  onDocumentAccessCheck(listener: (check: DocumentAccessCheck) => void): () => void
+  dispatchDocumentAccessCheck(check: DocumentAccessCheck): void
 }
 
 export function createWorkspaceEvents(): WorkspaceEvents {
   const knowledge = createEventBus<KnowledgeEvent>('loomwell:knowledge')
   const notifications = createEventBus<NotificationFrame>('loomwell:notifications')
+  const accessChecks = createEventBus<DocumentAccessCheck>('loomwell:access')
+  const accessChanges = createStore<number>()(() => 0)
   return {
     onKnowledgeEvent: knowledge.listen,
     dispatchKnowledgeEvent: knowledge.dispatch,
     onNotificationFrame: notifications.listen,
     dispatchNotificationFrame: notifications.dispatch,
+    accessChanges,
+    announceAccessChange: () => accessChanges.setState((count) => count + 1, true),
+    onDocumentAccessCheck: accessChecks.listen,
+    dispatchDocumentAccessCheck: accessChecks.dispatch,
   }
 }
 

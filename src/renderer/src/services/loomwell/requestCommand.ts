@@ -6,10 +6,14 @@ import {
   type CommandCall,
   type CommandCalls,
 } from '@shared/loomwellProtocol/commands'
-import { LoomwellHttpError, withHttpErrors, type LoomwellTransport } from './transport'
+import {
+  LoomwellHttpError,
+  withHttpErrors,
+  type JsonOptions,
+  type LoomwellTransport,
+} from './transport'
 
-interface RequestOptions {
-  signal?: AbortSignal
+interface RequestOptions extends Pick<JsonOptions, 'cache' | 'headers' | 'signal'> {
   /** Writes the identifiers of the path. */
   encodeName?: (name: string) => string
 }
@@ -19,12 +23,12 @@ export async function sendCall(
   transport: LoomwellTransport,
   call: CommandCall,
   args: JsonRecord,
-  { signal, encodeName }: RequestOptions = {},
+  { encodeName, ...options }: RequestOptions = {},
 ): Promise<unknown> {
   const { method, path, body } = withHttpErrors(() => commandRequest(call, args, encodeName))
   const jsonBody = method === 'GET' ? undefined : body
   const { isPublic, goneIsDone, result } = call
-  const request = transport.fetchLoomwellJson(path, { method, jsonBody, isPublic, signal })
+  const request = transport.fetchLoomwellJson(path, { ...options, method, jsonBody, isPublic })
   const answer = await (goneIsDone ? request.catch(acceptGone) : request)
   // The main process keeps to itself what no window reads; a page passes it on.
   return result && result !== nothing ? result(answer) : answer
@@ -51,3 +55,16 @@ export async function requestCommand(
 /** Sends a command that a web page carries out by the same REST call. */
 export const askOf = (transport: LoomwellTransport) => (command: string, args: JsonRecord) =>
   transport.invokeLoomwell(command, args, () => requestCommand(transport, command, args))
+
+/**
+ * Makes the REST calls that no command stands for, from the page itself. They name their identifiers as
+ * commands do: `request('GET /access/roles/{roleId}', { roleId })`.
+ */
+export const requestOf =
+  (transport: LoomwellTransport, always?: RequestOptions) =>
+  (call: CommandCall['call'], ids: JsonRecord = {}, body?: unknown, options?: RequestOptions) =>
+    sendCall(transport, { call, body: () => body }, ids, {
+      encodeName: encodeURIComponent,
+      ...always,
+      ...options,
+    })

@@ -19,6 +19,8 @@ export interface EventsSocketConfig {
   subscription(): EventsSubscription
   /** The deployment has accepted the subscription. */
   onAck?(frame: JsonRecord): void
+  /** The deployment says now and then how far its channels are. */
+  onHeartbeat?(frame: JsonRecord): void
   /** Events of this channel were lost for good; what they announced has to be read anew. */
   onSyncRequired?(channel: unknown): void
   /** A frame of one of the channels. */
@@ -38,7 +40,7 @@ export function openEventsSocket(
       socket.resetBackoff()
       config.onAck?.(frame)
     },
-    heartbeat: () => undefined,
+    heartbeat: (frame) => config.onHeartbeat?.(frame),
     sync_required: (frame) => config.onSyncRequired?.(frame.channel),
     error: (frame) => config.onError?.(textOf(frame.message) || FAILURE, textOf(frame.code)),
   }

@@ -1,0 +1,26 @@
+import { useCallback, useEffect, useMemo } from 'react'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import type { Connection } from '@renderer/session/connection'
+import { usePlatform } from '@renderer/session/platform'
+import {
+  createAccessProfileController,
+  LOADING,
+  type AccessProfileState,
+} from './createAccessProfileController'
+
+const signedOut = createStore<AccessProfileState>()(() => LOADING)
+
+/** What the signed-in person may do on the deployment. */
+export function useAccessProfile(connection: Connection | null) {
+  const platform = usePlatform()
+  const controller = useMemo(
+    () => connection && createAccessProfileController(connection, platform),
+    [connection, platform],
+  )
+  useEffect(() => controller?.start(), [controller])
+  return {
+    accessProfile: useStore(controller?.store ?? signedOut),
+    refreshAccessProfile: useCallback(() => controller?.refresh(), [controller]),
+  }
+}

@@ -1,0 +1,171 @@
+import { uniqueId } from '@shared/ids/uniqueId'
+import { listOf, type Check } from '@shared/json/checks'
+import type { JsonRecord } from '@shared/json/records'
+import { formQuery } from '@shared/loomwellProtocol'
+import { unlessEmpty } from '@shared/loomwellProtocol/commands'
+import { admit } from '../invalidAnswer'
+import { requestOf } from '../requestCommand'
+import type { LoomwellTransport } from '../transport'
+import {
+  isAccessAccount,
+  isAccessCapability,
+  isAccessDraft,
+  isAccessPerson,
+  isAccessProfile,
+  isAccessReceipt,
+  isAccessRole,
+  isAccessSpace,
+  isConfirmation,
+  isOwnAccess,
+  isPageOf,
+  isRoleMember,
+  isRoleSummary,
+  isSecurityLogPage,
+  isSpaceAssignment,
+  isSubjectAccess,
+  type AccessCommand,
+} from './records'
+
+interface PageRequest {
+  limit?: number
+  offset?: number
+}
+
+interface SearchRequest extends PageRequest {
+  /** What names and addresses have to contain. */
+  q?: string
+}
+
+interface SpaceSearch extends SearchRequest {
+  /** Only Spaces that the person may let others into. */
+  grantableOnly?: boolean
+}
+
+/** Which entries of the security log to read, the newest first. */
+export interface SecurityLogQuery {
+  limit?: number
+  /** From the page before. */
+  cursor?: string | null
+  event_name?: string
+  actor_id?: string
+  target_id?: string
+  outcome?: 'attempt' | 'authorized' | 'denied' | 'succeeded' | 'failed' | ''
+  /** ISO 8601 times. */
+  since?: string
+  until?: string
+}
+
+const filledQuery = (members: JsonRecord) =>
+  formQuery(
+    Object.fromEntries(Object.entries(members).map(([key, value]) => [key, unlessEmpty(value)])),
+  )
+
+const securityLogQuery = (filters: SecurityLogQuery) => {
+  const { limit, cursor, event_name, actor_id, target_id, outcome, since, until } = filters
+  return filledQuery({ limit, cursor, event_name, actor_id, target_id, outcome, since, until })
+}
+
+export type AccessApi = ReturnType<typeof createAccessApi>
+
+/**
+ * Who may do what on a deployment. Every change of access raises its revision, so nothing is read from a
+ * cache. Deployments without access management answer with HTTP status 404.
+ */
+export function createAccessApi(transport: LoomwellTransport) {
+  const uncached = { cache: 'no-store' } as const
+  const request = requestOf(transport, uncached)
+
+  const readPage = async <Item>(
+    path: `/access/${string}`,
+    isItem: Check<Item>,
+    { q, limit = 50, offset = 0, grantableOnly: grantable_only }: SpaceSearch = {},
+    ids?: JsonRecord,
+  ) => {
+    const query = filledQuery({ q, limit, offset, grantable_only })
+    return admit(await request(`GET ${path}${query}`, ids), isPageOf(isItem))
+  }
+
+  return {
+    getProfile: async () => admit(await request('GET /access/profile'), isAccessProfile),
+    getOwnAccess: async () => admit(await request('GET /access/me'), isOwnAccess),
+    listCapabilities: async () =>
+      admit(await request('GET /access/capabilities'), listOf(isAccessCapability)),
+
+    listRoles: (search?: SearchRequest) => readPage('/access/roles', isRoleSummary, search),
+    getRole: async (roleId: string) =>
+      admit(await request('GET /access/roles/{roleId}', { roleId }), isAccessRole),
+    listRoleMembers: (roleId: string, search?: SearchRequest) =>
+      readPage('/access/roles/{roleId}/members', isRoleMember, search, { roleId }),
+
+    listSpaces: (search?: SpaceSearch) => readPage('/access/spaces', isAccessSpace, search),
+    listSpaceAssignments: (spaceId: string, page?: PageRequest) =>
+      readPage('/access/spaces/{spaceId}/assignments', isSpaceAssignment, page, { spaceId }),
+
+    getSubjectAccess: async (subjectId: string) =>
+      admit(await request('GET /access/subjects/{subjectId}', { subjectId }), isSubjectAccess),
+    listPeople: (search?: SearchRequest) => readPage('/access/people', isAccessPerson, search),
+
+    listAccounts: (search?: SearchRequest) =>
+      readPage('/access/accounts', isAccessAccount, { ...search, limit: search?.limit ?? 100 }),
+    deactivateAccount: (userId: string) =>
+      request('POST /access/accounts/{userId}/deactivate', { userId }),
+    reactivateAccount: (userId: string) =>
+      request('POST /access/accounts/{userId}/reactivate', { userId }),
+    setAccountPassword: (userId: string, new_password: string) =>
+      request('POST /access/accounts/{userId}/password', { userId }, { new_password }),
+    sendAccountPasswordReset: (userId: string) =>
+      request('POST /access/accounts/{userId}/password-reset', { userId }),
+    deleteAccount: (userId: string) => request('DELETE /access/accounts/{userId}', { userId }),
+
+    /** Refused when access has changed since the expected revision. */
+    prepareDraft: async (expected_revision: number, command: AccessCommand) =>
+      admit(
+        await request('POST /access/drafts', {}, { expected_revision, command }),
+        isAccessDraft,
+      ),
+    getDraft: async (draftId: string) =>
+      admit(await request('GET /access/drafts/{draftId}', { draftId }), isAccessDraft),
+    /** Answers the draft as it is then: it may have been carried out before. */
+    discardDraft: async (draftId: string) =>
+      admit(await request('DELETE /access/drafts/{draftId}', { draftId }), isAccessDraft),
+    /** Carries the draft out once, however often it is sent with the same key. */
+    confirmDraft: async (draftId: string, version: number, idempotency_key: string) =>
+      admit(
+        await request(
+          'POST /access/drafts/{draftId}/confirm',
+          { draftId },
+          { version, idempotency_key },
+        ),
+        isConfirmation,
+      ),
+    getReceipt: async (receiptId: string) =>
+      admit(await request('GET /access/receipts/{receiptId}', { receiptId }), isAccessReceipt),
+
+    querySecurityLog: async (filters: SecurityLogQuery = {}) =>
+      admit(
+        await request(`GET /access/security-log${securityLogQuery(filters)}`),
+        isSecurityLogPage,
+      ),
+    /** The same as comma-separated values. */
+    async exportSecurityLog(filters: SecurityLogQuery = {}) {
+      const url = `${transport.apiBase}/access/security-log/export${securityLogQuery(filters)}`
+      const { bytes } = await transport.fetchLoomwellFile(url, uncached)
+      return new TextDecoder().decode(bytes)
+    },
+
+    listBuilderChats: ({ limit = 50, offset = 0 }: PageRequest = {}) =>
+      request(`GET /access/builder/chats${formQuery({ limit, offset })}`),
+    createBuilderChat: (key?: string) =>
+      request('POST /access/builder/chats', {}, { idempotency_key: key || uniqueId() }),
+    getBuilderMessages: (chatId: string, { limit = 50, offset = 0 }: PageRequest = {}) =>
+      request(`GET /access/builder/chats/{chatId}/messages${formQuery({ limit, offset })}`, {
+        chatId,
+      }),
+    sendBuilderMessage: (chatId: string, content: string, idempotency_key = uniqueId()) =>
+      request(
+        'POST /access/builder/chats/{chatId}/messages',
+        { chatId },
+        { content, idempotency_key },
+      ),
+  }
+}
