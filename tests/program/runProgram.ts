@@ -17,6 +17,8 @@ export interface RunningProgram {
   page: Page
   /** Every page of the program, the newest last. */
   pages(): Page[]
+  /** The window with this title, also a dialog or a preview. */
+  findWindow(title: string): Promise<Page>
   /** Ends the program as the system does, and waits until it is gone. */
   quit(): Promise<void>
 }
@@ -52,12 +54,17 @@ export async function createUser(): Promise<UserOfProgram> {
       timeout: 20_000,
     })
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-    const pages = () =>
-      browser.contexts().flatMap((context) => context.pages().filter(isProgramPage))
+    const windows = () => browser.contexts().flatMap((context) => context.pages())
+    const pages = () => windows().filter(isProgramPage)
     const page = await vi.waitUntil(() => pages()[0], { timeout: 20_000 })
     const program: RunningProgram = {
       page,
       pages,
+      findWindow: (title) =>
+        vi.waitFor(async () => {
+          for (const window of windows()) if ((await window.title()) === title) return window
+          throw new Error(`No window is titled ${title}`)
+        }, 20_000),
       async quit() {
         running.delete(program)
         process_.kill('SIGTERM')

@@ -1,0 +1,48 @@
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { createUser, invoke, type UserOfProgram } from './runProgram'
+
+let user: UserOfProgram
+let home: string
+let temporary: string
+beforeAll(async () => {
+  home = await mkdtemp(join(tmpdir(), 'home-'))
+  temporary = await mkdtemp(join(tmpdir(), 'temporary-'))
+  vi.stubEnv('HOME', home)
+  vi.stubEnv('TMPDIR', temporary)
+  // Without a desktop to ask, the program shows its own file dialog.
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'unix:path=/nonexistent')
+  user = await createUser()
+})
+afterAll(async () => {
+  await user.close()
+  vi.unstubAllEnvs()
+  for (const folder of [home, temporary]) await rm(folder, { recursive: true, force: true })
+})
+
+const previewFolders = async () =>
+  (await readdir(temporary)).filter((name) => name.startsWith('loomwell-preview-'))
+
+it('shows a document as it will be printed, exports it, and clears up behind itself', async () => {
+  const program = await user.run()
+  const html = `<!doctype html>
+    <style>@page { size: 600px 400px; margin: 0 } body { background: #1f6f5c; color: white }</style>
+    <h1>Q3 Report</h1>`
+  await invoke(program.page, 'loomwell_print_document', {
+    request: { html, title: 'Q3 Report: draft' },
+  })
+  const preview = await program.findWindow('Q3 Report: draft — Preview (⌘S to export)')
+  expect(await previewFolders()).toHaveLength(1)
+
+  await preview.keyboard.press('Control+s')
+  const dialog = await program.findWindow('Export PDF')
+  expect(await dialog.locator('input').inputValue()).toBe('Q3_Report__draft.pdf')
+  await dialog.getByText('Save', { exact: true }).click()
+  const exported = await vi.waitFor(() => readFile(join(home, 'Q3_Report__draft.pdf'), 'latin1'))
+  expect(exported).toMatch(/^%PDF-[^]*MediaBox \[0 0 450 300\]/)
+
+  await preview.close()
+  await vi.waitFor(async () => expect(await previewFolders()).toEqual([]))
+})
