@@ -1,4 +1,5 @@
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import { isWebAddress } from '@shared/text/webAddress'
 import type { AuthResponse } from '@renderer/session/authRecords'
 import { InvalidAnswerError } from '../invalidAnswer'
 import { requestCommand } from '../requestCommand'
@@ -50,8 +51,7 @@ function createProvider({
     async createUrl(transport, inviteKey) {
       const begun: JsonRecord = asRecord(await calls.begin(transport, inviteKey))
       const url = textOf(begun.url) ?? ''
-      // Anything but a web address could run as part of our page.
-      if (!/^https?:\/\//i.test(url)) throw new InvalidAnswerError(refusal)
+      if (!isWebAddress(url)) throw new InvalidAnswerError(refusal)
       return {
         url,
         poll: async () =>
