@@ -1,0 +1,79 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { isUuid } from '@shared/ids/uuid'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { connectAsPage, signInTo } from '@renderer/session/testing/signIn'
+import { LoomwellHttpError } from '../transport'
+import { createAdminApi, type AdminApi } from './client'
+import {
+  emailProviderCapabilityFromError,
+  emailProviderCapabilityFromSetup,
+  isEmailProviderCapabilityReady,
+  shouldIncludeInviteIdempotencyKey,
+} from './emailProviderCapability'
+
+const ADMINISTRATOR = 3
+
+let deployment: SampleDeployment
+let adminApi: AdminApi
+beforeAll(async () => {
+  deployment = await createSampleDeployment()
+  adminApi = createAdminApi(connectAsPage(signInTo(deployment, ADMINISTRATOR).session))
+})
+afterAll(() => deployment.close())
+
+it('looks after people', async () => {
+  const [maria] = await adminApi.listUsers()
+  if (!maria) throw new Error('The sample needs people.')
+  expect(await adminApi.updateUserRole(maria.id, 'admin')).toMatchObject({ role: 'admin' })
+  await adminApi.setAdminPassword(maria.id, 'a new password')
+  expect(await adminApi.deactivateUser(maria.id)).toMatchObject({ is_active: false })
+  await adminApi.deleteUser(maria.id)
+  expect(await adminApi.listUsers()).not.toContainEqual(expect.objectContaining({ id: maria.id }))
+})
+
+it('invites somebody once for each key, and without one where keys are unknown', async () => {
+  const invite = await adminApi.createInvite('ann@northlight.example', false, {
+    idempotencyKey: 'own',
+  })
+  expect(await adminApi.revokeInvite(invite.id)).toMatchObject({ status: 'revoked' })
+  await adminApi.createInvite('ben@northlight.example', true)
+  const last = await adminApi.createInvite('cleo@northlight.example', true, {
+    includeIdempotencyKey: false,
+  })
+  await adminApi.retryInviteEmail(last.id, true)
+  expect(await adminApi.listInvites()).toContainEqual(expect.objectContaining({ id: last.id }))
+  const [own, fresh, none] = deployment.traffic
+    .to('POST', '/v1/admin/invites')
+    .map(({ headers }) => headers['idempotency-key'])
+  expect([own, isUuid(fresh), none]).toEqual(['own', true, undefined])
+})
+
+it('sets up who sends e-mail, and keeps the stored key unless another is given', async () => {
+  const setup = {
+    provider: 'resend',
+    senderName: 'Northlight',
+    fromAddress: 'no@northlight.example',
+  }
+  const stored = () => deployment.data.emailSetup.api_key
+  await adminApi.saveEmailProvider({ ...setup, apiKey: ' new ' })
+  await adminApi.saveEmailProvider({ ...setup, apiKey: '  ' })
+  expect(stored()).toBe(' new ')
+  expect(await adminApi.verifyEmailProvider()).toMatchObject({ status: 'valid' })
+  expect(await adminApi.setEmailProviderEnabled(false)).toMatchObject({ enabled: false })
+  expect(await adminApi.getEmailProvider()).toMatchObject({ sender_name: 'Northlight' })
+})
+
+const failed = (status: number) =>
+  emailProviderCapabilityFromError(new LoomwellHttpError('No', 'not_found', status))
+
+it.each([
+  [emailProviderCapabilityFromSetup({ configured: true, enabled: false }), 'current', true, true],
+  [emailProviderCapabilityFromSetup({ configured: true }), 'legacy', true, false],
+  [failed(404), 'unsupported', true, false],
+  [failed(500), 'unavailable', false, true],
+  [{ kind: 'loading' } as const, 'loading', false, true],
+])('knows what a deployment can send: %j', (capability, kind, isReady, takesKeys) => {
+  expect(capability.kind).toBe(kind)
+  expect(isEmailProviderCapabilityReady(capability)).toBe(isReady)
+  expect(shouldIncludeInviteIdempotencyKey(capability)).toBe(takesKeys)
+})
