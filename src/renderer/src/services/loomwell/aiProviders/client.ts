@@ -1,0 +1,100 @@
+import { listOf, type Check } from '@shared/json/checks'
+import { admit } from '../invalidAnswer'
+import { askOf, requestOf } from '../requestCommand'
+import { LoomwellHttpError, type LoomwellTransport } from '../transport'
+import {
+  isAiProvider,
+  isAutoReviewSettings,
+  isModelSelection,
+  isProviderModel,
+  isProviderPreset,
+  type AiModelSelection,
+  type AiProviderChange,
+  type AiProviderCredential,
+  type NewAiProvider,
+} from './records'
+
+export type AiProvidersClient = ReturnType<typeof createAiProvidersClient>
+
+/** The services whose models a deployment uses, and which model does which work. */
+export function createAiProvidersClient(transport: LoomwellTransport) {
+  const ask = askOf(transport)
+  const askProvider = (action: string, args: object = {}) =>
+    ask(`loomwell_admin_ai_provider_${action}`, { ...args })
+  const askModel = async <T>(action: string, isSettings: Check<T>, args: object = {}) =>
+    admit(await ask(`loomwell_admin_ai_${action}`, { ...args }), isSettings)
+
+  const listAiProviders = async () => admit(await askProvider('list'), listOf(isAiProvider))
+
+  return {
+    listAiProviderPresets: async () =>
+      admit(await askProvider('preset_list'), listOf(isProviderPreset)),
+    listAiProviders,
+    createAiProvider: async (body: NewAiProvider) =>
+      admit(await askProvider('create', { body }), isAiProvider),
+    updateAiProvider: async (id: string, body: AiProviderChange) =>
+      admit(await askProvider('update', { id, body }), isAiProvider),
+    deleteAiProvider: (id: string) => askProvider('delete', { id }),
+    setAiProviderCredential: async (id: string, body: AiProviderCredential) =>
+      admit(await askProvider('set_credential', { id, body }), isAiProvider),
+    /** Somebody has read what it means to let this provider approve what agents do. */
+    setAiProviderAutoReviewAcknowledgement: (id: string, acknowledged: boolean) =>
+      askProvider('auto_review_ack', { id, acknowledged }),
+
+    addAiProviderModel: async (providerId: string, model_id: string) =>
+      admit(await askProvider('model_create', { providerId, body: { model_id } }), isProviderModel),
+    setAiProviderDefaultModel: (providerId: string, modelRowId: string) =>
+      askProvider('model_set_default', { providerId, modelRowId }),
+    deleteAiProviderModel: (providerId: string, modelRowId: string) =>
+      askProvider('model_delete', { providerId, modelRowId }),
+
+    async getAiDefaultModelSettings(): Promise<AiModelSelection> {
+      try {
+        return await askModel('default_model_get', isModelSelection)
+      } catch (failure) {
+        if (!isUnknownToDeployment(failure)) throw failure
+        const chosen = (await listAiProviders()).find((provider) => provider.is_default)
+        return {
+          provider_config_id: chosen?.id ?? null,
+          model: chosen?.default_model ?? null,
+        }
+      }
+    },
+    setAiDefaultModelSettings: (providerConfigId: string | null, model: string | null) =>
+      askModel('default_model_set', isModelSelection, { providerConfigId, model }),
+
+    getAiAutoReviewSettings: () => askModel('auto_review_get', isAutoReviewSettings),
+    /** The Vesk gate stays as it is unless it is given. */
+    setAiAutoReviewSettings: (
+      providerConfigId: string | null,
+      model: string | null,
+      veskEnabled?: boolean,
+    ) =>
+      askModel('auto_review_set', isAutoReviewSettings, { providerConfigId, model, veskEnabled }),
+
+    getAiImageModelSettings: () => askModel('image_model_get', isModelSelection),
+    setAiImageModelSettings: (providerConfigId: string | null, model: string | null) =>
+      askModel('image_model_set', isModelSelection, { providerConfigId, model }),
+    clearAiImageModelSettings: () => ask('loomwell_admin_ai_image_model_clear', {}),
+  }
+}
+
+/** An older deployment keeps this choice with its providers. */
+const isUnknownToDeployment = (failure: unknown) =>
+  failure instanceof LoomwellHttpError && [404, 405].includes(failure.httpStatus)
+
+export type SmallModelApi = ReturnType<typeof createSmallModelApi>
+
+/** The model that names conversations; without one the model of the chat does. */
+export function createSmallModelApi(transport: LoomwellTransport) {
+  const request = requestOf(transport)
+  return {
+    getSettings: async () => admit(await request('GET /admin/ai-small-model'), isModelSelection),
+    setSettings: async (provider_config_id: string, model: string) =>
+      admit(
+        await request('PATCH /admin/ai-small-model', {}, { provider_config_id, model }),
+        isModelSelection,
+      ),
+    clearSettings: () => request('DELETE /admin/ai-small-model'),
+  }
+}

@@ -1,0 +1,44 @@
+import { createSampleDeployment } from '@loomwell/sample-deployment'
+import { expect, it } from 'vitest'
+import { signInTo } from '@renderer/session/testing/signIn'
+import { roads } from '../testing/roads'
+import { createOAuthSetupClient, isDirectoryTenantId } from './client'
+
+const ADMINISTRATOR = 3
+
+it.each(roads)('introduces the deployment to Google and Microsoft %s', async (_, connect) => {
+  const deployment = await createSampleDeployment()
+  const client = createOAuthSetupClient(connect(signInTo(deployment, ADMINISTRATOR).session))
+  const change = { client_id: 'new', client_secret: 's', acknowledge_reconnect: true }
+  const callback = `${deployment.origin}/v1/integrations/google/callback`
+
+  await expect(client.saveGoogleOAuthSetup({ client_id: 'new' })).rejects.toMatchObject({
+    httpStatus: 409,
+  })
+  expect(await client.saveGoogleOAuthSetup(change)).toMatchObject({ redirect_uri: callback })
+  await client.saveGoogleOAuthSetup({ client_id: 'new', enabled: false }, { callbackManaged: true })
+  expect(deployment.traffic.to('PUT', '/v1/admin/google-oauth').at(-1)?.body).toEqual({
+    client_id: 'new',
+    enabled: false,
+  })
+  await client.clearGoogleOAuthSetup()
+  expect(await client.getGoogleOAuthSetup()).toMatchObject({ configured: false })
+
+  const saved = { ...change, tenant: 'common', graph_base_url: null }
+  expect(await client.saveMicrosoftOAuthSetup(saved)).toMatchObject({
+    redirect_uri: null,
+    tenant_is_directory_id: false,
+  })
+  await client.clearMicrosoftOAuthSetup()
+  expect(await client.getMicrosoftOAuthSetup()).toMatchObject({ configured: false })
+  await deployment.close()
+})
+
+it.each([
+  [' 3F2504E0-4F89-11D3-9A0C-0305E82C3301 ', true],
+  ['3F2504E04F8911D39A0C0305E82C3301', false],
+  ['common', false],
+  ['', false],
+])('tells whether %j names a tenant', (value, expected) => {
+  expect(isDirectoryTenantId(value)).toBe(expected)
+})
