@@ -34,7 +34,7 @@ export interface Providers {
   find(id: string): Authorization | undefined
   byCode(code: string, state: string): Authorization | undefined
   /** What a person does on the page, for tests that open no browser. */
-  decide(url: string, outcome: { email: string } | 'denied'): void
+  decide(url: string, outcome: { email: string } | 'denied'): Authorization
   close(): Promise<void>
 }
 
@@ -129,6 +129,7 @@ export function createProviders(people: readonly Person[]): Providers {
       const authorization = authorizations.find((each) => each.url === url)
       if (!authorization) throw new Error(`Nobody was sent to ${url}`)
       authorization.outcome = outcome
+      return authorization
     },
     async close() {
       if (started) await stop((await started).server)

@@ -1,0 +1,115 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { connectAsPage, signInTo } from '@renderer/session/testing/signIn'
+import { connectAsWindow, roads } from '../testing/roads'
+import { createAppBlueprintClient } from './appBlueprints'
+import { createIntegrationClient } from './client'
+
+const ADMINISTRATOR = 3
+
+let deployment: SampleDeployment
+beforeAll(async () => {
+  deployment = await createSampleDeployment()
+})
+afterAll(() => deployment.close())
+
+it.each(roads)('connects a person to other services %s', async (_, connect) => {
+  const client = createIntegrationClient(connect(signInTo(deployment).session))
+  const [github] = (await client.listManagedMcpApps()).filter(({ app_key }) => app_key === 'github')
+  expect(github).toMatchObject({ connection: null })
+  expect(await client.connectManagedMcpApp('notion')).toMatchObject({
+    connection: { auth_required: true },
+  })
+  await client.configureManagedGithubMcpToken('token')
+  for (const appKey of ['notion', 'github']) await client.disconnectManagedMcpApp(appKey)
+
+  const { id } = await client.createMcpConnection({
+    label: 'Lamps',
+    transport: 'sse',
+    url: 'https://lamps.example/mcp',
+    bearer_token_env_var: null,
+    headers: { 'x-api-key': 'k' },
+    enabled: true,
+  })
+  expect(await client.updateMcpConnection(id, { enabled: false })).toMatchObject({
+    header_keys: ['x-api-key'],
+    enabled: false,
+  })
+  await client.deleteMcpConnection(id)
+  expect(await client.listMcpConnections()).toEqual([])
+
+  const [app] = await client.listWorkspaceApps()
+  expect(await client.toggleWorkspaceApp(app?.blueprint_id ?? '', false)).toMatchObject({
+    enabled: false,
+  })
+})
+
+it.each(roads)('claims an account once the person has chosen it %s', async (_, connect) => {
+  const client = createIntegrationClient(connect(signInTo(deployment).session))
+  const { claim_id, url } = await client.createGoogleIntegrationAuthUrl()
+  await expect(client.claimGoogleIntegration(claim_id)).rejects.toMatchObject({ httpStatus: 404 })
+  deployment.providers.decide(url, { email: 'maria@northlight.example' })
+  const connected = { connected: true, email: 'maria@northlight.example' }
+  expect(await client.claimGoogleIntegration(claim_id)).toMatchObject(connected)
+  expect(await client.getIntegrationSettingsStatus()).toMatchObject({ google: connected })
+  await client.disconnectGoogleIntegration()
+  await client.disconnectMicrosoftIntegration()
+  expect(await client.getIntegrationSettingsStatus()).toMatchObject({
+    google: { connected: false },
+  })
+})
+
+it('checks tool servers in the program alone', async () => {
+  const { session } = signInTo(deployment)
+  const inProgram = createIntegrationClient(connectAsWindow(session))
+  const { id } = await inProgram.createMcpConnection({
+    label: 'Lamps',
+    transport: 'sse',
+    url: 'https://lamps.example',
+    bearer_token_env_var: null,
+    enabled: true,
+  })
+  expect(await inProgram.recheckMcpConnection(id)).toMatchObject({ last_error: null })
+  const onWeb = createIntegrationClient(connectAsPage(session))
+  await expect(onWeb.recheckMcpConnection(id)).rejects.toThrow(
+    'Unsupported command for web runtime: loomwell_mcp_connection_check',
+  )
+  await expect(onWeb.connectMcpDesktop(id)).rejects.toThrow('only available in the desktop app')
+})
+
+const pageAt = (origin: string) => {
+  const left: string[] = []
+  return { origin, assign: (url: string | URL) => void left.push(String(url)), left }
+}
+
+it.each(roads)('gives everybody an application %s', async (_, connect) => {
+  const { session } = signInTo(deployment, ADMINISTRATOR)
+  const client = createAppBlueprintClient(connect(session), pageAt('https://loomwell.example'))
+  await client.upsertAppBlueprint({ app_key: 'lamps', label: 'Lamps', auth_mode: 'api_key' })
+  expect(await client.setAppBlueprintKey('lamps', { api_key: 'k' })).toMatchObject({
+    configured: true,
+  })
+  expect(await client.getAppBlueprintUsage('lamps')).toMatchObject({ distinct_user_count: 3 })
+  await client.deleteAppBlueprint('lamps')
+  expect((await client.listAppBlueprints()).map(({ app_key }) => app_key)).toEqual(['stock-list'])
+  expect(await client.listSearchProviders()).toMatchObject([{ app_key: 'exa' }])
+  expect(await client.listImageProviders()).toMatchObject([{ app_key: 'pexels' }])
+})
+
+it('leaves a web page to authorize an application, and comes back with a code', async () => {
+  const { session } = signInTo(deployment, ADMINISTRATOR)
+  const page = pageAt('https://loomwell.example')
+  const client = createAppBlueprintClient(connectAsPage(session), page)
+  expect(await client.startWorkspaceAppOAuthConnect('stock-list')).toBeNull()
+  const [left = ''] = page.left
+  const { code, redirectUri, state } = deployment.providers.decide(left, {
+    email: 'admin@northlight.example',
+  })
+  expect(redirectUri).toBe('https://loomwell.example/oauth/workspace-app/callback')
+  expect(await client.exchangeWorkspaceAppOAuth(code, state)).toMatchObject({ configured: true })
+
+  const answer = { status: 200, body: { url: 'javascript:alert(1)' } }
+  deployment.faults.add({ answer })
+  await expect(client.startWorkspaceAppOAuthConnect('stock-list')).rejects.toThrow('no web address')
+  expect(page.left).toHaveLength(1)
+})
