@@ -1,0 +1,40 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signInTo } from '@renderer/session/testing/signIn'
+import { roads } from '../testing/roads'
+import { createScheduleClient, scheduleIdFromEvent } from './client'
+
+let deployment: SampleDeployment
+beforeAll(async () => {
+  deployment = await createSampleDeployment()
+})
+afterAll(() => deployment.close())
+
+it.each(roads)('plans, changes and brings back %s', async (_, connect) => {
+  const client = createScheduleClient(connect(signInTo(deployment).session))
+  const created = await client.createSchedule({
+    title: 'Morning',
+    prompt: 'Summarize my mail.',
+    kind: 'recurring',
+    timezone: 'Europe/Lisbon',
+    recurrence: { type: 'daily', hour: 8, minute: 0 },
+  })
+  await client.updateSchedule(created.id, { title: 'Mornings' })
+  await client.deleteSchedule(created.id)
+  expect(await client.getSchedule(created.id)).toMatchObject({
+    title: 'Mornings',
+    status: 'cancelled',
+  })
+  expect((await client.listSchedules('cancelled')).map(({ id }) => id)).toContain(created.id)
+  await client.revertSchedule(created.id)
+  expect((await client.listSchedules('cancelled')).map(({ id }) => id)).not.toContain(created.id)
+  expect((await client.listSchedules()).map(({ id }) => id)).toContain(created.id)
+})
+
+it.each([
+  [{ schedule: { id: 's1' }, schedule_id: 's2' }, 's1'],
+  [{ schedule_id: 's2' }, 's2'],
+  [null, undefined],
+])('knows which schedule %j is about', (payload, id) => {
+  expect(scheduleIdFromEvent({ type: 'schedule.updated', payload })).toBe(id)
+})

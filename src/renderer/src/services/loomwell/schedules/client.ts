@@ -1,0 +1,69 @@
+import { having, listOf, nullable, text, type Checked } from '@shared/json/checks'
+import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import { admit } from '../invalidAnswer'
+import type { LoomwellTransport } from '../transport'
+
+const isSchedule = having(
+  {
+    id: text,
+    title: text,
+    prompt: text,
+    /** "one_shot" or "recurring". */
+    kind: text,
+    /** The zone whose clocks the schedule goes by. */
+    timezone: text,
+    /** "scheduled", "active", "completed" or "cancelled". */
+    status: text,
+  },
+  {
+    /** Read by those who word it. */
+    recurrence: nullable(isRecord),
+    next_run: nullable(text),
+    last_run_at: nullable(text),
+  },
+)
+/** A prompt that the deployment's agent runs at set times. */
+export type Schedule = Checked<typeof isSchedule>
+
+export interface NewSchedule {
+  title: string
+  prompt: string
+  kind: 'one_shot' | 'recurring'
+  timezone: string
+  /** Of a one-shot schedule: date and time in its own zone, such as "2026-05-04T09:30". */
+  when?: string
+  /** Of a recurring one. */
+  recurrence?: object
+}
+
+const hasSchedules = having({ schedules: listOf(isSchedule) })
+const hasSchedule = having({ schedule: isSchedule })
+
+export type ScheduleClient = ReturnType<typeof createScheduleClient>
+
+export function createScheduleClient({
+  loomwellInvoke,
+}: Pick<LoomwellTransport, 'loomwellInvoke'>) {
+  const ask = (action: string, args: object) => loomwellInvoke(`schedules.${action}`, { ...args })
+
+  return {
+    /** Those of one status, or all. */
+    listSchedules: async (status?: string) =>
+      admit(await ask('list', { status }), hasSchedules).schedules,
+    getSchedule: async (id: string) => admit(await ask('get', { id }), hasSchedule).schedule,
+    createSchedule: async (payload: NewSchedule) =>
+      admit(await ask('create', { payload }), isSchedule),
+    updateSchedule: async (id: string, payload: Partial<NewSchedule>) =>
+      admit(await ask('update', { id, payload }), isSchedule),
+    /** Cancels it; it stays listed and can be brought back. */
+    deleteSchedule: (id: string) => ask('delete', { id }),
+    /** Takes the last change back. */
+    revertSchedule: (id: string) => ask('revert', { id }),
+  }
+}
+
+/** The schedule that a frame of the notifications channel is about. */
+export function scheduleIdFromEvent({ payload }: JsonRecord): string | undefined {
+  if (!isRecord(payload)) return undefined
+  return textOf(isRecord(payload.schedule) ? payload.schedule.id : payload.schedule_id)
+}
