@@ -1,10 +1,10 @@
-import { anything, filledText, having, listOf, type Check } from '@shared/json/checks'
+import { anything, filledText, having, listOf } from '@shared/json/checks'
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
-import { encodeIdentifier } from '@shared/loomwellProtocol'
 import type { ApproveMode } from '../../chatStream'
 import { isChatConversation } from '../../chatStream/conversation'
 import type { ChatConversation } from '../chatConversation'
-import { InvalidAnswerError } from '../invalidAnswer'
+import { admit } from '../invalidAnswer'
+import { requestOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
 import {
   isApproveStatus,
@@ -41,6 +41,8 @@ export type ProposalDecision =
 
 /** Conversations and the projects that group them. Turns run over the chat stream. */
 export interface ChatClient {
+  /** The first page of every group. */
+  listChatConversations(): Promise<ConversationSummary[]>
   listChatConversationPage(request: PageRequest): Promise<ConversationPage>
   getChatConversation(
     conversationId: string,
@@ -97,19 +99,12 @@ const hasConversations = having({ conversations: listOf(anything) })
 const hasForkId = having({ conversation_id: filledText })
 const hasEfforts = having({ allowed_efforts: listOf(anything) })
 
-function admit<T>(parse: (answer: unknown) => T | null, answer: unknown): T {
-  const parsed = parse(answer)
-  if (parsed === null) throw new InvalidAnswerError('The deployment sent an unexpected answer.')
-  return parsed
-}
-
-const sound =
-  <T>(check: Check<T>) =>
-  (answer: unknown): T | null =>
-    check(answer) ? answer : null
+/** For answers whose reader says null to what it cannot read. */
+const readable = <T extends object>(answer: unknown, parse: (answer: unknown) => T | null): T =>
+  admit(parse(answer), (parsed): parsed is T => parsed !== null)
 
 function parseConversationPage(answer: unknown): ConversationPage {
-  const page: JsonRecord = admit(sound(hasConversations), answer)
+  const page: JsonRecord = admit(answer, hasConversations)
   const forks = isRecord(page.capabilities) && page.capabilities.conversation_forks === 1
   return {
     conversations: listed(page.conversations, parseConversationSummary).map((conversation) => ({
@@ -131,80 +126,82 @@ function parseConversationPage(answer: unknown): ConversationPage {
 const listed = <T>(list: unknown, parse: (entry: unknown) => T | null): T[] =>
   Array.isArray(list) ? list.flatMap((entry) => parse(entry) ?? []) : []
 
-export function createChatClient({
-  loomwellInvoke: call,
-  fetchLoomwellJson,
-}: Pick<LoomwellTransport, 'loomwellInvoke' | 'fetchLoomwellJson'>): ChatClient {
+export function createChatClient(transport: LoomwellTransport): ChatClient {
+  const { loomwellInvoke: call } = transport
+  /** Some requests leave the page itself, in the program too. */
+  const request = requestOf(transport)
   const conversation = (action: string, args: JsonRecord, signal?: AbortSignal) =>
     call(`loomwell_chat_conversation_${action}`, args, signal)
   const project = (action: string, args: JsonRecord = {}) =>
     call(`loomwell_chat_project_${action}`, args)
-  /** Some requests leave the page itself, in the program too. */
-  const post = (conversationId: string, path: string, jsonBody: object, signal?: AbortSignal) =>
-    fetchLoomwellJson(`/chat-conversations/${encodeIdentifier(conversationId)}/${path}`, {
-      method: 'POST',
-      jsonBody,
-      signal,
-    })
+
+  const listPage = async (page: object = {}) =>
+    parseConversationPage(await conversation('list', { ...page }))
 
   return {
-    listChatConversationPage: async (request) =>
-      parseConversationPage(await conversation('list', { ...request })),
+    listChatConversations: async () => (await listPage()).conversations,
+    listChatConversationPage: listPage,
     getChatConversation: async (conversationId, signal, { limit, before } = {}) => {
       const page = { messageLimit: limit, messagesBefore: before }
       return admit(
-        sound(isChatConversation),
         await conversation('get', { conversationId, ...page }, signal),
+        isChatConversation,
       )
     },
     resolveScopedChatConversation: async (scopedLoomwellPath, messageLimit) =>
       admit(
-        sound(isChatConversation),
         await conversation('scoped_resolve', { scopedLoomwellPath, messageLimit }),
+        isChatConversation,
       ),
     renameChatConversation: async (conversationId, title) =>
-      admit(parseConversationSummary, await conversation('update', { conversationId, title })),
+      readable(await conversation('update', { conversationId, title }), parseConversationSummary),
     moveChatConversation: async (conversationId, projectId) =>
-      admit(
-        parseConversationSummary,
+      readable(
         await conversation('update', { conversationId, projectId, setProjectId: true }),
+        parseConversationSummary,
       ),
     deleteChatConversation: async (conversationId) => {
       await conversation('delete', { conversationId })
     },
     compactChatConversation: async (conversationId, instructions) =>
-      admit(
-        parseConversationSummary,
+      readable(
         await conversation('compact', { conversationId, instructions }),
+        parseConversationSummary,
       ),
-    createConversationFork: async (conversationId, request) =>
-      admit(sound(hasForkId), await post(conversationId, 'forks', request)),
+    createConversationFork: async (conversationId, body) =>
+      admit(
+        await request('POST /chat-conversations/{conversationId}/forks', { conversationId }, body),
+        hasForkId,
+      ),
 
     getAutoReviewStatus: async () =>
-      admit(sound(isAutoReviewStatus), await call('loomwell_auto_review_status', {})),
+      admit(await call('loomwell_auto_review_status', {}), isAutoReviewStatus),
     getChatApproveStatus: async (conversationId, signal) =>
-      admit(
-        sound(isApproveStatus),
-        await conversation('approve_status', { conversationId }, signal),
-      ),
+      admit(await conversation('approve_status', { conversationId }, signal), isApproveStatus),
     updateChatConversationApproveMode: (conversationId, change, signal) =>
       conversation('approve_mode', { conversationId, ...change }, signal),
     decideChangeProposal: (conversationId, proposalId, decision, signal) =>
-      post(conversationId, `proposals/${encodeIdentifier(proposalId)}/decision`, decision, signal),
+      request(
+        'POST /chat-conversations/{conversationId}/proposals/{proposalId}/decision',
+        { conversationId, proposalId },
+        decision,
+        { signal },
+      ),
     getChatReasoningCapabilities: async (conversationId) =>
       admit(
-        sound(hasEfforts),
         await call(
           'loomwell_chat_reasoning_capabilities',
           conversationId ? { conversationId } : {},
         ),
+        hasEfforts,
       ),
 
     listChatProjects: async () =>
-      listed(admit(sound(listOf(anything)), await project('list')), parseChatProject),
-    createChatProject: async (name) => admit(parseChatProject, await project('create', { name })),
+      listed(admit(await project('list'), listOf(anything)), parseChatProject),
+    createChatProject: async (name) =>
+      readable(await project('create', { name }), parseChatProject),
     updateChatProject: async (projectId, patch) =>
-      admit(parseChatProject, await project('update', { projectId, ...patch })),
+      readable(await project('update', { projectId, ...patch }), parseChatProject),
     deleteChatProject: async (projectId) => {
       await project('delete', { projectId })
     },

@@ -1,0 +1,70 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { connectAsPage, signInTo } from '@renderer/session/testing/signIn'
+import { roads } from '../testing/roads'
+import { createChatClient } from './client'
+
+let deployment: SampleDeployment
+beforeAll(async () => {
+  deployment = await createSampleDeployment()
+})
+afterAll(() => deployment.close())
+
+it.each(roads)('files, renames, compacts and forks conversations %s', async (_, connect) => {
+  const { person, session } = signInTo(deployment)
+  const client = createChatClient(connect(session))
+  const stored = deployment.data.chats.start({ title: 'Prices', project_id: null }, person)
+  const message = deployment.data.chats.say(stored, { role: 'user', content: 'Hello' })
+
+  const project = await client.createChatProject('Launch')
+  await client.updateChatProject(project.id, { instructions: 'Be brief.' })
+  expect(await client.listChatProjects()).toContainEqual({
+    id: project.id,
+    name: 'Launch',
+    instructions: 'Be brief.',
+  })
+  await client.renameChatConversation(stored.id, 'Price list')
+  expect(await client.moveChatConversation(stored.id, project.id)).toMatchObject({
+    title: 'Price list',
+    project_id: project.id,
+  })
+  const { conversations } = await client.listChatConversationPage({
+    limit: 5,
+    projectId: project.id,
+  })
+  expect(conversations).toMatchObject([{ id: stored.id, forks_supported: true }])
+  expect(await client.compactChatConversation(stored.id, null)).toMatchObject({
+    compaction_state: 'pending',
+  })
+
+  const fork = await client.createConversationFork(stored.id, {
+    fork_kind: 'edit',
+    checkpoint_message_id: message.id,
+    edited_message: 'Good morning',
+    idempotency_key: stored.id,
+  })
+  const { messages } = await client.getChatConversation(fork.conversation_id)
+  expect(messages).toMatchObject([{ content: 'Good morning' }])
+  await client.deleteChatProject(project.id)
+  await client.deleteChatConversation(stored.id)
+  const left = (await client.listChatConversations()).map(({ id }) => id)
+  expect(left).toContain(fork.conversation_id)
+  expect(left).not.toContain(stored.id)
+})
+
+it('changes who approves only while nobody else has', async () => {
+  const { person, session } = signInTo(deployment)
+  const client = createChatClient(connectAsPage(session))
+  const { id } = deployment.data.chats.start({ title: 'Approvals', project_id: null }, person)
+  const { signal } = new AbortController()
+  const status = await client.getChatApproveStatus(id, signal)
+  const change = {
+    approveMode: 'always' as const,
+    expectedPolicyGeneration: status.approval_policy_generation,
+  }
+  await client.updateChatConversationApproveMode(id, change, signal)
+  expect(await client.getChatApproveStatus(id, signal)).toMatchObject({ approve_mode: 'always' })
+  const stale = client.updateChatConversationApproveMode(id, change, signal)
+  await expect(stale).rejects.toMatchObject({ httpStatus: 409 })
+  expect(await client.getAutoReviewStatus()).toMatchObject({ configured: true })
+})
