@@ -18,7 +18,7 @@ export function placeholderTitleFromPrompt(prompt: string): string {
   return title.slice(0, MAX_TITLE_LENGTH - ELLIPSIS.length).trimEnd() + ELLIPSIS
 }
 
-const newestFirst = (one: ConversationSummary, other: ConversationSummary): number =>
+export const newestFirst = (one: ConversationSummary, other: ConversationSummary): number =>
   Date.parse(other.updated_at) - Date.parse(one.updated_at) || 0
 
 /** Puts the conversation into the list in place of its older record, newest first. */

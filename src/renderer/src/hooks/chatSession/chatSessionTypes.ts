@@ -17,6 +17,8 @@ export interface ChatThreadState {
   readonly chatConversationNextCursors: ReadonlyMap<ProjectTarget, string | null>
   readonly loadingConversationPageTargets: ReadonlySet<ProjectTarget>
   readonly isLoadingChatHistory: boolean
+  /** The deployment has said which conversations there are. Until then an empty list means nothing. */
+  readonly isChatHistoryKnown: boolean
 }
 
 /** The part of it that a window puts away when it shows another deployment. */
@@ -28,6 +30,7 @@ export type ChatSessionSnapshot = Pick<
   | 'conversationIdToKey'
   | 'chatConversations'
   | 'chatConversationNextCursors'
+  | 'isChatHistoryKnown'
 >
 
 export interface ChatSubmission {

@@ -63,7 +63,7 @@ export function createConversationList(
       signal,
       async () => {
         const list = await loadAsFarAs(wanted, client, signal)
-        return () => list
+        return () => ({ ...list, isChatHistoryKnown: true })
       },
       () => ({ isLoadingChatHistory: false }),
     )

@@ -2,7 +2,7 @@ import { latest } from '@shared/async/latest'
 import { createStore } from 'zustand/vanilla'
 import { UNFILED } from '@renderer/chat/threads/chatThread'
 import { createChatClient, type ChatClient } from '@renderer/services/loomwell/chats/client'
-import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
+import { byProjectName, type ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkspacePorts } from '../workspace/workspacePorts'
 import type {
@@ -13,13 +13,9 @@ import type {
 
 const EMPTY: ChatProjectSnapshot = { chatProjects: [], activeChatProjectTarget: null }
 
-const byName = new Intl.Collator(undefined, { sensitivity: 'base' })
-
 /** Puts the project into the list in place of its older record. */
 const upsertProject = (projects: readonly ChatProject[], project: ChatProject): ChatProject[] =>
-  [...projects.filter(({ id }) => id !== project.id), project].sort((one, other) =>
-    byName.compare(one.name, other.name),
-  )
+  [...projects.filter(({ id }) => id !== project.id), project].sort(byProjectName)
 
 interface ChatProjectPorts extends Pick<WorkspacePorts, 'connection' | 'status' | 'navigate'> {
   resetDocumentReader(): void

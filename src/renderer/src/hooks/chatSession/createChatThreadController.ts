@@ -13,6 +13,7 @@ const emptySession = (): ChatSessionSnapshot => ({
   conversationIdToKey: new Map(),
   chatConversations: [],
   chatConversationNextCursors: new Map(),
+  isChatHistoryKnown: false,
 })
 
 export function createChatThreadController(

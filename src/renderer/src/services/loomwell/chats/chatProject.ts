@@ -7,6 +7,12 @@ export interface ChatProject {
   instructions: string | null
 }
 
+const alphabet = new Intl.Collator(undefined, { sensitivity: 'base' })
+
+/** The order in which people read projects, whatever case and accents their names have. */
+export const byProjectName = (one: ChatProject, other: ChatProject): number =>
+  alphabet.compare(one.name, other.name)
+
 /** Null for what is no project. */
 export function parseChatProject(value: unknown): ChatProject | null {
   const { id, name, instructions } = isRecord(value) ? value : {}
