@@ -34,6 +34,6 @@ export function readMacUpdate(check: UpdateCheck | null, artifactPrefix: string)
 }
 
 /** The canonical Base64 text of 64 bytes. */
-export const isValidSha512 = (digest: string): boolean =>
+const isValidSha512 = (digest: string): boolean =>
   /^[A-Za-z0-9+/]{86}==$/.test(digest) &&
   Buffer.from(digest, 'base64').toString('base64') === digest

@@ -3,6 +3,7 @@ import {
   validateGoogleIntegrationStatus,
   validateGoogleLoginResponse,
   validateGoogleOAuthStartResponse,
+  validateMicrosoftIntegrationStatus,
   validateMicrosoftLoginResponse,
   validateMicrosoftOAuthStartResponse,
   validateMicrosoftSignInStart,
@@ -80,30 +81,30 @@ it('hands on sound answers whole', () => {
 
 it.each([
   [
+    'session payload is incomplete',
+    'Microsoft sign-in',
     validateMicrosoftLoginResponse,
     { tokens },
-    'Microsoft sign-in',
-    'session payload is incomplete',
   ],
   [
+    'session payload has the wrong shape',
+    'Google OAuth',
     validateGoogleLoginResponse,
     { ...session, tokens: { ...tokens, expires_in: 0 } },
-    'Google OAuth',
-    'session payload has the wrong shape',
   ],
-  [validateGoogleIntegrationStatus, null, 'Google OAuth', 'integration status is incomplete'],
+  ['integration status is incomplete', 'Google OAuth', validateGoogleIntegrationStatus, null],
   [
+    'integration status has the wrong shape',
+    'Google OAuth',
     validateGoogleIntegrationStatus,
     { ...status, email: undefined },
-    'Google OAuth',
-    'integration status has the wrong shape',
   ],
   [
-    validateGoogleIntegrationStatus,
-    { ...status, provider: 'microsoft' },
-    'Google OAuth',
     'integration status has the wrong shape',
+    'Microsoft OAuth',
+    validateMicrosoftIntegrationStatus,
+    status,
   ],
-])('%o refuses %j', (validate, answer, provider, reason) => {
+] as const)('says that the %s of %s', (reason, provider, validate, answer) => {
   expect(() => validate(answer)).toThrow(`${provider} returned an invalid response: ${reason}`)
 })

@@ -12,7 +12,6 @@ const CALLBACK_TIMEOUT_MS = 300_000
 
 const CALLBACK_RESPONSE_BODY = `<!doctype html>
 <meta charset="utf-8">
-<title>Loomwell</title>
 <body style="font-family: sans-serif; padding: 24px">You can close this window.</body>
 `
 

@@ -115,9 +115,10 @@ it('leaves no window and no folder behind when a page cannot be printed', async 
   Object.assign(await newest(), { pdf: new Error('The printer is on fire.') })
   await expect(failed).rejects.toThrow('The printer is on fire.')
 
-  const stuck = print({ html: 'x', title: 'a' })
-  Object.assign(await newest(), { printToPdf: () => new Promise(() => undefined) })
-  void stuck
+  const printToPdf = vi.fn(() => new Promise(() => undefined))
+  void print({ html: 'x', title: 'a' })
+  Object.assign(await newest(), { printToPdf })
+  await vi.waitUntil(() => printToPdf.mock.calls.length)
   await clock.advance(600_000)
   expect(previews()).toEqual([])
   expect(readdirSync(folder)).toEqual([])
