@@ -70,6 +70,15 @@ describe('requests to a deployment', () => {
     await expect
       .poll(() => deployment.traffic.to('POST', '/v1/auth/login').at(-1)?.status)
       .toBe(401)
+
+    const sent = deployment.traffic.requests.length
+    const late = await Promise.allSettled([
+      transport.fetchLoomwellJson('/health'),
+      transport.fetchLoomwellForm('/files', new FormData()),
+      transport.loomwellInvoke('health', {}),
+    ])
+    expect(late).toMatchObject(Array(3).fill({ reason: { name: 'AbortError' } }))
+    expect(deployment.traffic.requests).toHaveLength(sent)
   })
 
   it('show the token to no other server than the deployment', async () => {

@@ -48,7 +48,7 @@ export interface FormOptions {
 /**
  * How a page reaches one deployment for one person. Every request carries the newest token of its
  * session to the deployment of its session. When the session ends, every wait ends with an
- * "AbortError"; what was sent already takes its course.
+ * "AbortError"; what was sent already takes its course, and nothing more is sent.
  */
 export interface LoomwellTransport {
   readonly apiBase: string
@@ -99,6 +99,12 @@ export function createLoomwellTransport(
   const { apiBase, signal: ended } = destination
   const newestToken = () => destination.accessToken?.() || undefined
 
+  /** Sends nothing for a session that has ended, and then ends the wait for what was sent. */
+  async function whileSignedIn<T>(send: () => Promise<T>, signal?: AbortSignal): Promise<T> {
+    ended?.throwIfAborted()
+    return untilAborted(send(), ended, signal)
+  }
+
   const transport: LoomwellTransport = {
     apiBase,
 
@@ -110,37 +116,38 @@ export function createLoomwellTransport(
         signal,
       ),
 
-    async invokeLoomwell(command, args, webInvoke, signal) {
-      if (!bridge) return untilAborted(webInvoke(), ended)
+    invokeLoomwell(command, args, webInvoke, signal) {
+      if (!bridge) return whileSignedIn(webInvoke)
       const accessToken = newestToken()
-      const reply = askMainProcess(bridge, command, accessToken ? { ...args, accessToken } : args)
-      return untilAborted(reply, ended, signal)
+      const ownArgs = accessToken ? { ...args, accessToken } : args
+      return whileSignedIn(() => askMainProcess(bridge, command, ownArgs), signal)
     },
 
     fetchLoomwellJson(path, { method = 'GET', isPublic, ...options } = {}) {
       const accessToken = isPublic ? undefined : newestToken()
       const call = { ...options, baseUrl: apiBase, method, path, accessToken }
-      return untilAborted(performJsonRequest(call, jsonHooks), ended)
+      return whileSignedIn(() => performJsonRequest(call, jsonHooks))
     },
 
     fetchLoomwellForm(path, body, { method = 'POST', headers, signal } = {}) {
       const init = { method, body, headers: buildBearerHeaders(newestToken(), headers) }
-      const upload = withTimeLimit(
-        clock,
-        UPLOAD_TIMEOUT_MS,
-        (either) => sendForm(apiBase + path, { ...init, signal: either }),
-        ...(signal ? [signal] : []),
-      ).catch((failure: unknown) => {
-        if (signal?.aborted || !isTimeout(failure)) throw failure
-        throw new LoomwellHttpError('The upload timed out — please try again.', 'backend_error')
-      })
-      return untilAborted(upload, ended)
+      const upload = () =>
+        withTimeLimit(
+          clock,
+          UPLOAD_TIMEOUT_MS,
+          (either) => sendForm(apiBase + path, { ...init, signal: either }),
+          ...(signal ? [signal] : []),
+        ).catch((failure: unknown) => {
+          if (signal?.aborted || !isTimeout(failure)) throw failure
+          throw new LoomwellHttpError('The upload timed out — please try again.', 'backend_error')
+        })
+      return whileSignedIn(upload)
     },
 
     fetchLoomwellFile(url, options) {
       const isOwn = new URL(url).origin === new URL(apiBase).origin
       const headers = buildBearerHeaders(isOwn ? newestToken() : undefined)
-      return untilAborted(readFile(url, { ...options, headers }), ended)
+      return whileSignedIn(() => readFile(url, { ...options, headers }))
     },
   }
   return transport
