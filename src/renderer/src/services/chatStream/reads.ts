@@ -18,7 +18,7 @@ export interface ChatStreamReads {
     conversationId: string,
     presentationId: string,
     page: { cursor: string | null; limit: number },
-    signal: AbortSignal,
+    signal?: AbortSignal,
   ): Promise<TurnWorkHistoryPage>
 }
 

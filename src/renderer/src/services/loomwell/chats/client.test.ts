@@ -68,3 +68,63 @@ it('changes who approves only while nobody else has', async () => {
   await expect(stale).rejects.toMatchObject({ httpStatus: 409 })
   expect(await client.getAutoReviewStatus()).toMatchObject({ configured: true })
 })
+
+it('reads what was done for an answer, page by page', async () => {
+  const { person, session } = signInTo(deployment)
+  const client = createChatClient(connectAsPage(session))
+  const stored = deployment.data.chats.conversations.find(
+    ({ presentations, user_id }) => user_id === person.id && presentations.length > 0,
+  )
+  const presentationId = stored?.presentations[0]?.presentation_id ?? ''
+  const id = stored?.id ?? ''
+
+  const whole = await client.getTurnWorkHistory(id, presentationId)
+  const first = await client.getTurnWorkHistory(id, presentationId, { limit: 1 })
+  const rest = await client.getTurnWorkHistory(id, presentationId, { cursor: first.next_cursor })
+  expect([...first.items, ...rest.items]).toEqual(whole.items)
+  expect([whole.has_more, first.has_more, first.items.length]).toEqual([false, true, 1])
+})
+
+it.each(roads)('finds the one conversation beside a document %s', async (_, connect) => {
+  const { session } = signInTo(deployment)
+  const client = createChatClient(connect(session))
+  const path = 'engineering/Notes/Supplier call.md'
+  const { id } = await client.resolveScopedChatConversation(path, 20)
+  expect(await client.resolveScopedChatConversation(path, 20)).toMatchObject({ id })
+  const allowed = { allowed_efforts: deployment.settings.reasoningEfforts }
+  expect(await client.getChatReasoningCapabilities(id)).toEqual(allowed)
+  expect(await client.getChatReasoningCapabilities(null)).toEqual(allowed)
+})
+
+it('says no to a proposal without the binding that only a yes needs', async () => {
+  const { person, session } = signInTo(deployment)
+  const client = createChatClient(connectAsPage(session))
+  const stored = deployment.data.chats.start({ title: 'Proposals' }, person)
+  stored.pending_proposals.push({ id: 'p/1' }, { id: 'p2' })
+  const binding = { document_id: 'd' }
+  await client.decideChangeProposal(stored.id, 'p/1', { decision: 'deny' })
+  await client.decideChangeProposal(stored.id, 'p2', {
+    decision: 'allow',
+    native_main_binding: binding,
+  })
+  expect(stored.pending_proposals).toEqual([])
+  const sent = deployment.traffic.requests.filter(({ path }) => path.endsWith('/decision'))
+  expect(sent.map(({ body }) => body)).toEqual([
+    { decision: 'deny' },
+    { decision: 'allow', native_main_binding: binding },
+  ])
+})
+
+it('changes of a project only what it is told', async () => {
+  const { session } = signInTo(deployment)
+  const client = createChatClient(connectAsPage(session))
+  const { id } = await client.createChatProject('Fair')
+  expect(await client.updateChatProject(id, { name: 'Trade fair' })).toMatchObject({
+    name: 'Trade fair',
+  })
+  deployment.traffic.clear()
+  await expect(client.updateChatProject(id, {})).rejects.toThrow(
+    'updateChatProject: patch must set `name` and/or `instructions`.',
+  )
+  expect(deployment.traffic.requests).toEqual([])
+})

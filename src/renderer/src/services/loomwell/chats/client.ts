@@ -1,7 +1,8 @@
 import { anything, filledText, having, listOf } from '@shared/json/checks'
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
-import type { ApproveMode } from '../../chatStream'
+import type { ApproveMode, TurnWorkHistoryPage } from '../../chatStream'
 import { isChatConversation } from '../../chatStream/conversation'
+import { createChatStreamReads } from '../../chatStream/deploymentReads'
 import type { ChatConversation } from '../chatConversation'
 import { admit } from '../invalidAnswer'
 import { requestOf } from '../requestCommand'
@@ -58,6 +59,13 @@ export interface ChatClient {
     projectId: string | null,
   ): Promise<ConversationSummary>
   deleteChatConversation(conversationId: string): Promise<void>
+  /** What the agents did for one answer, from the beginning or from a page's cursor. */
+  getTurnWorkHistory(
+    conversationId: string,
+    presentationId: string,
+    page?: { cursor?: string | null; limit?: number },
+    signal?: AbortSignal,
+  ): Promise<TurnWorkHistoryPage>
   compactChatConversation(
     conversationId: string,
     instructions: string | null,
@@ -90,7 +98,7 @@ export interface ChatClient {
   createChatProject(name: string): Promise<ChatProject>
   updateChatProject(
     projectId: string,
-    patch: { name: string } | { instructions: string | null },
+    patch: { name?: string; instructions?: string | null },
   ): Promise<ChatProject>
   deleteChatProject(projectId: string): Promise<void>
 }
@@ -130,6 +138,7 @@ export function createChatClient(transport: LoomwellTransport): ChatClient {
   const { loomwellInvoke: call } = transport
   /** Some requests leave the page itself, in the program too. */
   const request = requestOf(transport)
+  const reads = createChatStreamReads(transport)
   const conversation = (action: string, args: JsonRecord, signal?: AbortSignal) =>
     call(`loomwell_chat_conversation_${action}`, args, signal)
   const project = (action: string, args: JsonRecord = {}) =>
@@ -163,6 +172,12 @@ export function createChatClient(transport: LoomwellTransport): ChatClient {
     deleteChatConversation: async (conversationId) => {
       await conversation('delete', { conversationId })
     },
+    getTurnWorkHistory: (
+      conversationId,
+      presentationId,
+      { cursor = null, limit = 100 } = {},
+      signal,
+    ) => reads.turnWork(conversationId, presentationId, { cursor, limit }, signal),
     compactChatConversation: async (conversationId, instructions) =>
       readable(
         await conversation('compact', { conversationId, instructions }),
@@ -200,8 +215,12 @@ export function createChatClient(transport: LoomwellTransport): ChatClient {
       listed(admit(await project('list'), listOf(anything)), parseChatProject),
     createChatProject: async (name) =>
       readable(await project('create', { name }), parseChatProject),
-    updateChatProject: async (projectId, patch) =>
-      readable(await project('update', { projectId, ...patch }), parseChatProject),
+    async updateChatProject(projectId, { name, instructions }) {
+      if (name === undefined && instructions === undefined) {
+        throw new Error('updateChatProject: patch must set `name` and/or `instructions`.')
+      }
+      return readable(await project('update', { projectId, name, instructions }), parseChatProject)
+    },
     deleteChatProject: async (projectId) => {
       await project('delete', { projectId })
     },
