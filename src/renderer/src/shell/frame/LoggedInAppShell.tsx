@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react'
 import { Outlet } from 'react-router'
+import { useStore } from 'zustand'
 import type { PinnedApplication } from '@renderer/hooks/pinnedApplications/pinnedApplication'
 import type { AppOutletContext, FramedOutletContext } from '../outletContext'
+import { DocumentReader } from '@renderer/pages/coming'
 import type { ThemeMode } from '../theme'
 import { DesktopMainFrame } from './DesktopMainFrame'
 
@@ -27,7 +29,13 @@ export interface LoggedInAppShellProps {
   children?: ReactNode
 }
 
-export function LoggedInAppShell({ outletContext, settingsPage, children }: LoggedInAppShellProps) {
+export function LoggedInAppShell({
+  outletContext,
+  settingsPage,
+  documentReaderFullscreen,
+  children,
+}: LoggedInAppShellProps) {
+  const { path, title } = useStore(outletContext.documentReader.store).documentReader
   const context: FramedOutletContext = {
     ...outletContext,
     notificationUnreadCount: 0,
@@ -35,7 +43,11 @@ export function LoggedInAppShell({ outletContext, settingsPage, children }: Logg
   }
   return (
     <DesktopMainFrame>
-      {settingsPage ?? <Outlet context={context} />}
+      {documentReaderFullscreen && path ? (
+        <DocumentReader path={path} title={title} />
+      ) : (
+        (settingsPage ?? <Outlet context={context} />)
+      )}
       {children}
     </DesktopMainFrame>
   )
