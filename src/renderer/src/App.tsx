@@ -42,7 +42,7 @@ export function App() {
     scopeKey,
     platform,
   )
-  const access = useAccessProfile(connection)
+  const access = useAccessProfile(connection, auth.accessToken)
 
   const outletContext: AppOutletContext = {
     ...notices,

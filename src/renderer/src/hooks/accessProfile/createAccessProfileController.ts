@@ -23,7 +23,10 @@ export const LOADING: AccessProfileState = { kind: 'loading' }
 /** What the signed-in person may do on the deployment, for as long as the session lasts. */
 export interface AccessProfileController {
   readonly store: ReadableStore<AccessProfileState>
+  /** Reads the profile anew; what it said before no longer counts. */
   refresh(): void
+  /** To be called with every renewed token: only an active profile hears of changes by itself. */
+  renewed(): void
   /** Reads the profile, and again after every change, until the answer is called. */
   start(): () => void
 }
@@ -41,11 +44,11 @@ export function createAccessProfileController(
     const signal = reading(session.signal)
     const state = await accessApi.getProfile().then(stateFromProfile, stateFromFailure)
     if (signal.aborted) return
+    if ('profile' in state) events.accessChanges.note(session, state.profile.revision)
     store.setState(state, true)
     if (state.kind === 'active') unsubscribe ??= subscribe(state.profile)
   }
 
-  /** What the person could do before no longer counts. */
   function refresh() {
     store.setState(LOADING, true)
     void read()
@@ -55,8 +58,8 @@ export function createAccessProfileController(
     subscribeToAccessChanges(
       {
         revision,
-        onChanged() {
-          events.announceAccessChange()
+        onChanged(newRevision) {
+          events.accessChanges.note(session, newRevision)
           refresh()
         },
         // Something may have changed between the first answer and the subscription.
@@ -68,6 +71,10 @@ export function createAccessProfileController(
   return {
     store,
     refresh,
+    renewed() {
+      const { kind } = store.getState()
+      if (kind !== 'active' && kind !== 'loading') void read()
+    },
     start() {
       refresh()
       return () => {

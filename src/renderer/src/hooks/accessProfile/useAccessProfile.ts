@@ -12,13 +12,14 @@ import {
 const signedOut = createStore<AccessProfileState>()(() => LOADING)
 
 /** What the signed-in person may do on the deployment. */
-export function useAccessProfile(connection: Connection | null) {
+export function useAccessProfile(connection: Connection | null, accessToken: string | null) {
   const platform = usePlatform()
   const controller = useMemo(
     () => connection && createAccessProfileController(connection, platform),
     [connection, platform],
   )
   useEffect(() => controller?.start(), [controller])
+  useEffect(() => controller?.renewed(), [controller, accessToken])
   return {
     accessProfile: useStore(controller?.store ?? signedOut),
     refreshAccessProfile: useCallback(() => controller?.refresh(), [controller]),

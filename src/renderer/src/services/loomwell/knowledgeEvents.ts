@@ -1,8 +1,7 @@
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
-import { createStore } from 'zustand/vanilla'
-import type { ReadableStore } from '@renderer/lib/readableStore'
 import { createEventBus } from '../eventBus'
 import { openEventsSocket } from '../sockets/eventsSocket'
+import { createAccessChangeLog, type AccessChangeLog } from './access/changeLog'
 import type { StreamContext } from './streamContext'
 
 /** Something changed in the knowledge store. */
@@ -35,28 +34,30 @@ export interface DocumentAccessCheck {
 export interface WorkspaceEvents {
   onKnowledgeEvent(listener: (event: KnowledgeEvent) => void): () => void
   dispatchKnowledgeEvent(event: KnowledgeEvent): void
+  /** Events were lost for good: whoever keeps knowledge has to read it again. */
+  onKnowledgeGap(listener: () => void): () => void
+  dispatchKnowledgeGap(): void
   onNotificationFrame(listener: (frame: NotificationFrame) => void): () => void
   dispatchNotificationFrame(frame: NotificationFrame): void
 
-  /** How often access may have changed. Whoever shows knowledge verifies it when the count rises. */
-  readonly accessChanges: ReadableStore<number>
-  announceAccessChange(): void
+  readonly accessChanges: AccessChangeLog
   onDocumentAccessCheck(listener: (check: DocumentAccessCheck) => void): () => void
   dispatchDocumentAccessCheck(check: DocumentAccessCheck): void
 }
 
 export function createWorkspaceEvents(): WorkspaceEvents {
   const knowledge = createEventBus<KnowledgeEvent>('loomwell:knowledge')
+  const knowledgeGaps = createEventBus<void>('loomwell:knowledge')
   const notifications = createEventBus<NotificationFrame>('loomwell:notifications')
   const accessChecks = createEventBus<DocumentAccessCheck>('loomwell:access')
-  const accessChanges = createStore<number>()(() => 0)
   return {
     onKnowledgeEvent: knowledge.listen,
     dispatchKnowledgeEvent: knowledge.dispatch,
+    onKnowledgeGap: knowledgeGaps.listen,
+    dispatchKnowledgeGap: knowledgeGaps.dispatch,
     onNotificationFrame: notifications.listen,
     dispatchNotificationFrame: notifications.dispatch,
-    accessChanges,
-    announceAccessChange: () => accessChanges.setState((count) => count + 1, true),
+    accessChanges: createAccessChangeLog(),
     onDocumentAccessCheck: accessChecks.listen,
     dispatchDocumentAccessCheck: accessChecks.dispatch,
   }
