@@ -11,6 +11,7 @@ const isLasting = (row: LiveActivity): boolean =>
   row.kind === 'notification_sent' || row.calendarChange !== undefined
 
 function keepRecent(rows: Activities): Activities {
+  if (rows.length <= MAX_PASSING_ROWS) return rows
   let passing = rows.filter((row) => !isLasting(row)).length
   return rows.filter((row) => isLasting(row) || passing-- <= MAX_PASSING_ROWS)
 }

@@ -73,12 +73,14 @@ export function connectorRequestActivity(label: unknown, operationId: unknown): 
   }
 }
 
-export function searchActivityFromPayload(payload: ActivityPayload): LiveActivity | undefined {
+export function searchActivityFromPayload(
+  payload: ActivityPayload,
+  type: unknown = payload.activity ?? payload.type ?? 'search',
+): LiveActivity | undefined {
   const { tool } = payload
   const message = textOf(payload.message)
   const state = payload.state ?? payload.searchState
   const operationId = payload.operation_id ?? payload.operationId
-  const type = payload.activity ?? payload.type ?? 'search'
   if (tool !== 'web_search' && tool !== 'searchDocuments') return undefined
   if (type !== 'search' || !isSearchState(state) || !isOperationId(operationId)) return undefined
   if (!message?.trim()) return undefined

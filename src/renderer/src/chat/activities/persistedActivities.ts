@@ -83,13 +83,7 @@ function activityRow(activity: JsonRecord): LiveActivity | undefined {
   )
   if (type === 'skill') return { kind: 'skill', message, tool }
   if (type === 'search')
-    return (
-      searchActivityFromPayload({ ...activity, activity: type }) ?? {
-        kind: 'search',
-        message,
-        tool,
-      }
-    )
+    return searchActivityFromPayload(activity, type) ?? { kind: 'search', message, tool }
   const command = textOf(activity.command)
   return {
     kind: 'tool_call',

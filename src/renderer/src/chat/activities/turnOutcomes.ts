@@ -181,11 +181,19 @@ export const connectorConnectionRequestsFromActivities = (activities: unknown) =
     (request) => request.requestId,
   )
 
-export function mergeConnectorConnectionRequests(
+/** Adds what is not listed yet. */
+export function appendNew<T>(
+  listed: readonly T[] | undefined,
+  incoming: readonly T[] | undefined,
+  keyOf: (record: T) => string,
+): readonly T[] | undefined {
+  if (!incoming) return listed
+  const known = new Set(listed?.map(keyOf))
+  return [...(listed ?? []), ...incoming.filter((record) => !known.has(keyOf(record)))]
+}
+
+export const mergeConnectorConnectionRequests = (
   current: readonly ConnectorConnectionRequest[] | undefined,
   incoming: readonly ConnectorConnectionRequest[] | undefined,
-): readonly ConnectorConnectionRequest[] | undefined {
-  if (!incoming) return current
-  const known = new Set(current?.map((request) => request.requestId))
-  return [...(current ?? []), ...incoming.filter((request) => !known.has(request.requestId))]
-}
+): readonly ConnectorConnectionRequest[] | undefined =>
+  appendNew(current, incoming, ({ requestId }) => requestId)

@@ -118,8 +118,7 @@ export function normalizeCanonicalActivity(payload: JsonRecord): LiveActivity | 
   const type = wordKey(payload.type)
   const kind = STORED_TYPES.get(type)
   if (!kind) return undefined
-  const whole =
-    calendarChangeActivity(payload) ?? searchActivityFromPayload({ ...payload, activity: type })
+  const whole = calendarChangeActivity(payload) ?? searchActivityFromPayload(payload, type)
   if (whole) return whole
   const message = canonicalMessage(kind, payload)
   if (!message) return undefined
