@@ -1,35 +1,5 @@
-import { describe, expect, test } from 'vitest'
-import {
-  appendStreamDelta,
-  appendThinkingDelta,
-  holdBackToolProtocolPrefix,
-  joinStreamDelta,
-  sanitizeAssistantText,
-} from './streamText'
-
-describe('answer text', () => {
-  test.each([
-    ['One.', 'Two', 'One.\nTwo'],
-    ['one', 'Two', 'one\nTwo'],
-    ['(see 1)', '2', '(see 1)\n2'],
-    ['One. ', 'Two', 'One. Two'],
-    ['One.', ' Two', 'One. Two'],
-    ['1', '2', '12'],
-    ['ONE', 'TWO', 'ONETWO'],
-    ['', '  one', '  one'],
-    ['one', '', 'one'],
-  ])('"%s" and "%s" join to "%s"', (text, delta, joined) => {
-    expect(appendStreamDelta(text, delta)).toBe(joined)
-  })
-
-  test('tool markup that arrives in pieces never shows, when the raw text is kept', () => {
-    const deltas = ['Done.', '\n<|DS', 'ML|invoke name="x">', 'secret argument</|DSML|invoke>']
-    const shown = deltas.map((_, end) =>
-      holdBackToolProtocolPrefix(deltas.slice(0, end + 1).reduce(joinStreamDelta)),
-    )
-    expect(shown).toEqual(['Done.', 'Done.\n', 'Done.\n', 'Done.\n'])
-  })
-})
+import { expect, test } from 'vitest'
+import { holdBackToolProtocolPrefix, sanitizeAssistantText } from './streamText'
 
 test.each([
   ['  a\r\nb\rc ', 'a\nb\nc '],
@@ -41,16 +11,6 @@ test.each([
   ['<toolcalls> stay', '<toolcalls> stay'],
   ['DSML|invoked and DSML are words', 'DSML|invoked and DSML are words'],
 ])('"%s" is cleaned to "%s"', (text, clean) => expect(sanitizeAssistantText(text)).toBe(clean))
-
-test.each([
-  [['Let me check', ' check the file', 'the file now'], 'Let me check the file now'],
-  [['Let me check', 'me check'], 'Let me check'],
-  [['now', 'we'], 'nowe'],
-  [['a', ' ', 'b'], 'a b'],
-  [[' \n', 'first'], 'first'],
-])('the reasoning %o joins to "%s"', (deltas, text) => {
-  expect(deltas.reduce(appendThinkingDelta, '')).toBe(text)
-})
 
 test.each([
   ['See [cite:', 'See '],

@@ -1,5 +1,3 @@
-import { overlapLength } from '@shared/text/overlap'
-
 /**
  * A model sometimes writes the markup of its own tool calls into the answer. It comes in two
  * dialects: `<|DSML|invoke …` with loose blanks and bars, and `<tool_call …`.
@@ -23,43 +21,23 @@ function startOfLead(text: string, end: number): number {
   return text.charAt(start - 1) === '<' ? start - 1 : start
 }
 
-function withoutToolMarkup(text: string): string {
+/** Where leaked tool markup begins; -1 when there is none. */
+export function toolMarkupStart(text: string): number {
   const dsml = text.search(DSML_MARKER)
   const tag = text.search(TAG_MARKER)
-  const starts = [dsml < 0 ? dsml : startOfLead(text, dsml), tag].filter((start) => start >= 0)
-  return starts.length > 0 ? text.slice(0, Math.min(...starts)) : text
+  if (dsml < 0) return tag
+  const lead = startOfLead(text, dsml)
+  return tag < 0 ? lead : Math.min(lead, tag)
+}
+
+/** Cleans a piece of a longer text; blanks at its start belong to it. */
+export function sanitizeTextPiece(piece: string): string {
+  const start = toolMarkupStart(piece)
+  return (start < 0 ? piece : piece.slice(0, start)).replace(/\r\n?/g, '\n')
 }
 
 /** The text that a person should see: what follows leaked tool markup belongs to the markup. */
-export const sanitizeAssistantText = (text: string): string =>
-  withoutToolMarkup(text.replace(/\r\n?/g, '\n')).trimStart()
-
-/** Deltas may have lost the break between two sentences or words; of the text, its end is enough. */
-export function missingBreak(text: string, delta: string): '\n' | '' {
-  const end = text.slice(-1)
-  const isNewSentence = /[.!?)]/.test(end) && /^[A-Z0-9]/.test(delta)
-  const isNewWord = /[a-z]/.test(end) && /^[A-Z]/.test(delta)
-  return isNewSentence || isNewWord ? '\n' : ''
-}
-
-/** Joins answer text without cleaning it: markup may arrive in several deltas. */
-export const joinStreamDelta = (text: string, delta: string): string =>
-  text + missingBreak(text, delta) + delta
-
-export const appendStreamDelta = (text: string, delta: string): string =>
-  text && delta ? sanitizeAssistantText(joinStreamDelta(text, delta)) : text + delta
-
-/** Joins reasoning text, whose deltas may repeat the end of what came before. */
-export function joinThinkingDelta(text: string, delta: string): string {
-  const words = delta.trimStart()
-  const repeated = text && words ? overlapLength(text.trimEnd(), words) : 0
-  return text + (repeated > 0 ? words.slice(repeated) : delta)
-}
-
-export function appendThinkingDelta(text: string, delta: string): string {
-  const joined = joinThinkingDelta(text, delta)
-  return joined === text ? text : sanitizeAssistantText(joined)
-}
+export const sanitizeAssistantText = (text: string): string => sanitizeTextPiece(text).trimStart()
 
 /** Only this much of a text's end is searched for a marker that has begun to arrive. */
 const HOLD_BACK_WINDOW = 64
@@ -79,12 +57,11 @@ function isPartialMarker(end: string): boolean {
   return skeleton.length >= 2 && MARKER_SKELETONS.some((marker) => marker.startsWith(skeleton))
 }
 
-/** The text to paint while more is on its way: a marker that has begun at its end is held back. */
+/** What can be painted of a clean text that still grows: a marker that has begun at its end has to wait. */
 export function holdBackToolProtocolPrefix(text: string): string {
-  const clean = sanitizeAssistantText(text)
-  const window = clean.slice(-HOLD_BACK_WINDOW)
+  const window = text.slice(-HOLD_BACK_WINDOW)
   const ends = Array.from({ length: window.length }, (_, start) => window.slice(start))
   const held =
     ends.find((end) => PARTIAL_CITATION.test(end)) ?? ends.find((end) => isPartialMarker(end))
-  return held ? clean.slice(0, -held.length) : clean
+  return held ? text.slice(0, -held.length) : text
 }

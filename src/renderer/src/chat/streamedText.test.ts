@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import {
+  appendDelta,
+  appendStreamDelta,
+  appendThinkingDelta,
+  cleanText,
+  NO_TEXT,
+  paintedText,
+} from './streamedText'
+import { holdBackToolProtocolPrefix, sanitizeAssistantText } from './streamText'
+
+test.each([
+  [['One.', 'Two'], 'One.\nTwo'],
+  [['one', 'Two'], 'one\nTwo'],
+  [['(see 1)', '2'], '(see 1)\n2'],
+  [['One. ', 'Two'], 'One. Two'],
+  [['One.', ' Two'], 'One. Two'],
+  [['1', '2'], '12'],
+  [['ONE', 'TWO'], 'ONETWO'],
+  [['', 'one', ''], 'one'],
+])('the answer %o joins to "%s"', (deltas, text) => {
+  expect(cleanText(deltas.reduce(appendStreamDelta, NO_TEXT))).toBe(text)
+})
+
+test.each([
+  [['Let me check', ' check the file', 'the file now'], 'Let me check the file now'],
+  [['Let me check', 'me check'], 'Let me check'],
+  [['now', 'we'], 'nowe'],
+  [['a', ' ', 'b'], 'a b'],
+  [[' \n', 'first'], 'first'],
+])('the reasoning %o joins to "%s"', (deltas, text) => {
+  expect(cleanText(deltas.reduce(appendThinkingDelta, NO_TEXT))).toBe(text)
+})
+
+test('reasoning that is sent once more as a whole shows once', () => {
+  const whole = `${'First this, then that. '.repeat(50)}That is all.`
+  const text = [whole, whole].reduce(appendThinkingDelta, NO_TEXT)
+  expect(cleanText(text)).toBe(whole)
+})
+
+const FILLER = 'Some words, and then more.\r\n'
+test.each([
+  ['plain text', `  ${FILLER.repeat(30)}`],
+  ['markup after a long answer', `${FILLER.repeat(25)}<｜DSML ｜ tool_calls> ${FILLER.repeat(30)}`],
+  ['a word that only begins like markup', `${FILLER.repeat(19)}DSML|invoked ${FILLER.repeat(30)}`],
+  ['a tag at the start', `<tool_call name="x">${FILLER.repeat(30)}`],
+  ['blanks first', `${' \r\n'.repeat(300)}words`],
+])('%s shows the same in whatever pieces it comes', (_name, whole) => {
+  for (const size of [1, 7, 64, 300, 1000]) {
+    let text = NO_TEXT
+    const shown: string[] = []
+    const expected: string[] = []
+    for (let at = 0; at < whole.length; at += size) {
+      text = appendDelta(text, whole.slice(at, at + size))
+      const clean = sanitizeAssistantText(whole.slice(0, at + size))
+      shown.push(cleanText(text), paintedText(text))
+      expected.push(clean, holdBackToolProtocolPrefix(clean))
+    }
+    expect(shown).toEqual(expected)
+  }
+})
