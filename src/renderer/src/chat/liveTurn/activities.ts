@@ -1,0 +1,124 @@
+import type { ChatStreamActivity } from '@renderer/services/chatStream'
+import { appendLiveActivity } from '../activities/activityList'
+import { liveActivityFromStream } from '../activities/liveActivities'
+import type { LiveActivity } from '../activities/liveActivity'
+import {
+  isStaleLocalOperationActivity,
+  localOperationActivityIdentity,
+} from '../activities/localOperations'
+import { nativeActivityWorkKey } from '../activities/nativeToolCalls'
+import {
+  appendReadActivity,
+  liveActivityFromReadActivity,
+  readActivityFromStream,
+} from '../activities/readActivities'
+import {
+  appendNew,
+  connectorConnectionRequestsFromActivities,
+  documentVersionRestoreRequestsFromActivities,
+  mergeConnectorConnectionRequests,
+  notificationSentsFromActivities,
+  scheduleChangesFromActivities,
+  upsertScheduleChange,
+  type ScheduleChange,
+} from '../activities/turnOutcomes'
+import type { ChatMessage } from '../chatMessage'
+import { roundNumber } from './liveRounds'
+import { liveTurnMessage, type LiveTurnState, type LiveTurnUpdate } from './liveTurnState'
+import { appendActivityWork, hasOperation } from './liveWork'
+
+export function reduceLiveTurnActivity(
+  state: LiveTurnState,
+  current: ChatMessage | undefined,
+  activity: ChatStreamActivity,
+): LiveTurnUpdate {
+  const reads = readsWith(activity, current)
+  const reported = reads.liveActivity ?? liveActivityFromStream(activity)
+  const listed = current?.liveActivities
+  if (isStale(reported, listed)) return { state, message: liveTurnMessage(state, current) }
+
+  const isLocal = reported !== undefined && localOperationActivityIdentity(reported) !== undefined
+  const isRepeated = !isLocal && hasOperation(state.work, reported?.operationId)
+  const liveActivities = isRepeated ? listed : appendLiveActivity(listed, reported)
+  const isListed = liveActivities?.at(-1) !== listed?.at(-1)
+
+  const { rounds, work } = state
+  const key = nativeActivityWorkKey(activity)
+  const next: LiveTurnState = {
+    ...state,
+    currentPhase: undefined,
+    rounds: { ...rounds, breakPending: true },
+    work:
+      reported && (isLocal || isListed)
+        ? appendActivityWork(work, reported, roundNumber(rounds), key)
+        : work,
+  }
+  const message = liveTurnMessage(next, {
+    ...current,
+    ...outcomesWith(activity, current),
+    liveActivity: reported ?? current?.liveActivity,
+    liveActivities,
+    readActivities: reads.readActivities,
+    fileReadCount: reads.fileReadCount,
+  })
+  return { state: next, message }
+}
+
+/** The files read so far. Later reports of one read keep the wording of the first. */
+function readsWith(
+  activity: ChatStreamActivity,
+  { readActivities, fileReadCount }: Partial<ChatMessage> = {},
+) {
+  const read = readActivityFromStream(activity)
+  if (!read) return { readActivities, fileReadCount }
+  const { operationId } = read
+  const known = operationId
+    ? readActivities?.find((held) => held.operationId === operationId)
+    : undefined
+  return {
+    liveActivity: liveActivityFromReadActivity(known ?? read),
+    readActivities: appendReadActivity(readActivities, read),
+    fileReadCount: known ? fileReadCount : (read.count ?? fileReadCount),
+  }
+}
+
+/** Whether more is known of the same local operation already: reports may overtake one another. */
+function isStale(
+  reported: LiveActivity | undefined,
+  listed: readonly LiveActivity[] | undefined,
+): boolean {
+  const identity = reported && localOperationActivityIdentity(reported)
+  if (!identity) return false
+  const held = listed?.find((row) => localOperationActivityIdentity(row) === identity)
+  return held !== undefined && isStaleLocalOperationActivity(held, reported)
+}
+
+/** What the turn has left behind, with what this activity adds. */
+function outcomesWith(activity: ChatStreamActivity, current: Partial<ChatMessage> = {}) {
+  const scheduleChange = scheduleChangeFromStream(activity)
+  return {
+    notificationSents: appendNew(
+      current.notificationSents,
+      notificationSentsFromActivities([activity]),
+      ({ notificationId }) => notificationId,
+    ),
+    scheduleChanges: scheduleChange
+      ? upsertScheduleChange(current.scheduleChanges, scheduleChange)
+      : current.scheduleChanges,
+    documentVersionRestoreRequests: appendNew(
+      current.documentVersionRestoreRequests,
+      documentVersionRestoreRequestsFromActivities([activity]),
+      ({ requestId }) => requestId,
+    ),
+    connectorConnectionRequests: mergeConnectorConnectionRequests(
+      current.connectorConnectionRequests,
+      connectorConnectionRequestsFromActivities([activity]),
+    ),
+  }
+}
+
+/** A schedule that completes while the turn still runs may yet run again. */
+function scheduleChangeFromStream(activity: ChatStreamActivity): ScheduleChange | undefined {
+  const change = scheduleChangesFromActivities([activity])?.[0]
+  return change?.status === 'completed' ? { ...change, status: 'scheduled' } : change
+}

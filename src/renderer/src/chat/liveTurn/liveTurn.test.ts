@@ -1,0 +1,227 @@
+import { createTestClock } from '@shared/testing/testClock'
+import { expect, test } from 'vitest'
+import type { ChatStreamActivity, ChatStreamEventMeta } from '@renderer/services/chatStream'
+import type { ChatMessage } from '../chatMessage'
+import { buildLiveTurnCallbacks } from './buildLiveTurnCallbacks'
+import { initialLiveTurnMessage } from './liveTurnState'
+
+const META: ChatStreamEventMeta = {
+  eventId: null,
+  conversationId: 'C',
+  turnId: 'T',
+  conversationSeq: null,
+  turnSeq: null,
+  delivery: 'live',
+}
+const TURN = { pendingId: 'pending-1', scene: 'portfolio', startedAtMs: 1000 } as const
+const CONFIRMED = { kind: 'assistant_text', display_state: 'preamble' }
+
+/** A turn whose answer is painted whenever a test looks at it. */
+function liveTurn() {
+  let pending: ChatMessage = initialLiveTurnMessage(TURN)
+  let frame: (() => void) | null = null
+  let frames = 0
+  let isCurrent = true
+  const { callbacks } = buildLiveTurnCallbacks({
+    turn: TURN,
+    clock: createTestClock(),
+    nextFrame(run) {
+      frames += 1
+      frame = run
+      return () => {
+        frame = null
+      }
+    },
+    isCurrent: () => isCurrent,
+    pendingMessage: () => pending,
+    showPendingMessage: (message) => {
+      pending = message
+    },
+  })
+  const message = () => {
+    frame?.()
+    return pending
+  }
+  return {
+    message,
+    frames: () => frames,
+    leave: () => {
+      isCurrent = false
+    },
+    connected: () => callbacks.onConnectionStatus({ state: 'connected' }),
+    think: (...deltas: string[]) =>
+      deltas.forEach((delta) => callbacks.onThinkingDelta(delta, META)),
+    say: (...deltas: string[]) => deltas.forEach((delta) => callbacks.onDelta(delta, META)),
+    act: (activity: Partial<ChatStreamActivity>) =>
+      callbacks.onActivity({ message: 'Working', ...activity }, META),
+    warn: (text: string) => callbacks.onWarning({ message: text, turnsRemaining: null }, META),
+    wait: () => callbacks.onWaiting(META, 'local_operation'),
+    startOver: (attempt: number) => callbacks.onAttemptReset('Trying again...', META, attempt),
+    confirm: (...items: object[]) =>
+      callbacks.onPreambleHistory(
+        items.map((item) => ({ ...CONFIRMED, ...item })),
+        META,
+      ),
+    /** What the work history shows, as "kind round: text". */
+    work: () =>
+      message().liveWorkItems?.map(
+        ({ kind, round, text, activity }) => `${kind} ${round}: ${text ?? activity?.message}`,
+      ),
+    ids: () => message().liveWorkItems?.map(({ id }) => id),
+  }
+}
+
+test('reasoning that resumes after an activity opens a round; an answer does not', () => {
+  const turn = liveTurn()
+  expect(turn.message()).toMatchObject({ text: 'Searching in Loomwell...', state: 'working' })
+  turn.act({ message: 'Looking around' })
+  turn.think('I look', ' it up.')
+  turn.act({ message: 'Read a page' })
+  turn.say('First', ' this.')
+  turn.think('And now?')
+  turn.say('Then that.')
+  expect(turn.work()).toEqual([
+    'activity 0: Looking around',
+    'reasoning_summary 0: I look it up.',
+    'activity 0: Read a page',
+    'assistant_text 0: First this.',
+    'reasoning_summary 1: And now?',
+    'assistant_text 1: Then that.',
+  ])
+  expect(turn.message()).toMatchObject({
+    text: 'First this.\nThen that.',
+    state: undefined,
+    currentPhase: 'responding',
+    thinkingText: 'I look it up.\n\nAnd now?',
+    thinkingRounds: [
+      { thinking: 'I look it up.', answer: 'First this.' },
+      { thinking: 'And now?', answer: 'Then that.' },
+    ],
+  })
+})
+
+test('several deltas of one frame are painted together, and none for a turn that was left', () => {
+  const turn = liveTurn()
+  turn.say('One', ' two')
+  expect(turn.frames()).toBe(1)
+  expect(turn.message().text).toBe('One two')
+  turn.say(' three')
+  turn.leave()
+  expect(turn.message().text).toBe('One two')
+})
+
+test('leaked tool markup shows nowhere, in whatever round it came', () => {
+  const turn = liveTurn()
+  turn.say('Done. <|DS', 'ML|invoke name="x">', 'secret argument')
+  turn.act({ message: 'Read a page' })
+  turn.think('Next.')
+  turn.say('In other wor', 'ds')
+  expect(JSON.stringify(turn.message())).not.toMatch(/secret|DSML|invoke/)
+  expect(turn.work()?.at(-1)).toBe('assistant_text 1: In other wor')
+  turn.act({ message: 'Read another page' })
+  expect(turn.work()?.at(-2)).toBe('assistant_text 1: In other words')
+})
+
+test('a new attempt keeps the work, numbers its rounds on, and names nothing twice', () => {
+  const turn = liveTurn()
+  turn.act({ message: 'Read a page' })
+  turn.say('I begin.')
+  turn.act({ message: 'Read another page' })
+  turn.startOver(2)
+  expect(turn.message()).toMatchObject({
+    text: 'Trying again...',
+    statusNote: 'Trying again...',
+    state: 'working',
+    workStartedAtMs: 1000,
+  })
+  const kept = turn.ids()
+  turn.say('I begin again.')
+  turn.confirm({ id: 'preamble', attempt: 1, text: 'I begin.' })
+  turn.think('Further.')
+  expect(turn.work()).toEqual([
+    'activity 0: Read a page',
+    'assistant_text 0: I begin.',
+    'activity 0: Read another page',
+    'assistant_text 1: I begin again.',
+    'reasoning_summary 1: Further.',
+  ])
+  expect(turn.message().text).toBe('I begin again.')
+  expect(turn.message().liveWorkItems?.map(({ sequence }) => sequence)).toEqual([1, 2, 3, 4, 5])
+  expect(turn.ids()).toEqual([kept?.[0], 'preamble', kept?.[1], 'live-4', 'live-5'])
+})
+
+test('confirmed preambles come in the order of their attempts, each once', () => {
+  const turn = liveTurn()
+  turn.startOver(2)
+  turn.startOver(3)
+  const [one, two, three] = [
+    { id: '1a', attempt: 1, text: 'one' },
+    { id: '1b', attempt: 1, text: 'two' },
+    { id: '2', attempt: 2, text: 'three' },
+  ]
+  turn.confirm(three, one, two)
+  turn.confirm(one, { id: '9', attempt: 9, text: 'of no attempt' })
+  expect(turn.ids()).toEqual(['1a', '1b', '2'])
+})
+
+test('warnings about a lost provider replace one another and go once it is back', () => {
+  const turn = liveTurn()
+  turn.act({ message: 'Read a page' })
+  turn.warn('Agent provider stopped responding.')
+  turn.warn('Retrying in 5 s, attempt 2')
+  const shown = () => turn.message().liveActivities?.map(({ message }) => message)
+  expect(shown()).toEqual(['Read a page', 'Retrying in 5 s, attempt 2'])
+  expect(turn.work()).toHaveLength(1)
+  turn.connected()
+  expect(shown()).toEqual(['Read a page'])
+  expect(turn.message().liveActivity?.message).toBe('Read a page')
+})
+
+test('reports of one operation on this computer update its row, and never backwards', () => {
+  const turn = liveTurn()
+  const write = { tool: 'localWrite', filename: 'a.md', call_id: 'call-1' }
+  turn.act({ ...write, state: 'running' })
+  turn.act({ message: 'Read a page' })
+  turn.act({ ...write, state: 'succeeded' })
+  const work = turn.work()
+  expect(work).toEqual(['activity 0: Read a page', 'activity 0: Created a.md'])
+  turn.act({ ...write, state: 'running' })
+  expect(turn.work()).toEqual(work)
+  expect(turn.message().liveActivity?.message).toBe('Created a.md')
+})
+
+test('all reports of one document read are one piece of work, until it is read', () => {
+  const turn = liveTurn()
+  const read = { tool: 'readDocument', call_id: 'call-1' }
+  turn.act({ ...read, message: 'Reading', action: 'running' })
+  turn.act({ ...read, activity: 'file_read', message: 'Read Plan.md', filename: 'Plan.md' })
+  turn.act({ ...read, message: 'Reading once more', action: 'running' })
+  expect(turn.work()).toEqual(['activity 0: Read Plan.md'])
+})
+
+test('what a turn leaves behind is listed once', () => {
+  const turn = liveTurn()
+  const sent = { activity: 'notification_sent', notification_id: 'N', recipient_name: 'Ines' }
+  const schedule = { activity: 'schedule_change', schedule_id: 'S' }
+  turn.act(sent)
+  turn.act(sent)
+  turn.act({ ...sent, notification_id: null, recipient_name: 'Tomás' })
+  turn.act({ ...schedule, action: 'created', status: 'active' })
+  turn.act({ ...schedule, action: 'renamed', status: 'completed' })
+  expect(turn.message()).toMatchObject({
+    notificationSents: [{ notificationId: 'N', recipientName: 'Ines' }],
+    scheduleChanges: [{ scheduleId: 'S', action: 'updated', status: 'scheduled' }],
+  })
+  expect(turn.work()).toContain('activity 0: Notification sent to Tomás')
+})
+
+test('a wait shows until the turn goes on', () => {
+  const turn = liveTurn()
+  turn.wait()
+  expect(turn.message()).toMatchObject({
+    state: 'waiting',
+    statusNote: 'Waiting for local command...',
+  })
+  turn.think('On we go.')
+  expect(turn.message().state).toBe('working')
+})
