@@ -70,12 +70,8 @@ function* messagesOfAnswer(): Generator<string[]> {
     const messages: string[] = []
     if (index >= (activities * DELTAS) / ACTIVITIES) {
       activities += 1
-      messages.push(
-        message('activity', activities, {
-          message: 'Reading a document',
-          path: `${activities}.md`,
-        }),
-      )
+      const path = `Plan ${activities}.md`
+      messages.push(message('activity', activities, { message: `Read ${path}`, path }))
     }
     const preview = {
       delta,
