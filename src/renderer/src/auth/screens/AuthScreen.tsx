@@ -1,6 +1,7 @@
 import { ArrowLeft } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { BrandMark } from '@renderer/components/branding/BrandMark'
+import { classNames } from '@renderer/components/common/classNames'
 import { IconButton } from '@renderer/components/common/IconButton'
 import { Tooltip } from '@renderer/components/common/Tooltip'
 import type { DeploymentBranding } from '@renderer/session/branding'
@@ -23,6 +24,8 @@ interface AuthScreenProps {
   detail?: string | null
   heading: string
   text?: string
+  /** A form with many fields, which leaves less room for everything else. */
+  isLong?: boolean
   className?: string
   children?: ReactNode
 }
@@ -35,6 +38,7 @@ export function AuthScreen({
   detail,
   heading,
   text,
+  isLong,
   className,
   children,
 }: AuthScreenProps) {
@@ -42,7 +46,7 @@ export function AuthScreen({
   const { displayName, logoUrl } = branding
   return (
     <section
-      className="auth-screen"
+      className={classNames('auth-screen', isLong && 'auth-screen--long')}
       aria-label={label}
       aria-labelledby={label ? undefined : headingId}
     >

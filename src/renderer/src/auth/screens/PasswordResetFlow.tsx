@@ -3,6 +3,7 @@ import { Button } from '@renderer/components/common/Button'
 import { CodeBoxes } from '@renderer/components/common/CodeBoxes'
 import { FormMessage } from '@renderer/components/common/FormMessage'
 import { formatAuthUiError } from '../authErrors'
+import { normalizePasswordResetCode, PASSWORD_RESET_CODE_LENGTH } from '../passwordResetCode'
 import { AuthField, EmailField } from './AuthField'
 import { useFormFocus } from './useFormFocus'
 
@@ -15,23 +16,13 @@ interface PasswordResetFlowProps {
   onSuccess(): void
 }
 
-const CODE_LENGTH = 8
 const MIN_PASSWORD_LENGTH = 12
 const EMAIL_ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
-
-/** Brings text into the alphabet of the codes, which leaves out the letters that look like digits. */
-export const normalizePasswordResetCode = (text: string): string =>
-  text
-    .toUpperCase()
-    .replace(/[^A-Z0-9]/g, '')
-    .replaceAll('O', '0')
-    .replaceAll('I', '1')
-    .slice(0, CODE_LENGTH)
 
 /** A code by e-mail, and with it a new password. */
 export function PasswordResetFlow(props: PasswordResetFlowProps) {
   const [step, setStep] = useState<'email' | 'code' | 'password'>('email')
-  const [code, setCode] = useState(Array<string>(CODE_LENGTH).fill(''))
+  const [code, setCode] = useState(Array<string>(PASSWORD_RESET_CODE_LENGTH).fill(''))
 
   switch (step) {
     case 'email':
@@ -172,8 +163,8 @@ function CodeStep({ code, onCodeChange, onDone }: CodeStepProps) {
     >
       <CodeBoxes
         label="Password reset code"
-        boxLabel={(position) => `Code character ${position} of ${CODE_LENGTH}`}
-        dashAfter={CODE_LENGTH / 2}
+        boxLabel={(position) => `Code character ${position} of ${PASSWORD_RESET_CODE_LENGTH}`}
+        dashAfter={PASSWORD_RESET_CODE_LENGTH / 2}
         pattern="[A-Za-z0-9]"
         normalize={normalizePasswordResetCode}
         value={code}

@@ -55,6 +55,7 @@ export function Register() {
       <AuthScreen
         {...frame}
         label="Use your verification code"
+        isLong
         back={{
           label: 'Back to registration',
           onClick: () => setHasCode(false),
@@ -72,6 +73,7 @@ export function Register() {
     <AuthScreen
       {...frame}
       label="Register"
+      isLong
       back={{ ...toWorkspace, disabled: isDisabled }}
       heading="Create your workspace account"
       text={
