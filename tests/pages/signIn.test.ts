@@ -1,0 +1,94 @@
+import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+beforeAll(async () => {
+  site = await openWebSite()
+})
+afterAll(() => site.close())
+
+const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
+const workspace = (page: Page) => page.getByRole('heading', { name: 'New chat' }).waitFor()
+const lastCode = (email: string) => site.deployment.mail.lastCode(email) ?? ''
+
+async function fill(page: Page, fields: Record<string, string>) {
+  for (const [label, value] of Object.entries(fields)) {
+    await page.getByLabel(label, { exact: true }).fill(value)
+  }
+}
+
+/** Into whichever field has the focus. */
+async function paste(page: Page, text: string) {
+  await page.evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`)
+  await page.keyboard.press('ControlOrMeta+V')
+}
+
+async function register(page: Page, email: string) {
+  await press(page, 'Create an account')
+  await fill(page, { 'Full name': 'Noor Haddad', Email: email, Password: 'lamp-2026!' })
+  await press(page, 'Create account')
+}
+
+it('signs in after a mistyped password, and stays signed in when the page is loaded again', async () => {
+  const page = await site.visit()
+  await fill(page, { Email: 'maria@northlight.example', Password: 'northlight' })
+  await page.keyboard.press('Enter')
+  expect(await page.getByRole('alert').textContent()).toBe('Invalid email or password.')
+
+  // The keyboard is back in the password, which is what has to be corrected.
+  await page.keyboard.type('-2026')
+  await page.keyboard.press('Enter')
+  await workspace(page)
+  await page.reload()
+  await workspace(page)
+})
+
+it('registers with the code from the e-mail, also when the page was loaded again meanwhile', async () => {
+  const email = 'noor@northlight.example'
+  const page = await site.visit()
+  await register(page, email)
+  await page.getByRole('heading', { name: 'Check your email' }).waitFor()
+  await page.reload()
+  await page.getByRole('heading', { name: 'Check your email' }).waitFor()
+  await paste(page, [...lastCode(email)].join(' '))
+  await page.keyboard.press('Enter')
+  await workspace(page)
+})
+
+it('finishes a registration that was begun in another window', async () => {
+  const email = 'samir@northlight.example'
+  await register(await site.visit(), email)
+  const page = await site.visit()
+  await register(page, email)
+  await page.getByRole('alert').waitFor()
+  await press(page, 'Finish registration')
+  await page.getByLabel('Digit 1 of 6').focus()
+  await paste(page, lastCode(email))
+  await page.keyboard.press('Enter')
+  await workspace(page)
+})
+
+it('gives a new password for a code, and says so only until the next attempt', async () => {
+  const email = 'ines@northlight.example'
+  const page = await site.visit()
+  await press(page, 'Forgot password?')
+  await page.keyboard.type(' Ines@Northlight.example')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Code character 1 of 8').waitFor()
+  await paste(page, lastCode(email).toLowerCase().replace(/^..../, '$&-'))
+  await page.keyboard.press('Enter')
+  const password = ' a lamp in the hall 7'
+  await fill(page, { 'New password': password, 'Confirm new password': password })
+  await page.keyboard.press('Enter')
+  await page.getByText('Password updated. Sign in with your new password.').waitFor()
+
+  await page.keyboard.type(SAMPLE_PASSWORD)
+  await page.keyboard.press('Enter')
+  expect(await page.getByRole('alert').textContent()).toBe('Invalid email or password.')
+  expect(await page.getByRole('status').count()).toBe(0)
+  await fill(page, { Password: password })
+  await page.keyboard.press('Enter')
+  await workspace(page)
+})
