@@ -7,6 +7,7 @@ import {
   type RouteObject,
 } from 'react-router'
 import { App } from './App'
+import { Register } from './pages/register/Register'
 import { RequireAuth } from './shell/start/RequireAuth'
 import { RouteErrorBoundary } from './shell/start/RouteErrorBoundary'
 import { WaitingCard } from './shell/start/WaitingCard'
@@ -36,10 +37,7 @@ const openPages: RouteObject[] = [
   { path: 'dashboard/:dashboardId', element: chat },
   { path: 'files', element: coming('FileBrowser') },
   { path: 'recordings', element: coming('Recordings') },
-  {
-    path: 'register',
-    element: page(async () => (await import('./pages/register/Register')).Register),
-  },
+  { path: 'register', element: <Register /> },
 ]
 
 /** Settings and administration have no page of their own: they lie over the one behind them. */
@@ -54,6 +52,19 @@ const signedInPages: RouteObject[] = [
   { path: 'workflows/:workflowId', element: workflows },
   { path: 'workflows/:workflowId/runs/:runId', element: workflows },
   { path: 'file-drop', element: coming('FileDrop') },
+  {
+    path: 'oauth/google/callback',
+    element: page(
+      async () => (await import('./pages/oauth/GoogleOAuthCallback')).GoogleOAuthCallback,
+    ),
+  },
+  {
+    path: 'oauth/workspace-app/callback',
+    element: page(
+      async () =>
+        (await import('./pages/oauth/WorkspaceAppOAuthCallback')).WorkspaceAppOAuthCallback,
+    ),
+  },
 ]
 
 const routes: RouteObject[] = [
@@ -82,7 +93,6 @@ export const createAppRouter = (isDesktop: boolean) =>
 export const createChatWindowRouter = () =>
   createMemoryRouter([
     {
-      path: '/',
       element: <App />,
       errorElement: <RouteErrorBoundary />,
       children: [{ path: '*', element: chat }],
