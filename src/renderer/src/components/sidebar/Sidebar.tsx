@@ -1,0 +1,112 @@
+import type { PointerEvent } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import type { AuthSessionController } from '@renderer/auth/authSessionTypes'
+import { classNames } from '@renderer/components/common/classNames'
+import type { AccessProfileState } from '@renderer/hooks/accessProfile/createAccessProfileController'
+import type { PinnedApplication } from '@renderer/hooks/pinnedApplications/pinnedApplication'
+import { useConnection } from '@renderer/session/connection'
+import { SidebarProfile } from './profile/SidebarProfile'
+import { ProjectList, type ProjectListProps } from './projects/ProjectList'
+import { SidebarApplications } from './rail/SidebarApplications'
+import './Sidebar.css'
+import { sidebarPageOf } from './sidebarPage'
+import { useCalendarConnection } from './useCalendarConnection'
+
+/** Most of it is the outlet context and what the frame gets itself, under the same names. */
+export interface SidebarProps extends ProjectListProps {
+  auth: Pick<
+    AuthSessionController,
+    | 'authReady'
+    | 'isLoggedIn'
+    | 'currentUserName'
+    | 'currentUserRole'
+    | 'health'
+    | 'openLoginModal'
+    | 'logout'
+  >
+  accessProfile: AccessProfileState
+  notificationUnreadCount: number
+  themeMode: 'light' | 'dark'
+  onToggleTheme(): void
+  openSettings(): void
+  onOpenUserManagement(): void
+  blueprintsConnected: boolean
+  onOpenBlueprints(): void
+  sidebarApplications: readonly PinnedApplication[]
+  /** The one that the address names; null on every other page. */
+  activeSidebarApplicationId: string | null
+  onOpenSidebarApplication(application: PinnedApplication): void
+  onRemoveSidebarApplication(id: string): void
+  onSidebarResizeStart(event: PointerEvent<HTMLElement>): void
+}
+
+/** The left-hand column of the workspace: where people go, and on the chat page what they talk about. */
+export function Sidebar({
+  auth,
+  accessProfile,
+  notificationUnreadCount,
+  themeMode,
+  onToggleTheme,
+  openSettings,
+  onOpenUserManagement,
+  blueprintsConnected,
+  onOpenBlueprints,
+  sidebarApplications,
+  activeSidebarApplicationId,
+  onOpenSidebarApplication,
+  onRemoveSidebarApplication,
+  onSidebarResizeStart,
+  ...projectList
+}: SidebarProps) {
+  const navigate = useNavigate()
+  const activePage = sidebarPageOf(useLocation().pathname)
+  const calendarConnected = useCalendarConnection(useConnection())
+  const activeApplication = sidebarApplications.find(({ id }) => id === activeSidebarApplicationId)
+  const hasList = activePage === 'chat' && !activeApplication
+
+  return (
+    <aside
+      className={classNames(
+        'sidebar',
+        hasList ? 'sidebar--chat' : 'sidebar--rail',
+        auth.isLoggedIn && 'sidebar--with-apps',
+      )}
+      aria-label="Primary navigation"
+    >
+      {auth.isLoggedIn && (
+        <SidebarApplications
+          calendarConnected={calendarConnected}
+          blueprintsConnected={blueprintsConnected}
+          notificationUnreadCount={notificationUnreadCount}
+          activePage={activePage}
+          activeApplicationId={activeApplication?.id ?? null}
+          applications={sidebarApplications}
+          onSelectPage={(page) => navigate(`/${page}`)}
+          onOpenBlueprints={onOpenBlueprints}
+          onOpenApplication={onOpenSidebarApplication}
+          onRemoveApplication={onRemoveSidebarApplication}
+        />
+      )}
+      {auth.isLoggedIn && hasList && <ProjectList {...projectList} />}
+      <button
+        type="button"
+        className="sidebar-resizer"
+        aria-label="Resize sidebar"
+        tabIndex={-1}
+        onPointerDown={onSidebarResizeStart}
+      />
+      <SidebarProfile
+        {...auth}
+        accessProfile={accessProfile}
+        healthRoot={auth.health?.root ?? null}
+        isBusy={projectList.appBusy}
+        themeMode={themeMode}
+        onToggleTheme={onToggleTheme}
+        onLogin={auth.openLoginModal}
+        onLogout={auth.logout}
+        onOpenSettings={() => openSettings()}
+        onOpenUserManagement={onOpenUserManagement}
+      />
+    </aside>
+  )
+}

@@ -1,0 +1,101 @@
+import { Check, Plus } from 'lucide-react'
+import { useRef, useState } from 'react'
+import type { PublicInstance } from '@shared/bridge'
+import { BrandMark } from '@renderer/components/branding/BrandMark'
+import {
+  FloatingMenu,
+  FloatingMenuItem,
+  FloatingMenuSeparator,
+} from '@renderer/components/common/FloatingMenu'
+import { useInstanceRoster } from '@renderer/hooks/useInstanceRoster'
+import { AddDeploymentModal } from './AddDeploymentModal'
+import './InstanceSwitcher.css'
+
+/** The deployment on screen, and the way to the person's others. On a web page there is only the one. */
+export function InstanceSwitcher() {
+  const roster = useInstanceRoster()
+  const { instances, activeId, badgeMap } = roster
+  const trigger = useRef<HTMLButtonElement>(null)
+  const [isOpen, setIsOpen] = useState(false)
+  const [isAdding, setIsAdding] = useState(false)
+
+  const active = instances.find(({ id }) => id === activeId) ?? instances[0]
+  if (!active) return <BrandMark />
+
+  const hasUnread = ({ id, unread }: PublicInstance) => Boolean(unread) || badgeMap.has(id)
+  const hasUnreadElsewhere = instances.some((each) => each !== active && hasUnread(each))
+
+  return (
+    <>
+      <button
+        ref={trigger}
+        type="button"
+        className="instance-switcher"
+        aria-label="Switch deployment"
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        title={active.displayName}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <BrandMark logoUrl={active.logoUrl} appName={active.displayName} />
+        {hasUnreadElsewhere && <span className="unread-dot" />}
+      </button>
+      {isOpen && (
+        <FloatingMenu
+          label="Deployments"
+          anchorRef={trigger}
+          placement="beside"
+          className="instance-menu"
+          onClose={() => setIsOpen(false)}
+        >
+          {instances.map((instance) => (
+            <InstanceItem
+              key={instance.id}
+              instance={instance}
+              isActive={instance === active}
+              hasUnread={hasUnread(instance)}
+              onSelect={() => {
+                if (instance.id !== activeId) void roster.switch(instance.id)
+              }}
+            />
+          ))}
+          <FloatingMenuSeparator />
+          <FloatingMenuItem icon={<Plus />} onSelect={() => setIsAdding(true)}>
+            Add Deployment
+          </FloatingMenuItem>
+        </FloatingMenu>
+      )}
+      {isAdding && (
+        <AddDeploymentModal
+          onConnect={(baseUrl) => roster.add({ baseUrl })}
+          onClose={() => setIsAdding(false)}
+        />
+      )}
+    </>
+  )
+}
+
+interface InstanceItemProps {
+  instance: PublicInstance
+  isActive: boolean
+  hasUnread: boolean
+  onSelect(): void
+}
+
+const InstanceItem = ({
+  instance: { displayName, logoUrl },
+  isActive,
+  hasUnread,
+  onSelect,
+}: InstanceItemProps) => (
+  <FloatingMenuItem
+    icon={<BrandMark logoUrl={logoUrl} appName={displayName} />}
+    aria-current={isActive || undefined}
+    title={displayName}
+    onSelect={onSelect}
+  >
+    <span className="instance-name">{displayName}</span>
+    {hasUnread && <span className="unread-dot" role="img" aria-label="Unread notifications" />}
+    {isActive && <Check />}
+  </FloatingMenuItem>
+)

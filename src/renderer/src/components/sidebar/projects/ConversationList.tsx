@@ -1,0 +1,59 @@
+import { type ReactNode, useState } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/components/common/Button'
+import type { ChatThreadController } from '@renderer/hooks/chatSession/chatSessionTypes'
+import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
+import './ConversationList.css'
+import type { ConversationGroup } from './conversationGroups'
+
+const CONVERSATION_PAGE_SIZE = 5
+
+interface ConversationListProps {
+  chat: ChatThreadController
+  group: ConversationGroup
+  isLoading: boolean
+  renderConversationRow(conversation: ConversationSummary): ReactNode
+}
+
+/** The newest chats of a group, and on demand the older ones. */
+export function ConversationList({
+  chat,
+  group: { key, name, conversations },
+  isLoading,
+  renderConversationRow,
+}: ConversationListProps) {
+  const [shown, setShown] = useState(CONVERSATION_PAGE_SIZE)
+  const hasOlder = useStore(chat.store, (state) =>
+    Boolean(state.chatConversationNextCursors.get(key)),
+  )
+  const isLoadingPage = useStore(chat.store, (state) =>
+    state.loadingConversationPageTargets.has(key),
+  )
+
+  async function showMore() {
+    const wanted = shown + CONVERSATION_PAGE_SIZE
+    if (conversations.length < wanted && hasOlder) await chat.loadMoreChatConversations(key)
+    setShown(wanted)
+  }
+
+  if (conversations.length === 0 && !hasOlder) return <p className="conversation-none">No chats.</p>
+  return (
+    <>
+      <ul className="conversation-list" aria-label={name}>
+        {conversations.slice(0, shown).map(renderConversationRow)}
+      </ul>
+      {(conversations.length > shown || hasOlder) && (
+        <Button
+          variant="ghost"
+          size="xs"
+          className="conversation-more"
+          loading={isLoadingPage}
+          disabled={isLoading}
+          onClick={showMore}
+        >
+          Load more
+        </Button>
+      )}
+    </>
+  )
+}

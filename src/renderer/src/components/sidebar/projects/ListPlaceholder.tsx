@@ -1,0 +1,29 @@
+import { useStore } from 'zustand'
+import { Button } from '@renderer/components/common/Button'
+import type { ChatThreadController } from '@renderer/hooks/chatSession/chatSessionTypes'
+
+const WIDTHS = ['58%', '84%', '70%', '78%', '46%']
+
+/** Stands where the chats will be: nobody has any, they are on their way, or the deployment did not say. */
+export function ListPlaceholder({ chat }: { chat: ChatThreadController }) {
+  const isKnown = useStore(chat.store, (state) => state.isChatHistoryKnown)
+  const isLoading = useStore(chat.store, (state) => state.isLoadingChatHistory)
+
+  if (isKnown) return <p className="project-list-note">No chats yet.</p>
+  if (isLoading)
+    return (
+      <div className="project-list-skeleton" role="status" aria-label="Loading chats">
+        {WIDTHS.map((width) => (
+          <span key={width} style={{ width }} />
+        ))}
+      </div>
+    )
+  return (
+    <div className="project-list-note" role="alert">
+      <p>Your chats could not be loaded.</p>
+      <Button size="xs" onClick={chat.refreshChatConversations}>
+        Try again
+      </Button>
+    </div>
+  )
+}
