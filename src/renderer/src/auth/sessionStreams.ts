@@ -17,6 +17,12 @@ function announceKnowledgeEvent({ events, store }: AuthContext, event: Knowledge
   store.setState({ knowledgeEvent: event })
 }
 
+/** What was known of the latest event no longer counts. */
+function announceKnowledgeGap({ events, store }: AuthContext) {
+  events.dispatchKnowledgeGap()
+  store.setState({ knowledgeEvent: null })
+}
+
 /** Passes on what the main process hears from the deployment that the window shows. */
 export function onEventFrame(context: AuthContext, { instanceId, channel, payload }: EventFrame) {
   const { store, events, platform } = context
@@ -26,7 +32,7 @@ export function onEventFrame(context: AuthContext, { instanceId, channel, payloa
   if (channel !== 'knowledge') return
   const event = normalizeUnifiedKnowledgeFrame(payload)
   if (event) announceKnowledgeEvent(context, event)
-  else if (payload.type === 'sync_required') store.setState({ knowledgeEvent: null })
+  else if (payload.type === 'sync_required') announceKnowledgeGap(context)
 }
 
 /** Keeps the window's connection to the chats in sight, until the answer is called. */
@@ -40,13 +46,13 @@ export const followChats = ({ store, platform }: AuthContext, session: Session):
  * does. Answers what ends it.
  */
 export function followWorkspace(context: AuthContext, session: Session): () => void {
-  const { events, platform, store } = context
+  const { events, platform } = context
   const ending = new AbortController()
   const subscription: KnowledgeSubscription = {
     cursors: { knowledge: 0, notifications: 0 },
     onEvent: (event) => announceKnowledgeEvent(context, event),
     onNotificationFrame: events.dispatchNotificationFrame,
-    onSyncRequired: () => store.setState({ knowledgeEvent: null }),
+    onSyncRequired: () => announceKnowledgeGap(context),
   }
   const streamContext = { ...platform, session }
   let unsubscribe = subscribeToKnowledgeEvents(subscription, streamContext)

@@ -14,6 +14,7 @@ const isTreeEntry = having(
   },
   {
     content_type: nullable(text),
+    updated_at: anything,
     has_linked_images: nullable(flag),
     accessSource: nullable(text),
     private: nullable(flag),
