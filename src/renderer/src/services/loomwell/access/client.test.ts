@@ -1,6 +1,8 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { having, text } from '@shared/json/checks'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { connectAsPage, signInTo } from '@renderer/session/testing/signIn'
+import { admit } from '../invalidAnswer'
 import { createAccessApi, type AccessApi } from './client'
 
 const ADMINISTRATOR = 3
@@ -82,6 +84,16 @@ it('looks after accounts', async () => {
   expect(await statuses()).toEqual(['active'])
   await accessApi.deleteAccount(id)
   expect(await statuses()).toEqual([])
+})
+
+it('talks about access, and says a thing once for each key', async () => {
+  const { id } = admit(await accessApi.createBuilderChat(''), having({ id: text }))
+  await accessApi.sendBuilderMessage(id, 'Who may publish?', 'own')
+  await accessApi.sendBuilderMessage(id, 'Who may publish?', 'own')
+  await accessApi.sendBuilderMessage(id, 'And who may delete?')
+  expect(await accessApi.getBuilderMessages(id)).toMatchObject({
+    items: [{ content: 'Who may publish?' }, { content: 'And who may delete?' }],
+  })
 })
 
 it('exports the security log as text, and says why it cannot', async () => {

@@ -161,11 +161,11 @@ export function createAccessApi(transport: LoomwellTransport) {
       request(`GET /access/builder/chats/{chatId}/messages${formQuery({ limit, offset })}`, {
         chatId,
       }),
-    sendBuilderMessage: (chatId: string, content: string, idempotency_key = uniqueId()) =>
+    sendBuilderMessage: (chatId: string, content: string, key?: string) =>
       request(
         'POST /access/builder/chats/{chatId}/messages',
         { chatId },
-        { content, idempotency_key },
+        { content, idempotency_key: key || uniqueId() },
       ),
   }
 }

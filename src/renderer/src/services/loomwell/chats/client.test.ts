@@ -37,6 +37,8 @@ it.each(roads)('files, renames, compacts and forks conversations %s', async (_, 
     compaction_state: 'pending',
   })
 
+  await client.setMessageFeedback(stored.id, message.id, 'up')
+  expect(message.feedback).toBe('up')
   const fork = await client.createConversationFork(stored.id, {
     fork_kind: 'edit',
     checkpoint_message_id: message.id,

@@ -74,6 +74,12 @@ export interface ChatClient {
     conversationId: string,
     request: ForkRequest,
   ): Promise<{ conversation_id: string }>
+  /** Null takes the rating back. */
+  setMessageFeedback(
+    conversationId: string,
+    messageId: string,
+    rating: 'up' | 'down' | null,
+  ): Promise<unknown>
 
   getAutoReviewStatus(): Promise<AutoReviewStatus>
   getChatApproveStatus(conversationId: string, signal: AbortSignal): Promise<ChatApproveStatus>
@@ -187,6 +193,12 @@ export function createChatClient(transport: LoomwellTransport): ChatClient {
       admit(
         await request('POST /chat-conversations/{conversationId}/forks', { conversationId }, body),
         hasForkId,
+      ),
+    setMessageFeedback: (conversationId, messageId, rating) =>
+      request(
+        'PUT /chat-conversations/{conversationId}/messages/{messageId}/feedback',
+        { conversationId, messageId },
+        { rating },
       ),
 
     getAutoReviewStatus: async () =>

@@ -59,6 +59,20 @@ it.each(roads)('claims an account once the person has chosen it %s', async (_, c
   })
 })
 
+it('connects whom a link or a page brings back', async () => {
+  const client = createIntegrationClient(connectAsPage(signInTo(deployment).session))
+  const account = { email: 'maria@northlight.example' }
+  const atMicrosoft = await deployment.providers.begin('Microsoft')
+  deployment.providers.decide(atMicrosoft.url, account)
+  const connected = { connected: true, ...account }
+  expect(await client.claimMicrosoftIntegration(atMicrosoft.id)).toMatchObject(connected)
+
+  const atGoogle = await deployment.providers.begin('Google')
+  const { code, state } = deployment.providers.decide(atGoogle.url, account)
+  await client.exchangeGoogleIntegrationCode(code, state)
+  expect(await client.getIntegrationSettingsStatus()).toMatchObject({ google: connected })
+})
+
 it('checks tool servers in the program alone', async () => {
   const { session } = signInTo(deployment)
   const inProgram = createIntegrationClient(connectAsWindow(session))
