@@ -13,6 +13,7 @@ export default defineConfig({
           name: 'node',
           environment: 'node',
           include: ['{src,packages,scripts}/**/*.test.ts'],
+          testTimeout: 20_000,
         },
       },
       {

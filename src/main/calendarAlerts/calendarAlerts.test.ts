@@ -3,9 +3,12 @@ import { join } from 'node:path'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { eventually } from '../testing/eventually'
 import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
 
 const MARIA = 'maria@northlight.example'
+/** The program waits this long for an answer of the deployment. */
+const REQUEST_LIMIT_MS = 5000
 
 let folder: ReturnType<typeof createDataFolder>
 let clock: TestClock
@@ -26,16 +29,17 @@ afterEach(async () => {
 
 const titles = ({ host }: TestProgram) => host.shownNotifications.map(({ title }) => title)
 
-/** Lets minutes pass, each with time for a look at the calendar, until something was announced. */
-const nextAlert = (program: TestProgram) =>
-  vi.waitUntil(
-    async () => {
-      await clock.advance(60_000)
-      await program.clock.advance(clock.now() - program.clock.now())
-      return titles(program).length > 0
-    },
-    { interval: 200, timeout: 4000 },
-  )
+/** Lets minutes pass, each with its look at the calendar, until something was announced. */
+async function nextAlert(program: TestProgram) {
+  const looks = () => deployment.traffic.to('GET', '/v1/calendar/events')
+  while (titles(program).length === 0) {
+    const before = looks().length
+    await clock.advance(60_000)
+    await program.clock.advance(clock.now() - program.clock.now())
+    const isAnswered = () => program.clock.pending().every((wait) => wait > REQUEST_LIMIT_MS)
+    await eventually(() => looks().length > before && isAnswered())
+  }
+}
 
 it('announces an event once, also when the program starts again before it begins', async () => {
   const first = await startTestProgram(folder.path)

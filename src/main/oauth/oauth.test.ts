@@ -3,6 +3,7 @@ import type { TestWindow } from '@loomwell/desktop-host/testing'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { LW_ERROR_MARKER } from '@shared/bridge'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { eventually } from '../testing/eventually'
 import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
 import { createBrowserFlows } from './index'
 
@@ -31,15 +32,16 @@ afterEach(async () => {
 
 /** The address that the user's browser was sent to. */
 const openedPage = () =>
-  vi.waitUntil(() => program.host.log.of('links.open').at(-1)?.[0] as string | undefined)
+  eventually(() => program.host.log.of('links.open').at(-1)?.[0] as string | undefined)
 const lastBody = (path: string) => deployment.traffic.to('POST', path).at(-1)?.body
 
-/** Lets the program look again, until it has its answer. */
+/** Lets the program look again each time that it waits for the user, until it has its answer. */
 async function untilAnswered<T>(answer: Promise<T>): Promise<T> {
   let isAnswered = false
   void answer.finally(() => (isAnswered = true)).catch(() => undefined)
-  await vi.waitUntil(async () => {
-    await program.clock.advance(500)
+  await eventually(async () => {
+    const isPausing = program.clock.pending().some((wait) => wait <= 500)
+    if (isPausing) await program.clock.advance(500)
     return isAnswered
   })
   return answer
@@ -69,7 +71,7 @@ describe('signing in with the browser', () => {
     const answer = program.invoke(`loomwell_auth_${provider}_desktop_login`, { inviteKey: ' key ' })
     const page = await openedPage()
     expect(lastBody(path)).toMatchObject(sent)
-    await vi.waitUntil(() => deployment.traffic.requests.some(({ status }) => status === 404))
+    await eventually(() => deployment.traffic.requests.some(({ status }) => status === 404))
     expect(window.isFocused).toBe(false)
     deployment.providers.decide(page, { email: MARIA })
     expect(await untilAnswered(answer)).toMatchObject({ user: { email: MARIA } })

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { createTestHost, type TestHost } from '@loomwell/desktop-host/testing'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { eventually } from '../testing/eventually'
 import { createPrintPreview, type HandlePrintDocument } from './index'
 
 const PDF = new TextEncoder().encode('%PDF-1.7')
@@ -35,7 +36,7 @@ afterEach(() => {
 })
 
 const previews = () => host.windows.all()
-const newest = () => vi.waitUntil(() => previews().at(-1))
+const newest = () => eventually(() => previews().at(-1))
 
 it('shows the PDF of a page and keeps nothing of it once the window is closed', async () => {
   await print({ request: { html: '<h1>Q3</h1>', title: ' Q3 Report: draft ' } })
@@ -66,18 +67,16 @@ it('exports as often as the user likes, once at a time, and tells when it fails'
   window.press('s')
   window.press('p')
   expect(host.log.of('dialogs.saveFile')).toHaveLength(1)
-  await vi.waitFor(() => expect(readFileSync(join(folder, 'report.pdf'))).toEqual(Buffer.from(PDF)))
-  expect(host.log.of('dialogs.showMessage')).toEqual([])
-
-  await vi.waitFor(() => {
+  await eventually(() => {
     window.press('p')
-    expect(host.log.of('dialogs.saveFile')).toHaveLength(2)
+    return host.log.of('dialogs.saveFile').length > 1
   })
-  await vi.waitFor(() =>
-    expect(host.log.of('dialogs.showMessage')).toMatchObject([
-      [{ kind: 'error', message: "Couldn't save the PDF." }, window],
-    ]),
-  )
+  expect(readFileSync(join(folder, 'report.pdf'))).toEqual(Buffer.from(PDF))
+  expect(await eventually(() => host.log.of('dialogs.showMessage').at(-1))).toMatchObject([
+    { kind: 'error', message: "Couldn't save the PDF." },
+    window,
+  ])
+  expect(host.log.of('dialogs.showMessage')).toHaveLength(1)
   expect(host.log.of('dialogs.saveFile')[0]).toEqual([
     {
       title: 'Export PDF',
@@ -91,7 +90,7 @@ it('exports as often as the user likes, once at a time, and tells when it fails'
 it('prints a page that prints itself when it gives itself a title, else after 15 s', async () => {
   const titled = print({ html: 'x', title: 'Deck', selfPrint: true })
   const window = await newest()
-  await vi.waitUntil(() => window.location)
+  await eventually(() => window.location)
   window.changeTitle(' ')
   await clock.advance(14_000)
   expect(window.isShown).toBe(false)
@@ -100,8 +99,8 @@ it('prints a page that prints itself when it gives itself a title, else after 15
   expect(window.title).toBe('Deck — Preview (⌘S to export)')
 
   const silent = print({ html: 'x', title: '', selfPrint: true })
-  const other = await vi.waitUntil(() => previews()[1])
-  await vi.waitUntil(() => other.location)
+  const other = await eventually(() => previews()[1])
+  await eventually(() => other.location)
   await clock.advance(15_000)
   await silent
   expect(other.title).toBe('Document — Preview (⌘S to export)')
@@ -118,7 +117,7 @@ it('leaves no window and no folder behind when a page cannot be printed', async 
   const printToPdf = vi.fn(() => new Promise(() => undefined))
   void print({ html: 'x', title: 'a' })
   Object.assign(await newest(), { printToPdf })
-  await vi.waitUntil(() => printToPdf.mock.calls.length)
+  await eventually(() => printToPdf.mock.calls.length)
   await clock.advance(600_000)
   expect(previews()).toEqual([])
   expect(readdirSync(folder)).toEqual([])
