@@ -1,4 +1,5 @@
 import {
+  anything,
   flag,
   having,
   listOf,
@@ -8,8 +9,6 @@ import {
   wholeNumber,
   type Checked,
 } from '@shared/json/checks'
-
-const hash = nullable(text)
 
 const isModelPolicy = having(
   {
@@ -60,11 +59,12 @@ const content = {
 const versions = {
   description: nullable(text),
   capabilities: nullable(isCapabilities),
-  schema_version: nullable(wholeNumber()),
   /** Changes whenever the content does. */
-  content_hash: hash,
-  seed_version: nullable(wholeNumber()),
-  seed_hash: hash,
+  content_hash: nullable(text),
+  // A draft takes these over unread.
+  schema_version: anything,
+  seed_version: anything,
+  seed_hash: anything,
 }
 
 export const isAgentDraft = having(
@@ -95,7 +95,8 @@ export type AgentDraft = Checked<typeof isAgentDraft>
 
 export const isAgent = having(
   {
-    ...content,
+    name: text,
+    mcp_connector_ids: listOf(text),
     /** Names an agent that came with the deployment. */
     key: nullable(text),
     /** Null for one of those that nobody has changed. */
@@ -103,6 +104,10 @@ export const isAgent = having(
   },
   {
     ...versions,
+    // An agent that nobody has changed may leave these to the deployment.
+    instructions: nullable(text),
+    model_policy: nullable(isModelPolicy),
+    thinking_policy: nullable(isThinkingPolicy),
     enabled: flag,
     archived: flag,
     launchable: flag,
