@@ -67,8 +67,15 @@ describe.each(roads)('%s', (_, connect) => {
 })
 
 it('reads an event without what the deployment does not say', () => {
-  const event = { ordinal: 1, action: 'renamed_by_wizard', created_at: 'today', trace: 'x' }
-  const expected = { ordinal: 1, action: event.action, snapshotSeq: null, createdAt: 'today' }
+  const actor = { id: 'u1', label: null }
+  const event = { ordinal: 1, action: 'renamed_by_wizard', actor, created_at: 'today', trace: 'x' }
+  const expected = {
+    ordinal: 1,
+    action: event.action,
+    actor,
+    snapshotSeq: null,
+    createdAt: 'today',
+  }
   expect(normalizeHistoryEvent(event)).toEqual(expected)
   expect(normalizeHistoryEvent({ ...event, ordinal: 'first' })).toBeNull()
 })

@@ -1,8 +1,8 @@
 import { having, nullable, text, wholeNumber, type Checked } from '@shared/json/checks'
 import { isClassification } from '../classification'
 
-/** A person or an agent. */
-const isActor = having({ label: text }, { id: nullable(text) })
+/** A person or an agent, as far as the deployment still knows them. */
+const isActor = having({}, { id: nullable(text), label: nullable(text) })
 
 const isStoredEvent = having(
   { ordinal: wholeNumber(), action: text, created_at: text },

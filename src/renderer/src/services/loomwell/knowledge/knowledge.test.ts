@@ -176,8 +176,17 @@ it('reads search results as far as the deployment describes them', () => {
   expect(
     normalizeKnowledgeSearch({
       search_status: 'failed',
-      results: [{ ...wire, updated_at: null, classification: null, trace: 'x' }, wire, { path: 1 }],
+      results: [
+        { ...wire, updated_at: null, classification: null, trace: 'x' },
+        { ...wire, title: null, classification: 'secret' },
+        { path: 1 },
+      ],
     }),
-  ).toEqual({ results: [{ ...result, classification: null }, result] })
+  ).toEqual({
+    results: [
+      { ...result, classification: null },
+      { ...result, title: '' },
+    ],
+  })
   expect(normalizeKnowledgeSearch({})).toEqual({ results: [] })
 })

@@ -1,40 +1,36 @@
-import {
-  anything,
-  having,
-  listOf,
-  nullable,
-  oneOf,
-  text,
-  type Check,
-  type Checked,
-} from '@shared/json/checks'
+import { anything, having, listOf, nullable, oneOf, text, type Checked } from '@shared/json/checks'
 import { textOf } from '@shared/json/records'
 import { isClassification } from '../classification'
 
-const number: Check<number> = (value): value is number => typeof value === 'number'
-
 const isSearchStatus = oneOf(['complete', 'partial', 'unavailable'])
 const isResult = having(
-  { node_id: text, path: text, title: text, snippet: text, rank: number },
+  { node_id: text, path: text },
   {
+    title: nullable(text),
+    snippet: nullable(text),
+    rank: anything,
     document_id: nullable(text),
+    updated_at: anything,
     accessSource: nullable(text),
-    classification: nullable(isClassification),
+    classification: anything,
     classification_source_node_id: nullable(text),
   },
 )
 
-const toSearchResult = (result: Checked<typeof isResult> & { updated_at?: unknown }) => ({
+const isClassified = nullable(isClassification)
+
+const toSearchResult = (result: Checked<typeof isResult>) => ({
   nodeId: result.node_id,
   documentId: result.document_id,
   path: result.path,
-  title: result.title,
-  snippet: result.snippet,
+  /** Empty for a document without one. */
+  title: result.title ?? '',
+  snippet: result.snippet ?? '',
   updatedAt: textOf(result.updated_at),
   rank: result.rank,
   accessSource: result.accessSource ?? undefined,
   /** Null is unclassified; deployments without classification say nothing. */
-  classification: result.classification,
+  classification: isClassified(result.classification) ? result.classification : undefined,
   classificationSourceNodeId: result.classification_source_node_id,
 })
 
