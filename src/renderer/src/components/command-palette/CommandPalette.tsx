@@ -1,30 +1,76 @@
+import { useState } from 'react'
 import type {
-  ChatProjectController,
-  ChatThreadController,
-} from '@renderer/hooks/chatSession/chatSessionTypes'
-import type { DocumentReaderController } from '@renderer/hooks/documentReader/documentReaderTypes'
-import type { PinnedApplication } from '@renderer/hooks/pinnedApplications/pinnedApplication'
-import { AppModal } from '../common/AppModal'
+  DocumentReaderController,
+  OpenClick,
+} from '@renderer/hooks/documentReader/documentReaderTypes'
+import { useInstanceRoster } from '@renderer/hooks/useInstanceRoster'
+import { recordRecentDocument } from '@renderer/lib/recentDocuments'
+import type { Connection } from '@renderer/session/connection'
+import { usePlatform } from '@renderer/session/platform'
+import { AddDeploymentModal } from '../sidebar/deployments/AddDeploymentModal'
+import { PaletteDialog } from './PaletteDialog'
+import type { PaletteDocument } from './paletteRows'
+import { useKnowledgeFileIndex } from './sources/useKnowledgeFileIndex'
+import type { CommandActionProps } from './useCommandActions'
 
-export interface CommandPaletteProps {
+export interface CommandPaletteProps extends Omit<CommandActionProps, 'onAddDeployment'> {
+  connection: Connection
+  isOpen: boolean
   onClose(): void
-  chat: ChatThreadController
-  project: ChatProjectController
   documentReader: DocumentReaderController
-  /** Whose recent documents and files these are. */
+  /** Whose recent documents these are. */
   filesScopeKey: string
   filesCompanyWideSearch: boolean
-  pinnedApplications: readonly PinnedApplication[]
-  onOpenDashboard(applicationId: string): void
-  blueprintsConnected: boolean
-  onOpenBlueprints(): void
-  onOpenChatConversation(id: string): void
-  onNavigate(path: string): void
-  openSettings(section: string): void
 }
 
-export const CommandPalette = ({ onClose }: CommandPaletteProps) => (
-  <AppModal ariaLabel="Search" title="Search" onClose={onClose} closeOnBackdrop>
-    Search is being built.
-  </AppModal>
-)
+/**
+ * Finds and runs anything from one search field. It stays mounted while it is closed, so that it knows the
+ * files already when it is opened again.
+ */
+export function CommandPalette({
+  connection,
+  isOpen,
+  onClose,
+  documentReader,
+  filesScopeKey,
+  filesCompanyWideSearch,
+  ...commands
+}: CommandPaletteProps) {
+  const { bridge } = usePlatform()
+  const roster = useInstanceRoster()
+  const [isAddingDeployment, setIsAddingDeployment] = useState(false)
+  const onAddDeployment = bridge && (() => setIsAddingDeployment(true))
+  const fileIndex = useKnowledgeFileIndex(connection, filesCompanyWideSearch, isOpen)
+
+  function openDocument({ path, title, hint }: PaletteDocument, event?: OpenClick) {
+    if (hint?.accessSource !== 'company_wide') recordRecentDocument(filesScopeKey, path, title)
+    documentReader.openLoomwellPath(path, {
+      title,
+      hint,
+      event,
+      companyWide: filesCompanyWideSearch,
+    })
+  }
+
+  return (
+    <>
+      {isOpen && (
+        <PaletteDialog
+          connection={connection}
+          fileIndex={fileIndex}
+          filesScopeKey={filesScopeKey}
+          filesCompanyWideSearch={filesCompanyWideSearch}
+          commands={{ ...commands, onAddDeployment }}
+          onOpenDocument={openDocument}
+          onClose={onClose}
+        />
+      )}
+      {isAddingDeployment && (
+        <AddDeploymentModal
+          onConnect={(baseUrl) => roster.add({ baseUrl })}
+          onClose={() => setIsAddingDeployment(false)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,10 +1,52 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 
+/** Ctrl or Cmd with K, or Ctrl with Shift and P. */
+function isChord({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
+  if (altKey) return false
+  const letter = key.toLowerCase()
+  if (letter === 'k') return ctrlKey || metaKey
+  return letter === 'p' && ctrlKey && shiftKey && !metaKey
+}
+
+/** The keys belong to the recorder of a shortcut, or to whoever writes in a dialog. */
+function areKeysTaken(): boolean {
+  if (document.querySelector('.hotkey-recorder--recording')) return true
+  const focused = document.activeElement
+  return (
+    focused instanceof HTMLElement &&
+    focused.closest('[role="dialog"]') !== null &&
+    (focused.isContentEditable || focused.matches('input, textarea, select'))
+  )
+}
+
+/** Opens the command palette by its keys or a button, and gives the focus back when it closes. */
 export function useCommandPalette() {
   const [isOpen, setIsOpen] = useState(false)
-  return {
-    isOpen,
-    open: useCallback(() => setIsOpen(true), []),
-    close: useCallback(() => setIsOpen(false), []),
-  }
+  const opener = useRef<Element | null>(null)
+
+  const open = useCallback(() => {
+    opener.current = document.activeElement
+    setIsOpen(true)
+  }, [])
+
+  const close = useCallback(() => {
+    // The dialog holds the focus until it is gone, and what opens next wants to return it to the page.
+    flushSync(() => setIsOpen(false))
+    if (opener.current instanceof HTMLElement) opener.current.focus()
+    opener.current = null
+  }, [])
+
+  useEffect(() => {
+    function onKeyDown(event: KeyboardEvent) {
+      if (!isChord(event) || areKeysTaken()) return
+      event.preventDefault()
+      if (isOpen) setIsOpen(false)
+      else open()
+    }
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [isOpen, open])
+
+  return { isOpen, open, close }
 }

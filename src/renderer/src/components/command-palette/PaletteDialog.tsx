@@ -1,0 +1,109 @@
+import { Search } from 'lucide-react'
+import { useState, type KeyboardEvent } from 'react'
+import type { OpenClick } from '@renderer/hooks/documentReader/documentReaderTypes'
+import { AppModal } from '../common/AppModal'
+import { Spinner } from '../common/Spinner'
+import './PaletteDialog.css'
+import { optionId } from './PaletteOption'
+import { LISTBOX_ID, PaletteResults } from './PaletteResults'
+import type { PaletteDocument, PaletteRow } from './paletteRows'
+import { usePaletteGroups, type PaletteSources } from './usePaletteGroups'
+import { useSelection } from './useSelection'
+
+interface PaletteDialogProps extends PaletteSources {
+  onOpenDocument(document: PaletteDocument, event?: OpenClick): void
+  onClose(): void
+}
+
+/** Finds things while somebody types, and does what they choose. */
+export function PaletteDialog({ onOpenDocument, onClose, ...sources }: PaletteDialogProps) {
+  const [typed, setTyped] = useState('')
+  const [armedId, setArmedId] = useState<string | null>(null)
+  const { groups, rows, notice, isSearchingContents } = usePaletteGroups(typed.trim(), sources)
+  const { selected, isPointed, point, move } = useSelection(rows, typed)
+
+  function type(text: string) {
+    setTyped(text)
+    setArmedId(null)
+  }
+
+  function run({ target }: PaletteRow, event?: OpenClick) {
+    if ('perform' in target && target.armedLabel && armedId !== target.id) {
+      return setArmedId(target.id)
+    }
+    onClose()
+    if ('perform' in target) target.perform()
+    else onOpenDocument(target, event)
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    // The keys belong to whoever composes a character.
+    if (event.nativeEvent.isComposing) return
+    const steps = STEPS[event.key]
+    if (steps) {
+      event.preventDefault()
+      move(steps)
+      setArmedId(null)
+    }
+    if (event.key === 'Enter' && !event.repeat) {
+      event.preventDefault()
+      if (selected) run(selected)
+    }
+  }
+
+  return (
+    <AppModal
+      ariaLabel="Command palette"
+      className="command-palette"
+      icon={<Search />}
+      title={
+        <>
+          <input
+            className="command-palette-field"
+            role="combobox"
+            aria-label="Search actions, files, and content"
+            aria-expanded
+            aria-controls={LISTBOX_ID}
+            aria-activedescendant={selected && optionId(rows.indexOf(selected))}
+            aria-autocomplete="list"
+            placeholder="Search actions, files, and content…"
+            autoComplete="off"
+            autoFocus
+            spellCheck={false}
+            value={typed}
+            onChange={(event) => type(event.target.value)}
+            onKeyDown={onKeyDown}
+          />
+          {isSearchingContents && <Spinner />}
+        </>
+      }
+      titleAs="div"
+      onClose={onClose}
+      closeOnBackdrop
+    >
+      <PaletteResults
+        groups={groups}
+        rows={rows}
+        selected={selected}
+        followsSelection={!isPointed}
+        armedId={armedId}
+        notice={notice}
+        onPoint={point}
+        onRun={run}
+      />
+      <footer className="command-palette-keys">
+        <span>
+          <kbd>↑</kbd> <kbd>↓</kbd> navigate
+        </span>
+        <span>
+          <kbd>↵</kbd> open
+        </span>
+        <span>
+          <kbd>esc</kbd> dismiss
+        </span>
+      </footer>
+    </AppModal>
+  )
+}
+
+const STEPS: Record<string, 1 | -1 | undefined> = { ArrowDown: 1, ArrowUp: -1 }

@@ -1,0 +1,167 @@
+import { FileText, type LucideIcon } from 'lucide-react'
+import type { ReaderEntityHint } from '@renderer/hooks/documentReader/documentReaderTypes'
+import {
+  fuzzyMatch,
+  fuzzyMatchPath,
+  type FuzzyMatch,
+  type MatchRange,
+} from '@renderer/lib/fuzzyMatch'
+import { filterLiveRecents, type RecentDocument } from '@renderer/lib/recentDocuments'
+import type { KnowledgeSearchResult } from '@renderer/services/loomwell/knowledge/search'
+import { pickFileIcon } from './fileIcon'
+import type { CommandAction } from './sources/commandActions'
+import type { KnowledgeFileIndex } from './sources/knowledgeFileIndex'
+import type { IndexedFile } from './sources/knowledgeWalk'
+
+const MAX_ACTION_RESULTS = 8
+const MAX_FILE_RESULTS = 8
+const LABEL_BONUS = 30
+const KEYWORD_COST = 20
+
+export interface PaletteDocument {
+  path: string
+  title: string
+  hint?: ReaderEntityHint
+}
+
+export interface PaletteRow {
+  id: string
+  icon: LucideIcon
+  title: string
+  /** The matched stretches of the title. */
+  ranges?: readonly MatchRange[]
+  subtitle: string
+  date?: string
+  snippet?: string
+  /** What choosing the row does. */
+  target: CommandAction | PaletteDocument
+}
+
+export interface PaletteGroup {
+  title: 'Recent' | 'Actions' | 'Files' | 'Contents'
+  rows: readonly PaletteRow[]
+  isLoading?: boolean
+  /** Rows of the last search, which hold the place of those to come. */
+  staleRows?: readonly PaletteRow[]
+}
+
+/** What a query finds among the actions. */
+export const actionRows = (query: string, actions: readonly CommandAction[]): PaletteRow[] =>
+  query
+    ? bestMatches(actions, (action) => matchAction(query, action), MAX_ACTION_RESULTS).map(
+        ([action, { ranges }]) => actionRow(action, ranges),
+      )
+    : actions.filter(({ showWhenEmpty }) => showWhenEmpty).map((action) => actionRow(action))
+
+export const fileRows = (query: string, files: readonly IndexedFile[]): PaletteRow[] =>
+  bestMatches(files, ({ path }) => fuzzyMatchPath(query, path), MAX_FILE_RESULTS).map(
+    ([file, { ranges }]) => fileRow(file, ranges),
+  )
+
+/** The best first; equally good ones stay in their order. */
+function bestMatches<Item>(
+  items: readonly Item[],
+  match: (item: Item) => FuzzyMatch | null,
+  count: number,
+): [Item, FuzzyMatch][] {
+  const best: [Item, FuzzyMatch][] = []
+  for (const item of items) {
+    const found = match(item)
+    if (!found) continue
+    const place = best.findIndex(([, { score }]) => score < found.score)
+    if (place >= 0) best.splice(place, 0, [item, found])
+    else if (best.length < count) best.push([item, found])
+    best.length = Math.min(best.length, count)
+  }
+  return best
+}
+
+/** What a person reads counts more than the words behind it, which are not marked. */
+function matchAction(query: string, { label, keywords = '' }: CommandAction): FuzzyMatch | null {
+  const byLabel = fuzzyMatch(query, label)
+  if (byLabel) return { ...byLabel, score: byLabel.score + LABEL_BONUS }
+  const byKeywords = fuzzyMatch(query, keywords)
+  return byKeywords && { score: byKeywords.score - KEYWORD_COST, ranges: [] }
+}
+
+const actionRow = (action: CommandAction, ranges?: readonly MatchRange[]): PaletteRow => ({
+  id: action.id,
+  icon: action.icon,
+  title: action.label,
+  ranges,
+  subtitle: action.subtitle,
+  target: action,
+})
+
+export function recentRows(
+  recents: readonly RecentDocument[],
+  { entries, status, completedAt }: KnowledgeFileIndex,
+): PaletteRow[] {
+  const files = new Map(entries.map((file) => [file.path, file]))
+  const isWhole = status === 'complete' && files.size > 0
+  const live = filterLiveRecents(recents, isWhole ? new Set(files.keys()) : undefined, completedAt)
+  return live.map(({ path, title }) => {
+    const file = files.get(path)
+    return {
+      id: `recent:${path}`,
+      icon: FileText,
+      title,
+      subtitle: path,
+      target: { path, title, hint: file && hintOf(file) },
+    }
+  })
+}
+
+function fileRow(file: IndexedFile, ranges: readonly MatchRange[]): PaletteRow {
+  const { path, name, updatedAt } = file
+  const offset = path.length - name.length
+  const date = dateOf(updatedAt)
+  return {
+    id: `file:${path}`,
+    icon: pickFileIcon(file),
+    title: name,
+    ranges: ranges
+      .filter(({ start }) => start >= offset)
+      .map(({ start, end }) => ({ start: start - offset, end: end - offset })),
+    subtitle: path,
+    date: date && `Updated ${date}`,
+    target: { path, title: name, hint: hintOf(file) },
+  }
+}
+
+export const contentRow = (result: KnowledgeSearchResult): PaletteRow => ({
+  id: `content:${result.nodeId}`,
+  icon: FileText,
+  title: result.title || result.path,
+  subtitle: result.path,
+  date: dateOf(result.updatedAt),
+  snippet: result.snippet,
+  target: {
+    path: result.path,
+    title: result.title,
+    hint: { type: 'document', accessSource: accessSourceOf(result) },
+  },
+})
+
+const hintOf = (file: IndexedFile): ReaderEntityHint => ({
+  type: file.type === 'file_asset' ? 'file_asset' : 'document',
+  contentType: file.contentType,
+  accessSource: accessSourceOf(file),
+})
+
+const accessSourceOf = ({
+  accessSource: source,
+}: Pick<IndexedFile, 'accessSource'>): ReaderEntityHint['accessSource'] =>
+  source === 'company_wide' || source === 'ordinary' ? source : undefined
+
+const dayFormat = new Intl.DateTimeFormat(undefined, {
+  year: 'numeric',
+  month: 'short',
+  day: 'numeric',
+})
+
+/** Undefined for what is no date. */
+function dateOf(text = ''): string | undefined {
+  const time = Date.parse(text)
+  return Number.isNaN(time) ? undefined : dayFormat.format(time)
+}

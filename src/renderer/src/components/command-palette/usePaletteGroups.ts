@@ -1,0 +1,75 @@
+import { useMemo, useState } from 'react'
+import { useStore } from 'zustand'
+import { readRecentDocuments } from '@renderer/lib/recentDocuments'
+import type { Connection } from '@renderer/session/connection'
+import { paletteNotice } from './paletteNotice'
+import {
+  actionRows,
+  contentRow,
+  fileRows,
+  recentRows,
+  type PaletteGroup,
+  type PaletteRow,
+} from './paletteRows'
+import type { KnowledgeFileIndexController } from './sources/knowledgeFileIndex'
+import { useCommandActions, type CommandActionProps } from './useCommandActions'
+import { usePaletteContents } from './sources/usePaletteContents'
+
+export interface PaletteSources {
+  connection: Connection
+  fileIndex: KnowledgeFileIndexController
+  filesCompanyWideSearch: boolean
+  /** Whose recent documents are listed. */
+  filesScopeKey: string
+  commands: CommandActionProps
+}
+
+interface PaletteResult {
+  groups: readonly PaletteGroup[]
+  /** The rows of all groups. */
+  rows: readonly PaletteRow[]
+  notice: string | null
+  isSearchingContents: boolean
+}
+
+const NO_ROWS: readonly PaletteRow[] = []
+
+/** What the palette lists for a query; for an empty one, what people are likely to want next. */
+export function usePaletteGroups(query: string, sources: PaletteSources): PaletteResult {
+  const { connection, fileIndex, filesCompanyWideSearch, filesScopeKey } = sources
+  const actions = useCommandActions(sources.commands)
+  const index = useStore(fileIndex.store)
+  const contents = usePaletteContents(connection, query, filesCompanyWideSearch)
+  const [recents] = useState(() => readRecentDocuments(filesScopeKey))
+
+  // Going through all files is what costs time; a moved selection must not repeat it.
+  const recent = useMemo(
+    () => (query ? NO_ROWS : recentRows(recents, index)),
+    [query, recents, index],
+  )
+  const files = useMemo(
+    () => (query ? fileRows(query, index.entries) : NO_ROWS),
+    [query, index.entries],
+  )
+  const isSearchingFiles = query !== '' && index.status === 'loading'
+  const isSearchingContents = contents.status === 'loading'
+
+  const groups: PaletteGroup[] = [
+    { title: 'Recent', rows: recent },
+    { title: 'Actions', rows: actionRows(query, actions) },
+    { title: 'Files', rows: files, isLoading: isSearchingFiles },
+    {
+      title: 'Contents',
+      rows: contents.results.map(contentRow),
+      staleRows: contents.previous?.map(contentRow),
+      isLoading: isSearchingContents,
+    },
+  ]
+  const rows = groups.flatMap((group) => group.rows)
+  return {
+    groups: groups.filter((group) => group.rows.length > 0 || group.isLoading),
+    rows,
+    notice: query ? paletteNotice(index.status, contents.status, rows.length > 0) : null,
+    isSearchingContents,
+  }
+}
