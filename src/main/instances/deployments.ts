@@ -22,6 +22,7 @@ export interface Deployments {
   setAddress(baseUrl: string, instanceId: string | null): Promise<void>
 
   // The refresh token of the active instance
+  /** Signs in. Rejects when that cannot be saved, too: the sign-in then lasts until the program ends. */
   storeRefreshToken(token: string): Promise<void>
   readRefreshToken(): Promise<string | null>
   clearRefreshToken(): Promise<void>
@@ -108,19 +109,22 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
         }
       }),
 
-    storeRefreshToken(token) {
+    async storeRefreshToken(token) {
       const { activeId } = roster
-      return changes(async () => {
+      const instanceId = await changes(() => {
         const instance = roster.find(activeId)
         if (!instance) throw new Error('No active Instance.')
         if (!token) throw new Error('No refresh token provided.')
         if (deps.issuers.isForeign(token, instance.baseUrl)) {
           throw new Error('This sign-in belongs to another Deployment.')
         }
-        await refreshTokens.store(instance.id, token)
+        refreshTokens.keep(instance.id, token)
         sessions.startSession(instance.id)
         sessions.sendRosterToWindows()
+        return instance.id
       })
+      // The keychain may ask the person for a password; the session does not wait for that.
+      await refreshTokens.save(instanceId)
     },
 
     async readRefreshToken() {

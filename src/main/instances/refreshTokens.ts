@@ -4,16 +4,18 @@ import type { Secrets } from '../files/secrets'
 import type { Roster } from './roster'
 
 /**
- * The refresh token of each instance, encrypted in the roster. A deployment forgets a used token, so
- * a new one that could not be saved yet is kept in memory, used from there and saved again later.
+ * The refresh token of each instance, encrypted in the roster. What the keychain has not taken yet is
+ * used from memory, and lasts at least until the program ends.
  */
 export interface RefreshTokens {
+  /** Whether somebody is signed in to the instance. */
+  has(instanceId: string): boolean
   /** The newest token; null when the instance has none. Rejects when it cannot be decrypted. */
   read(instanceId: string): Promise<string | null>
-  /** Keeps the token of a new sign-in; rejects and changes nothing when it cannot be encrypted. */
-  store(instanceId: string, token: string): Promise<void>
-  /** Keeps the token that replaces a used one, whatever the keychain says. */
-  rotate(instanceId: string, token: string): Promise<void>
+  /** Makes it the instance's token, in memory until it is saved. */
+  keep(instanceId: string, token: string): void
+  /** Rejects when the keychain refuses, which is then asked again from time to time. */
+  save(instanceId: string): Promise<void>
   forget(instanceId: string): void
   /** Tries once more to save what is still only in memory. */
   saveAll(): Promise<void>
@@ -42,37 +44,30 @@ export function createRefreshTokens(deps: {
       roster.update(instanceId, { encryptedCredentials })
       unsaved.delete(instanceId)
     } catch (error) {
-      console.error(
-        `[instanceSessions:${instanceId}] Failed to persist rotated refresh token:`,
-        error,
-      )
-      if (!isStillNewest()) return
-      const again = () => void save(instanceId, attempt + 1)
-      retries.set(instanceId, clock.after(backoff(attempt, SAVE_AGAIN), again))
+      if (isStillNewest()) {
+        const again = () => void save(instanceId, attempt + 1).catch(() => undefined)
+        retries.set(instanceId, clock.after(backoff(attempt, SAVE_AGAIN), again))
+      }
+      throw error
     }
   }
 
+  const savedToken = (instanceId: string) => roster.find(instanceId)?.encryptedCredentials
+
   return {
+    has: (instanceId) => unsaved.has(instanceId) || Boolean(savedToken(instanceId)),
     async read(instanceId) {
-      const stored = roster.find(instanceId)?.encryptedCredentials
-      if (!stored) return null
-      return unsaved.get(instanceId) ?? secrets.decryptSecret(stored)
+      const saved = savedToken(instanceId)
+      return unsaved.get(instanceId) ?? (saved ? secrets.decryptSecret(saved) : null)
     },
-    async store(instanceId, token) {
-      const encryptedCredentials = await secrets.encryptSecret(token)
-      unsaved.delete(instanceId)
-      roster.update(instanceId, { encryptedCredentials })
-    },
-    rotate(instanceId, token) {
-      unsaved.set(instanceId, token)
-      return save(instanceId)
-    },
+    keep: (instanceId, token) => void unsaved.set(instanceId, token),
+    save: (instanceId) => save(instanceId),
     forget(instanceId) {
       unsaved.delete(instanceId)
       roster.update(instanceId, { encryptedCredentials: undefined })
     },
     async saveAll() {
-      await Promise.all([...unsaved.keys()].map((instanceId) => save(instanceId)))
+      await Promise.allSettled([...unsaved.keys()].map((instanceId) => save(instanceId)))
     },
   }
 }

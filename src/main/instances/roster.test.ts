@@ -26,7 +26,7 @@ it('reads back what it saved', () => {
   roster.update('b', { unread: 3, logoUrl: null, encryptedCredentials: undefined })
   const again = openRoster(path)
   expect([again.activeId, again.instances]).toEqual([roster.activeId, roster.instances])
-  expect(toPublicInstance(again.instances[1] ?? instance('none'))).toStrictEqual({
+  expect(toPublicInstance(again.instances[1] ?? instance('none'), false)).toStrictEqual({
     id: 'b',
     baseUrl: 'https://b.example/v1',
     displayName: 'b',

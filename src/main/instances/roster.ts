@@ -38,10 +38,7 @@ export interface Roster extends Readonly<RosterRecord> {
   update(instanceId: string, changes: Partial<Omit<InstanceInfo, 'id'>>): boolean
 }
 
-export const isSignedIn = (instance: InstanceInfo): boolean =>
-  Boolean(instance.encryptedCredentials)
-
-export function toPublicInstance(instance: InstanceInfo): PublicInstance {
+export function toPublicInstance(instance: InstanceInfo, signedIn: boolean): PublicInstance {
   const { id, baseUrl, displayName, logoUrl, unread } = instance
   return {
     id,
@@ -49,7 +46,7 @@ export function toPublicInstance(instance: InstanceInfo): PublicInstance {
     displayName,
     ...(logoUrl !== undefined && { logoUrl }),
     ...(unread !== undefined && { unread }),
-    signedIn: isSignedIn(instance),
+    signedIn,
   }
 }
 

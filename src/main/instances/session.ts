@@ -14,7 +14,6 @@ import type { InstanceContext } from './context'
 import { createEventFeed } from './eventFeed'
 import { parseRefreshAnswer, rotatedRefreshToken, type RefreshAnswer } from './refreshAnswer'
 import type { RefreshTokens } from './refreshTokens'
-import { isSignedIn } from './roster'
 import type { TokenIssuers } from './tokenIssuers'
 import { createUnreadCount, type UnreadCount } from './unreadCount'
 import { createWorkflowProtocol } from './workflowProtocol'
@@ -103,13 +102,22 @@ export function createInstanceSession(
     const answer = await httpJson(baseUrl, 'POST', authPaths.refresh, { body, clock })
     deps.issuers.note(baseUrl, answer)
     const rotated = rotatedRefreshToken(answer)
-    if (rotated && !signal.aborted) await deps.refreshTokens.rotate(instanceId, rotated)
+    if (rotated && !signal.aborted) keepRotated(rotated)
     return parseRefreshAnswer(answer)
   }
 
+  /** The session goes on with it, however long the keychain takes. */
+  function keepRotated(refreshToken: string) {
+    deps.refreshTokens.keep(instanceId, refreshToken)
+    deps.refreshTokens
+      .save(instanceId)
+      .catch((error: unknown) =>
+        console.error(`${tag} Failed to persist rotated refresh token:`, error),
+      )
+  }
+
   async function readRefreshToken(): Promise<string | null> {
-    const instance = roster.find(instanceId)
-    if (!instance || !isSignedIn(instance)) {
+    if (!deps.refreshTokens.has(instanceId)) {
       console.warn(`${tag} No credentials; session cannot start.`)
       return null
     }

@@ -71,6 +71,15 @@ it('asks the deployment once, however often a retry is wanted', async () => {
   expect(refreshes()).toHaveLength(2)
 })
 
+it('keeps a sign-in that the keychain refuses for as long as the program runs', async () => {
+  client.keychain.works = false
+  await expect(client.signIn(deployment, MARIA)).rejects.toThrow('The keychain is locked')
+  const { activeId } = client.roster
+  await eventually(() => client.sessions.getSessionAccessToken(activeId))
+  expect(client.rosters.at(-1)?.instances[0]?.signedIn).toBe(true)
+  expect(client.savedToken(activeId ?? '')).toBeNull()
+})
+
 it('goes on with a new refresh token that the keychain did not take, and saves it later', async () => {
   const id = await client.signIn(deployment, MARIA)
   client.keychain.works = false

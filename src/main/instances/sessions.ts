@@ -2,7 +2,7 @@ import type { ActiveSessionIdentity, EventFrame, PublicRoster } from '@shared/br
 import type { SerialQueue } from '@shared/async/queue'
 import type { Clock } from '@shared/time/clock'
 import type { RefreshTokens } from './refreshTokens'
-import { isSignedIn, toPublicInstance, type Roster } from './roster'
+import { toPublicInstance, type Roster } from './roster'
 import { createInstanceSession, type InstanceSession } from './session'
 import type { TokenIssuers } from './tokenIssuers'
 
@@ -58,7 +58,9 @@ export function createSessions(deps: SessionsDeps): Sessions {
     running.get(instanceId ?? '')?.user() ?? null
 
   const publicRoster = (): PublicRoster => ({
-    instances: roster.instances.map(toPublicInstance),
+    instances: roster.instances.map((instance) =>
+      toPublicInstance(instance, refreshTokens.has(instance.id)),
+    ),
     activeId: roster.activeId,
     activeAccessToken: getSessionAccessToken(roster.activeId),
     activeIdentity: getSessionUser(roster.activeId),
@@ -77,8 +79,7 @@ export function createSessions(deps: SessionsDeps): Sessions {
 
   function startSession(instanceId: string) {
     stopSession(instanceId)
-    const instance = roster.find(instanceId)
-    if (!instance || !isSignedIn(instance)) return
+    if (!refreshTokens.has(instanceId)) return
     const ending = new AbortController()
     const session = createInstanceSession(
       {
@@ -133,8 +134,7 @@ export function createSessions(deps: SessionsDeps): Sessions {
       for (const instanceId of running.keys()) stopSession(instanceId)
     },
     async retrySessionNow(instanceId) {
-      const instance = roster.find(instanceId)
-      if (!instance || !isSignedIn(instance)) return
+      if (!refreshTokens.has(instanceId)) return
       const session = running.get(instanceId)
       if (session) await session.refreshNow()
       else startSession(instanceId)
