@@ -198,19 +198,14 @@ describe('signing out', () => {
   })
 })
 
-it('bears a sign-in that the keychain refuses until the program ends', async () => {
+it('tells people when their sign-in cannot be saved', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   desktop.hasKeychain = false
   open()
   await connect(a.origin)
   await signIn()
+  expect(page.state().isLoggedIn).toBe(true)
   expect(page.notices).toHaveLength(1)
-  const { session, accessToken } = page.state()
-  desktop.push()
-  expect(page.state().session).toBe(session)
-  await page.clock.advance(3600 * 800)
-  await page.until((state) => state.accessToken !== accessToken)
-  expect(page.state().session).toBe(session)
 })
 
 it('tells every listener of every knowledge event of the deployment on screen', async () => {

@@ -27,15 +27,6 @@ const roster = (activeId: string | null, changes: Partial<PublicRoster> = {}): P
 })
 const withSession = (activeId: string, activeAccessToken = 'token') =>
   roster(activeId, { activeAccessToken, activeIdentity: maria })
-const ownSignIn: Binding['ownSignIn'] = {
-  instanceId: 'new',
-  origin: 'https://new.example',
-  access_token: 'own',
-  refresh_token: 'r',
-  expires_in: 3600,
-  token_type: 'Bearer',
-  user: { ...maria, effective_timezone: 'UTC' },
-}
 
 const screenAfter = (...changes: Partial<Binding>[]) =>
   screenOf(changes.reduce(rebind, initialBinding))
@@ -116,12 +107,6 @@ describe('what a person chose', () => {
       'signin',
       true,
     ],
-    [
-      'a sign-in that cannot be saved holds through other news',
-      [{ roster: roster('new') }, { ownSignIn }, { roster: roster('new') }],
-      'signin',
-      true,
-    ],
   ] as const)('%s', (_, changes, step, isSignedIn) => {
     const screen = screenAfter(...changes)
     expect([screen.step, screen.signedIn !== null]).toEqual([step, isSignedIn])
@@ -136,8 +121,16 @@ describe('what a person chose', () => {
     expect(after(roster('b'))).toBeNull()
   })
 
-  it('leaves a sign-in to the main process as soon as that keeps it', () => {
-    const binding = [{ roster: roster('new') }, { ownSignIn }, { roster: withSession('new') }]
-    expect(binding.reduce(rebind, initialBinding).ownSignIn).toBeNull()
+  it('gives the form back when a new sign-in is refused after all', () => {
+    const signingInTo = (instances: PublicInstance[]) => ({ roster: roster('a', { instances }) })
+    const detours = [
+      { ...signingInTo([instance('a', false)]), ...signingIn },
+      signingInTo([instance('a', true)]),
+      signingInTo([instance('a', false)]),
+    ].map(
+      (_, index, changes) =>
+        changes.slice(0, index + 1).reduce(rebind, initialBinding).detour?.kind,
+    )
+    expect(detours).toEqual(['signingIn', 'signingIn', undefined])
   })
 })

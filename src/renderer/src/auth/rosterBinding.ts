@@ -1,7 +1,6 @@
 import type { PublicInstance, PublicRoster } from '@shared/bridge'
 import type { CurrentUser } from '@renderer/session/authRecords'
 import { identityToCurrentUser } from '@renderer/session/parseCurrentUser'
-import type { KeptTokens } from '@renderer/session/signInRecord'
 import type { AuthScreenStep } from './authSessionTypes'
 
 /** Why the window shows something else than the roster says. */
@@ -31,8 +30,6 @@ export interface Binding {
   adding: AddedDeployment | null
   /** The token of somebody who signed out; the roster names it until the main process has caught up. */
   endedToken: string | null
-  /** A sign-in that the main process could not keep, and that lasts as long as the window. */
-  ownSignIn: (KeptTokens & { instanceId: string; user: CurrentUser }) | null
 }
 
 export const initialBinding: Binding = {
@@ -40,7 +37,6 @@ export const initialBinding: Binding = {
   detour: null,
   adding: null,
   endedToken: null,
-  ownSignIn: null,
 }
 
 export interface SignedIn {
@@ -65,25 +61,25 @@ export const activeInstance = ({ instances, activeId }: PublicRoster): PublicIns
 /** Takes a change in, and ends what it has made pointless. */
 export function rebind(before: Binding, change: Partial<Binding>): Binding {
   const binding = { ...before, ...change }
-  const { roster, adding, endedToken, ownSignIn } = binding
-  const session = sessionOf(binding)
-  const isAdded =
-    adding?.provisionalId && (adding.provisionalId !== roster.activeId || session !== null)
-  const isOwnNeeded =
-    roster.instances.some(({ id }) => id === ownSignIn?.instanceId) &&
-    mainSessionOf(binding)?.instanceId !== ownSignIn?.instanceId
+  const { roster, adding, endedToken } = binding
+  const hasSession = sessionOf(binding) !== null
+  const isAdded = adding?.provisionalId && (adding.provisionalId !== roster.activeId || hasSession)
   return {
     ...binding,
-    detour: isOver(binding.detour, roster.activeId, session !== null) ? null : binding.detour,
+    detour: isOver(before, binding, hasSession) ? null : binding.detour,
     adding: isAdded ? null : adding,
     endedToken: endedToken === roster.activeAccessToken ? endedToken : null,
-    ownSignIn: isOwnNeeded ? ownSignIn : null,
   }
 }
 
-function isOver(detour: Detour | null, activeId: string | null, hasSession: boolean): boolean {
+function isOver(before: Binding, after: Binding, hasSession: boolean): boolean {
+  const { detour, roster } = after
   if (!detour || !('instanceId' in detour)) return false
-  return detour.instanceId !== activeId || (hasSession && detour.kind !== 'recovery')
+  if (detour.instanceId !== roster.activeId) return true
+  if (detour.kind === 'recovery') return false
+  const isSignedIn = (binding: Binding) => activeInstance(binding.roster)?.signedIn === true
+  const isRefused = detour.kind === 'signingIn' && isSignedIn(before) && !isSignedIn(after)
+  return hasSession || isRefused
 }
 
 /** What the roster and the person's own choice come to. */
@@ -103,17 +99,8 @@ export function screenOf(binding: Binding): RosterScreen {
   return { ...screen, step, awaited: instance.id }
 }
 
-function mainSessionOf({ roster, endedToken }: Binding): SignedIn | null {
+function sessionOf({ roster, endedToken }: Binding): SignedIn | null {
   const { activeId, activeAccessToken: accessToken, activeIdentity } = roster
   if (!activeId || !accessToken || !activeIdentity || accessToken === endedToken) return null
   return { instanceId: activeId, accessToken, user: identityToCurrentUser(activeIdentity) }
-}
-
-function sessionOf(binding: Binding): SignedIn | null {
-  const { roster, ownSignIn } = binding
-  const own = ownSignIn?.instanceId === roster.activeId ? ownSignIn : null
-  return (
-    mainSessionOf(binding) ??
-    (own && { instanceId: own.instanceId, accessToken: own.access_token, user: own.user })
-  )
 }

@@ -49,8 +49,7 @@ export function createRosterRunner(
     awaitSession(screen.awaited)
     if (instance) focus.turnTo(originOf(instance), instance.id)
     else if (binding.detour?.kind !== 'connecting') focus.turnAway()
-    const isOwn = binding.ownSignIn?.instanceId === instance?.id
-    session.show(instance && signedIn && { ...signedIn, apiBase: instance.baseUrl, isOwn })
+    session.show(instance && signedIn && { ...signedIn, apiBase: instance.baseUrl })
     store.setState(({ otherDeployments, loomwellUrlInput }) => ({
       ...rosterValues(binding, otherDeployments),
       authScreenStep: step,

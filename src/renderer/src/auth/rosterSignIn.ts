@@ -2,13 +2,10 @@ import { withTimeLimit } from '@shared/async/timeLimit'
 import { untilAborted } from '@shared/async/untilAborted'
 import type { JsonRecord } from '@shared/json/records'
 import { until } from '@renderer/lib/until'
-import { createAuthClient } from '@renderer/services/loomwell/auth'
-import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
-import { createOwnSignIn } from '@renderer/session/ownSignIn'
-import type { SignInRecord } from '@renderer/session/signInRecord'
 import type { AuthContext } from './authContext'
 import type { Deployments } from './deployments'
 import type { FocusedDeployment } from './focusedDeployment'
+import { activeInstance } from './rosterBinding'
 import type { RosterRunner } from './rosterRunner'
 
 /** Keychains may ask people for a password; nobody waits here for longer. */
@@ -21,68 +18,50 @@ export function createRosterSignIn(
   { store, platform, notify }: AuthContext,
   runner: RosterRunner,
 ): Pick<Deployments, 'signIn' | 'signOut'> {
-  /** A sign-in that the main process cannot keep stays in the binding until it can after all. */
-  const record: SignInRecord = {
-    read: () => runner.binding().ownSignIn,
-    write(tokens) {
-      const { ownSignIn } = runner.binding()
-      runner.change({ ownSignIn: ownSignIn && { ...ownSignIn, ...tokens } })
-      return ownSignIn !== null
-    },
-    clear: () => runner.change({ ownSignIn: null }),
-  }
-  const own = createOwnSignIn({
-    record,
-    clock: platform.clock,
-    refresh(origin, refreshToken) {
-      // Asked directly: the main process would ask the deployment that is active by then.
-      const direct = { ...platform, bridge: undefined }
-      const transport = createLoomwellTransport({ apiBase: `${origin}/v1` }, direct)
-      return createAuthClient(transport).authRefresh(refreshToken)
-    },
-    onRenewed: () => undefined,
-    onEnded: () => undefined,
-  })
-
-  const askSecureStorage = ({ transport }: FocusedDeployment, action: string, args: JsonRecord) =>
+  const askMainProcess = (
+    { transport }: FocusedDeployment,
+    action: 'store' | 'clear',
+    args: JsonRecord = {},
+  ) =>
     transport.invokeLoomwell(`loomwell_auth_${action}_refresh_token`, args, () => Promise.resolve())
 
-  /** The main process goes on when nobody waits any more. */
-  const waitForStorage = (answer: Promise<unknown>, { signal }: FocusedDeployment) =>
-    withTimeLimit(platform.clock, SECURE_STORAGE_TIMEOUT_MS, () => answer, signal)
+  async function handOver(refreshToken: string, deployment: FocusedDeployment) {
+    try {
+      await askMainProcess(deployment, 'store', { refreshToken })
+    } catch (failure) {
+      const isSignedIn = activeInstance(runner.binding().roster)?.signedIn === true
+      if (deployment.signal.aborted || !isSignedIn) throw failure
+      // Only the keychain has refused.
+      console.warn('Unable to store Loomwell refresh token in secure desktop storage.', failure)
+      notify(NOT_SAVED)
+    }
+  }
 
   return {
-    async signIn(response, deployment) {
-      const { origin, instanceId, signal } = deployment
+    async signIn({ tokens }, deployment) {
+      const { instanceId, signal } = deployment
       if (!instanceId) return false
       runner.change({ detour: { kind: 'signingIn', instanceId } })
-      const { tokens, user } = response
-      const stored = askSecureStorage(deployment, 'store', { refreshToken: tokens.refresh_token })
-      stored.catch(() => {
-        if (!signal.aborted) notify(NOT_SAVED)
-      })
+      const isDecided = until(store, () => runner.binding().detour?.kind !== 'signingIn')
       try {
-        await waitForStorage(stored, deployment)
+        const handedOver = handOver(tokens.refresh_token, deployment)
+        await untilAborted(Promise.race([isDecided, handedOver.then(() => isDecided)]), signal)
       } catch (failure) {
-        signal.throwIfAborted()
-        console.warn('Unable to store Loomwell refresh token in secure desktop storage.', failure)
-        runner.change({ ownSignIn: { ...tokens, origin, instanceId, user } })
-        own.keep(origin, response)
+        if (!signal.aborted) runner.change({ detour: null })
+        throw failure
       }
-      const isDecided = until(
-        store,
-        ({ session, authScreenStep }) => session !== null || authScreenStep !== 'signin',
-      )
-      await untilAborted(isDecided, signal)
-      return true
+      const { session, authScreenStep } = store.getState()
+      return session !== null || authScreenStep !== 'signin'
     },
     async signOut(deployment) {
-      runner.change({
-        endedToken: runner.binding().roster.activeAccessToken,
-        ownSignIn: null,
-      })
+      runner.change({ endedToken: runner.binding().roster.activeAccessToken })
       try {
-        await waitForStorage(askSecureStorage(deployment, 'clear', {}), deployment)
+        await withTimeLimit(
+          platform.clock,
+          SECURE_STORAGE_TIMEOUT_MS,
+          () => askMainProcess(deployment, 'clear'),
+          deployment.signal,
+        )
       } catch (failure) {
         console.warn('Unable to clear Loomwell refresh token from secure desktop storage.', failure)
       }

@@ -6,8 +6,6 @@ import { followChats, followWorkspace } from './sessionStreams'
 
 export interface SignInInForce extends SignedIn {
   apiBase: string
-  /** The page keeps it, and so listens to the workspace itself. */
-  isOwn: boolean
 }
 
 /** Who is signed in to the deployment that the window shows, with the streams that run for them. */
@@ -33,7 +31,7 @@ export function createSessionInForce(context: AuthContext): SessionInForce {
       const next = goesOn ? running : signIn && beginSession(context, signIn)
       const isNew = next !== running
       if (isNew) replace(next)
-      if (signIn) next?.renew(signIn)
+      if (signIn) next?.renew(signIn.accessToken)
       store.setState(({ currentUser }) => ({
         session: next?.session ?? null,
         accessToken: signIn?.accessToken ?? null,
@@ -49,7 +47,7 @@ const isSame = (session: Session, { instanceId, apiBase, user }: SignInInForce) 
 
 interface RunningSession {
   readonly session: Session
-  renew(signIn: SignInInForce): void
+  renew(accessToken: string): void
   end(): void
 }
 
@@ -57,7 +55,6 @@ function beginSession(context: AuthContext, signIn: SignInInForce): RunningSessi
   const { instanceId, apiBase, user } = signIn
   const life = new AbortController()
   let token = signIn.accessToken
-  let stopFollowingWorkspace: (() => void) | null = null
   const session: Session = {
     instanceId,
     apiBase,
@@ -66,16 +63,12 @@ function beginSession(context: AuthContext, signIn: SignInInForce): RunningSessi
     signal: life.signal,
   }
   followChats(context, session)
+  // In the program the main process listens, for every window.
+  if (!context.platform.bridge) followWorkspace(context, session)
   return {
     session,
-    renew({ accessToken, isOwn }) {
+    renew(accessToken) {
       token = accessToken
-      if (isOwn) {
-        stopFollowingWorkspace ??= followWorkspace(context, session)
-      } else {
-        stopFollowingWorkspace?.()
-        stopFollowingWorkspace = null
-      }
     },
     end: () => life.abort(),
   }

@@ -38,7 +38,6 @@ export function createWebDeployments(
       apiBase: deployment.transport.apiBase,
       accessToken: tokens.access_token,
       user,
-      isOwn: true,
     })
   }
 

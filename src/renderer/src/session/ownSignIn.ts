@@ -11,10 +11,7 @@ import { sleep, type Clock } from '@shared/time/clock'
 import type { AuthResponse } from './authRecords'
 import type { KeptTokens, SignInRecord } from './signInRecord'
 
-/**
- * A sign-in that the page keeps and renews itself: always on the web; in the program only when the main
- * process cannot keep it.
- */
+/** The sign-in of a web page, which keeps and renews it itself. In the program the main process does. */
 export interface OwnSignIn {
   /**
    * Takes up what was kept for the deployment. Null when that is nothing, or when the deployment does

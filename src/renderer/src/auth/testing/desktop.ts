@@ -75,13 +75,13 @@ export function createTestDesktop(): TestDesktop {
 
   const mainCommands: Record<string, (args: JsonRecord, active: Entry) => unknown> = {
     loomwell_auth_store_refresh_token({ refreshToken }, active) {
-      if (!desktop.hasKeychain) {
-        throw new Error('OS keychain encryption is not available on this platform')
-      }
       active.refreshToken = String(refreshToken)
       delete active.session
       desktop.push()
       void desktop.openSession(active)
+      if (!desktop.hasKeychain) {
+        throw new Error('OS keychain encryption is not available on this platform')
+      }
     },
     loomwell_auth_clear_refresh_token(_, active) {
       delete active.refreshToken
