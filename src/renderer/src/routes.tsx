@@ -24,9 +24,7 @@ const page = (load: () => Promise<ComponentType>) => {
   )
 }
 
-const coming = (
-  name: Exclude<keyof ComingPages, 'DocumentReader' | 'Settings' | 'AdminSettings'>,
-) => page(async () => (await import('./pages/coming'))[name])
+const coming = (name: keyof ComingPages) => page(async () => (await import('./pages/coming'))[name])
 
 const chat = page(async () => (await import('./pages/chat/Chat')).Chat)
 const workflows = coming('Workflows')

@@ -53,7 +53,7 @@ export function AppWorkspace({ connection, outletContext, isChatWindowReady }: A
 
   return (
     <div className="app-workspace">
-      {isChatShown && <title>{chatTitle}</title>}
+      {isChatShown && <title>{chatTitle || 'Chat'}</title>}
       <ConnectionContext value={connection}>
         <BrandingProvider baseUrl={auth.configuredBaseUrl}>
           <WorkflowCapabilities {...workflows}>

@@ -1,22 +1,20 @@
-import { lazy, Suspense, useContext, useState } from 'react'
+import { useContext, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { LoggedInAppModals } from '@renderer/auth/screens/LoggedInAppModals'
+import { CommandPalette } from '@renderer/components/command-palette/CommandPalette'
 import { useCommandPalette } from '@renderer/components/command-palette/useCommandPalette'
 import { usePinnedApplications } from '@renderer/hooks/pinnedApplications/usePinnedApplications'
-import { AdminSettings, Settings } from '@renderer/pages/coming'
+import { AdminSettings, BlueprintLibraryModal, Settings } from '@renderer/pages/coming/panels'
 import { useConnection } from '@renderer/session/connection'
 import { CurrentUserProvider } from '@renderer/session/currentUser'
 import { ChatWindowContext, DocumentWindowContext } from '@renderer/session/windowBootstrap'
+import { DocumentWindowFrame } from './frame/DocumentWindowFrame'
 import { LoggedInAppShell } from './frame/LoggedInAppShell'
 import { useBlueprintConnection } from './hooks/useBlueprintConnection'
 import type { PendingIntegrationClaim } from './hooks/useProgramRequests'
 import { useSettingsNavigation } from './hooks/useSettingsNavigation'
 import type { AppOutletContext } from './outletContext'
 import { useTheme } from './theme'
-
-const CommandPalette = lazy(async () => ({
-  default: (await import('@renderer/components/command-palette/CommandPalette')).CommandPalette,
-}))
 
 export interface SignedInWorkspaceProps {
   outletContext: AppOutletContext
@@ -58,46 +56,49 @@ export function SignedInWorkspace({
 
   return (
     <CurrentUserProvider value={auth.currentUser}>
-      <LoggedInAppShell
-        outletContext={outletContext}
-        settingsPage={isChatWindow ? null : settingsPage}
-        themeMode={themeMode}
-        onToggleTheme={toggleTheme}
-        documentReaderFullscreen={isDocumentWindow}
-        sidebarApplications={applications}
-        onRemoveSidebarApplication={unpinApplication}
-        blueprintsConnected={blueprintsConnected}
-        blueprintLibraryOpen={blueprintLibraryOpen}
-        onOpenBlueprints={onOpenBlueprints}
-        onCloseBlueprints={() => setBlueprintLibraryOpen(false)}
-        onOpenSearch={palette.open}
-        onOpenUserManagement={settings.openUserManagement}
-        onDeleteChatProject={deleteProject}
-      >
-        {!isChatWindow && <LoggedInAppModals auth={auth} isBusy={outletContext.appBusy} />}
-        {!isChatWindow && palette.isOpen && (
-          <Suspense>
-            <CommandPalette
-              onClose={palette.close}
-              chat={chat}
-              project={project}
-              documentReader={documentReader}
-              filesScopeKey={filesSearch.filesPreferenceScopeKey}
-              filesCompanyWideSearch={filesSearch.filesCompanyWideSearch}
-              pinnedApplications={applications}
-              onOpenDashboard={(id) => {
-                documentReader.resetDocumentReader()
-                navigate(`/dashboard/${encodeURIComponent(id)}`)
-              }}
-              blueprintsConnected={blueprintsConnected}
-              onOpenBlueprints={onOpenBlueprints}
-              onOpenChatConversation={outletContext.onOpenChatConversation}
-              onNavigate={navigate}
-              openSettings={outletContext.openSettings}
-            />
-          </Suspense>
-        )}
-      </LoggedInAppShell>
+      {isDocumentWindow ? (
+        <DocumentWindowFrame store={documentReader.store} />
+      ) : (
+        <LoggedInAppShell
+          outletContext={outletContext}
+          settingsPage={isChatWindow ? null : settingsPage}
+          onOpenSearch={palette.open}
+          themeMode={themeMode}
+          onToggleTheme={toggleTheme}
+          onOpenUserManagement={settings.openUserManagement}
+          blueprintsConnected={blueprintsConnected}
+          onOpenBlueprints={onOpenBlueprints}
+          sidebarApplications={applications}
+          onRemoveSidebarApplication={unpinApplication}
+          onDeleteChatProject={deleteProject}
+        />
+      )}
+      {blueprintsConnected && blueprintLibraryOpen && (
+        <BlueprintLibraryModal onClose={() => setBlueprintLibraryOpen(false)} />
+      )}
+      {!isChatWindow && <LoggedInAppModals auth={auth} isBusy={outletContext.appBusy} />}
+      {!isChatWindow && connection && (
+        <CommandPalette
+          connection={connection}
+          isOpen={palette.isOpen}
+          onClose={palette.close}
+          chat={chat}
+          project={project}
+          documentReader={documentReader}
+          filesScopeKey={filesSearch.filesPreferenceScopeKey}
+          filesCompanyWideSearch={filesSearch.filesCompanyWideSearch}
+          pinnedApplications={applications}
+          onOpenDashboard={(id) => {
+            documentReader.resetDocumentReader()
+            navigate(`/dashboard/${encodeURIComponent(id)}`)
+          }}
+          blueprintsConnected={blueprintsConnected}
+          onOpenBlueprints={onOpenBlueprints}
+          onOpenChatConversation={outletContext.onOpenChatConversation}
+          onNavigate={navigate}
+          openSettings={outletContext.openSettings}
+        />
+      )}
     </CurrentUserProvider>
   )
 }

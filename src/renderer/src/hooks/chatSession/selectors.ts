@@ -7,8 +7,8 @@ export const activeConversationId = ({
 }: ChatThreadState): string | null =>
   (activeChatKey && chatThreads.get(activeChatKey)?.conversationId) || null
 
-/** What the chat on screen is called. */
+/** What the chat on screen is called; empty while it has no title. */
 export function activeChatTitle(state: ChatThreadState): string {
   const id = activeConversationId(state)
-  return state.chatConversations.find((each) => each.id === id)?.title.trim() || 'New chat'
+  return state.chatConversations.find((each) => each.id === id)?.title.trim() ?? ''
 }

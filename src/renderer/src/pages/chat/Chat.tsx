@@ -34,7 +34,7 @@ export function Chat() {
     <div className="chat-page">
       <ComingPage
         icon={MessageCircle}
-        title={heading}
+        title={heading || 'New chat'}
         promise="Ask an agent that knows your team’s documents, and see what it reads and changes."
         note="Answers are being built. What you write is kept as a draft."
       />

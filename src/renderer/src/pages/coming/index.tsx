@@ -2,17 +2,12 @@ import {
   Bot,
   Calendar as CalendarIcon,
   CalendarClock,
-  FileText,
   FileUp,
   Folder,
   Inbox as InboxIcon,
   Mic,
-  Settings as SettingsIcon,
-  ShieldCheck,
   Workflow,
 } from 'lucide-react'
-import type { PendingIntegrationClaim } from '@renderer/shell/hooks/useProgramRequests'
-import type { AppOutletContext } from '@renderer/shell/outletContext'
 import { ComingPage } from './ComingPage'
 
 export const FileBrowser = () => (
@@ -76,49 +71,5 @@ export const FileDrop = () => (
     icon={FileUp}
     title="File drop"
     promise="A place to hand over many files at once and have them put where they belong."
-  />
-)
-
-interface DocumentReaderProps {
-  /** A knowledge path. */
-  path: string
-  title?: string
-  onClose?: () => void
-}
-
-export const DocumentReader = ({ path, title, onClose }: DocumentReaderProps) => (
-  <ComingPage
-    icon={FileText}
-    title={title ?? path.slice(path.lastIndexOf('/') + 1)}
-    promise="Documents to read, edit and compare, beside the chat that works on them."
-    onClose={onClose}
-  />
-)
-
-interface OverlayProps {
-  outletContext: AppOutletContext
-  onClose(): void
-}
-
-interface SettingsProps extends OverlayProps {
-  /** An account connect that the person finished in the browser, for the page to complete. */
-  pendingIntegrationClaim: PendingIntegrationClaim | null
-}
-
-export const Settings = ({ onClose }: SettingsProps) => (
-  <ComingPage
-    icon={SettingsIcon}
-    title="Settings"
-    promise="Your profile, how Loomwell looks and writes, and the accounts that you connect."
-    onClose={onClose}
-  />
-)
-
-export const AdminSettings = ({ onClose }: OverlayProps) => (
-  <ComingPage
-    icon={ShieldCheck}
-    title="Administration"
-    promise="Who may do what in this workspace, and which services it uses."
-    onClose={onClose}
   />
 )

@@ -1,54 +1,133 @@
-import type { ReactNode } from 'react'
-import { Outlet } from 'react-router'
+import { PanelRightClose } from 'lucide-react'
+import { type ReactNode, useContext, useRef } from 'react'
+import { Navigate, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
-import type { PinnedApplication } from '@renderer/hooks/pinnedApplications/pinnedApplication'
+import { classNames } from '@renderer/components/common/classNames'
+import { IconButton } from '@renderer/components/common/IconButton'
+import { Sidebar, type SidebarProps } from '@renderer/components/sidebar/Sidebar'
+import { activeChatTitle } from '@renderer/hooks/chatSession/selectors'
+import { ChatWindowContext } from '@renderer/session/windowBootstrap'
 import type { AppOutletContext, FramedOutletContext } from '../outletContext'
-import { DocumentReader } from '@renderer/pages/coming'
-import type { ThemeMode } from '../theme'
 import { DesktopMainFrame } from './DesktopMainFrame'
+import './LoggedInAppShell.css'
+import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
+import { shellLayout } from './shellLayout'
+import { ShellWorkspace } from './ShellWorkspace'
+import { useResizablePanel } from './useResizablePanel'
+import { useSettingsWorkspace } from './useSettingsWorkspace'
+import { WindowTopBar } from './WindowTopBar'
 
-export interface LoggedInAppShellProps {
+type SidebarOfPerson = Pick<
+  SidebarProps,
+  | 'themeMode'
+  | 'onToggleTheme'
+  | 'onOpenUserManagement'
+  | 'blueprintsConnected'
+  | 'onOpenBlueprints'
+  | 'sidebarApplications'
+  | 'onRemoveSidebarApplication'
+  | 'onDeleteChatProject'
+>
+
+interface LoggedInAppShellProps extends SidebarOfPerson {
   outletContext: AppOutletContext
   /** Personal settings or administration, over the page that stays behind them. */
   settingsPage: ReactNode
-  themeMode: ThemeMode
-  onToggleTheme(): void
-  /** The window shows one document and nothing else. */
-  documentReaderFullscreen: boolean
-  sidebarApplications: readonly PinnedApplication[]
-  onRemoveSidebarApplication(id: string): void
-  blueprintsConnected: boolean
-  blueprintLibraryOpen: boolean
-  onOpenBlueprints(): void
-  onCloseBlueprints(): void
   onOpenSearch(): void
-  onOpenUserManagement(): void
-  /** Deletes it and moves its conversations out first. */
-  onDeleteChatProject(projectId: string): Promise<void>
-  /** Banners, dialogs and the command palette, drawn after the frame. */
-  children?: ReactNode
 }
 
+/** The frame of the workspace: the ways around at its edge, the page, and one panel beside that. */
 export function LoggedInAppShell({
   outletContext,
   settingsPage,
-  documentReaderFullscreen,
-  children,
+  onOpenSearch,
+  ...sidebar
 }: LoggedInAppShellProps) {
-  const { path, title } = useStore(outletContext.documentReader.store).documentReader
-  const context: FramedOutletContext = {
+  const { chat, documentReader } = outletContext
+  const navigate = useNavigate()
+  const isChatWindow = useContext(ChatWindowContext) !== null
+  const chatTitle = useStore(chat.store, activeChatTitle)
+  const reader = useStore(documentReader.store, (state) => state.documentReader)
+  const section = useRef<HTMLElement>(null)
+  const sidebarPanel = useResizablePanel(chatSidebarWidth, section)
+  const rightPanel = useResizablePanel(documentReaderWidth, section)
+
+  const hasSettings = settingsPage !== null
+  const { location, outlet } = useSettingsWorkspace(hasSettings)
+  const path = isChatWindow ? '/' : location.pathname
+  const layout = shellLayout(path, sidebar.sidebarApplications, reader.status !== 'closed')
+  const { dashboardId, application, pageLabel } = layout
+  const hasRightPanel = layout.rightSlot !== 'none' && !hasSettings
+  const hasChatList = !pageLabel && !application && !hasSettings
+
+  const framedContext: FramedOutletContext = {
     ...outletContext,
     notificationUnreadCount: 0,
     onNotificationUnreadChange: () => undefined,
   }
+
   return (
     <DesktopMainFrame>
-      {documentReaderFullscreen && path ? (
-        <DocumentReader path={path} title={title} />
+      {dashboardId !== null && !application && !hasSettings && <Navigate replace to="/chat" />}
+      {isChatWindow ? (
+        <h1 className="chat-window-title">{chatTitle || 'Chat'}</h1>
       ) : (
-        (settingsPage ?? <Outlet context={context} />)
+        <WindowTopBar onOpenSearch={onOpenSearch} />
       )}
-      {children}
+      <section
+        ref={section}
+        aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}
+        className={classNames(
+          'app-window',
+          hasSettings && 'app-window--settings',
+          isChatWindow && 'app-window--chat-popout',
+          pageLabel && `${path.split('/')[1]}-route`,
+          hasRightPanel && 'document-reader-open',
+          sidebarPanel.isResizing && 'sidebar-resizing',
+          rightPanel.isResizing && 'document-reader-resizing',
+        )}
+        style={{
+          '--active-sidebar-width': hasChatList
+            ? `${sidebarPanel.width}px`
+            : 'var(--sidebar-rail-width)',
+          '--document-reader-width': `${rightPanel.width}px`,
+        }}
+      >
+        {hasRightPanel && (
+          <div className="chat-tools" role="group" aria-label="Chat tools">
+            <IconButton
+              variant="borderless"
+              size="sm"
+              aria-label="Collapse document reader"
+              onClick={documentReader.resetDocumentReader}
+            >
+              <PanelRightClose />
+            </IconButton>
+          </div>
+        )}
+        {!isChatWindow && (
+          <Sidebar
+            {...outletContext}
+            {...sidebar}
+            notificationUnreadCount={framedContext.notificationUnreadCount}
+            activeSidebarApplicationId={hasSettings ? null : dashboardId}
+            onOpenSidebarApplication={({ id }) => {
+              documentReader.resetDocumentReader()
+              navigate(`/dashboard/${encodeURIComponent(id)}`)
+            }}
+            onSidebarResizeStart={sidebarPanel.startResize}
+          />
+        )}
+        <ShellWorkspace
+          layout={layout}
+          isHidden={hasSettings}
+          reader={reader}
+          onResizeStart={rightPanel.startResize}
+        >
+          {outlet(framedContext)}
+        </ShellWorkspace>
+        {settingsPage}
+      </section>
     </DesktopMainFrame>
   )
 }

@@ -1,0 +1,78 @@
+import {
+  BookOpen,
+  FileText,
+  LayoutDashboard,
+  Settings as SettingsIcon,
+  ShieldCheck,
+} from 'lucide-react'
+import { AppModal } from '@renderer/components/common/AppModal'
+import type { PinnedApplication } from '@renderer/hooks/pinnedApplications/pinnedApplication'
+import type { PendingIntegrationClaim } from '@renderer/shell/hooks/useProgramRequests'
+import type { AppOutletContext } from '@renderer/shell/outletContext'
+import { ComingPage } from './ComingPage'
+
+interface DocumentReaderProps {
+  /** A knowledge path. */
+  path: string | null
+  title?: string
+}
+
+export const DocumentReader = ({ path, title }: DocumentReaderProps) => (
+  <ComingPage
+    icon={FileText}
+    title={title ?? path?.slice(path.lastIndexOf('/') + 1) ?? 'Document'}
+    promise="Documents to read, edit and compare, beside the chat that works on them."
+  />
+)
+
+interface SidebarApplicationViewProps {
+  application: PinnedApplication
+  onClose(): void
+}
+
+export const SidebarApplicationView = ({ application, onClose }: SidebarApplicationViewProps) => (
+  <ComingPage
+    icon={LayoutDashboard}
+    title={application.title}
+    promise="A document that you keep at hand, as a page of its own."
+    onClose={onClose}
+  />
+)
+
+interface OverlayProps {
+  outletContext: AppOutletContext
+  onClose(): void
+}
+
+interface SettingsProps extends OverlayProps {
+  /** An account connect that the person finished in the browser, for the page to complete. */
+  pendingIntegrationClaim: PendingIntegrationClaim | null
+}
+
+export const Settings = ({ onClose }: SettingsProps) => (
+  <ComingPage
+    icon={SettingsIcon}
+    title="Settings"
+    promise="Your profile, how Loomwell looks and writes, and the accounts that you connect."
+    onClose={onClose}
+  />
+)
+
+export const AdminSettings = ({ onClose }: OverlayProps) => (
+  <ComingPage
+    icon={ShieldCheck}
+    title="Administration"
+    promise="Who may do what in this workspace, and which services it uses."
+    onClose={onClose}
+  />
+)
+
+export const BlueprintLibraryModal = ({ onClose }: Pick<OverlayProps, 'onClose'>) => (
+  <AppModal ariaLabel="Blueprints" onClose={onClose} closeOnBackdrop>
+    <ComingPage
+      icon={BookOpen}
+      title="Blueprints"
+      promise="Ready-made skills to look through and to install into a space."
+    />
+  </AppModal>
+)

@@ -1,0 +1,14 @@
+import { useStore } from 'zustand'
+import type { DocumentReaderController } from '@renderer/hooks/documentReader/documentReaderTypes'
+import { DocumentReader } from '@renderer/pages/coming/panels'
+import { DesktopMainFrame } from './DesktopMainFrame'
+
+/** A window that shows one document and nothing else. */
+export function DocumentWindowFrame({ store }: Pick<DocumentReaderController, 'store'>) {
+  const { documentReader } = useStore(store)
+  return (
+    <DesktopMainFrame>
+      {documentReader.status !== 'closed' && <DocumentReader {...documentReader} />}
+    </DesktopMainFrame>
+  )
+}

@@ -1,0 +1,56 @@
+import type { PointerEvent, ReactNode } from 'react'
+import { useNavigate } from 'react-router'
+import { classNames } from '@renderer/components/common/classNames'
+import type { DocumentReaderState } from '@renderer/hooks/documentReader/documentReaderTypes'
+import { DocumentReader, SidebarApplicationView } from '@renderer/pages/coming/panels'
+import type { ShellLayout } from './shellLayout'
+import './ShellWorkspace.css'
+
+interface ShellWorkspaceProps {
+  layout: ShellLayout
+  /** Settings lie over it: it stays as it is, out of sight and reach. */
+  isHidden: boolean
+  reader: DocumentReaderState
+  onResizeStart(event: PointerEvent<HTMLElement>): void
+  /** The routed page. */
+  children: ReactNode
+}
+
+/** The page and the panel beside it. */
+export function ShellWorkspace({
+  layout: { application, pageLabel, rightSlot },
+  isHidden,
+  reader,
+  onResizeStart,
+  children,
+}: ShellWorkspaceProps) {
+  const navigate = useNavigate()
+  return (
+    <div className="workspace" hidden={isHidden} inert={isHidden}>
+      <section
+        className={classNames('workspace-panel', pageLabel ? 'page-panel' : 'chat-panel')}
+        aria-label={application?.title ?? pageLabel ?? 'Chat workspace'}
+      >
+        {application ? (
+          <SidebarApplicationView application={application} onClose={() => navigate('/chat')} />
+        ) : (
+          children
+        )}
+      </section>
+      {rightSlot === 'document' && (
+        <>
+          <button
+            type="button"
+            className="workspace-resizer"
+            aria-label="Resize document reader"
+            tabIndex={-1}
+            onPointerDown={onResizeStart}
+          />
+          <aside className="workspace-panel document-reader" aria-label="Document reader">
+            <DocumentReader {...reader} />
+          </aside>
+        </>
+      )}
+    </div>
+  )
+}

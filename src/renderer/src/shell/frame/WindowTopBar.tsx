@@ -1,0 +1,24 @@
+import { Search } from 'lucide-react'
+import './WindowTopBar.css'
+
+const isMac = () => /mac/i.test(navigator.platform) || /mac os x/i.test(navigator.userAgent)
+
+interface WindowTopBarProps {
+  onOpenSearch(): void
+}
+
+export const WindowTopBar = ({ onOpenSearch }: WindowTopBarProps) => (
+  <header className="window-top-bar">
+    <button
+      type="button"
+      className="window-top-bar-search"
+      aria-label="Search"
+      aria-keyshortcuts="Meta+K Control+K"
+      onClick={onOpenSearch}
+    >
+      <Search />
+      Search
+      <kbd>{isMac() ? '⌘K' : 'Ctrl K'}</kbd>
+    </button>
+  </header>
+)

@@ -1,0 +1,58 @@
+import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import { nextFrame } from '@renderer/lib/nextFrame'
+import { localValues } from '@renderer/lib/storedValues'
+import { type PanelWidth, readStoredWidth } from './panelWidths'
+
+/** Lets people drag the edge of a panel. Only the stylesheet follows the pointer; the page redraws at the end. */
+export function useResizablePanel(panel: PanelWidth, host: RefObject<HTMLElement | null>) {
+  const [width, setWidth] = useState(() => readStoredWidth(panel))
+  const [isResizing, setIsResizing] = useState(false)
+  const abandon = useRef<() => void>(undefined)
+  useEffect(() => () => abandon.current?.(), [])
+
+  function startResize(event: PointerEvent<HTMLElement>) {
+    event.preventDefault()
+    capturePointer(event)
+    const drag = new AbortController()
+    let next = width
+    let cancelFrame: (() => void) | undefined
+
+    const show = () => host.current?.style.setProperty(panel.cssVariable, `${next}px`)
+    function follow({ clientX }: Pick<PointerEvent, 'clientX'>) {
+      next = panel.widthAt(clientX, window.innerWidth)
+      cancelFrame ??= nextFrame(() => {
+        cancelFrame = undefined
+        show()
+      })
+    }
+    function stop() {
+      drag.abort()
+      cancelFrame?.()
+    }
+    function finish() {
+      stop()
+      show()
+      localValues.writeText(panel.storageKey, String(next))
+      setWidth(next)
+      setIsResizing(false)
+    }
+
+    abandon.current?.()
+    abandon.current = stop
+    window.addEventListener('pointermove', follow, drag)
+    window.addEventListener('pointerup', finish, drag)
+    window.addEventListener('pointercancel', finish, drag)
+    setIsResizing(true)
+    follow(event)
+  }
+
+  return { width, isResizing, startResize }
+}
+
+function capturePointer({ currentTarget, pointerId }: PointerEvent<HTMLElement>) {
+  try {
+    currentTarget.setPointerCapture(pointerId)
+  } catch {
+    // The window hears the pointer all the same, as long as it is over the window.
+  }
+}
