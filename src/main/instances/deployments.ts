@@ -118,6 +118,8 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
         if (deps.issuers.isForeign(token, instance.baseUrl)) {
           throw new Error('This sign-in belongs to another Deployment.')
         }
+        // Whoever was signed in before must not come back when the new token cannot be saved.
+        if (refreshTokens.has(instance.id)) refreshTokens.forget(instance.id)
         refreshTokens.keep(instance.id, token)
         sessions.startSession(instance.id)
         sessions.sendRosterToWindows()

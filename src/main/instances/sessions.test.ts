@@ -80,6 +80,16 @@ it('keeps a sign-in that the keychain refuses for as long as the program runs', 
   expect(client.savedToken(activeId ?? '')).toBeNull()
 })
 
+it('never brings a person back who was replaced by one whose sign-in could not be saved', async () => {
+  const id = await client.signIn(deployment, 'ines@northlight.example')
+  const maria = deployment.data.people.find(({ email }) => email === MARIA)
+  const { refresh_token } = deployment.sessions.signIn(maria?.id ?? '')
+  client.keychain.works = false
+  await expect(client.deployments.storeRefreshToken(refresh_token)).rejects.toThrow()
+  expect(client.savedToken(id)).toBeNull()
+  await eventually(() => client.sessions.getSessionUser(id)?.email === MARIA)
+})
+
 it('goes on with a new refresh token that the keychain did not take, and saves it later', async () => {
   const id = await client.signIn(deployment, MARIA)
   client.keychain.works = false
