@@ -65,6 +65,20 @@ it('resumes after the last event when the connection was lost, and misses none',
   await eventually(() => client.roster.active()?.displayName === 'Northlight Labs')
 })
 
+it('connects anew with a fresh token when the machine has slept', async () => {
+  const id = await client.signIn(deployment, INES)
+  await subscribed(1)
+  const token = client.sessions.getSessionAccessToken(id)
+  client.sessions.wakeAllSessions()
+  await eventually(() => client.sessions.getSessionAccessToken(id) !== token)
+  await waitsForReconnect(0)
+  await client.clock.advance(1200)
+  await subscribed(2)
+  expect(subscriptions()[1]).toMatchObject({
+    access_token: client.sessions.getSessionAccessToken(id),
+  })
+})
+
 it('counts unread notifications once after a burst, by the deployment’s own list', async () => {
   const answer = { status: 200, body: { items: [{}, {}, {}] } }
   deployment.faults.add({ path: UNREAD, answer, times: 9 })

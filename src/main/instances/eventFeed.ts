@@ -20,7 +20,7 @@ export interface EventFeedDeps {
 export function createEventFeed(
   context: InstanceContext,
   deps: EventFeedDeps,
-): Pick<EventSocket, 'open'> {
+): Pick<EventSocket, 'open' | 'renew'> {
   const { instanceId, tag, clock } = context
   const cursors: EventCursors = { knowledge: 0, notifications: 0, deployment: 0 }
 
@@ -68,5 +68,5 @@ export function createEventFeed(
     if (channel === 'notifications') deps.unreadCount.probeSoon()
   }
 
-  return { open: socket.open }
+  return { open: socket.open, renew: socket.renew }
 }

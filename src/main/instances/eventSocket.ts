@@ -8,6 +8,8 @@ export interface EventSocket {
   /** Connects unless a connection stands or is being made. */
   open(): void
   close(): void
+  /** Gives the present connection up for a new one, since it may be dead without knowing it. */
+  renew(): void
   /** The deployment took the subscription: the next reconnect is quick again. */
   acknowledged(): void
 }
@@ -87,6 +89,7 @@ export function createEventSocket(options: EventSocketOptions): EventSocket {
     acknowledged() {
       attempt = 0
     },
+    renew: () => socket?.terminate(),
     close() {
       isClosed = true
       cancelReconnect?.()

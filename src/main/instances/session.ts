@@ -27,6 +27,8 @@ export interface InstanceSession {
   refresh(): Promise<void>
   /** A refresh that does not wait for its time. */
   refreshNow(): Promise<void>
+  /** The machine slept: timers stood still and connections may be dead. */
+  wake(): void
   /** Resolves when no refresh is under way. */
   settled(): Promise<void>
   /** Takes a changed profile of the same user, if `expectedAccessToken` is still the session's. */
@@ -162,17 +164,23 @@ export function createInstanceSession(
     }
   }
 
+  function refreshNow(): Promise<void> {
+    if (!underWay) {
+      cancelTimer?.()
+      cancelTimer = null
+      failures = 0
+    }
+    return refresh()
+  }
+
   return {
     accessToken,
     user: () => current?.user ?? null,
     refresh,
-    refreshNow() {
-      if (!underWay) {
-        cancelTimer?.()
-        cancelTimer = null
-        failures = 0
-      }
-      return refresh()
+    refreshNow,
+    wake() {
+      events.renew()
+      void refreshNow()
     },
     settled: () => underWay ?? Promise.resolve(),
     updateUser(expectedAccessToken, changed) {

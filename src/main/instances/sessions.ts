@@ -14,6 +14,8 @@ export interface Sessions {
   stopSession(instanceId: string): void
   /** Saves the outcome of refreshes under way, for as long as `patienceMs`, then stops everything. */
   stopAllSessions(patienceMs: number): Promise<void>
+  /** To be called when the machine has slept, or tokens would have run out unnoticed. */
+  wakeAllSessions(): void
   /** Refreshes at once, starting the session when none runs. */
   retrySessionNow(instanceId: string): Promise<void>
 
@@ -132,6 +134,9 @@ export function createSessions(deps: SessionsDeps): Sessions {
         new Promise<void>((resolve) => clock.after(patienceMs, resolve)),
       ])
       for (const instanceId of running.keys()) stopSession(instanceId)
+    },
+    wakeAllSessions() {
+      for (const session of running.values()) session.wake()
     },
     async retrySessionNow(instanceId) {
       if (!refreshTokens.has(instanceId)) return

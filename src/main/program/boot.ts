@@ -2,10 +2,13 @@ import type { Parts } from './parts'
 
 /** Starts what the program can do without: one part that fails leaves the others alone. */
 export async function bootParts(parts: Parts): Promise<void> {
-  const { host, mainWindow, speech, tray } = parts
+  const { host, instances, mainWindow, speech, tray } = parts
   const { dictation, recorder, summaries } = speech
 
-  await safeBoot('sessions', parts.instances.sessions.startAllSessions)
+  await safeBoot('sessions', () => {
+    instances.sessions.startAllSessions()
+    host.power.onResume(instances.sessions.wakeAllSessions)
+  })
   await safeBoot('calendar-alerts', parts.calendarAlerts.startCalendarAlerts)
   await safeBoot('meeting-summaries', () =>
     summaries.initMeetingSummaryOrchestrator(() =>
