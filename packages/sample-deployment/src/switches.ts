@@ -120,4 +120,8 @@ function colleagueSwitches({ open }: Routes, { data, sessions }: SampleDeploymen
   open.post('/notifications', { body: note }, ({ body: { body, from, to } }) =>
     data.inbox.send(to, from, { body }),
   )
+  const review = z.strictObject({ of: person, title: z.string() })
+  open.post('/reviews', { body: review }, ({ body: { of, title } }) =>
+    data.inbox.askForReview(of, { title }),
+  )
 }

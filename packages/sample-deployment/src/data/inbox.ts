@@ -19,17 +19,31 @@ export interface InboxNotification {
 
 type NewNotification = Pick<InboxNotification, 'body'> & Partial<InboxNotification>
 
+/** A workflow run at a step where it waits for a person. */
+interface WaitingRun {
+  title: string
+  runId?: string
+  /** Rises whenever the run goes on. */
+  generation?: number
+}
+
 export interface Inbox {
   /** A person's notifications, the newest first. */
   of(user: Person): InboxNotification[]
   find(id: string): { notification: InboxNotification; userId: string } | undefined
   /** Delivers a notification and tells the receiver's open windows. */
   send(to: Person, from: Person, notification: NewNotification): InboxNotification
+  /** A person's own workflow asks them for a review. */
+  askForReview(
+    owner: Person,
+    run: WaitingRun,
+    notification?: Partial<InboxNotification>,
+  ): InboxNotification
 }
 
 export function createInbox(clock: DeploymentClock, events: EventHub): Inbox {
   const received: { notification: InboxNotification; userId: string }[] = []
-  return {
+  const inbox: Inbox = {
     of: (user) =>
       received
         .filter(({ userId }) => userId === user.id)
@@ -54,5 +68,19 @@ export function createInbox(clock: DeploymentClock, events: EventHub): Inbox {
       events.publish('notifications', 'notification.received', { notification }, { to: [to.id] })
       return notification
     },
+    askForReview(owner, { title, runId = newId(), generation = 1 }, notification) {
+      const origin_ref = {
+        title,
+        workflow_run_id: runId,
+        review_available: true,
+        result_available: false,
+        review_node_id: 'review',
+        review_wait_seq: 1,
+        state_generation: generation,
+      }
+      const body = `**${title}** waits for your review.`
+      return inbox.send(owner, owner, { body, origin: 'workflow', origin_ref, ...notification })
+    },
   }
+  return inbox
 }
