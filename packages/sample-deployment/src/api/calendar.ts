@@ -30,9 +30,13 @@ export function calendarRoutes({ signedIn }: Routes, { clock, data }: World) {
     }))
     return { sources, next_cursor, window_days: 30, past_window_days: 7 }
   }
-  signedIn.get('/calendar/cached-sources', { query: listQuery }, ({ query, user }) =>
-    catalogue(user, query),
-  )
+  /** Names the accounts as well, because one that has to be connected again keeps its calendars. */
+  signedIn.get('/calendar/cached-sources', { query: listQuery }, ({ query, user }) => ({
+    ...catalogue(user, query),
+    connections: data.connections
+      .filter(({ user_id }) => user_id === user.id)
+      .map(({ provider, reconnect_required = false }) => ({ provider, reconnect_required })),
+  }))
   signedIn.get('/calendar/sources', { query: listQuery }, ({ query, user }) =>
     catalogue(user, query),
   )

@@ -9,6 +9,8 @@ export interface AccountConnection {
   email: string
   connected_at: string
   updated_at: string
+  /** The provider no longer accepts it, until the person connects once more. */
+  reconnect_required?: boolean
 }
 
 /** A person's own tool server. Header values are kept and never shown. */

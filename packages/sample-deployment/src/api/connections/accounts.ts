@@ -38,7 +38,7 @@ export function accountRoutes({ open, signedIn }: Routes, world: World) {
       email: connection?.email ?? null,
       scopes: connection ? SCOPES[provider] : [],
       has_refresh_token: connection !== undefined,
-      needs_reauth: false,
+      needs_reauth: connection?.reconnect_required === true,
       connected_at: connection?.connected_at ?? null,
       updated_at: connection?.updated_at ?? null,
     }
@@ -46,7 +46,7 @@ export function accountRoutes({ open, signedIn }: Routes, world: World) {
   function connect(provider: Provider, email: string, user: Person) {
     const now = isoTime(clock.now())
     const known = held(provider, user)
-    if (known) Object.assign(known, { email, updated_at: now })
+    if (known) Object.assign(known, { email, updated_at: now, reconnect_required: false })
     else {
       const times = { connected_at: now, updated_at: now }
       data.connections.push({ user_id: user.id, provider, email, ...times })
