@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { ConnectLoomwellScreen } from '@renderer/auth/screens/ConnectLoomwellScreen'
 import { signInProps } from '@renderer/auth/screens/signInProps'
 import { SignInScreen } from '@renderer/auth/screens/SignInScreen'
@@ -9,10 +9,9 @@ import type { AppOutletContext } from './outletContext'
 import type { SignedInWorkspaceProps } from './SignedInWorkspace'
 import type { WindowScreen } from './windowScreen'
 
-/** Nobody needs the workspace before they are signed in. */
-const SignedInWorkspace = lazy(async () => ({
-  default: (await import('./SignedInWorkspace')).SignedInWorkspace,
-}))
+const loadWorkspace = () => import('./SignedInWorkspace')
+const loadFirstPage = () => import('@renderer/pages/chat/Chat')
+const SignedInWorkspace = lazy(async () => ({ default: (await loadWorkspace()).SignedInWorkspace }))
 
 interface AppRouteGateProps extends SignedInWorkspaceProps {
   screen: WindowScreen
@@ -21,6 +20,13 @@ interface AppRouteGateProps extends SignedInWorkspaceProps {
 /** Chooses what the window shows as a whole. */
 export function AppRouteGate({ screen, ...workspace }: AppRouteGateProps) {
   const { outletContext } = workspace
+
+  // The first screen does not wait for the workspace, nor later the person who signs in.
+  useEffect(() => {
+    void loadWorkspace()
+    void loadFirstPage()
+  }, [])
+
   switch (screen) {
     case 'opening-chat':
       return <OpeningChat error={outletContext.error} />

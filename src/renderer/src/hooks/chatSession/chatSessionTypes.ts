@@ -1,7 +1,6 @@
 import type { ReadableStore } from '@renderer/lib/readableStore'
 import type { ChatThread, ChatThreadKey, ProjectTarget } from '@renderer/chat/threads/chatThread'
 import type { ComposerAttachment } from '@renderer/chat/composerAttachment'
-import type { ApproveMode } from '@renderer/services/chatStream'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 
@@ -33,15 +32,6 @@ export type ChatSessionSnapshot = Pick<
   | 'isChatHistoryKnown'
 >
 
-export interface ChatSubmission {
-  prompt: string
-  attachments: readonly ComposerAttachment[]
-  /** Sends it to the running turn rather than after it. */
-  steer?: boolean
-  approveMode?: ApproveMode
-  companyWideSearch?: boolean
-}
-
 export interface NewChatOptions {
   /** Moves a new chat that nobody has sent yet to the chosen project instead of starting another. */
   retargetPendingThread?: boolean
@@ -61,8 +51,6 @@ export interface ChatThreadController {
     key: ChatThreadKey,
     attachments: Update<readonly ComposerAttachment[]>,
   ): void
-  /** Answers whether the message was taken. */
-  submitChat(message: ChatSubmission): boolean
 
   refreshChatConversations(): Promise<void>
   loadMoreChatConversations(target: ProjectTarget): Promise<void>

@@ -41,10 +41,6 @@ export function createChatThreadController(
     resetHome: () => void startNewChat(),
     setComposerDraft: threads.setComposerDraft,
     setComposerAttachments: threads.setComposerAttachments,
-    submitChat() {
-      ports.status.showError('Sending messages is not part of this version yet. Your text is kept.')
-      return false
-    },
     refreshChatConversations: list.refreshChatConversations,
     loadMoreChatConversations: list.loadMoreChatConversations,
     ...createConversationActions(store, { ...ports, list, threads }),

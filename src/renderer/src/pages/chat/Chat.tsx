@@ -1,5 +1,4 @@
-import { ArrowUp, MessageCircle } from 'lucide-react'
-import type { FormEvent, KeyboardEvent } from 'react'
+import { MessageCircle } from 'lucide-react'
 import { useStore } from 'zustand'
 import { FormMessage } from '@renderer/components/common/FormMessage'
 import type { ChatThreadState } from '@renderer/hooks/chatSession/chatSessionTypes'
@@ -20,16 +19,6 @@ export function Chat() {
   const text = useStore(chat.store, draft)
   const heading = useStore(chat.store, activeChatTitle)
 
-  function send(event: FormEvent) {
-    event.preventDefault()
-    chat.submitChat({ prompt: text, attachments: [] })
-  }
-
-  function sendByKey(event: KeyboardEvent<HTMLTextAreaElement>) {
-    if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing && text.trim())
-      send(event)
-  }
-
   return (
     <div className="chat-page">
       <ComingPage
@@ -38,21 +27,17 @@ export function Chat() {
         promise="Ask an agent that knows your team’s documents, and see what it reads and changes."
         note="Answers are being built. What you write is kept as a draft."
       />
-      <form className="chat-composer" onSubmit={send}>
+      <div className="chat-composer">
         {error && <FormMessage role="alert">{error}</FormMessage>}
         <textarea
           key={key}
           aria-label="Message"
-          placeholder="Ask anything"
-          rows={2}
+          placeholder="Write a draft"
+          autoFocus
           value={text}
           onChange={({ target }) => chat.setComposerDraft(key, target.value)}
-          onKeyDown={sendByKey}
         />
-        <button className="chat-composer-send" aria-label="Send message" disabled={!text.trim()}>
-          <ArrowUp />
-        </button>
-      </form>
+      </div>
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import {
   BookOpen,
+  BookOpenText,
   FileText,
   LayoutDashboard,
   Settings as SettingsIcon,
@@ -18,11 +19,17 @@ interface DocumentReaderProps {
 }
 
 export const DocumentReader = ({ path, title }: DocumentReaderProps) => (
-  <ComingPage
-    icon={FileText}
-    title={title ?? path?.slice(path.lastIndexOf('/') + 1) ?? 'Document'}
-    promise="Documents to read, edit and compare, beside the chat that works on them."
-  />
+  <div className="coming-reader">
+    <header>
+      <FileText />
+      <h2>{title ?? path?.slice(path.lastIndexOf('/') + 1)}</h2>
+    </header>
+    <ComingPage
+      icon={BookOpenText}
+      title="Documents"
+      promise="To read, edit and compare, beside the chat that works on them."
+    />
+  </div>
 )
 
 interface SidebarApplicationViewProps {

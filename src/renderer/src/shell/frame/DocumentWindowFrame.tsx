@@ -8,7 +8,9 @@ export function DocumentWindowFrame({ store }: Pick<DocumentReaderController, 's
   const { documentReader } = useStore(store)
   return (
     <DesktopMainFrame>
-      {documentReader.status !== 'closed' && <DocumentReader {...documentReader} />}
+      <div className="document-window">
+        {documentReader.status !== 'closed' && <DocumentReader {...documentReader} />}
+      </div>
     </DesktopMainFrame>
   )
 }

@@ -11,6 +11,7 @@ import type { AppOutletContext, FramedOutletContext } from '../outletContext'
 import { DesktopMainFrame } from './DesktopMainFrame'
 import './LoggedInAppShell.css'
 import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
+import { SettingsPanel } from './SettingsPanel'
 import { shellLayout } from './shellLayout'
 import { ShellWorkspace } from './ShellWorkspace'
 import { useResizablePanel } from './useResizablePanel'
@@ -126,7 +127,7 @@ export function LoggedInAppShell({
         >
           {outlet(framedContext)}
         </ShellWorkspace>
-        {settingsPage}
+        {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
       </section>
     </DesktopMainFrame>
   )
