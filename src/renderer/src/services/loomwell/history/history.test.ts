@@ -6,6 +6,7 @@ import { roads } from '../testing/roads'
 import { createHistoryClient } from './client'
 import { normalizeHistoryEvent } from './records'
 
+const ADMINISTRATOR = 3
 const DOCUMENT = 'engineering/Notes/Supplier call.md'
 
 describe.each(roads)('%s', (_, connect) => {
@@ -63,6 +64,15 @@ describe.each(roads)('%s', (_, connect) => {
     await expect(history.purgeTrashFolder(trashed.trashPath)).rejects.toMatchObject({
       code: 'unauthorized',
     })
+  })
+
+  it('administrators delete a thrown-away folder for good', async () => {
+    const transport = signIn(ADMINISTRATOR)
+    const history = createHistoryClient(transport)
+    const folder = await createKnowledgeClient(transport).createFolderPath('~', 'Old')
+    const { trashPath } = await history.trashPath(folder)
+    await history.purgeTrashFolder(trashPath)
+    await expect(history.lookupTrashEntry(trashPath)).rejects.toMatchObject({ httpStatus: 404 })
   })
 })
 
