@@ -62,7 +62,7 @@ it.each([
     await expect.poll(() => controller.store.getState().kind).toBe(kind)
     expect(subscriptions()).toEqual([])
     deployment.settings.accessManagement = 'active'
-    controller.renewed()
+    controller.tokenRenewed()
     await expect.poll(subscriptions).toHaveLength(1)
   },
 )

@@ -25,8 +25,8 @@ export interface AccessProfileController {
   readonly store: ReadableStore<AccessProfileState>
   /** Reads the profile anew; what it said before no longer counts. */
   refresh(): void
-  /** To be called with every renewed token: only an active profile hears of changes by itself. */
-  renewed(): void
+  /** Asks again unless the profile is active: only then does it hear of changes by itself. */
+  tokenRenewed(): void
   /** Reads the profile, and again after every change, until the answer is called. */
   start(): () => void
 }
@@ -71,7 +71,7 @@ export function createAccessProfileController(
   return {
     store,
     refresh,
-    renewed() {
+    tokenRenewed() {
       const { kind } = store.getState()
       if (kind !== 'active' && kind !== 'loading') void read()
     },

@@ -19,7 +19,7 @@ export function useAccessProfile(connection: Connection | null, accessToken: str
     [connection, platform],
   )
   useEffect(() => controller?.start(), [controller])
-  useEffect(() => controller?.renewed(), [controller, accessToken])
+  useEffect(() => controller?.tokenRenewed(), [controller, accessToken])
   return {
     accessProfile: useStore(controller?.store ?? signedOut),
     refreshAccessProfile: useCallback(() => controller?.refresh(), [controller]),
