@@ -95,11 +95,11 @@ const actionRow = (action: CommandAction, ranges?: readonly MatchRange[]): Palet
 
 export function recentRows(
   recents: readonly RecentDocument[],
-  { entries, status, completedAt }: KnowledgeFileIndex,
+  { entries, status, readAt }: KnowledgeFileIndex,
 ): PaletteRow[] {
   const files = new Map(entries.map((file) => [file.path, file]))
   const isWhole = status === 'complete' && files.size > 0
-  const live = filterLiveRecents(recents, isWhole ? new Set(files.keys()) : undefined, completedAt)
+  const live = filterLiveRecents(recents, isWhole ? new Set(files.keys()) : undefined, readAt)
   return live.map(({ path, title }) => {
     const file = files.get(path)
     return {

@@ -13,8 +13,8 @@ export interface KnowledgeFileIndex {
   /** In the order in which they were found. */
   entries: readonly IndexedFile[]
   status: 'loading' | WalkOutcome
-  /** When these were last known to be all, in milliseconds since the epoch. */
-  completedAt?: number
+  /** When reading them began, in milliseconds since the epoch: newer ones may be missing. */
+  readAt?: number
 }
 
 /** The names of all files that a person can open on a deployment. */
@@ -53,7 +53,8 @@ export function createKnowledgeFileIndex(
 
   async function walk(signal: AbortSignal) {
     const changesBefore = changes
-    const found = new Map<string, IndexedFile>()
+    const readAt = clock.now()
+    const found = new Set<string>()
     // What was there stays on screen until everything has been read again.
     const shown = new Map(store.getState().entries.map((file) => [file.path, file]))
     const stopPublishing = every(clock, PUBLISH_INTERVAL_MS, () => {
@@ -62,13 +63,13 @@ export function createKnowledgeFileIndex(
     store.setState({ status: 'loading' })
     try {
       const status = await walkKnowledge(transport, companyWide, signal, (file) => {
-        found.set(file.path, file)
+        found.add(file.path)
         shown.set(file.path, file)
       })
       signal.throwIfAborted()
       const isWhole = status === 'complete' || status === 'limited'
-      const entries = [...(isWhole ? found : shown).values()]
-      store.setState({ entries, status, completedAt: clock.now() })
+      const entries = [...shown.values()].filter(({ path }) => !isWhole || found.has(path))
+      store.setState({ entries, status, readAt })
       if (status === 'complete') knownChanges = changesBefore
     } catch (error) {
       // Nobody waits for it any more; the next time begins anew.

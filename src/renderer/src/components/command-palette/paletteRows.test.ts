@@ -1,0 +1,64 @@
+import { expect, it } from 'vitest'
+import { actionRows, fileRows } from './paletteRows'
+import { buildCommandActions, type CommandActionPorts } from './sources/commandActions'
+
+const nothing = () => undefined
+const ports: CommandActionPorts = {
+  onNavigate: nothing,
+  openSettings: nothing,
+  startNewChat: nothing,
+  chatProjects: [{ id: 'brand', name: 'Brand refresh' }],
+  selectChatProjectTarget: nothing,
+  recentConversations: Array.from({ length: 9 }, (_, number) => ({
+    id: `${number}`,
+    title: number === 0 ? '' : `Call ${number}`,
+  })),
+  onOpenChatConversation: nothing,
+  pinnedApplications: [{ id: 'board', title: 'Launch board' }],
+  onOpenDashboard: nothing,
+  instances: [
+    { id: 'a', displayName: 'Northlight', baseUrl: 'https://northlight.example/v1' },
+    { id: 'b', displayName: 'Harbour', baseUrl: 'https://harbour.example/v1' },
+  ],
+  activeInstanceId: 'a',
+  onSwitchDeployment: nothing,
+  onAddDeployment: nothing,
+  blueprintsConnected: true,
+  onOpenBlueprints: nothing,
+}
+const titles = (query: string, changes?: Partial<CommandActionPorts>) =>
+  actionRows(query, buildCommandActions({ ...ports, ...changes })).map(({ title }) => title)
+
+it('offers places to go before anything is typed', () => {
+  const [first, second] = titles('')
+  expect([first, second]).toEqual(['Open Blueprint library', 'Chat'])
+  expect(titles('')).not.toContain('Brand refresh')
+  expect(titles('', { blueprintsConnected: false })[0]).toBe('Chat')
+  expect(titles('', { onAddDeployment: undefined })).not.toContain('Add deployment')
+})
+
+it.each([
+  ['harbour', ['Switch to Harbour']],
+  ['northlight', []],
+  ['untitled', ['Untitled conversation']],
+  // The last of nine conversations is too old.
+  ['call 8', []],
+  // A word that only stands behind an action counts less than one that can be read.
+  ['meetings', ['Settings · Meetings', 'Recordings']],
+])('finds actions for "%s"', (query, expected) => {
+  expect(titles(query)).toEqual(expected)
+})
+
+it('marks in the name of a file only what stands there', () => {
+  const file = (path: string) => ({
+    path,
+    name: path.slice(path.lastIndexOf('/') + 1),
+    type: 'document',
+    contentType: null,
+  })
+  const files = [file('launch/Notes.md'), file('company/Launch.md')]
+  expect(fileRows('launch', files)).toMatchObject([
+    { title: 'Launch.md', ranges: [{ start: 0, end: 6 }] },
+    { title: 'Notes.md', ranges: [] },
+  ])
+})

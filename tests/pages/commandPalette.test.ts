@@ -1,0 +1,60 @@
+import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+let page: Page
+beforeAll(async () => {
+  site = await openWebSite()
+  page = await site.visit()
+  await page.getByLabel('Email').fill('maria@northlight.example')
+  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
+  await page.keyboard.press('Enter')
+  await composer().waitFor()
+})
+afterAll(() => site.close())
+
+const composer = () => page.getByRole('textbox', { name: 'Message' })
+const palette = () => page.getByRole('dialog', { name: 'Command palette' })
+const group = (name: string) => palette().getByRole('group', { name }).getByRole('option')
+const selected = () => palette().getByRole('option', { selected: true }).textContent()
+
+it('opens a document by a few letters of its name, and offers it again the next time', async () => {
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('laupl')
+  await group('Files').getByText('engineering/Launch/Launch plan.md').click()
+  await palette().waitFor({ state: 'detached' })
+  await page.keyboard.press('Control+Shift+P')
+  expect(await group('Recent').allTextContents()).toEqual([
+    'Launch plan.mdengineering/Launch/Launch plan.md',
+  ])
+  await page.keyboard.press('Escape')
+})
+
+it('finds documents by what they say, and says so when it cannot', async () => {
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('reseller')
+  await group('Contents').getByText('Reseller prices', { exact: true }).waitFor()
+  site.deployment.faults.add({ path: '/v1/knowledge/search', answer: { status: 503 } })
+  await page.keyboard.type(' qqq')
+  await palette().getByText('Search could not be completed. Try again.').waitFor()
+  await page.keyboard.type('q')
+  await palette().getByText('No matches.').waitFor()
+  await page.keyboard.press('Escape')
+})
+
+it('moves through the list and back to where the person was writing', async () => {
+  await composer().focus()
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('settings')
+  await group('Actions').first().waitFor()
+  const first = await selected()
+  await page.keyboard.press('ArrowUp')
+  expect(await selected()).not.toBe(first)
+  await page.keyboard.press('ArrowDown')
+  expect(await selected()).toBe(first)
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('Where were we?')
+  expect(await composer().inputValue()).toBe('Where were we?')
+})

@@ -1,0 +1,63 @@
+import {
+  createSampleDeployment,
+  SAMPLE_PASSWORD,
+  type SampleDeployment,
+} from '@loomwell/sample-deployment'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { createUser, roster, type RunningProgram, type UserOfProgram } from './runProgram'
+
+let northlight: SampleDeployment
+let harbour: SampleDeployment
+let user: UserOfProgram
+let program: RunningProgram
+beforeAll(async () => {
+  ;[northlight, harbour, user] = await Promise.all([
+    createSampleDeployment(),
+    createSampleDeployment({ name: 'Harbour' }),
+    createUser(),
+  ])
+  program = await user.run(`--deployment=${northlight.origin}`)
+})
+afterAll(async () => {
+  await user.close()
+  await Promise.all([northlight.close(), harbour.close()])
+})
+
+async function signIn(page: Page) {
+  await page.getByLabel('Email').fill('maria@northlight.example')
+  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
+  await page.getByRole('button', { name: 'Sign in with email' }).click()
+  await page.getByRole('textbox', { name: 'Message' }).waitFor()
+}
+
+it('adds a deployment, and leaves it only when somebody presses Enter twice', async () => {
+  const { page } = program
+  const activeName = async () => {
+    const { instances, activeId } = await roster(page)
+    return instances.find(({ id }) => id === activeId)?.displayName
+  }
+  await signIn(page)
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('add deployment')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Loomwell URL').fill(harbour.origin)
+  await page.keyboard.press('Enter')
+  await signIn(page)
+  await expect.poll(activeName).toBe('Harbour')
+
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('northlight')
+  const question = page.getByText('Press Enter again to switch')
+  await page.keyboard.down('Enter')
+  await question.waitFor()
+  // Held down, the key is no second answer, and another row takes the question back.
+  await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  expect(await question.count()).toBe(1)
+  await page.keyboard.press('ArrowDown')
+  expect(await question.count()).toBe(0)
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await expect.poll(activeName).toBe('Northlight')
+})
