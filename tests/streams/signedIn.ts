@@ -19,6 +19,8 @@ export interface SignedIn {
   renewToken(): void
   /** Lets time pass on both sides until something is so. */
   until(isSo: () => boolean): Promise<void>
+  /** What happens when the window leaves the session. */
+  leave(): void
   end(): Promise<void>
 }
 
@@ -55,6 +57,7 @@ export async function signIn(): Promise<SignedIn> {
         await new Promise(setImmediate)
       }
     },
+    leave: () => life.abort(),
     async end() {
       life.abort()
       await deployment.close()

@@ -225,3 +225,12 @@ test('a wait shows until the turn goes on', () => {
   turn.think('On we go.')
   expect(turn.message().state).toBe('working')
 })
+
+test('a credential in a command is masked wherever the command shows', () => {
+  const turn = liveTurn()
+  const command = 'curl -H "Authorization: Bearer abc.DEF-1" https://example.com'
+  turn.act({ tool: 'localRunCommand', state: 'running', call_id: 'call-1', command })
+  turn.act({ activity: 'tool_call', message: command })
+  expect(JSON.stringify(turn.message())).not.toContain('abc.DEF')
+  expect(turn.message().liveActivities?.[0]?.command).toContain('Bearer [REDACTED]')
+})

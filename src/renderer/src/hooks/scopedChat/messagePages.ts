@@ -1,6 +1,7 @@
 import type { ChatMessage } from '@renderer/chat/chatMessage'
 import { conversationMessagesForUi } from '@renderer/chat/conversationMessages'
 import { finishLiveTurn } from '@renderer/chat/liveTurn/finishLiveTurn'
+import { isPersistedServerMessageId } from '@renderer/chat/transcript'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 
 /** A side chat opens on its newest messages and gets older ones on demand. */
@@ -74,11 +75,23 @@ export function finishScopedTurn(
 ): Messages {
   const finished = finishLiveTurn(shown, pendingId, conversation)
   const { messages } = scopedConversationPage(conversation, finished)
-  return mergeOlderMessages(messages, shown.slice(0, startOfTurn(shown, pendingId)))
+  const history = shown.slice(0, startOfTurn(shown, pendingId))
+  return mergeOlderMessages(messages, withoutStoredBubbles(history, messages))
 }
 
 function startOfTurn(shown: Messages, pendingId: string): number {
   const pending = shown.findIndex(({ id }) => id === pendingId)
   if (pending < 0) return shown.length
   return shown[pending - 1]?.role === 'user' ? pending - 1 : pending
+}
+
+/** Of earlier turns that went wrong, only the questions that never arrived keep their bubbles. */
+function withoutStoredBubbles(history: Messages, stored: Messages): Messages {
+  const questions = new Set(stored.filter(({ role }) => role === 'user').map(({ text }) => text))
+  let hasArrived = true
+  return history.filter(({ id, role, text }) => {
+    const isStored = isPersistedServerMessageId(id)
+    if (isStored || role === 'user') hasArrived = isStored || questions.has(text)
+    return isStored || !hasArrived
+  })
 }
