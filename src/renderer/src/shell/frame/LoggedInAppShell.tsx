@@ -6,7 +6,9 @@ import { classNames } from '@renderer/components/common/classNames'
 import { IconButton } from '@renderer/components/common/IconButton'
 import { Sidebar, type SidebarProps } from '@renderer/components/sidebar/Sidebar'
 import { activeChatTitle } from '@renderer/hooks/chatSession/selectors'
+import { useConnection } from '@renderer/session/connection'
 import { ChatWindowContext } from '@renderer/session/windowBootstrap'
+import { useNotificationUnreadController } from '../notifications/useNotificationUnreadController'
 import type { AppOutletContext, FramedOutletContext } from '../outletContext'
 import { DesktopMainFrame } from './DesktopMainFrame'
 import './LoggedInAppShell.css'
@@ -61,10 +63,14 @@ export function LoggedInAppShell({
   const hasRightPanel = layout.rightSlot !== 'none' && !hasSettings
   const hasChatList = !pageLabel && !application && !hasSettings
 
+  const { unreadCount, onInboxUnreadChange } = useNotificationUnreadController(
+    useConnection(),
+    (workflowReview) => navigate('/inbox', { state: { workflowReview } }),
+  )
   const framedContext: FramedOutletContext = {
     ...outletContext,
-    notificationUnreadCount: 0,
-    onNotificationUnreadChange: () => undefined,
+    notificationUnreadCount: unreadCount,
+    onNotificationUnreadChange: onInboxUnreadChange,
   }
 
   return (
@@ -110,7 +116,7 @@ export function LoggedInAppShell({
           <Sidebar
             {...outletContext}
             {...sidebar}
-            notificationUnreadCount={framedContext.notificationUnreadCount}
+            notificationUnreadCount={unreadCount}
             activeSidebarApplicationId={hasSettings ? null : dashboardId}
             onOpenSidebarApplication={({ id }) => {
               documentReader.resetDocumentReader()

@@ -18,8 +18,6 @@ export const NOTHING_UNREAD: UnreadSummary = { unreadCount: 0, hasPriorityUnread
 
 interface UnreadPorts extends ReviewAlertPorts {
   connection: Connection
-  /** Only one window of the program alerts. */
-  raisesAlerts: boolean
 }
 
 /** How much of the inbox waits to be read. */
@@ -36,7 +34,7 @@ export interface NotificationUnreadController {
 }
 
 export function createNotificationUnread(ports: UnreadPorts): NotificationUnreadController {
-  const { clock, raisesAlerts } = ports
+  const { clock } = ports
   const { session, transport, events } = ports.connection
   const store = createStore<UnreadSummary>()(() => NOTHING_UNREAD)
   const alertWorkflowReview = createReviewAlerts(ports)
@@ -73,7 +71,7 @@ export function createNotificationUnread(ports: UnreadPorts): NotificationUnread
       const unsubscribe = events.onNotificationFrame(({ type, payload }) => {
         if (type !== 'notification.received' && type !== 'notification.retracted') return
         countSoon()
-        if (type === 'notification.received' && raisesAlerts && isRecord(payload))
+        if (type === 'notification.received' && isRecord(payload))
           void alertWorkflowReview(payload.notification, protocol, open)
       })
       void count()

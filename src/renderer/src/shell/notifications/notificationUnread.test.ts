@@ -30,14 +30,13 @@ const counts = () =>
 const reviews = () => deployment.traffic.requests.filter(({ path }) => path.endsWith('/review'))
 
 /** The page has loaded, and has counted what waits in the inbox. */
-async function openPage({ raisesAlerts = true } = {}) {
+async function openPage() {
   const { session } = maria
   const events = createWorkspaceEvents()
   const controller = createNotificationUnread({
     connection: { session, events, transport: connectAsPage(session) },
     clock,
     values,
-    raisesAlerts,
     findSystemNotices: () => (notice) => shown.push(notice),
   })
   const openReview = vi.fn()
@@ -101,10 +100,6 @@ it('leaves people alone about what is old, read, answered or not theirs to answe
   page.receive(askForReview({ title: 'Sent by a clock that is ahead' }, sentAt(-20)))
   await expect.poll(() => shown).toHaveLength(1)
   expect(shown[0]?.title).toBe('Workflow: Sent by a clock that is ahead')
-  expect(reviews()).toHaveLength(2)
-
-  const documentWindow = await openPage({ raisesAlerts: false })
-  documentWindow.receive(askForReview())
   expect(reviews()).toHaveLength(2)
 })
 

@@ -4,7 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import { localValues } from '@renderer/lib/storedValues'
 import type { Connection } from '@renderer/session/connection'
 import { usePlatform } from '@renderer/session/platform'
-import { ChatWindowContext, DocumentWindowContext } from '@renderer/session/windowBootstrap'
+import { ChatWindowContext } from '@renderer/session/windowBootstrap'
 import { useWorkflowTriggersV3 } from '@renderer/session/workflowCapabilities'
 import {
   createNotificationUnread,
@@ -17,17 +17,13 @@ import type { WorkflowReviewAlertTarget } from './workflowReviewTarget'
 const nothingUnread = createStore<UnreadSummary>()(() => NOTHING_UNREAD)
 const ignore = () => undefined
 
-/**
- * What waits in the person's inbox. A window with a single chat has none; only the main window raises
- * alerts, so that nobody gets one twice.
- */
+/** What waits in the person's inbox. A window with a single chat has none, and alerts nobody either. */
 export function useNotificationUnreadController(
   connection: Connection | null,
   onOpenReview: (target: WorkflowReviewAlertTarget) => void,
 ) {
   const { clock } = usePlatform()
   const isChatWindow = useContext(ChatWindowContext) !== null
-  const isDocumentWindow = useContext(DocumentWindowContext) !== null
   const protocol = useWorkflowTriggersV3() ? 3 : 2
 
   const controller = useMemo(
@@ -38,10 +34,9 @@ export function useNotificationUnreadController(
             clock,
             values: localValues,
             findSystemNotices,
-            raisesAlerts: !isDocumentWindow,
           })
         : null,
-    [connection, clock, isChatWindow, isDocumentWindow],
+    [connection, clock, isChatWindow],
   )
   const openReview = useEffectEvent(onOpenReview)
   useEffect(
