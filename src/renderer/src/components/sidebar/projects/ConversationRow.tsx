@@ -9,6 +9,7 @@ import { openChatWindowOnModifierClick } from '../menus/chatWindow'
 import { ConversationMenu } from '../menus/ConversationMenu'
 import { NameForm } from './NameForm'
 import type { ConversationMarks } from './useConversations'
+import { useFocusAfterForm } from './useFocusAfterForm'
 
 interface ConversationRowProps {
   conversation: ConversationSummary
@@ -43,6 +44,7 @@ export function ConversationRow({
   onDelete,
 }: ConversationRowProps) {
   const { bridge } = usePlatform()
+  const openButton = useFocusAfterForm(isRenaming)
   const { id, project_id, calendar_context } = conversation
   const title = conversation.title.trim() || 'New chat'
 
@@ -64,6 +66,7 @@ export function ConversationRow({
   return (
     <li className="conversation-row">
       <button
+        ref={openButton}
         type="button"
         className="conversation-open"
         aria-current={isActive ? 'page' : undefined}

@@ -1,11 +1,12 @@
 import { Folder, FolderOpen, NotebookText, Plus } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { classNames } from '@renderer/components/common/classNames'
 import { IconButton } from '@renderer/components/common/IconButton'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import { ProjectMenu } from '../menus/ProjectMenu'
 import type { ConversationGroup } from './conversationGroups'
 import './ProjectGroup.css'
+import { useFocusAfterForm } from './useFocusAfterForm'
 
 interface ProjectGroupProps {
   group: ConversationGroup
@@ -26,15 +27,17 @@ interface ProjectGroupProps {
 }
 
 export function ProjectGroup({ group, isExpanded, form, children, ...props }: ProjectGroupProps) {
+  const toggle = useFocusAfterForm(Boolean(form))
   return (
     <li className="project-group">
-      {form || <GroupHeader group={group} isExpanded={isExpanded} {...props} />}
+      {form || <GroupHeader toggle={toggle} group={group} isExpanded={isExpanded} {...props} />}
       {isExpanded && children}
     </li>
   )
 }
 
 function GroupHeader({
+  toggle,
   group: { name, project },
   isActive,
   isExpanded,
@@ -44,11 +47,12 @@ function GroupHeader({
   onRename,
   onEditInstructions,
   onDelete,
-}: Omit<ProjectGroupProps, 'form' | 'children'>) {
+}: Omit<ProjectGroupProps, 'form' | 'children'> & { toggle: Ref<HTMLButtonElement> }) {
   const newChat = `New chat in ${name}`
   return (
     <div className={classNames('project-header', isActive && 'project-header--active')}>
       <button
+        ref={toggle}
         type="button"
         className="project-toggle"
         aria-expanded={isExpanded}

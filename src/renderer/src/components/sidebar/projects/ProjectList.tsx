@@ -18,6 +18,7 @@ import { ProjectGroup } from './ProjectGroup'
 import './ProjectList.css'
 import { type OpenDialog, ProjectListDialog } from './ProjectListDialog'
 import { useConversations } from './useConversations'
+import { useFocusAfterForm } from './useFocusAfterForm'
 import { useOpenConversation } from './useOpenConversation'
 
 const ENTER_A_PROJECT_NAME = 'Enter a project name.'
@@ -54,6 +55,7 @@ export function ProjectList({
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
 
   const isCreating = projectCreationRequestId !== answeredRequestId
+  const createButton = useFocusAfterForm(isCreating)
   const cannotBegin = isLoading || localFolderSetupPending
   const groups = groupConversations(chatProjects, conversations)
   const isEmpty = chatProjects.length === 0 && conversations.length === 0
@@ -127,6 +129,7 @@ export function ProjectList({
       <header className="project-list-header">
         <h2>Projects</h2>
         <IconButton
+          ref={createButton}
           variant="borderless"
           size="xs"
           aria-label="New project"
