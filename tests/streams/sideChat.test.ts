@@ -296,6 +296,8 @@ it('shows what a compaction has left of the conversation', async () => {
 
   person.deployment.data.chats.say(conversation, { role: 'system', content: 'Note 3' })
   await chat.compact('Keep the prices')
+  chat.closeCompactionSubscription()
+  chat.ensureFreshResolve() // The next view.
   await person.until(() => state() === 'idle')
   expect(numbersOf(chat)).toEqual([1, 2, 3])
 })

@@ -1,7 +1,6 @@
-import type { StoreApi } from 'zustand/vanilla'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import { PAGE_SIZE } from './messagePages'
-import type { ScopedChatPorts, ScopedChatSessionSnapshot } from './scopedChatTypes'
+import type { ScopedChatCore } from './scopedChatTypes'
 
 const COMPACTION_REFRESH_DEBOUNCE_MS = 400
 const COMPACTION_REFRESH_RETRY_MS = 2000
@@ -13,8 +12,7 @@ const COMPACTING_MARKER_GRACE_MS = 30_000
 export const isCompactionRunning = (state: string): boolean =>
   state === 'pending' || state === 'in_progress'
 
-interface CompactionHost extends ScopedChatPorts {
-  store: StoreApi<ScopedChatSessionSnapshot>
+interface CompactionHost extends ScopedChatCore {
   show(conversation: ChatConversation): void
 }
 

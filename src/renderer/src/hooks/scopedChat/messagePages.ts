@@ -15,6 +15,8 @@ export interface ScopedMessagePage {
   nextCursor: string | null
 }
 
+export const EMPTY_PAGE: ScopedMessagePage = { messages: [], nextCursor: null }
+
 /** The page as the deployment cut it. Older deployments answer with the whole conversation instead. */
 function deploymentPage(
   { messages_next_cursor: nextCursor }: ChatConversation,

@@ -1,11 +1,13 @@
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
+import type { StoreApi } from 'zustand/vanilla'
 import type { ChatMessage } from '@renderer/chat/chatMessage'
 import type { ReadableStore } from '@renderer/lib/readableStore'
 import type { ChatConnectionStatus, ChatStreams } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import type { ChatClient } from '@renderer/services/loomwell/chats/client'
 import type { ConversationEvents } from '@renderer/services/loomwell/conversationRooms'
+import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
 
 export interface ScopedChatSessionSnapshot {
   /** How far the pane is with finding its conversation. */
@@ -88,3 +90,13 @@ export interface ScopedChatPorts {
   /** Runs with the next frame of the display; answers what cancels it. */
   nextFrame(run: () => void): () => void
 }
+
+/** What the parts of one session share. */
+export interface ScopedChatCore extends ScopedChatPorts {
+  readonly path: string
+  readonly store: StoreApi<ScopedChatSessionSnapshot>
+}
+
+/** Whether the deployment no longer has what it was asked for. */
+export const isMissing = (failure: unknown): boolean =>
+  failure instanceof LoomwellHttpError && failure.httpStatus === 404

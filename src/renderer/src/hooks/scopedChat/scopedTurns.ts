@@ -100,9 +100,12 @@ export function createScopedTurns(host: TurnHost): ScopedTurns {
         }),
         stream: (callbacks, signal) =>
           streams.streamEditTurn(conversationId, messageId, message, callbacks, signal),
-        onFailure: (failure) => ({
+        onFailure: (failure, shown) => ({
           change: {
-            messages,
+            messages: shown.flatMap((each) => {
+              if (each.id === messageId) return [question]
+              return each.id === pendingId ? (answer ?? []) : [each]
+            }),
             error: isRecoverableDelegationFailure(failure) ? null : formatChatUiError(failure),
           },
           mayGoOn: true,

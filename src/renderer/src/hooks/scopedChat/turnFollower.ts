@@ -1,5 +1,4 @@
 import { latest } from '@shared/async/latest'
-import type { StoreApi } from 'zustand/vanilla'
 import type { ChatMessage } from '@renderer/chat/chatMessage'
 import {
   buildLiveTurnCallbacks,
@@ -15,11 +14,9 @@ import {
 } from '@renderer/services/chatStream'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import { finishScopedTurn } from './messagePages'
-import type { ScopedChatPorts, ScopedChatSessionSnapshot } from './scopedChatTypes'
+import type { ScopedChatCore, ScopedChatSessionSnapshot } from './scopedChatTypes'
 
-export interface TurnHost extends ScopedChatPorts {
-  path: string
-  store: StoreApi<ScopedChatSessionSnapshot>
+export interface TurnHost extends ScopedChatCore {
   /** Whatever is being read is out of date as soon as a turn begins or ends. */
   dropReads(): void
   /** Shows the conversation as the deployment has it by now. Answers whether it could be read. */
