@@ -10,6 +10,11 @@ export interface Session {
   readonly userId: string
   /** The newest token of this user on this deployment. A renewed token is the same session. */
   accessToken(): string
+  /**
+   * Has the sign-in renewed because the deployment refuses this token: it may have run out while the machine
+   * slept. Resolves when that was tried.
+   */
+  replaceToken?(refused: string): Promise<void>
   /** Fires when the window leaves this session. */
   readonly signal: AbortSignal
 }

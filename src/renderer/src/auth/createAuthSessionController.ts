@@ -8,6 +8,7 @@ import { createAddressForm } from './addressForm'
 import type { AuthContext, AuthPlatform } from './authContext'
 import type { AuthSessionController, AuthSessionOptions, MicrosoftSignIn } from './authSessionTypes'
 import { createAuthStore, type AuthState } from './authState'
+import type { Deployments } from './deployments'
 import { createEntrance } from './entrance'
 import { createFocus } from './focusedDeployment'
 import { createLastDeployment } from './lastDeployment'
@@ -64,8 +65,8 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
     log,
   }
   const focus = createFocus(context)
-  const session = createSessionInForce(context)
-  const deployments = platform.bridge
+  const session = createSessionInForce(context, () => deployments.renewSignIn())
+  const deployments: Deployments = platform.bridge
     ? createRosterDeployments(context, platform.bridge, focus, session)
     : createWebDeployments(context, storedSignIn(deps.localValues), focus, session)
   const entrance = createEntrance(context, deployments, focus)

@@ -14,6 +14,8 @@ export interface Deployments {
   /** Resolves when the session is in force. Answers false when the browser refuses to keep it. */
   signIn(response: AuthResponse, deployment: FocusedDeployment): Promise<boolean>
   signOut(deployment: FocusedDeployment): Promise<void>
+  /** Gets the session another token at once, or ends it when the deployment has. Does not fail. */
+  renewSignIn(): Promise<void>
 
   // The saved deployments of the program
   retrySavedSession(): Promise<void>

@@ -90,6 +90,14 @@ export function createRosterDeployments(
 
     ...createRosterSignIn(context, runner),
 
+    async renewSignIn() {
+      const { activeId } = binding().roster
+      if (!activeId) return
+      await bridge.instances.retrySession(activeId).catch((failure: unknown) => {
+        console.warn('[auth] Unable to renew the sign-in.', failure)
+      })
+    },
+
     async retrySavedSession() {
       const { activeId: instanceId } = binding().roster
       if (!instanceId) return

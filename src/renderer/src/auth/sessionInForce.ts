@@ -14,7 +14,10 @@ export interface SessionInForce {
   show(signIn: SignInInForce | null): void
 }
 
-export function createSessionInForce(context: AuthContext): SessionInForce {
+export function createSessionInForce(
+  context: AuthContext,
+  renewSignIn: () => Promise<void>,
+): SessionInForce {
   const { store, host, log } = context
   let running: RunningSession | null = null
 
@@ -28,7 +31,7 @@ export function createSessionInForce(context: AuthContext): SessionInForce {
   return {
     show(signIn) {
       const goesOn = running && signIn && isSame(running.session, signIn)
-      const next = goesOn ? running : signIn && beginSession(context, signIn)
+      const next = goesOn ? running : signIn && beginSession(context, signIn, renewSignIn)
       const isNew = next !== running
       if (isNew) replace(next)
       if (signIn) next?.renew(signIn.accessToken)
@@ -51,7 +54,11 @@ interface RunningSession {
   end(): void
 }
 
-function beginSession(context: AuthContext, signIn: SignInInForce): RunningSession {
+function beginSession(
+  context: AuthContext,
+  signIn: SignInInForce,
+  renewSignIn: () => Promise<void>,
+): RunningSession {
   const { instanceId, apiBase, user } = signIn
   const life = new AbortController()
   let token = signIn.accessToken
@@ -60,6 +67,9 @@ function beginSession(context: AuthContext, signIn: SignInInForce): RunningSessi
     apiBase,
     userId: user.id,
     accessToken: () => token,
+    async replaceToken(refused) {
+      if (refused === token) await renewSignIn()
+    },
     signal: life.signal,
   }
   followChats(context, session)

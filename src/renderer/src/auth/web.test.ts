@@ -5,6 +5,7 @@ import {
 } from '@loomwell/sample-deployment'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { StoredValues } from '@renderer/lib/storedValues'
+import { connectAsPage } from '@renderer/session/testing/signIn'
 import type { OpenPopup } from './providerSignIn'
 import { memoryValues, openTestWindow, submit, type TestWindow } from './testing/window'
 
@@ -81,6 +82,25 @@ describe('a web page', () => {
     })
     expect(page.state()).toMatchObject({ authScreenStep: 'signin', configuredBaseUrl: a.origin })
     expect(refreshTokensSentTo(a)).toHaveLength(2)
+  })
+
+  it('sends a request again when its token has run out, and asks for a sign-in when that has ended', async () => {
+    open()
+    await connect(a.origin)
+    await signIn()
+    const { session } = page.state()
+    if (!session) throw new Error('Nobody is signed in.')
+    const readProjects = () => connectAsPage(session).fetchLoomwellJson('/chat-projects')
+    a.sessions.expireAccessTokens(session.userId)
+    await expect(Promise.all([readProjects(), readProjects()])).resolves.toHaveLength(2)
+    expect(refreshTokensSentTo(a)).toHaveLength(1)
+
+    a.sessions.revokeUser(session.userId)
+    await expect(readProjects()).rejects.toMatchObject({ httpStatus: 401 })
+    await vi.waitUntil(async () => {
+      await page.clock.advance(3000)
+      return !page.state().isLoggedIn
+    })
   })
 
   it('never shows a sign-in to another deployment', async () => {

@@ -89,6 +89,11 @@ export function createWebDeployments(
         .catch(() => undefined)
     },
 
+    async renewSignIn() {
+      const deployment = focus.current()
+      if (deployment) await own.renewNow(deployment.origin)
+    },
+
     retrySavedSession: nothing,
     addAnotherDeployment: () => undefined,
     cancelAddDeployment: nothing,

@@ -20,6 +20,8 @@ export interface OwnSignIn {
   restore(origin: string, signal: AbortSignal): Promise<AuthResponse | null>
   /** Keeps a new sign-in. Answers false when the browser refuses to. */
   keep(origin: string, response: AuthResponse): boolean
+  /** Renews it before its time. Does not fail: what cannot be renewed now is tried again, or has ended. */
+  renewNow(origin: string): Promise<void>
   /** Answers the refresh token that was kept. */
   forget(): string | null
   /** Renews no more; what is kept stays. */
@@ -60,15 +62,15 @@ export function createOwnSignIn({ record, clock, ...deps }: OwnSignInDeps): OwnS
     return response
   }
 
-  function keepAlive(origin: string, response: AuthResponse) {
+  function keepAlive(origin: string, wait: number) {
     const signal = nextLife()
-    renewInTime(origin, response, signal).catch((failure: unknown) => {
+    renewInTime(origin, wait, signal).catch((failure: unknown) => {
       if (!signal.aborted) throw failure
     })
   }
 
-  async function renewInTime(origin: string, { tokens }: AuthResponse, signal: AbortSignal) {
-    let wait = refreshIntervalMs(tokens.expires_in)
+  async function renewInTime(origin: string, firstWait: number, signal: AbortSignal) {
+    let wait = firstWait
     let failures = 0
     let refusals = 0
     for (;;) {
@@ -109,13 +111,20 @@ export function createOwnSignIn({ record, clock, ...deps }: OwnSignInDeps): OwnS
       const response = await refresh(kept).catch(() => null)
       signal.throwIfAborted()
       if (!response || !isKept(response)) return null
-      keepAlive(origin, response)
+      keepAlive(origin, refreshIntervalMs(response.tokens.expires_in))
       return response
     },
     keep(origin, response) {
       if (!record.write({ ...response.tokens, origin })) return false
-      keepAlive(origin, response)
+      keepAlive(origin, refreshIntervalMs(response.tokens.expires_in))
       return true
+    },
+    async renewNow(origin) {
+      const kept = record.read()
+      const response = kept?.origin === origin ? await refresh(kept).catch(() => null) : null
+      if (!response || !isKept(response)) return keepAlive(origin, 0)
+      deps.onRenewed(response)
+      keepAlive(origin, refreshIntervalMs(response.tokens.expires_in))
     },
     forget() {
       nextLife.abort()

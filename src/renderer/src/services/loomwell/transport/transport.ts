@@ -23,7 +23,7 @@ import {
 
 /** Where requests go and for whom: a `Session`, or a deployment that nobody has signed in to yet. */
 export type Destination = Pick<Session, 'apiBase'> &
-  Partial<Pick<Session, 'accessToken' | 'signal'>>
+  Partial<Pick<Session, 'accessToken' | 'replaceToken' | 'signal'>>
 
 export interface JsonOptions {
   /** GET when left out. */
@@ -99,6 +99,21 @@ export function createLoomwellTransport(
   const { apiBase, signal: ended } = destination
   const newestToken = () => destination.accessToken?.() || undefined
 
+  /** A request whose token is refused has done nothing: it goes out once more with a newer one. */
+  async function withToken<T>(send: (accessToken?: string) => Promise<T>): Promise<T> {
+    const accessToken = newestToken()
+    try {
+      return await send(accessToken)
+    } catch (failure) {
+      const isRefused = failure instanceof LoomwellHttpError && failure.httpStatus === 401
+      if (!accessToken || !isRefused) throw failure
+      await destination.replaceToken?.(accessToken)
+      if (newestToken() === accessToken) throw failure
+      ended?.throwIfAborted()
+      return send(newestToken())
+    }
+  }
+
   /** Sends nothing for a session that has ended, and then ends the wait for what was sent. */
   async function whileSignedIn<T>(send: () => Promise<T>, signal?: AbortSignal): Promise<T> {
     ended?.throwIfAborted()
@@ -118,36 +133,42 @@ export function createLoomwellTransport(
 
     invokeLoomwell(command, args, webInvoke, signal) {
       if (!bridge) return whileSignedIn(webInvoke)
-      const accessToken = newestToken()
-      const ownArgs = accessToken ? { ...args, accessToken } : args
-      return whileSignedIn(() => askMainProcess(bridge, command, ownArgs), signal)
+      const ask = (accessToken?: string) =>
+        askMainProcess(bridge, command, accessToken ? { ...args, accessToken } : args)
+      return whileSignedIn(() => withToken(ask), signal)
     },
 
     fetchLoomwellJson(path, { method = 'GET', isPublic, ...options } = {}) {
-      const accessToken = isPublic ? undefined : newestToken()
-      const call = { ...options, baseUrl: apiBase, method, path, accessToken }
-      return whileSignedIn(() => performJsonRequest(call, jsonHooks))
+      const send = (accessToken?: string) =>
+        performJsonRequest({ ...options, baseUrl: apiBase, method, path, accessToken }, jsonHooks)
+      return whileSignedIn(() => (isPublic ? send() : withToken(send)))
     },
 
     fetchLoomwellForm(path, body, { method = 'POST', headers, signal } = {}) {
-      const init = { method, body, headers: buildBearerHeaders(newestToken(), headers) }
-      const upload = () =>
+      const send = (accessToken?: string) =>
         withTimeLimit(
           clock,
           UPLOAD_TIMEOUT_MS,
-          (either) => sendForm(apiBase + path, { ...init, signal: either }),
+          (either) =>
+            sendForm(apiBase + path, {
+              method,
+              body,
+              headers: buildBearerHeaders(accessToken, headers),
+              signal: either,
+            }),
           ...(signal ? [signal] : []),
         ).catch((failure: unknown) => {
           if (signal?.aborted || !isTimeout(failure)) throw failure
           throw new LoomwellHttpError('The upload timed out — please try again.', 'backend_error')
         })
-      return whileSignedIn(upload)
+      return whileSignedIn(() => withToken(send))
     },
 
     fetchLoomwellFile(url, options) {
       const isOwn = new URL(url).origin === new URL(apiBase).origin
-      const headers = buildBearerHeaders(isOwn ? newestToken() : undefined)
-      return whileSignedIn(() => readFile(url, { ...options, headers }))
+      const read = (accessToken?: string) =>
+        readFile(url, { ...options, headers: buildBearerHeaders(accessToken) })
+      return whileSignedIn(() => (isOwn ? withToken(read) : read()))
     },
   }
   return transport
