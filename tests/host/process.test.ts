@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -52,11 +52,13 @@ function start(command: string[], env: NodeJS.ProcessEnv = {}) {
 const program = (...args: string[]) => [process.execPath, join(folder, 'program.js'), ...args]
 
 /** Every process that was started with this data directory, the browser's children included. */
-async function processes(): Promise<string[]> {
-  const commands = (await readdir('/proc'))
-    .filter((name) => /^\d+$/.test(name))
-    .map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => ''))
-  return (await Promise.all(commands)).filter((command) => command.includes(directory))
+async function processes(argument = ''): Promise<string[]> {
+  const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
+  const commands = await Promise.all(
+    ids.map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')),
+  )
+  const isOurs = (command = '') => command.includes(directory) && command.includes(argument)
+  return ids.filter((_id, at) => isOurs(commands[at]))
 }
 
 it.each(['SIGTERM', 'SIGINT'] as const)(
@@ -96,6 +98,23 @@ it('runs once for each data directory and hands later launches over', async () =
   await first.ended
 })
 
+it('starts again when somebody launches it while it still ends', async () => {
+  const hold = join(directory, 'hold')
+  await writeFile(hold, '')
+  const first = start(program(directory, pages))
+  await first.says('open')
+  first.kill('SIGTERM')
+  await first.says('shut down', 0)
+  const launch = start(program(directory, pages, 'again'))
+  expect(await launch.ended).toBe(0)
+  await rm(hold)
+  const openings = () => first.said.filter((words) => String(words) === 'open')
+  await vi.waitFor(() => expect(openings()).toHaveLength(2), 15_000)
+
+  const [id] = await processes('again')
+  process.kill(Number(id), 'SIGTERM')
+  await first.ended
+})
 /** A desktop session of its own with a keyring that unlocks with an empty password. */
 const withKeyring = (...command: string[]) => {
   const unlocked =

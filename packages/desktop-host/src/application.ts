@@ -39,14 +39,21 @@ export function createApplication(options: ApplicationOptions): Application {
   let directory: string | null = null
   let lock: InstanceLock | null = null
   let isEnding = false
+  /** The arguments for a start right after this run. */
+  let nextLaunch: readonly string[] | null = null
 
   function dataDirectory(): string {
     if (!directory) throw new Error('The program has not said where its data lives.')
     return directory
   }
 
+  function exit(code: number) {
+    if (nextLaunch) launch(nextLaunch)
+    options.exit(code)
+  }
+
   async function end(): Promise<void> {
-    const limit = setTimeout(() => options.exit(1), SHUTDOWN_LIMIT_MS)
+    const limit = setTimeout(() => exit(1), SHUTDOWN_LIMIT_MS)
     await options.closeWindows()
     for (const { run } of shutdown) {
       try {
@@ -59,7 +66,7 @@ export function createApplication(options: ApplicationOptions): Application {
     await lock?.release()
     clearTimeout(limit)
     for (const signal of END_SIGNALS) process.off(signal, endOnSignal)
-    options.exit(0)
+    exit(0)
   }
 
   function endOnce() {
@@ -95,7 +102,10 @@ export function createApplication(options: ApplicationOptions): Application {
     // Links arrive as launch arguments, of the first launch or of a later one.
     onOpenLink: () => () => {},
     async lockSingleInstance(onSecondLaunch) {
-      lock = await lockInstance(dataDirectory(), launchArguments, onSecondLaunch)
+      lock = await lockInstance(dataDirectory(), launchArguments, (later) => {
+        if (isEnding) nextLaunch = later
+        else onSecondLaunch(later)
+      })
       return lock !== null
     },
     // Only a Mac activates a program without launching it again.
@@ -121,14 +131,18 @@ export function createApplication(options: ApplicationOptions): Application {
       return () => void shutdown.delete(entry)
     },
     relaunch() {
-      const [command = process.execPath, ...rest] = process.argv
-      void Promise.resolve(lock?.release()).finally(() => {
-        spawn(command, [...process.execArgv, ...rest], { stdio: 'inherit', detached: true }).unref()
-        options.exit(0)
-      })
+      // This launch's own arguments were followed already; a link among them works once.
+      nextLaunch = []
+      endOnce()
     },
 
     opensAtLogin: options.parts.loginItem.isSet,
     setOpensAtLogin: options.parts.loginItem.set,
   }
+}
+
+function launch(launchArguments: readonly string[]) {
+  const [command = process.execPath, program = ''] = process.argv
+  const args = [...process.execArgv, program, ...launchArguments]
+  spawn(command, args, { stdio: 'inherit', detached: true }).unref()
 }

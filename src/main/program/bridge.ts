@@ -21,11 +21,17 @@ import { createDocumentWindowOpener } from '../windows/documentWindows'
 import type { Parts } from './parts'
 
 /** Answers everything that pages ask of the program. */
-export function registerIpcHandlers(parts: Parts, relaunch: () => Promise<void>): void {
+export function registerIpcHandlers(parts: Parts): void {
   const { host, clock, instances, roles, windowState, createWindow, loadApp, mainWindow } = parts
-  const { bridge, dialogs, links, windows } = host
+  const { app, bridge, dialogs, links, windows } = host
   const { roster, sessions } = instances
   const onActiveDeployment = createOnActiveDeployment(instances)
+
+  async function relaunch() {
+    if (!(await parts.quitGuard.mayEnd())) return
+    parts.updater.disableAutoInstallOnQuit()
+    app.relaunch()
+  }
 
   const invoke = createInvokeHandler({
     instances,

@@ -7,8 +7,8 @@ import { ensureRunningFromApplications } from './applicationsFolder'
 import { bootParts } from './boot'
 import { registerIpcHandlers } from './bridge'
 import { followLaunchArguments } from './launchArguments'
-import { createParts } from './parts'
-import { createShutdown } from './shutdown'
+import { createParts, type Parts } from './parts'
+import { shutDown } from './shutdown'
 
 /** The meeting bar has this long to say that it was clicked, and not the program. */
 const ACTIVATION_DELAY_MS = 50
@@ -22,27 +22,27 @@ export interface ProgramOptions {
 /** Brings the program up. Resolves when it runs, or when this launch has nothing to do. */
 export async function startProgram({ host, clock, pages }: ProgramOptions): Promise<void> {
   const { app } = host
-  const directoryName = releaseIdentity.userDataDir + (app.isPackaged ? '' : '.dev')
-  const dataDirectory = join(app.applicationData, directoryName)
-  app.setDataDirectory(dataDirectory)
-  if (host.platform === 'win32') app.setModelId(releaseIdentity.appId)
-  app.registerLinkScheme(releaseIdentity.protocol)
-
-  const parts = createParts(host, clock, dataDirectory)
-  const { deepLinks, instances, mainWindow } = parts
-  app.onOpenLink(deepLinks.handleIncomingDeepLink)
+  const dataDirectory = introduce(host)
+  let begin = (_parts: Parts) => {}
+  const running = new Promise<Parts>((resolve) => {
+    begin = resolve
+  })
+  app.onOpenLink((link) => {
+    void running.then(({ deepLinks }) => deepLinks.handleIncomingDeepLink(link))
+  })
 
   if (await ensureRunningFromApplications(host)) return
   const isOnlyInstance = await app.lockSingleInstance((launchArguments) => {
-    mainWindow.showMainWindow()
-    if (host.platform === 'darwin') app.stealFocus()
-    void followLaunchArguments(parts, launchArguments)
+    void running.then((parts) => followSecondLaunch(parts, launchArguments))
   })
   if (!isOnlyInstance) {
     app.quit()
     return
   }
 
+  // Not earlier: the instance before this one may have written its files until it ended.
+  const parts = createParts(host, clock, dataDirectory)
+  const { instances, mainWindow } = parts
   host.windows.servePages({ ...pages, contentSecurityPolicy: CONTENT_SECURITY_POLICY })
   host.windows.admitOrigins(() =>
     instances.roster.instances.map(({ baseUrl }) => new URL(baseUrl).origin),
@@ -53,16 +53,11 @@ export async function startProgram({ host, clock, pages }: ProgramOptions): Prom
     .startRecordingServer()
     .catch((error) => console.error('[index] failed to start recording audio server', error))
 
-  const shutDown = createShutdown(parts)
-  app.onShutdown(shutDown)
+  app.onShutdown(() => shutDown(parts))
   parts.localFolders.start()
-  registerIpcHandlers(parts, async () => {
-    if (!(await parts.quitGuard.mayEnd())) return
-    parts.updater.disableAutoInstallOnQuit()
-    await shutDown()
-    app.relaunch()
-  })
+  registerIpcHandlers(parts)
   parts.loadApp(window)
+  begin(parts)
 
   await bootParts(parts)
   app.onActivate(() => {
@@ -71,4 +66,20 @@ export async function startProgram({ host, clock, pages }: ProgramOptions): Prom
       if (!isMeetingBar && !mainWindow.current()) mainWindow.showMainWindow()
     })
   })
+}
+
+/** Tells the system what this program is; answers where it keeps everything for this user. */
+function introduce({ app, platform }: DesktopHost): string {
+  const directoryName = releaseIdentity.userDataDir + (app.isPackaged ? '' : '.dev')
+  const dataDirectory = join(app.applicationData, directoryName)
+  app.setDataDirectory(dataDirectory)
+  if (platform === 'win32') app.setModelId(releaseIdentity.appId)
+  app.registerLinkScheme(releaseIdentity.protocol)
+  return dataDirectory
+}
+
+function followSecondLaunch(parts: Parts, launchArguments: readonly string[]) {
+  parts.mainWindow.showMainWindow()
+  if (parts.host.platform === 'darwin') parts.host.app.stealFocus()
+  void followLaunchArguments(parts, launchArguments)
 }

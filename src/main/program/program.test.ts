@@ -56,9 +56,10 @@ it('leaves a second launch to the program that runs', async () => {
   await second.host.ended
   expect(second.host.windows.all()).toEqual([])
 
-  const { host } = await startTestProgram(folder.path)
+  const { host, clock } = await startTestProgram(folder.path)
   host.windows.all()[0]?.close()
   host.events.secondLaunch('--flag', 'loomwell://integrations/google/claim?claim_id=c1')
+  await clock.advance(0)
   const [window] = host.windows.all()
   expect(window?.sent).toEqual([])
   window?.note('app:renderer-ready')
@@ -77,11 +78,12 @@ it('keeps running without windows, and brings one back when it is activated', as
   expect(window().location).toBe('')
 })
 
-it('restarts only after every part has ended', async () => {
+it('ends every part before it starts again', async () => {
   const program = await startTestProgram(folder.path)
   await program.signIn(deployment, MARIA)
   await eventually(() => deployment.sockets.open === 1)
   await program.window().request('app:relaunch')
   expect(program.host.log.of('app.relaunch')).toHaveLength(1)
+  await program.host.ended
   await eventually(() => deployment.sockets.open === 0)
 })

@@ -3,8 +3,8 @@ import type { Parts } from './parts'
 /** How long the end of the program waits for refresh tokens that are being exchanged. */
 const SESSION_PATIENCE_MS = 5000
 
-/** Ends every part, in an order in which none misses another. Runs once, however often it is asked. */
-export function createShutdown(parts: Parts): () => Promise<void> {
+/** Ends every part, in an order in which none misses another. */
+export async function shutDown(parts: Parts): Promise<void> {
   const { calendarAlerts, instances, localFolders, speech, tray, updater } = parts
   const { audioServer, dictation, recorder, summaries } = speech
   const steps: (() => void | Promise<void>)[] = [
@@ -22,16 +22,11 @@ export function createShutdown(parts: Parts): () => Promise<void> {
     localFolders.stop,
   ]
 
-  async function endAll() {
-    for (const end of steps) {
-      try {
-        await end()
-      } catch (error) {
-        console.error('[index] a part of the program did not end cleanly', error)
-      }
+  for (const end of steps) {
+    try {
+      await end()
+    } catch (error) {
+      console.error('[index] a part of the program did not end cleanly', error)
     }
   }
-
-  let ended: Promise<void> | null = null
-  return () => (ended ??= endAll())
 }

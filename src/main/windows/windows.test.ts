@@ -39,16 +39,18 @@ describe('a new window', () => {
   })
 })
 
-it('holds a link for the page until it listens again after a reload', () => {
-  const link = (claimId: string) =>
+it('holds a link for the page until it listens again after a reload', async () => {
+  const link = (claimId: string) => {
     program.host.events.openLink(`loomwell://integrations/microsoft/claim?claim_id=${claimId}`)
+    return program.clock.advance(0)
+  }
   main.note('app:renderer-ready')
   main.reload()
-  link('first')
-  link('second')
+  await link('first')
+  await link('second')
   expect(main.sent).toEqual([])
   main.note('app:renderer-ready')
-  link('third')
+  await link('third')
   expect(main.sent).toEqual(
     ['second', 'third'].map((claimId) => [
       'integrations:claim',

@@ -21,6 +21,12 @@ export function createTestApp(
     end = resolve
   })
 
+  const shutDown = () =>
+    void shutdown
+      .splice(0)
+      .reduce((before, run) => before.then(run), Promise.resolve())
+      .then(end)
+
   return {
     ended,
     events: {
@@ -55,18 +61,17 @@ export function createTestApp(
             isPrevented = true
           },
         })
-        if (isPrevented) return
-        void shutdown
-          .splice(0)
-          .reduce((before, run) => before.then(run), Promise.resolve())
-          .then(end)
+        if (!isPrevented) shutDown()
       },
       onQuitRequest: quitRequest.add,
       onShutdown(run) {
         shutdown.push(run)
         return () => void shutdown.splice(shutdown.indexOf(run), 1)
       },
-      relaunch: () => log.record('app.relaunch'),
+      relaunch() {
+        log.record('app.relaunch')
+        shutDown()
+      },
       opensAtLogin: () => Promise.resolve(machine.opensAtLogin),
       setOpensAtLogin(open) {
         machine.opensAtLogin = open
