@@ -1,12 +1,10 @@
 import type { DesktopHost } from '@loomwell/desktop-host'
+import { MACOS_PRIVACY_PANES } from '@shared/bridge'
 import type { AutoUpdater } from '../autoUpdater'
 import { isWebLink } from '../windows/links'
 import type { BridgeHandlers, ChannelsOf } from './bridgeHandlers'
 
-/** The places in the macOS settings where a user lets the program see and type keys. */
-const MACOS_PRIVACY_PANE_LINKS = ['Privacy_Accessibility', 'Privacy_ListenEvent'].map(
-  (pane) => `x-apple.systempreferences:com.apple.preference.security?${pane}`,
-)
+const MACOS_PRIVACY_PANE_LINKS = Object.values(MACOS_PRIVACY_PANES)
 
 export interface AppHandlersDeps {
   host: DesktopHost

@@ -1,6 +1,6 @@
 import type { TestWindow } from '@loomwell/desktop-host/testing'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { LW_ERROR_MARKER } from '@shared/bridge'
+import { LW_ERROR_MARKER, MACOS_PRIVACY_PANES } from '@shared/bridge'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
 
@@ -88,7 +88,7 @@ it('shows a changed profile in every window', async () => {
 })
 
 it('opens only web links and the two privacy settings outside the program', async () => {
-  const settings = 'x-apple.systempreferences:com.apple.preference.security?Privacy_Accessibility'
+  const settings = MACOS_PRIVACY_PANES.inputMonitoring
   const opened = ['https://a.example/b', settings]
   for (const url of opened) await main.request('shell:openExternal', url)
   const refused = ['file:///etc/passwd', 'slack://open', 'a.example', `${settings}x`, null]

@@ -1,5 +1,6 @@
 export * from './channels'
 export type * from './events'
+export * from './links'
 export type * from './localFolders'
 export type * from './loomwell'
 export type * from './roster'
