@@ -16,9 +16,9 @@ export const createDocumentWindowOpener =
   ({ createWindow, roster, state, loadApp }: DocumentWindowDeps) =>
   async (path: string): Promise<void> => {
     if (!isSafeDocumentWindowPath(path)) throw new Error('Invalid document path.')
-    const bounds = await state.documentWindowBounds()
     const instanceId = roster.active()?.id
     if (!instanceId) throw new Error('No active Instance. Sign in to a Deployment first.')
+    const bounds = await state.documentWindowBounds()
     const window = createWindow({ role: 'document', path, instanceId }, bounds)
     state.followDocumentWindow(window)
     window.onFirstFrame(() => window.focus())
