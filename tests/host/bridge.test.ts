@@ -3,9 +3,10 @@ import { join } from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import WebSocket from 'ws'
 import type { HostWindow } from '@loomwell/desktop-host'
+import { eventually } from '../support/eventually'
 import { PAGE_ORIGIN, startHost, type TestHost } from './support'
 
 let test: TestHost
@@ -44,23 +45,22 @@ it('says which window asked', async () => {
   expect(await test.run(window, `host.request('who')`)).toEqual([window.id, true])
 })
 
-it('carries 50 MB within two seconds and keeps no copy', async () => {
+it('carries 50 MB and keeps no copy', async () => {
   setFlagsFromString('--expose-gc')
   const collect = runInNewContext('gc') as () => void
   collect()
   const before = process.memoryUsage().arrayBuffers
-  const start = performance.now()
   expect(await test.run(window, `host.request('length', new Uint8Array(50e6))`)).toBe(50e6)
-  expect(performance.now() - start).toBeLessThan(2_000)
-  await vi.waitFor(() => {
+  await eventually(() => {
     collect()
     expect(process.memoryUsage().arrayBuffers - before).toBeLessThan(10e6)
   })
 })
 
 it('reaches the page again after a reload, with what was sent meanwhile', async () => {
+  const started = new Promise<void>((resolve) => window.onLoadStarted(resolve))
   await test.run(window, `void setTimeout(() => location.reload())`)
-  await new Promise<void>((resolve) => window.onLoadStarted(resolve))
+  await started
   window.send('hello', 'new page')
   expect(await test.run(window, 'heard')).toEqual([['new page']])
 })

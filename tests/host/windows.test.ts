@@ -1,5 +1,6 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
+import { eventually } from '../support/eventually'
 import { PAGE_ORIGIN, startHost, type TestHost } from './support'
 
 let test: TestHost
@@ -39,7 +40,7 @@ it.each([
       ${script}
     })()`,
   )
-  await vi.waitFor(() => expect(asked).toEqual([url]))
+  await eventually(() => expect(asked).toEqual([url]))
   expect(await test.run(window, 'location.href')).toBe(`${PAGE_ORIGIN}/`)
 })
 
@@ -61,7 +62,7 @@ it('opens no window for a person either, not even from a frame that may', async 
     await page.frameLocator('iframe').getByText('Framed').click()
     await page.keyboard.press('Control+N')
     await page.keyboard.press('Control+T')
-    await vi.waitFor(() => {
+    await eventually(() => {
       const url = 'https://example.com/'
       expect(asked).toEqual([`${url}a`, `${url}a`, `${url}b`])
     })
@@ -103,9 +104,9 @@ it('keeps its smallest size and tells of every new one', async () => {
   window.onResized(() => resized++)
   window.setMinSize({ width: 500, height: 400 })
   window.setSize({ width: 640, height: 480 })
-  await vi.waitFor(() => expect(resized).toBe(1))
+  await eventually(() => expect(resized).toBe(1))
   window.setSize({ width: 300, height: 300 })
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     expect(await test.run(window, '[outerWidth, outerHeight]')).toEqual([500, 400])
   })
   expect(window.size()).toEqual({ width: 500, height: 400 })

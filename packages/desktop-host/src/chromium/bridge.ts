@@ -13,6 +13,8 @@ export interface PageLink {
   address: Promise<string>
   /** Held while no page is connected, and lost with the window. */
   send(channel: string, payload: unknown[]): void
+  /** Another page is on its way: what is sent from now on waits for it. */
+  expectNextPage(): void
   close(): void
 }
 
@@ -119,6 +121,9 @@ export function createBridgeServer(origin: string): BridgeServer {
           const message: ProgramMessage = ['event', channel, ...payload]
           if (page) write(page, message)
           else held.push(message)
+        },
+        expectNextPage() {
+          page = null
         },
         close() {
           links.delete(secret)
