@@ -6,6 +6,7 @@ import { createDesktopHost, type DesktopHost, type HostWindow } from '@loomwell/
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { openDisplay } from '../support/display'
+import { eventually } from '../support/eventually'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -19,8 +20,8 @@ export interface TestHost {
   openWindow(path?: string): Promise<HostWindow>
   /** Runs an expression in the window's page and answers its value. */
   run(window: HostWindow, expression: string): Promise<unknown>
-  /** The window's page in the hands of a person: real clicks, keys and picked files. */
-  drive<Result>(window: HostWindow, act: (page: Page) => Promise<Result>): Promise<Result>
+  /** A window's page, or the page with a title, in the hands of a person: real clicks and keys. */
+  drive<Result>(page: HostWindow | string, act: (page: Page) => Promise<Result>): Promise<Result>
   close(): Promise<void>
 }
 
@@ -46,23 +47,29 @@ export async function startHost(): Promise<TestHost> {
   })
   const run = createRunner(host)
 
-  async function drive<Result>(window: HostWindow, act: (page: Page) => Promise<Result>) {
-    const ports = await readFile(join(directory, 'browser/DevToolsActivePort'), 'utf8')
+  async function drive<Result>(wanted: HostWindow | string, act: (page: Page) => Promise<Result>) {
+    const ports = await eventually(() =>
+      readFile(join(directory, 'browser/DevToolsActivePort'), 'utf8'),
+    )
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${ports.split('\n')[0]}`)
     try {
-      return await act(await findPage(browser, window))
+      return await act(await findPage(browser, wanted))
     } finally {
       await browser.close()
     }
   }
 
-  /** Windows do not show their ids, so the page says who it is. */
-  async function findPage(browser: Browser, window: HostWindow): Promise<Page> {
-    await run(window, `void (window.driven = ${window.id})`)
-    for (const page of browser.contexts().flatMap((context) => context.pages())) {
-      if ((await page.evaluate('window.driven')) === window.id) return page
-    }
-    throw new Error('The window has no page.')
+  /** Windows do not show their ids, so a window's page says who it is. */
+  async function findPage(browser: Browser, wanted: HostWindow | string): Promise<Page> {
+    const isTitle = typeof wanted === 'string'
+    if (!isTitle) await run(wanted, `void (window.driven = ${wanted.id})`)
+    return eventually(async () => {
+      for (const page of browser.contexts().flatMap((context) => context.pages())) {
+        if (isTitle && (await page.title()) === wanted) return page
+        if (!isTitle && (await page.evaluate('window.driven')) === wanted.id) return page
+      }
+      throw new Error('There is no such page.')
+    })
   }
 
   return {

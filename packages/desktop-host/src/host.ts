@@ -47,7 +47,7 @@ export interface HostApp {
   onQuitRequest(listener: (request: { prevent(): void }) => void): Unsubscribe
   /** Runs once a quit is certain, in order of subscription; the process ends when all have settled. */
   onShutdown(listener: () => void | Promise<void>): Unsubscribe
-  /** Ends the process without asking and starts the program again. */
+  /** Ends the program as a quit does, but without a request, and starts it again. */
   relaunch(): void
 
   // Start at login
@@ -117,14 +117,11 @@ export interface HostWindow {
 
   /** Loads a page of the program, by its path below the pages' root. */
   loadPage(path?: string): Promise<void>
-  /** Loads a file of this machine; only for windows without a bridge. */
-  loadFile(path: string): Promise<void>
   /**
    * Sends a message to the page. While no page is connected it waits for the next one, which may
    * not listen yet: whoever depends on it waits for the page's own word that it is ready.
    */
   send(channel: string, ...payload: unknown[]): void
-  printToPdf(): Promise<Uint8Array>
 
   show(): void
   focus(): void
@@ -141,13 +138,19 @@ export interface HostWindow {
   onLoadFailed(listener: (reason: string) => void): Unsubscribe
   onResized(listener: () => void): Unsubscribe
   onClosed(listener: () => void): Unsubscribe
-  onTitleChanged(listener: (title: string) => void): Unsubscribe
   /** The page asked for another address or a new window. It never gets either. */
   onOpenRequest(listener: (url: string) => void): Unsubscribe
   onFocused(listener: () => void): Unsubscribe
+
+  // Windows without a bridge
+  /** Loads a file of this machine. */
+  loadFile(path: string): Promise<void>
+  printToPdf(): Promise<Uint8Array>
+  /** Hears the titles that the file gives itself before the window is shown. */
+  onTitleChanged(listener: (title: string) => void): Unsubscribe
   /**
-   * Takes keys, pressed with Control or Command, before the page and the browser see them. Only for
-   * windows without a bridge, and before they are shown.
+   * Takes keys, pressed with Control or Command, before the file and the browser see them. To be
+   * called before the window is shown.
    */
   onShortcut(keys: readonly string[], listener: () => void): Unsubscribe
 }

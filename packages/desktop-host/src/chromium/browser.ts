@@ -91,10 +91,6 @@ export function createBrowser(options: BrowserOptions): Browser {
       flatten: true,
       filter: [{ type: 'page' }],
     })
-    await protocol.browser.send('Target.setDiscoverTargets', {
-      discover: true,
-      filter: [{ type: 'page' }],
-    })
     return browser
   }
 

@@ -15,6 +15,7 @@ export interface ProgramWindowDeps {
   neighbours: () => readonly Point[]
 }
 
+const FILES_ONLY = 'Only a window without a bridge does that.'
 const CRASH_LOOP_MS = 30_000
 
 /** A window with a page of the program, which reaches the program over the bridge. */
@@ -45,6 +46,7 @@ export class ProgramWindow extends ChromiumWindow {
       frameId: targetId,
       onStarted: () => {
         hasPage = true
+        this.link.expectNextPage()
         this.events.loadStarted.emit()
       },
       onRefused: (url: string) => this.events.openRequest.emit(url),
@@ -55,7 +57,6 @@ export class ProgramWindow extends ChromiumWindow {
     }
     const script = this.deps.rules.pages().bridgeScript
     await Promise.all([
-      page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       page.send('Inspector.enable'),
       this.guard(page, protocol, wrapScript(script, connection), navigation),
     ])
@@ -118,18 +119,8 @@ export class ProgramWindow extends ChromiumWindow {
     }
   }
 
-  loadFile(): Promise<void> {
-    return Promise.reject(new Error('A window with a bridge shows pages of the program only.'))
-  }
-
   send(channel: string, ...payload: unknown[]) {
     if (!this.isDestroyed) this.link.send(channel, payload)
-  }
-
-  async printToPdf() {
-    const window = await this.opened
-    if (!window) throw new Error('The window has closed.')
-    return printPage(window.page)
   }
 
   setTitle(title: string) {
@@ -137,8 +128,14 @@ export class ProgramWindow extends ChromiumWindow {
     this.whenOpen(({ page }) => page.send('Runtime.evaluate', { expression }))
   }
 
+  loadFile(): Promise<void> {
+    return Promise.reject(new Error(FILES_ONLY))
+  }
+  printToPdf(): Promise<Uint8Array> {
+    return Promise.reject(new Error(FILES_ONLY))
+  }
   onShortcut(): Unsubscribe {
-    throw new Error('A page of the program handles its own keys.')
+    throw new Error(FILES_ONLY)
   }
 
   /** What the page's half of the bridge reports about itself. */
@@ -175,11 +172,3 @@ const wrapScript = (script: string, connection: object | null) =>
   `((desktopHostConnection) => {'use strict';
 ${script}
 })(window === window.top ? ${JSON.stringify(connection)} : null)`
-
-export async function printPage(page: ProtocolSession): Promise<Uint8Array> {
-  const { data } = await page.send('Page.printToPDF', {
-    printBackground: true,
-    preferCSSPageSize: true,
-  })
-  return new Uint8Array(Buffer.from(data, 'base64'))
-}

@@ -64,16 +64,15 @@ export abstract class ChromiumWindow implements HostWindow {
     const { width, height, minWidth = width, minHeight = height, backgroundColor } = this.options
     const kind = `${minWidth}x${minHeight}`
     this.opened = browser.openWindow({ kind, backgroundColor }).then(async (window) => {
-      const { page, protocol, targetId } = window
-      const stopFollowing = protocol.browser.on('Target.targetInfoChanged', ({ targetInfo }) => {
-        if (targetInfo.targetId === targetId) this.onTitle(targetInfo.title)
-      })
-      page.onEnded(() => {
-        stopFollowing()
-        this.end()
-      })
+      const { page } = window
+      page.onEnded(() => this.end())
       page.on('Page.frameResized', () => this.readBounds())
-      await Promise.all([page.send('Page.enable'), this.place(window), this.prepare(window)])
+      await Promise.all([
+        page.send('Page.enable'),
+        page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+        this.place(window),
+        this.prepare(window),
+      ])
       await page.send('Runtime.runIfWaitingForDebugger')
       return window
     })
@@ -96,10 +95,6 @@ export abstract class ChromiumWindow implements HostWindow {
   get position(): Point | null {
     const { left, top } = this.bounds
     return left === undefined || top === undefined ? null : { x: left, y: top }
-  }
-
-  protected onTitle(title: string): void {
-    this.events.titleChanged.emit(title)
   }
 
   /** Runs once the window stands; does nothing when it is gone by then. */

@@ -104,7 +104,8 @@ export function createTestWindow(
     loadPage: (path = '') => load(path),
     loadFile: load,
     send(channel, ...payload) {
-      if (!state.isDestroyed) sent.push([channel, ...page.copy(payload)])
+      if (!state.isDestroyed && options.bridge !== false)
+        sent.push([channel, ...page.copy(payload)])
     },
     printToPdf: () =>
       window.pdf instanceof Error ? Promise.reject(window.pdf) : Promise.resolve(window.pdf),

@@ -29,26 +29,33 @@ export async function showDialogWindow(browser: Browser, dialog: DialogPage): Pr
     })
   })
   const stopFollowing = dialog.parent?.onClosed(() => close(window))
+  if (dialog.parent?.isDestroyed) close(window)
   try {
-    await Promise.all([
-      page.send('Page.enable'),
-      page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      page.send('Runtime.enable'),
-      page.send('Runtime.addBinding', { name: 'answered' }),
-      page.send('Runtime.addBinding', { name: 'asked' }),
-      page.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(dialog.content) }),
-      place(window, dialog),
-    ])
-    await page.send('Runtime.runIfWaitingForDebugger')
-    const html = dialog.html.replace('<!-- style.html -->', style)
-    await navigate(page, `data:text/html;base64,${Buffer.from(html).toString('base64')}`)
-    await fit(window, dialog.size)
-    await page.send('Page.bringToFront')
+    // What cannot be shown cannot be answered; the person may also close it before it is complete.
+    present(window, dialog).catch(() => close(window))
     return await answered
   } finally {
     stopFollowing?.()
     close(window)
   }
+}
+
+async function present(window: OpenedWindow, dialog: DialogPage) {
+  const { page } = window
+  await Promise.all([
+    page.send('Page.enable'),
+    page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+    page.send('Runtime.enable'),
+    page.send('Runtime.addBinding', { name: 'answered' }),
+    page.send('Runtime.addBinding', { name: 'asked' }),
+    page.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(dialog.content) }),
+    place(window, dialog),
+  ])
+  await page.send('Runtime.runIfWaitingForDebugger')
+  const html = dialog.html.replace('<!-- style.html -->', style)
+  await navigate(page, `data:text/html;base64,${Buffer.from(html).toString('base64')}`)
+  await fit(window, dialog.size)
+  await page.send('Page.bringToFront')
 }
 
 const close = ({ page }: OpenedWindow) =>

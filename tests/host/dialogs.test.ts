@@ -1,0 +1,72 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { startHost, type TestHost } from './support'
+
+let test: TestHost
+beforeAll(async () => {
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'unix:path=/nonexistent')
+  test = await startHost()
+  vi.stubEnv('HOME', test.directory)
+  await mkdir(join(test.directory, 'Reports'))
+  await writeFile(join(test.directory, 'Reports/Q3.pdf'), '')
+  await writeFile(join(test.directory, 'Reports/notes.txt'), '')
+})
+afterAll(async () => {
+  await test.close()
+  vi.unstubAllEnvs()
+})
+
+const question = {
+  kind: 'warning',
+  title: 'Recording in progress',
+  message: 'A meeting recording is still running.',
+  buttons: ['Stop & Quit', 'Cancel'],
+  defaultButton: 1,
+  cancelButton: 1,
+} as const
+
+it('answers with the chosen button, the default on Enter, the cancelling one on Escape', async () => {
+  const answers = []
+  for (const act of ['Stop & Quit', 'Enter', 'Escape']) {
+    const answer = test.host.dialogs.showMessage({ ...question, cancelButton: 0 })
+    await test.drive(question.title, async (page) => {
+      if (act.includes(' ')) await page.getByText(act).click()
+      // The dialog is gone before the key comes up again.
+      else await page.keyboard.press(act).catch(() => {})
+    })
+    answers.push(await answer)
+  }
+  expect(answers).toEqual([0, 1, 0])
+})
+
+it('counts as cancelled when the dialog or its window closes', async () => {
+  const window = await test.openWindow()
+  const answer = test.host.dialogs.showMessage(question, window)
+  await test.drive(question.title, () => Promise.resolve(window.close()))
+  expect(await answer).toBe(1)
+})
+
+it('finds files without a desktop that has a dialog for them', async () => {
+  const { dialogs } = test.host
+  const filters = [{ name: 'PDF', extensions: ['pdf'] }]
+
+  const opened = dialogs.openFile({ title: 'Choose a report', filters })
+  await test.drive('Choose a report', async (page) => {
+    await page.getByText('Reports').click()
+    await expect.poll(() => page.locator('li').allTextContents()).toEqual(['Q3.pdf'])
+    await page.getByText('Q3.pdf').click()
+    await page.getByText('Open', { exact: true }).click()
+  })
+  expect(await opened).toBe(join(test.directory, 'Reports/Q3.pdf'))
+
+  const saved = dialogs.saveFile({ title: 'Export PDF', proposedName: 'Q3.pdf', filters })
+  await test.drive('Export PDF', async (page) => {
+    await page.getByText('Reports').click()
+    await page.getByText('notes.txt').waitFor()
+    await page.getByText('Save', { exact: true }).click()
+    await page.getByText('This name is taken.').waitFor()
+    await page.getByText('Replace', { exact: true }).click()
+  })
+  expect(await saved).toBe(join(test.directory, 'Reports/Q3.pdf'))
+})
