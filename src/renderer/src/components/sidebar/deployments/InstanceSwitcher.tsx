@@ -23,7 +23,6 @@ export function InstanceSwitcher() {
   if (!active) return <BrandMark />
 
   const hasUnread = ({ id, unread }: PublicInstance) => Boolean(unread) || badgeMap.has(id)
-  const hasUnreadElsewhere = instances.some((each) => each !== active && hasUnread(each))
 
   return (
     <>
@@ -38,7 +37,6 @@ export function InstanceSwitcher() {
         onClick={() => setIsOpen(!isOpen)}
       >
         <BrandMark logoUrl={active.logoUrl} appName={active.displayName} />
-        {hasUnreadElsewhere && <span className="unread-dot" />}
       </button>
       {isOpen && (
         <FloatingMenu

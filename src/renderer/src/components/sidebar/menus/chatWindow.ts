@@ -9,7 +9,7 @@ import { toast } from '@renderer/components/toast/toastStore'
  */
 export function openChatWindowOnModifierClick(
   bridge: Pick<LoomwellBridge, 'chatWindow'> | undefined,
-  event: MouseEvent,
+  event: Pick<MouseEvent, 'type' | 'ctrlKey' | 'metaKey' | 'preventDefault'>,
   conversationId: string,
 ): boolean {
   const isAsked = event.ctrlKey || (event.type !== 'contextmenu' && event.metaKey)

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/components/common/Button'
 import type { ChatThreadController } from '@renderer/hooks/chatSession/chatSessionTypes'
@@ -30,8 +30,21 @@ export function ConversationList({
     state.loadingConversationPageTargets.has(key),
   )
 
+  const list = useRef<HTMLUListElement>(null)
+  const moreButton = useRef<HTMLButtonElement>(null)
+  const firstNew = useRef(Infinity)
+
+  /** Who asked for older chats goes on with the first of them, unless they are elsewhere by now. */
+  useEffect(() => {
+    const { activeElement } = document
+    const row = list.current?.children[firstNew.current]
+    if (activeElement === document.body || activeElement === moreButton.current)
+      row?.querySelector('button')?.focus()
+  }, [shown])
+
   async function showMore() {
     const wanted = shown + CONVERSATION_PAGE_SIZE
+    firstNew.current = Math.min(shown, conversations.length)
     if (conversations.length < wanted && hasOlder) await chat.loadMoreChatConversations(key)
     setShown(wanted)
   }
@@ -39,11 +52,12 @@ export function ConversationList({
   if (conversations.length === 0 && !hasOlder) return <p className="conversation-none">No chats.</p>
   return (
     <>
-      <ul className="conversation-list" aria-label={name}>
+      <ul ref={list} className="conversation-list" aria-label={name}>
         {conversations.slice(0, shown).map(renderConversationRow)}
       </ul>
       {(conversations.length > shown || hasOlder) && (
         <Button
+          ref={moreButton}
           variant="ghost"
           size="xs"
           className="conversation-more"

@@ -1,0 +1,111 @@
+import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openWebSite, type WebSite } from './webPage'
+
+/** Keeps what the system would show outside the window. */
+const RECORD_NOTICES = `
+  globalThis.Notification = class Notice {
+    static permission = 'granted'
+    static shown = []
+    constructor(title, { body }) {
+      Notice.shown.push(Object.assign(this, { title, body }))
+    }
+  }`
+
+let site: WebSite
+let page: Page
+beforeAll(async () => {
+  site = await openWebSite()
+  page = await site.visit()
+  await page.addInitScript(RECORD_NOTICES)
+  await page.reload()
+  await page.getByLabel('Email').fill('maria@northlight.example')
+  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
+  await page.keyboard.press('Enter')
+  await press('General')
+})
+afterAll(() => site.close())
+
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+const press = (name: string | RegExp) => button(name).first().click()
+const choose = (name: string) => page.getByRole('menuitem', { name }).click()
+const composer = () => page.getByRole('textbox', { name: 'Message' })
+
+/** The titles of the chats that a group shows, without their dates and marks. */
+const chatsIn = (group: string) =>
+  page.getByRole('list', { name: group }).locator('.conversation-title').allTextContents()
+
+it('sorts chats into projects from the keyboard, for good', async () => {
+  await press('New project')
+  await page.keyboard.press('Enter')
+  await page.getByText('Enter a project name.').waitFor()
+  await page.keyboard.type('Answers')
+  await page.keyboard.press('Enter')
+  await button('New chat in Answers').waitFor()
+
+  await press('Actions for Rewrite onboarding mail')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Welcome, reseller')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => chatsIn('General')).toContain('Welcome, reseller')
+  await press('Actions for Welcome, reseller')
+  await choose('Answers')
+  await expect.poll(() => chatsIn('General')).not.toContain('Welcome, reseller')
+
+  await page.reload()
+  await press('Answers')
+  await expect.poll(() => chatsIn('Answers')).toEqual(['Welcome, reseller'])
+})
+
+it('keeps a chat and says why when it cannot be deleted', async () => {
+  const deleteSummary = async () => {
+    await press('Actions for Summary of the supplier call')
+    await choose('Delete')
+    await button('Delete').last().click()
+  }
+  site.deployment.faults.add({ method: 'DELETE', answer: { status: 503 } })
+  await deleteSummary()
+  await page.getByText(/^The chat could not be deleted\./).waitFor()
+  expect(await chatsIn('General')).toContain('Summary of the supplier call')
+  await deleteSummary()
+  await expect.poll(() => chatsIn('General')).not.toContain('Summary of the supplier call')
+})
+
+it('shows older chats on demand, and which of them hold something unsent', async () => {
+  const known = await chatsIn('General')
+  await press('Load more')
+  await expect.poll(async () => (await chatsIn('General')).length).toBeGreaterThan(known.length)
+
+  await press(/^Travel rules/)
+  await composer().fill('What about the tram?')
+  expect(await page.getByLabel('Unsent draft').count()).toBe(0)
+  await press(/^What other lamps promise/)
+  await page.getByLabel('Unsent draft').waitFor()
+})
+
+it('leads to the calendar only while an account can be read', async () => {
+  await button('Show calendar').waitFor()
+  const [account] = site.deployment.data.connections
+  if (account) account.reconnect_required = true
+  await page.evaluate(`dispatchEvent(new Event('focus'))`)
+  await button('Show calendar').waitFor({ state: 'detached' })
+})
+
+it('alerts once to a workflow that waits, and leads to its review', async () => {
+  const { inbox, people } = site.deployment.data
+  const [maria] = people
+  if (!maria) throw new Error('The sample needs people.')
+  const notices = () => page.evaluate('Notification.shown.map(({ title, body }) => [title, body])')
+  const unread = inbox.of(maria).filter(({ read_at }) => !read_at).length
+
+  inbox.askForReview(maria, { title: 'Price list', runId: 'run-1' })
+  inbox.askForReview(maria, { title: 'Price list', runId: 'run-1' })
+  await button(`Inbox, ${unread + 2} unread`).waitFor()
+  expect(await notices()).toEqual([
+    ['Workflow: Price list', 'Your response is needed. Open Inbox to review and continue.'],
+  ])
+  await page.evaluate('Notification.shown[0].onclick()')
+  await page.waitForURL('**/inbox')
+  expect(await page.evaluate('history.state.usr.workflowReview')).toMatchObject({ runId: 'run-1' })
+})
