@@ -2,6 +2,7 @@ import { systemClock, type Clock } from '@shared/time/clock'
 import { once } from 'node:events'
 import * as http from 'node:http'
 import * as https from 'node:https'
+import type { Socket } from 'node:net'
 import { UploadStallError } from './errors'
 
 export interface UploadAttempt {
@@ -78,7 +79,24 @@ function openRequest({ url, method, headers }: UploadAttempt, signal: AbortSigna
   const request = open(address, { method, headers, signal, agent: false })
   // Whoever waits for the answer hears of an error there; one that comes later concerns nobody.
   request.on('error', () => {})
+  request.on('socket', readOnWhenWritingFails)
   return request
+}
+
+/**
+ * Whoever refuses a large body answers at once and hangs up. The platform gives up a socket on which writing
+ * fails, and with it an answer that has arrived but was not read yet. Untold of the failure, it reads first,
+ * and finds the end of the connection there.
+ */
+function readOnWhenWritingFails(socket: Socket) {
+  type Done = (error?: Error | null) => void
+  const unlessFailed =
+    (done: Done): Done =>
+    (error) =>
+      error ? undefined : done()
+  const { _write: write, _writev: writeMany } = socket
+  socket._write = (chunk, encoding, done) => write.call(socket, chunk, encoding, unlessFailed(done))
+  socket._writev = (chunks, done) => writeMany?.call(socket, chunks, unlessFailed(done))
 }
 
 /** Writes each chunk when the connection has taken the one before. */
