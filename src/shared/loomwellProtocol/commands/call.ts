@@ -15,7 +15,7 @@ export interface CommandCall {
   /** Arguments that are knowledge paths, for query and body to take in their canonical form. */
   readonly paths?: readonly string[]
   readonly query?: (args: JsonRecord) => string
-  /** Members that are undefined are left out of the JSON; an undefined body is none. */
+  /** Members that are undefined are left out of the JSON; without a record there is no body. */
   readonly body?: (args: JsonRecord) => unknown
   /** Sent without the user's token. */
   readonly isPublic?: true
@@ -50,7 +50,7 @@ export function commandRequest(
   )
   const canonical = Object.fromEntries(paths.map((name) => [name, knowledgePath(args, name)]))
   const given = { ...args, ...canonical }
-  return { method, path: path + (query?.(given) ?? ''), body: body?.(given) }
+  return { method, path: path + (query?.(given) ?? ''), body: body?.(given) ?? undefined }
 }
 
 /** The result of a command whose answer means nothing to its caller. */
