@@ -146,6 +146,17 @@ describe('saved deployments', () => {
     expect(signedInAt()).toBe(`${a.origin}/v1`)
   })
 
+  it('say how to sign in as soon as they answer, when they did not at the start', async () => {
+    await addSignedIn(a)
+    a.faults.add({ path: /auth.config|public.capability/, answer: { status: 503 }, times: 3 })
+    open()
+    await page.until((state) => state.authConfigReady)
+    expect(page.state().emailConfigured).toBe(false)
+    a.faults.clear()
+    desktop.push()
+    await page.until((state) => state.publicCapability.emailConfigured)
+  })
+
   it('fail after eight seconds without a session, and open when one comes after all', async () => {
     const entry = await desktop.addSignedIn(a.origin, MARIA, SAMPLE_PASSWORD)
     open()

@@ -40,20 +40,40 @@ const unknown = {
 export function createFocus({ store, platform, challenges }: AuthContext): Focus {
   const nextSignal = latest()
   let current: FocusedDeployment | null = null
+  let isConfigMissing = false
 
   async function readConfig(transport: LoomwellTransport, signal: AbortSignal) {
+    isConfigMissing = false
+    void readPublicCapability(transport).then((publicCapability) => {
+      if (!signal.aborted) store.setState({ publicCapability })
+    })
     try {
       const authRuntimeConfig = await readAuthRuntimeConfig(transport)
       if (!signal.aborted) store.setState({ authRuntimeConfig })
+    } catch (failure) {
+      if (!signal.aborted) {
+        isConfigMissing = true
+        console.warn('Unable to load Loomwell auth config.', failure)
+      }
+      throw failure
     } finally {
       if (!signal.aborted) store.setState({ authConfigReady: true })
     }
   }
 
+  /** A deployment that did not answer may do so by now. */
+  function readMissingConfig({ transport, origin, signal }: FocusedDeployment) {
+    platform.brandings.clearBrandingCache(origin)
+    readConfig(transport, signal).catch(() => undefined)
+  }
+
   return {
     current: () => current,
     turnTo(origin, instanceId) {
-      if (current?.origin === origin && current.instanceId === instanceId) return current
+      if (current?.origin === origin && current.instanceId === instanceId) {
+        if (isConfigMissing) readMissingConfig(current)
+        return current
+      }
       const signal = nextSignal()
       const transport = createLoomwellTransport({ apiBase: `${origin}/v1`, signal }, platform)
       store.setState({
@@ -63,12 +83,7 @@ export function createFocus({ store, platform, challenges }: AuthContext): Focus
         registrationChallenge: challenges.read(origin),
       })
       const configRead = readConfig(transport, signal)
-      configRead.catch((failure: unknown) => {
-        if (!signal.aborted) console.warn('Unable to load Loomwell auth config.', failure)
-      })
-      void readPublicCapability(transport).then((publicCapability) => {
-        if (!signal.aborted) store.setState({ publicCapability })
-      })
+      configRead.catch(() => undefined)
       current = { origin, instanceId, transport, signal, configRead }
       return current
     },
