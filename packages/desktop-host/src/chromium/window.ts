@@ -1,7 +1,7 @@
-import type { HostWindow, Unsubscribe, WindowOptions, WindowSize } from '../host'
+import type { HostWindow, Rectangle, Unsubscribe, WindowOptions, WindowSize } from '../host'
 import { createListeners } from '../listeners'
 import type { Browser, OpenedWindow } from './browser'
-import { choosePlace, type Point } from './placement'
+import { choosePlace, keepOnScreen, TITLE_BAR_HEIGHT, type Point } from './placement'
 import type { ProtocolSession } from './protocol'
 
 type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen' } & {
@@ -44,7 +44,7 @@ export abstract class ChromiumWindow implements HostWindow {
     private readonly neighbours: () => readonly Point[],
   ) {
     const { width, height, x, y, minWidth = 0, minHeight = 0 } = options
-    this.bounds = { left: x, top: y, width, height }
+    this.bounds = { left: x, top: y === undefined ? y : y + TITLE_BAR_HEIGHT, width, height }
     this.reported = { width, height }
     this.minimum = { width: minWidth, height: minHeight }
   }
@@ -81,14 +81,19 @@ export abstract class ChromiumWindow implements HostWindow {
 
   private async place(window: OpenedWindow) {
     if (this.bounds.left === undefined || this.bounds.top === undefined) {
-      const { result } = await window.page.send('Runtime.evaluate', {
-        expression: WORK_AREA,
-        returnByValue: true,
-      })
-      const place = choosePlace(window.place, this.size(), result.value, this.neighbours())
+      const screen = await this.askWorkArea(window)
+      const place = choosePlace(window.place, this.size(), screen, this.neighbours())
       this.bounds = { ...this.bounds, left: place.x, top: place.y }
     }
     await this.applyBounds(window, this.bounds)
+  }
+
+  private async askWorkArea({ page }: OpenedWindow): Promise<Rectangle> {
+    const { result } = await page.send('Runtime.evaluate', {
+      expression: WORK_AREA,
+      returnByValue: true,
+    })
+    return result.value
   }
 
   /** Where the window stands, once it does. */
@@ -144,7 +149,12 @@ export abstract class ChromiumWindow implements HostWindow {
   setSize(size: WindowSize) {
     const allowed = this.atLeastMinimum(size)
     this.bounds = { ...this.bounds, ...allowed }
-    this.whenOpen((window) => this.applyBounds(window, allowed))
+    this.whenOpen(async (window) => {
+      const { left = 0, top = 0 } = (await this.askBounds(window)).bounds
+      const screen = await this.askWorkArea(window)
+      const place = keepOnScreen({ x: left, y: top }, allowed, screen)
+      await this.applyBounds(window, { ...allowed, left: place.x, top: place.y })
+    })
   }
   setMinSize({ width, height }: WindowSize) {
     this.minimum = { width, height }
