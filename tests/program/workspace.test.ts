@@ -5,7 +5,7 @@ import {
 } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { createUser, invoke, roster, type RunningProgram, type UserOfProgram } from './runProgram'
+import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
 
 let northlight: SampleDeployment
 let harbour: SampleDeployment
@@ -14,7 +14,7 @@ let program: RunningProgram
 beforeAll(async () => {
   ;[northlight, harbour, user] = await Promise.all([
     createSampleDeployment(),
-    createSampleDeployment(),
+    createSampleDeployment({ name: 'Harbour' }),
     createUser(),
   ])
   program = await user.run(`--deployment=${northlight.origin}`)
@@ -25,49 +25,70 @@ afterAll(async () => {
 })
 
 const composer = (page: Page) => page.getByRole('textbox', { name: 'Message' })
+const reader = (page: Page) => page.getByRole('complementary', { name: 'Document reader' })
+const press = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
+const choose = (page: Page, name: string) => page.getByRole('menuitem', { name }).click()
 
-async function signIn(page: Page) {
-  await page.getByLabel('Email').fill('maria@northlight.example')
+async function signIn(page: Page, email = 'maria@northlight.example') {
+  await page.getByLabel('Email').fill(email)
   await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
-  await page.getByRole('button', { name: 'Sign in with email' }).click()
+  await press(page, 'Sign in with email')
   await composer(page).waitFor()
 }
 
-/** Calls an operation of the program as the page does. */
-const ask = (page: Page, path: [area: string, operation: string], argument: unknown) =>
-  page.evaluate(
-    ([[area, operation], value]) => Reflect.get(globalThis, 'loomwell')[area][operation](value),
-    [path, argument] as const,
-  )
+async function switchTo(page: Page, deployment: string) {
+  await press(page, 'Switch deployment')
+  await choose(page, deployment)
+}
 
-it('keeps what somebody has begun to write on each deployment', async () => {
+const showsDraft = (page: Page, text: string) =>
+  vi.waitFor(async () => expect(await composer(page).inputValue()).toBe(text), 20_000)
+
+it('keeps what somebody has begun on each deployment, also when one of them ends their sign-in', async () => {
   const { page } = program
   await signIn(page)
   await composer(page).fill('Ask Ines about the plug')
-  await ask(page, ['instances', 'add'], { baseUrl: harbour.origin })
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('launch plan')
+  await page.getByRole('option', { name: 'Launch plan.md' }).first().click()
+  await reader(page).waitFor()
+
+  await press(page, 'Switch deployment')
+  await choose(page, 'Add Deployment')
+  await page.getByLabel('Loomwell URL').fill(harbour.origin)
+  await page.keyboard.press('Enter')
   await signIn(page)
+  await showsDraft(page, '')
+  expect(await reader(page).count()).toBe(0)
   await composer(page).fill('Ships in March')
 
-  const [first, second] = (await roster(page)).instances
-  await ask(page, ['instances', 'switch'], first?.id)
-  await vi.waitFor(async () =>
-    expect(await composer(page).inputValue()).toBe('Ask Ines about the plug'),
-  )
-  await ask(page, ['instances', 'switch'], second?.id)
-  await vi.waitFor(async () => expect(await composer(page).inputValue()).toBe('Ships in March'))
+  await switchTo(page, 'Northlight')
+  await showsDraft(page, 'Ask Ines about the plug')
+  await reader(page).waitFor()
+
+  const [maria] = harbour.data.people
+  harbour.sessions.revokeUser(maria?.id ?? '')
+  await switchTo(page, 'Harbour')
+  await page.getByRole('heading', { name: 'Welcome back' }).waitFor()
+  await signIn(page)
+  await showsDraft(page, 'Ships in March')
 })
 
-it('shows a chat in a window of its own until its person signs out', async () => {
+it('shows a chat in a window of its own until its person signs out, and nothing of them to the next', async () => {
   const { page } = program
-  const { activeIdentity } = await roster(page)
-  const conversation = harbour.data.chats.conversations.find(
-    ({ user_id, scoped_loomwell_path }) => user_id === activeIdentity?.id && !scoped_loomwell_path,
-  )
-  await ask(page, ['chatWindow', 'open'], conversation?.id)
+  await press(page, 'General')
+  const title = 'Rewrite onboarding mail'
+  await page.getByText(title).click({ modifiers: ['Control'] })
   const window = await vi.waitUntil(() => program.pages().find((each) => each !== page), 20_000)
   await composer(window).waitFor()
-  expect(await window.title()).toBe(conversation?.title)
+  expect(await window.title()).toBe(title)
 
-  await invoke(page, 'loomwell_auth_clear_refresh_token')
+  await press(page, 'Account menu')
+  await choose(page, 'Log out')
+  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
   await vi.waitFor(() => expect(program.pages()).toHaveLength(1), 20_000)
+  await signIn(page, 'tomas@northlight.example')
+  await page.getByText('Partner price').waitFor()
+  await showsDraft(page, '')
+  expect(await page.getByText(title).count()).toBe(0)
 })
