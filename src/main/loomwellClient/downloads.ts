@@ -1,10 +1,10 @@
 import { assetContentOf, type AssetContent } from '@shared/loomwellProtocol'
 import { systemClock, type Clock } from '@shared/time/clock'
 import {
-  clientErrorFromResponse,
   createStallWatchdog,
   describeFailure,
   LoomwellClientError,
+  parseResponseError,
   requestTimedOut,
 } from './transport'
 
@@ -26,7 +26,7 @@ export async function downloadAsset(
     const response = await fetch(url, { headers, signal: limit.signal })
     stall.reset()
     stopTotal = clock.after(DOWNLOAD_MAX_MS, () => limit.abort())
-    if (!response.ok) throw await clientErrorFromResponse(response)
+    if (!response.ok) throw await parseResponseError(response)
     return assetContentOf(response.headers, await readBytes(response, stall.reset))
   } catch (failure) {
     if (failure instanceof LoomwellClientError) throw failure

@@ -2,10 +2,10 @@ import { commandCalls, type CommandCall } from '@shared/loomwellProtocol/command
 import { isRecord, textOf } from '@shared/json/records'
 import { systemClock } from '@shared/time/clock'
 import {
-  clientErrorFromResponse,
   DEFAULT_TIMEOUT_MS,
   describeFailure,
   LoomwellClientError,
+  parseResponseError,
   requestTimedOut,
 } from '../transport'
 import type { CommandHandler } from './context'
@@ -22,7 +22,7 @@ const health: CommandHandler = async (_args, { baseUrl, clock = systemClock }) =
       throw new LoomwellClientError('backend_error', reason)
     })
     .finally(stopTimer)
-  if (!response.ok) throw await clientErrorFromResponse(response)
+  if (!response.ok) throw await parseResponseError(response)
   const text = await response.text()
   const answer: unknown = text.trim() ? JSON.parse(text) : null
   const status = (isRecord(answer) ? answer.status : undefined) ?? 'unknown'

@@ -47,7 +47,7 @@ export async function directUploadFile(upload: DirectUpload): Promise<unknown> {
   if (stored.status === 403) stored = await store()
   if (stored.status < 200 || stored.status > 299) throw storageRefused(stored.status)
   progress.waiting()
-  const asset = await completeUpload(upload, stored.ticket)
+  const asset = await completeDirectUpload(upload, stored.ticket)
   progress.done()
   return asset
 }
@@ -103,7 +103,10 @@ async function* contentOf(path: string, size: number) {
   }
 }
 
-function completeUpload(upload: DirectUpload, { fileId }: DirectUploadTicket): Promise<unknown> {
+function completeDirectUpload(
+  upload: DirectUpload,
+  { fileId }: DirectUploadTicket,
+): Promise<unknown> {
   const path = `${uploadPaths.directBegin}/${encodeIdentifier(fileId)}/complete`
   const gotNoAnswer = (failure: unknown) =>
     failure instanceof LoomwellClientError && failure.status === undefined

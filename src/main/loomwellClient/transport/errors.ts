@@ -74,7 +74,7 @@ export function clientErrorFromStatusAndText(status: number, text: string): Loom
 }
 
 /** The same for an answer whose body is still to be read. */
-export const clientErrorFromResponse = async (response: Response): Promise<LoomwellClientError> =>
+export const parseResponseError = async (response: Response): Promise<LoomwellClientError> =>
   clientErrorFromStatusAndText(response.status, await response.text().catch(() => ''))
 
 export const clientErrorFromProtocol = (error: LoomwellProtocolError): LoomwellClientError =>
