@@ -70,12 +70,14 @@ it('finds the path of a picked file and none for a file made in memory', async (
   await writeFile(path, 'text')
   await test.run(window, `void (document.body.innerHTML = '<input type="file">')`)
   await test.drive(window, (page) => pickFile(page, path))
+  expect(window.wasGivenFile(path)).toBe(false)
   expect(await test.run(window, `host.pathOfFile(document.querySelector('input').files[0])`)).toBe(
     path,
   )
   await expect(test.run(window, `host.pathOfFile(new File(['text'], 'a.txt'))`)).rejects.toThrow(
     /does not lie on the disk/,
   )
+  expect(window.wasGivenFile(path)).toBe(true)
 })
 
 /** A page driven from afar gets copies of files; the browser's own command picks the file itself. */

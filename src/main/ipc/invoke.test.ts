@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { TestWindow } from '@loomwell/desktop-host/testing'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { LW_ERROR_MARKER, MACOS_PRIVACY_PANES } from '@shared/bridge'
@@ -85,6 +87,22 @@ it('shows a changed profile in every window', async () => {
   const accessToken = (await program.roster()).activeAccessToken
   await program.invoke('loomwell_auth_update_current_user', { accessToken, fullName: 'Maria L.' })
   expect((await program.roster()).activeIdentity?.full_name).toBe('Maria L.')
+})
+
+it('sends a file from the disk only when a person gave it to the page', async () => {
+  const filePath = join(folder.path, 'plan.pdf')
+  writeFileSync(filePath, 'the plan')
+  await program.signIn(deployment, MARIA)
+  const accessToken = (await program.roster()).activeAccessToken
+  const upload = () =>
+    program.invoke('loomwell_chat_attachment_upload_direct', {
+      accessToken,
+      filePath,
+      filename: 'plan.pdf',
+    })
+  await expect(upload()).rejects.toThrow('Choose this file again to attach it.')
+  main.giveFile(filePath)
+  expect(await upload()).toMatchObject({ status: 'ready' })
 })
 
 it('opens only web links and the two privacy settings outside the program', async () => {

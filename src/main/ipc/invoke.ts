@@ -1,7 +1,7 @@
 import type { CommandHandler } from '@main/loomwellClient/commands'
 import { isRecord, type JsonRecord } from '@shared/json/records'
 import type { Instances } from '../instances'
-import { requireCommandAllowed } from '../windows/commandPolicy'
+import { requireCommandAllowed, requireGivenFile } from '../windows/commandPolicy'
 import { sendToWindow } from '../windows/messages'
 import type { WindowRoles } from '../windows/roles'
 import type { OnActiveDeployment } from './activeDeployment'
@@ -25,6 +25,7 @@ export function createInvokeHandler(deps: InvokeDeps) {
   return async ({ window }: PageCaller, envelope: unknown): Promise<unknown> => {
     const { command, args } = parseEnvelope(envelope)
     requireCommandAllowed(command, roles.getWindowBootstrap(window), instances)
+    requireGivenFile(command, args, window)
     const mainCommand = ownEntry(mainCommands, command)
     if (mainCommand) return mainCommand(args, window)
     const handler = ownEntry(commandHandlers, command)

@@ -1,4 +1,6 @@
+import type { HostWindow } from '@loomwell/desktop-host'
 import type { WindowBootstrap } from '@shared/bridge'
+import type { JsonRecord } from '@shared/json/records'
 import type { Instances } from '../instances'
 
 /** Reading how one can sign in changes nothing, so every window may do it. */
@@ -27,5 +29,20 @@ export function requireCommandAllowed(
     if (!isActive) throw new Error('Document window is no longer bound to the active Deployment.')
   } else if (!isActive || sessions.getSessionUser(roster.activeId)?.id !== bootstrap.userId) {
     throw new Error('Chat window is no longer bound to the active session.')
+  }
+}
+
+/** The one command that names a file of this machine instead of bringing its content. */
+const UPLOAD_FROM_DISK = 'loomwell_chat_attachment_upload_direct'
+
+/** Throws when a page wants a file sent that no person gave to it. */
+export function requireGivenFile(
+  command: string,
+  { filePath }: JsonRecord,
+  window: HostWindow,
+): void {
+  if (command !== UPLOAD_FROM_DISK || typeof filePath !== 'string') return
+  if (filePath.trim() && !window.wasGivenFile(filePath)) {
+    throw new Error('Choose this file again to attach it.')
   }
 }

@@ -95,6 +95,10 @@ export class FileWindow extends ChromiumWindow {
     ])
   }
 
+  wasGivenFile() {
+    return false
+  }
+
   send() {
     // Messages to all windows come by here too; this one has no way to hear them.
   }

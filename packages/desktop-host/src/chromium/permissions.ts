@@ -1,7 +1,11 @@
 import type { Protocol } from 'devtools-protocol'
 import type { ProtocolSession } from './protocol'
 
-const DESKTOP: Protocol.Browser.PermissionType[] = ['clipboardReadWrite', 'clipboardSanitizedWrite']
+const DESKTOP: Protocol.Browser.PermissionType[] = [
+  'clipboardReadWrite',
+  'clipboardSanitizedWrite',
+  'notifications',
+]
 
 /** Without these the browser asks the user before a page may call a server on this machine. */
 const LOCAL: Protocol.Browser.PermissionType[] = [

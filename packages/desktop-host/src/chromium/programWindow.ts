@@ -21,6 +21,7 @@ const CRASH_LOOP_MS = 30_000
 /** A window with a page of the program, which reaches the program over the bridge. */
 export class ProgramWindow extends ChromiumWindow {
   private readonly link: PageLink
+  private readonly givenFiles = new Set<string>()
   private crashedAt = -Infinity
 
   constructor(
@@ -158,7 +159,12 @@ export class ProgramWindow extends ChromiumWindow {
     if (!result.objectId) throw new Error('There is no file to look up.')
     const { path } = await window.page.send('DOM.getFileInfo', { objectId: result.objectId })
     if (!path) throw new Error('This file does not lie on the disk.')
+    this.givenFiles.add(path)
     return path
+  }
+
+  wasGivenFile(path: string) {
+    return this.givenFiles.has(path)
   }
 
   protected override end() {

@@ -52,6 +52,7 @@ export abstract class ChromiumWindow implements HostWindow {
   abstract loadPage(path?: string): Promise<void>
   abstract loadFile(path: string): Promise<void>
   abstract send(channel: string, ...payload: unknown[]): void
+  abstract wasGivenFile(path: string): boolean
   abstract printToPdf(): Promise<Uint8Array>
   abstract setTitle(title: string): void
   abstract onShortcut(keys: readonly string[], listener: () => void): Unsubscribe

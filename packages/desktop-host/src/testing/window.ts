@@ -26,6 +26,8 @@ export interface TestWindow extends HostWindow {
   askToOpen(url: string): void
 
   // The person and the desktop
+  /** Picks the file in the page. */
+  giveFile(path: string): void
   press(key: string): void
   resize(size: WindowSize): void
   minimise(): void
@@ -53,6 +55,7 @@ export function createTestWindow(
   const openRequest = createListeners<[url: string]>()
   const focused = createListeners<[]>()
   const shortcuts = new Map<string, () => void>()
+  const givenFiles = new Set<string>()
   const sent: TestWindow['sent'] = []
   const state = {
     isDestroyed: false,
@@ -155,6 +158,8 @@ export function createTestWindow(
     changeTitle: titleChanged.emit,
     askToOpen: openRequest.emit,
 
+    wasGivenFile: (path) => givenFiles.has(path),
+    giveFile: (path) => void givenFiles.add(path),
     press: (key) => shortcuts.get(key)?.(),
     resize(size) {
       state.size = { ...size }
