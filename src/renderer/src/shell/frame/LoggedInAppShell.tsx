@@ -1,9 +1,7 @@
-import { PanelRightClose } from 'lucide-react'
 import { type ReactNode, useContext, useRef } from 'react'
 import { Navigate, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { classNames } from '@renderer/components/common/classNames'
-import { IconButton } from '@renderer/components/common/IconButton'
 import { Sidebar, type SidebarProps } from '@renderer/components/sidebar/Sidebar'
 import { activeChatTitle } from '@renderer/hooks/chatSession/selectors'
 import { useConnection } from '@renderer/session/connection'
@@ -77,7 +75,7 @@ export function LoggedInAppShell({
     <DesktopMainFrame>
       {dashboardId !== null && !application && !hasSettings && <Navigate replace to="/chat" />}
       {isChatWindow ? (
-        <h1 className="chat-window-title">{chatTitle || 'Chat'}</h1>
+        <h1 className="visually-hidden">{chatTitle || 'Chat'}</h1>
       ) : (
         <WindowTopBar onOpenSearch={onOpenSearch} />
       )}
@@ -100,18 +98,6 @@ export function LoggedInAppShell({
           '--document-reader-width': `${rightPanel.width}px`,
         }}
       >
-        {hasRightPanel && (
-          <div className="chat-tools" role="group" aria-label="Chat tools">
-            <IconButton
-              variant="borderless"
-              size="sm"
-              aria-label="Collapse document reader"
-              onClick={documentReader.resetDocumentReader}
-            >
-              <PanelRightClose />
-            </IconButton>
-          </div>
-        )}
         {!isChatWindow && (
           <Sidebar
             {...outletContext}
@@ -129,6 +115,7 @@ export function LoggedInAppShell({
           layout={layout}
           isHidden={hasSettings}
           reader={reader}
+          onCollapseReader={documentReader.resetDocumentReader}
           onResizeStart={rightPanel.startResize}
         >
           {outlet(framedContext)}

@@ -1,6 +1,8 @@
+import { PanelRightClose } from 'lucide-react'
 import type { PointerEvent, ReactNode } from 'react'
 import { useNavigate } from 'react-router'
 import { classNames } from '@renderer/components/common/classNames'
+import { IconButton } from '@renderer/components/common/IconButton'
 import type { DocumentReaderState } from '@renderer/hooks/documentReader/documentReaderTypes'
 import { DocumentReader, SidebarApplicationView } from '@renderer/pages/coming/panels'
 import type { ShellLayout } from './shellLayout'
@@ -11,6 +13,7 @@ interface ShellWorkspaceProps {
   /** Settings lie over it: it stays as it is, out of sight and reach. */
   isHidden: boolean
   reader: DocumentReaderState
+  onCollapseReader(): void
   onResizeStart(event: PointerEvent<HTMLElement>): void
   /** The routed page. */
   children: ReactNode
@@ -21,6 +24,7 @@ export function ShellWorkspace({
   layout: { application, pageLabel, rightSlot },
   isHidden,
   reader,
+  onCollapseReader,
   onResizeStart,
   children,
 }: ShellWorkspaceProps) {
@@ -48,6 +52,17 @@ export function ShellWorkspace({
           />
           <aside className="workspace-panel document-reader" aria-label="Document reader">
             <DocumentReader {...reader} />
+            <div className="chat-tools" role="group" aria-label="Chat tools">
+              <IconButton
+                variant="borderless"
+                size="sm"
+                aria-label="Collapse document reader"
+                title="Collapse"
+                onClick={onCollapseReader}
+              >
+                <PanelRightClose />
+              </IconButton>
+            </div>
           </aside>
         </>
       )}

@@ -1,0 +1,61 @@
+import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+let page: Page
+beforeAll(async () => {
+  site = await openWebSite()
+  page = await site.visit()
+  await page.getByLabel('Email').fill('maria@northlight.example')
+  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
+  await page.keyboard.press('Enter')
+  await composer().waitFor()
+})
+afterAll(() => site.close())
+
+const composer = () => page.getByRole('textbox', { name: 'Message' })
+const press = (name: string) => page.getByRole('button', { name }).click()
+const widthOf = async (role: 'complementary' | 'region', name: string) =>
+  Math.round((await page.getByRole(role, { name }).boundingBox())?.width ?? 0)
+
+/** Drags the edge of a panel to a place in the window, by way of another. */
+async function drag(handle: string, x: number) {
+  const edge = await page.getByRole('button', { name: handle }).boundingBox()
+  if (!edge) throw new Error(`${handle} is not on the page.`)
+  await page.mouse.move(edge.x + edge.width / 2, 400)
+  await page.mouse.down()
+  await page.mouse.move(x + 60, 400, { steps: 4 })
+  await page.mouse.move(x, 400)
+  await page.mouse.up()
+}
+
+it('keeps the page as it is behind settings, and comes back to it', async () => {
+  const textbox = await composer().elementHandle()
+  await press('Account menu')
+  await page.getByRole('menuitem', { name: 'Settings' }).click()
+  await page.getByRole('heading', { name: 'Settings' }).waitFor()
+  expect(await composer().count()).toBe(0)
+  await press('Close Settings')
+  await composer().waitFor()
+  expect(await textbox?.evaluate((element) => element.isConnected)).toBe(true)
+})
+
+it('gives the panels the width that people drag them to, for good', async () => {
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('launch plan')
+  await page.getByRole('option', { name: 'Launch plan.md' }).first().click()
+  await drag('Resize sidebar', 380)
+  await drag('Resize document reader', 840)
+  expect(await widthOf('complementary', 'Primary navigation')).toBe(380)
+  expect(await widthOf('complementary', 'Document reader')).toBe(1280 - 840)
+  await page.reload()
+  await composer().waitFor()
+  expect(await widthOf('complementary', 'Primary navigation')).toBe(380)
+})
+
+it.each(['/dashboard/%', '/dashboard/gone', '/100%'])('leads from %s to the chat', async (path) => {
+  await page.goto(site.deployment.origin + path)
+  await composer().waitFor()
+})
