@@ -1,0 +1,70 @@
+import {
+  createSampleDeployment,
+  SAMPLE_PASSWORD,
+  type SampleDeployment,
+} from '@loomwell/sample-deployment'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
+
+const EMAIL = 'maria@northlight.example'
+
+let northlight: SampleDeployment
+let harbour: SampleDeployment
+let user: UserOfProgram
+let program: RunningProgram
+let page: Page
+beforeAll(async () => {
+  ;[northlight, harbour, user] = await Promise.all([
+    createSampleDeployment(),
+    createSampleDeployment({ name: 'Harbour' }),
+    createUser(),
+  ])
+  for (const notification of inbox().of(maria())) notification.read_at = notification.created_at
+  program = await user.run(`--deployment=${northlight.origin}`)
+  page = program.page
+  await signIn()
+})
+afterAll(async () => {
+  await user.close()
+  await Promise.all([northlight.close(), harbour.close()])
+})
+
+const inbox = () => northlight.data.inbox
+const maria = () => northlight.data.personWithEmail(EMAIL) ?? expect.unreachable()
+const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
+
+async function signIn() {
+  await page.getByLabel('Email').fill(EMAIL)
+  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.getByRole('navigation', { name: 'Application Rail' }).waitFor()
+}
+
+it('opens a chat in a window of its own for a click with Ctrl', async () => {
+  await press('General')
+  const chat = page.getByRole('button', { name: /^Summary of the supplier call/ })
+  await chat.click({ modifiers: ['Control'] })
+  const window = await program.findWindow('Summary of the supplier call')
+  expect(await window.getByRole('complementary').count()).toBe(0)
+  expect(await chat.getAttribute('aria-current')).toBeNull()
+})
+
+it('shows where something new waits among several deployments, and goes there', async () => {
+  await press('Switch deployment')
+  await page.getByRole('menuitem', { name: 'Add Deployment' }).click()
+  await page.keyboard.type(harbour.origin)
+  await page.keyboard.press('Enter')
+  await signIn()
+
+  inbox().send(maria(), maria(), { body: 'The third plug passed.' })
+  await press('Switch deployment')
+  const other = page.getByRole('menuitem', { name: 'Northlight' })
+  await other.getByLabel('Unread notifications').waitFor()
+  await other.click()
+  await page.getByRole('button', { name: 'Inbox, 1 unread' }).waitFor()
+})
+
+it('may tell people outside its window that something waits for them', async () => {
+  expect(await page.evaluate('Notification.permission')).toBe('granted')
+})
