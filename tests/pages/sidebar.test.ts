@@ -72,6 +72,17 @@ it('keeps a chat and says why when it cannot be deleted', async () => {
   await expect.poll(() => chatsIn('General')).not.toContain('Summary of the supplier call')
 })
 
+it('tells a deployment that fails from one without chats, and brings everything back', async () => {
+  const { faults } = site.deployment
+  faults.add({ path: '/v1/chat-projects', answer: { status: 503 } })
+  faults.add({ path: '/v1/chat-conversations', answer: { status: 503 } })
+  await page.reload()
+  await page.getByText('Your chats could not be loaded.').waitFor()
+  await press('Try again')
+  await button('New chat in Brand refresh').waitFor()
+  await expect.poll(() => chatsIn('General')).toContain('Travel rules for the Porto trip')
+})
+
 it('shows older chats on demand, and which of them hold something unsent', async () => {
   const known = await chatsIn('General')
   await press('Load more')

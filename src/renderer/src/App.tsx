@@ -32,7 +32,7 @@ export function App() {
   const { activeInstanceId, configuredBaseUrl, currentUser } = auth
 
   useWindowSizeMode(auth, platform)
-  useListsAfterReconnect(auth.appConnectionStatus, chat)
+  useListsAfterReconnect(auth.appConnectionStatus, chat, workspace.project)
   useDocumentWindow(documentWindow, auth, documentReader, platform.bridge)
   const isChatWindowReady = useChatWindow(chatWindow, auth, chat, platform.bridge)
   const { openSettings } = useSettingsNavigation()

@@ -1,11 +1,15 @@
 import { useEffect, useRef } from 'react'
-import type { ChatThreadController } from '@renderer/hooks/chatSession/chatSessionTypes'
+import type {
+  ChatProjectController,
+  ChatThreadController,
+} from '@renderer/hooks/chatSession/chatSessionTypes'
 import type { ChatConnectionStatus } from '@renderer/services/chatStream'
 
-/** Reads the conversations again after a lost connection: what happened meanwhile was not heard. */
+/** Reads chats and their projects again after a lost connection: what happened meanwhile was not heard. */
 export function useListsAfterReconnect(
   connectionStatus: ChatConnectionStatus | null,
   { refreshChatConversations }: ChatThreadController,
+  { refreshChatProjects }: ChatProjectController,
 ) {
   const state = connectionStatus?.state
   const wasLost = useRef(false)
@@ -13,6 +17,7 @@ export function useListsAfterReconnect(
     if (state === 'reconnecting') wasLost.current = true
     if (state !== 'connected' || !wasLost.current) return
     wasLost.current = false
+    void refreshChatProjects()
     void refreshChatConversations()
-  }, [state, refreshChatConversations])
+  }, [state, refreshChatConversations, refreshChatProjects])
 }

@@ -1,11 +1,19 @@
 import { useStore } from 'zustand'
 import { Button } from '@renderer/components/common/Button'
-import type { ChatThreadController } from '@renderer/hooks/chatSession/chatSessionTypes'
+import type {
+  ChatProjectController,
+  ChatThreadController,
+} from '@renderer/hooks/chatSession/chatSessionTypes'
 
 const WIDTHS = ['58%', '84%', '70%', '78%', '46%']
 
-/** Stands where the chats will be: nobody has any, they are on their way, or the deployment did not say. */
-export function ListPlaceholder({ chat }: { chat: ChatThreadController }) {
+interface ListPlaceholderProps {
+  chat: ChatThreadController
+  project: ChatProjectController
+}
+
+/** Stands where the chats will be: there are none, they are on their way, or the deployment did not say. */
+export function ListPlaceholder({ chat, project }: ListPlaceholderProps) {
   const isKnown = useStore(chat.store, (state) => state.isChatHistoryKnown)
   const isLoading = useStore(chat.store, (state) => state.isLoadingChatHistory)
 
@@ -18,10 +26,15 @@ export function ListPlaceholder({ chat }: { chat: ChatThreadController }) {
         ))}
       </div>
     )
+
+  function tryAgain() {
+    void project.refreshChatProjects()
+    void chat.refreshChatConversations()
+  }
   return (
     <div className="project-list-note" role="alert">
       <p>Your chats could not be loaded.</p>
-      <Button size="xs" onClick={chat.refreshChatConversations}>
+      <Button size="xs" onClick={tryAgain}>
         Try again
       </Button>
     </div>

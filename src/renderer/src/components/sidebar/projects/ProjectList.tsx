@@ -152,7 +152,7 @@ export function ProjectList({
         />
       )}
       {isEmpty ? (
-        !isCreating && <ListPlaceholder chat={chat} />
+        !isCreating && <ListPlaceholder chat={chat} project={project} />
       ) : (
         <ul className="project-groups">{groups.map(renderGroup)}</ul>
       )}
