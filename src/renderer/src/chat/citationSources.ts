@@ -7,13 +7,17 @@ const URL_KEYS = ['url', 'href', 'link', 'uri', 'source_url', 'sourceUrl']
 
 const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
 
-const firstText = (...values: unknown[]): string | undefined =>
-  values.map(trimmedText).find((text) => text !== '')
+const firstText = (value: unknown, other?: unknown): string | undefined =>
+  trimmedText(value) || trimmedText(other) || undefined
 
 /** Where a web result points; a citation may hold its address anywhere. */
-export const citationExternalUrl = (citation: JsonRecord): string | undefined =>
-  URL_KEYS.map((key) => findExternalUrl(trimmedText(citation[key]))).find(Boolean) ??
-  findExternalUrl(citation)
+export function citationExternalUrl(citation: JsonRecord): string | undefined {
+  for (const key of URL_KEYS) {
+    const url = findExternalUrl(trimmedText(citation[key]))
+    if (url) return url
+  }
+  return findExternalUrl(citation)
+}
 
 function citationKind(type: unknown, url: string | undefined): CitationSource['kind'] {
   if (url || type === 'web_search_result') return 'web_search_result'
