@@ -3,9 +3,6 @@ import type {
   ScopedChatSession,
   ScopedChatSessionSnapshot,
 } from '@renderer/hooks/scopedChat/scopedChatTypes'
-import { createChatStreamReads, createChatStreams } from '@renderer/services/chatStream'
-import { createChatClient } from '@renderer/services/loomwell/chats/client'
-import { createConversationEvents } from '@renderer/services/loomwell/conversationRooms'
 import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
 import { loomwellInvokeWeb } from '@renderer/services/loomwell/webCommands'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -23,14 +20,8 @@ afterEach(() => person.end())
 async function openSideChat() {
   const { session, clock } = person.context
   const transport = createLoomwellTransport(session, { clock, webCommands: loomwellInvokeWeb })
-  const chats = createScopedChats({
-    session,
-    clock,
-    client: createChatClient(transport),
-    streams: createChatStreams({ ...person.context, reads: createChatStreamReads(transport) }),
-    events: createConversationEvents(person.context),
-    nextFrame: (run) => clock.after(16, run),
-  })
+  const nextFrame = (run: () => void) => clock.after(16, run)
+  const chats = createScopedChats({ session, transport }, { ...person.context, nextFrame })
   const chat = chats.getOrCreateScopedChatSession(DOCUMENT)
   chat.ensureFreshResolve()
   chat.ensureFreshResolve()

@@ -1,3 +1,10 @@
+import { nextFrame } from '@renderer/lib/nextFrame'
+import { createChatStreamReads, createChatStreams } from '@renderer/services/chatStream'
+import type { ChatDesktop } from '@renderer/services/chatStream/desktop'
+import { createChatClient } from '@renderer/services/loomwell/chats/client'
+import { createConversationEvents } from '@renderer/services/loomwell/conversationRooms'
+import type { SocketPlatform } from '@renderer/services/sockets/socket'
+import type { Connection } from '@renderer/session/connection'
 import { createScopedChatSession } from './createScopedChatSession'
 import type { ScopedChatPorts, ScopedChatSession } from './scopedChatTypes'
 
@@ -7,7 +14,24 @@ export interface ScopedChats {
   getOrCreateScopedChatSession(path: string): ScopedChatSession
 }
 
-export function createScopedChats(ports: ScopedChatPorts): ScopedChats {
+interface ScopedChatPlatform extends SocketPlatform, Partial<Pick<ScopedChatPorts, 'nextFrame'>> {
+  /** Absent on the web. */
+  bridge?: ChatDesktop
+}
+
+export function createScopedChats(
+  { session, transport }: Pick<Connection, 'session' | 'transport'>,
+  platform: ScopedChatPlatform,
+): ScopedChats {
+  const context = { ...platform, session }
+  const reads = createChatStreamReads(transport)
+  const ports: ScopedChatPorts = {
+    nextFrame,
+    ...context,
+    client: createChatClient(transport),
+    streams: createChatStreams({ ...context, reads, desktop: platform.bridge }),
+    events: createConversationEvents(context),
+  }
   const sessions = new Map<string, ScopedChatSession>()
   return {
     getOrCreateScopedChatSession(path) {
