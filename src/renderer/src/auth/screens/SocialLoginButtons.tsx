@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { Button } from '@renderer/components/common/Button'
+import { useFocusReturn } from './useFormFocus'
 
 interface ProviderAction {
   onClick(): unknown
@@ -13,17 +14,27 @@ interface SocialLoginButtonsProps {
 }
 
 /** Signing in with an account elsewhere. A provider without an action is not offered. */
-export const SocialLoginButtons = ({ google, microsoft, disabled }: SocialLoginButtonsProps) => (
-  <div className="social-login" role="group" aria-label="Sign in with a provider">
-    {google && <SocialLoginButton provider="google" action={google} disabled={disabled} />}
-    {microsoft && <SocialLoginButton provider="microsoft" action={microsoft} disabled={disabled} />}
-  </div>
-)
+export function SocialLoginButtons({
+  google,
+  microsoft,
+  disabled = false,
+}: SocialLoginButtonsProps) {
+  const group = useRef<HTMLDivElement>(null)
+  useFocusReturn(group, disabled)
+  return (
+    <div ref={group} className="social-login" role="group" aria-label="Sign in with a provider">
+      {google && <SocialLoginButton provider="google" action={google} disabled={disabled} />}
+      {microsoft && (
+        <SocialLoginButton provider="microsoft" action={microsoft} disabled={disabled} />
+      )}
+    </div>
+  )
+}
 
 interface SocialLoginButtonProps {
   provider: keyof typeof PROVIDERS
   action: ProviderAction
-  disabled?: boolean
+  disabled: boolean
 }
 
 function SocialLoginButton({ provider, action, disabled }: SocialLoginButtonProps) {

@@ -1,29 +1,43 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 
-/**
- * Keeps the keyboard in a form. It starts at the first field that is empty. A form that is disabled while
- * it is busy loses the focus: afterwards it is back in its field, after a click in the last one.
- */
+/** Keeps the keyboard in a form, from the first field that is empty. */
 export function useFormFocus(isDisabled: boolean): RefObject<HTMLFormElement | null> {
   const form = useRef<HTMLFormElement>(null)
-  const next = useRef<'first' | 'none' | HTMLElement>('first')
+  const isNew = useRef(true)
 
   useLayoutEffect(() => {
-    const focused = document.activeElement
+    if (isDisabled || !isNew.current) return
+    isNew.current = false
     const fields = fieldsOf(form.current)
-    if (isDisabled) {
-      if (form.current?.contains(focused)) {
-        next.current = fields.find((field) => field === focused) ?? fields.at(-1) ?? 'none'
-      }
-      return
-    }
-    const target = next.current
-    next.current = 'none'
-    if (target === 'first') (fields.find(({ value }) => !value) ?? fields[0])?.focus()
-    else if (target !== 'none' && focused === document.body) target.focus()
+    ;(fields.find(({ value }) => !value) ?? fields[0])?.focus()
   }, [isDisabled])
 
+  // Whoever pressed the button goes on in the last field, which may have to be corrected.
+  useFocusReturn(form, isDisabled, (button) => fieldsOf(form.current).at(-1) ?? button)
   return form
+}
+
+/**
+ * Controls that are disabled while something runs lose the focus. Gives it back to them afterwards, unless
+ * it has gone elsewhere.
+ */
+export function useFocusReturn(
+  place: RefObject<HTMLElement | null>,
+  isDisabled: boolean,
+  insteadOfButton = (button: HTMLElement) => button,
+) {
+  const focused = useRef<HTMLElement | null>(null)
+
+  useLayoutEffect(() => {
+    const { activeElement, body } = document
+    if (!isDisabled) {
+      if (activeElement === body) focused.current?.focus()
+      focused.current = null
+    } else if (activeElement instanceof HTMLElement && place.current?.contains(activeElement)) {
+      const isButton = activeElement instanceof HTMLButtonElement
+      focused.current = isButton ? insteadOfButton(activeElement) : activeElement
+    }
+  })
 }
 
 const fieldsOf = (form: HTMLFormElement | null) =>

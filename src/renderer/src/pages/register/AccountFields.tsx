@@ -39,7 +39,8 @@ export function AccountFields({ auth, isDisabled }: Omit<RegisterFormProps, 'isB
           required
           value={auth.registerInviteKey}
           disabled={isDisabled}
-          onChange={(key) => auth.setRegisterInviteKey(key.toUpperCase())}
+          onInput={({ currentTarget }) => capitalize(currentTarget)}
+          onChange={auth.setRegisterInviteKey}
         />
       )}
       <AuthField
@@ -58,4 +59,11 @@ export function AccountFields({ auth, isDisabled }: Omit<RegisterFormProps, 'isB
       <PasswordGuidance id={guidanceId} password={auth.registerPassword} />
     </>
   )
+}
+
+/** In the field itself, so that the caret stays where somebody types. */
+function capitalize(field: HTMLInputElement) {
+  const { selectionStart, selectionEnd, value } = field
+  field.value = value.toUpperCase()
+  field.setSelectionRange(selectionStart, selectionEnd)
 }
