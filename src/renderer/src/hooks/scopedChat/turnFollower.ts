@@ -51,19 +51,26 @@ export const NO_TURN = {
   connectionStatus: null,
 } satisfies Partial<ScopedChatSessionSnapshot>
 
+export interface TurnFollower {
+  follow(start: TurnStart): Promise<void>
+  /** Ends the stream for somebody who replaces the turn's message. */
+  drop(): void
+  /** Ends the stream. What was written of the answer stays. */
+  leave(): void
+  current(): Readonly<FollowedTurn> | null
+}
+
 /** Follows one turn at a time from its first word to the stored answer. */
-export function createTurnFollower(host: TurnHost) {
+export function createTurnFollower(host: TurnHost): TurnFollower {
   const { clock, nextFrame, session, store } = host
   const streaming = latest()
   let current: FollowedTurn | null = null
 
-  /** Ends the stream for somebody who replaces the turn's message. */
   function drop() {
     streaming.abort()
     current = null
   }
 
-  /** Ends the stream. What was written of the answer stays. */
   function leave() {
     if (!current) return
     const { live, pendingId } = current
