@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { choosePlace, keepOnScreen } from './placement'
+import { choosePlace, keepInside } from './placement'
 
 const screen = { x: 0, y: 30, width: 1280, height: 770 }
 const size = { width: 680, height: 640 }
@@ -21,9 +21,12 @@ it.each([
   expect(choosePlace(proposed, size, screen, taken)).toEqual(place)
 })
 
-it('moves a window that grows back to where all of it can be seen, as far as it fits', () => {
+it('brings a window back to where all of it can be seen', () => {
   const grown = { width: 1100, height: 700 }
-  expect(keepOnScreen({ x: 100, y: 75 }, grown, screen)).toEqual({ x: 100, y: 75 })
-  expect(keepOnScreen({ x: 330, y: 110 }, grown, screen)).toEqual({ x: 180, y: 100 })
-  expect(keepOnScreen({ x: 330, y: 110 }, { width: 1400, height: 740 }, screen).x).toBe(0)
+  expect(keepInside({ x: 100, y: 75 }, grown, screen)).toEqual({ x: 100, y: 75 })
+  expect(keepInside({ x: 330, y: 110 }, grown, screen)).toEqual({ x: 180, y: 100 })
+  expect(keepInside({ x: -20, y: 0 }, { width: 1400, height: 740 }, screen)).toEqual({
+    x: 0,
+    y: 30,
+  })
 })

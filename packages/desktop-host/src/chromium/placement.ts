@@ -10,28 +10,28 @@ export const TITLE_BAR_HEIGHT = process.platform === 'linux' ? 40 : 0
 
 /**
  * Where the browser puts the first window of a kind, for want of anything better. The desktop may
- * have moved it down to make room for its title bar.
+ * have moved it up or down to show as much of it as fits, title bar included.
  */
-const isUndecided = ({ x, y }: Point) => x === 10 && y >= 10 && y <= 10 + TITLE_BAR_HEIGHT
+const isUndecided = ({ x, y }: Point) => x === 10 && y <= 10 + TITLE_BAR_HEIGHT
 const STEP = 32
 
 /**
  * A window comes back where its kind stood last, at first in the middle of the screen, and always
- * beside the windows that stand there already.
+ * beside the windows that stand there already, as far as the screen allows.
  */
 export function choosePlace(
   proposed: Point,
   size: WindowSize,
-  screen: Rectangle,
+  room: Rectangle,
   taken: readonly Point[],
 ): Point {
-  let place = isUndecided(proposed) ? centre(size, screen) : proposed
+  let place = isUndecided(proposed) ? centre(size, room) : proposed
   const isTaken = () =>
     taken.some(({ x, y }) => Math.abs(x - place.x) < STEP && Math.abs(y - place.y) < STEP)
   for (let step = 0; step < taken.length && isTaken(); step++) {
     place = { x: place.x + STEP, y: place.y + STEP }
   }
-  return place
+  return keepInside(place, size, room)
 }
 
 export const centre = (size: WindowSize, { x, y, width, height }: Rectangle): Point => ({
@@ -39,13 +39,25 @@ export const centre = (size: WindowSize, { x, y, width, height }: Rectangle): Po
   y: Math.round(y + Math.max(0, height - size.height) / 2),
 })
 
-/** As near as a window of this size can stand without being cut off at the right or the bottom. */
-export function keepOnScreen(place: Point, size: WindowSize, screen: Rectangle): Point {
+/** The part of the screen that pages can take. */
+export const roomForPages = ({ x, y, width, height }: Rectangle): Rectangle => ({
+  x,
+  y: y + TITLE_BAR_HEIGHT,
+  width,
+  height: height - TITLE_BAR_HEIGHT,
+})
+
+export const fit = (size: WindowSize, room: Rectangle): WindowSize => ({
+  width: Math.min(size.width, room.width),
+  height: Math.min(size.height, room.height),
+})
+
+/** The nearest place where all of the window can be seen. */
+export function keepInside(place: Point, size: WindowSize, room: Rectangle): Point {
   const along = (at: number, start: number, length: number, needed: number) =>
-    Math.min(at, start + Math.max(0, length - needed))
-  const top = screen.y + TITLE_BAR_HEIGHT
+    Math.max(start, Math.min(at, start + length - needed))
   return {
-    x: along(place.x, screen.x, screen.width, size.width),
-    y: along(place.y, top, screen.height - TITLE_BAR_HEIGHT, size.height),
+    x: along(place.x, room.x, room.width, size.width),
+    y: along(place.y, room.y, room.height, size.height),
   }
 }

@@ -1,7 +1,14 @@
 import type { HostWindow, Rectangle, Unsubscribe, WindowOptions, WindowSize } from '../host'
 import { createListeners } from '../listeners'
 import type { Browser, OpenedWindow } from './browser'
-import { choosePlace, keepOnScreen, TITLE_BAR_HEIGHT, type Point } from './placement'
+import {
+  choosePlace,
+  fit,
+  keepInside,
+  roomForPages,
+  TITLE_BAR_HEIGHT,
+  type Point,
+} from './placement'
 import type { ProtocolSession } from './protocol'
 
 type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen' } & {
@@ -81,20 +88,19 @@ export abstract class ChromiumWindow implements HostWindow {
   }
 
   private async place(window: OpenedWindow) {
-    if (this.bounds.left === undefined || this.bounds.top === undefined) {
-      const screen = await this.askWorkArea(window)
-      const place = choosePlace(window.place, this.size(), screen, this.neighbours())
-      this.bounds = { ...this.bounds, left: place.x, top: place.y }
-    }
+    const room = await this.askRoom(window)
+    const size = fit(this.size(), room)
+    const place = this.position ?? choosePlace(window.place, size, room, this.neighbours())
+    this.bounds = { ...size, left: place.x, top: place.y }
     await this.applyBounds(window, this.bounds)
   }
 
-  private async askWorkArea({ page }: OpenedWindow): Promise<Rectangle> {
+  private async askRoom({ page }: OpenedWindow): Promise<Rectangle> {
     const { result } = await page.send('Runtime.evaluate', {
       expression: WORK_AREA,
       returnByValue: true,
     })
-    return result.value
+    return roomForPages(result.value)
   }
 
   /** Where the window stands, once it does. */
@@ -152,8 +158,7 @@ export abstract class ChromiumWindow implements HostWindow {
     this.bounds = { ...this.bounds, ...allowed }
     this.whenOpen(async (window) => {
       const { left = 0, top = 0 } = (await this.askBounds(window)).bounds
-      const screen = await this.askWorkArea(window)
-      const place = keepOnScreen({ x: left, y: top }, allowed, screen)
+      const place = keepInside({ x: left, y: top }, allowed, await this.askRoom(window))
       await this.applyBounds(window, { ...allowed, left: place.x, top: place.y })
     })
   }
