@@ -54,7 +54,6 @@ it('sorts chats into projects from the keyboard, for good', async () => {
   await expect.poll(() => chatsIn('General')).not.toContain('Welcome, reseller')
 
   await page.reload()
-  await press('Answers')
   await expect.poll(() => chatsIn('Answers')).toEqual(['Welcome, reseller'])
 })
 

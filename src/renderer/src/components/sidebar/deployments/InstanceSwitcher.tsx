@@ -53,7 +53,7 @@ export function InstanceSwitcher() {
               isActive={instance === active}
               hasUnread={hasUnread(instance)}
               onSelect={() => {
-                if (instance.id !== activeId) void roster.switch(instance.id)
+                if (instance.id !== activeId) roster.switch(instance.id).catch(logFailure)
               }}
             />
           ))}
@@ -72,6 +72,10 @@ export function InstanceSwitcher() {
     </>
   )
 }
+
+/** The person stays where they are, and sees that. */
+const logFailure = (failure: unknown) =>
+  console.error('[instances] Unable to switch the deployment.', failure)
 
 interface InstanceItemProps {
   instance: PublicInstance

@@ -1,27 +1,20 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/components/common/Button'
-import type { ChatThreadController } from '@renderer/hooks/chatSession/chatSessionTypes'
-import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import './ConversationList.css'
 import type { ConversationGroup } from './conversationGroups'
+import { ConversationRow } from './ConversationRow'
+import { useProjectList } from './projectListState'
 
 const CONVERSATION_PAGE_SIZE = 5
 
-interface ConversationListProps {
-  chat: ChatThreadController
-  group: ConversationGroup
-  isLoading: boolean
-  renderConversationRow(conversation: ConversationSummary): ReactNode
-}
-
 /** The newest chats of a group, and on demand the older ones. */
 export function ConversationList({
-  chat,
   group: { key, name, conversations },
-  isLoading,
-  renderConversationRow,
-}: ConversationListProps) {
+}: {
+  group: ConversationGroup
+}) {
+  const { chat, isLoading } = useProjectList()
   const [shown, setShown] = useState(CONVERSATION_PAGE_SIZE)
   const hasOlder = useStore(chat.store, (state) =>
     Boolean(state.chatConversationNextCursors.get(key)),
@@ -53,7 +46,9 @@ export function ConversationList({
   return (
     <>
       <ul ref={list} className="conversation-list" aria-label={name}>
-        {conversations.slice(0, shown).map(renderConversationRow)}
+        {conversations.slice(0, shown).map((conversation) => (
+          <ConversationRow key={conversation.id} conversation={conversation} />
+        ))}
       </ul>
       {(conversations.length > shown || hasOlder) && (
         <Button

@@ -1,21 +1,13 @@
 import { useStore } from 'zustand'
 import { Button } from '@renderer/components/common/Button'
-import type {
-  ChatProjectController,
-  ChatThreadController,
-} from '@renderer/hooks/chatSession/chatSessionTypes'
+import { useProjectList } from './projectListState'
 
 const WIDTHS = ['58%', '84%', '70%', '78%', '46%']
 
-interface ListPlaceholderProps {
-  chat: ChatThreadController
-  project: ChatProjectController
-}
-
 /** Stands where the chats will be: there are none, they are on their way, or the deployment did not say. */
-export function ListPlaceholder({ chat, project }: ListPlaceholderProps) {
+export function ListPlaceholder() {
+  const { chat, project, isLoading } = useProjectList()
   const isKnown = useStore(chat.store, (state) => state.isChatHistoryKnown)
-  const isLoading = useStore(chat.store, (state) => state.isLoadingChatHistory)
 
   if (isKnown) return <p className="project-list-note">No chats yet.</p>
   if (isLoading)

@@ -1,97 +1,101 @@
 import { Folder, FolderOpen, NotebookText, Plus } from 'lucide-react'
-import type { ReactNode, Ref } from 'react'
 import { classNames } from '@renderer/components/common/classNames'
 import { IconButton } from '@renderer/components/common/IconButton'
-import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import { ProjectMenu } from '../menus/ProjectMenu'
+import { ConversationList } from './ConversationList'
 import type { ConversationGroup } from './conversationGroups'
+import { NameForm } from './NameForm'
 import './ProjectGroup.css'
+import { useProjectList } from './projectListState'
 import { useFocusAfterForm } from './useFocusAfterForm'
 
-interface ProjectGroupProps {
-  group: ConversationGroup
-  /** New chats go there. */
-  isActive: boolean
-  isExpanded: boolean
-  /** No chat or project can begin for the moment. */
-  cannotBegin: boolean
-  onToggle(): void
-  onNewChat(): void
-  onRename(project: ChatProject): void
-  onEditInstructions(project: ChatProject): void
-  onDelete(project: ChatProject): void
-  /** Stands in place of the name while it is changed. */
-  form: ReactNode
-  /** The chats of the group. */
-  children: ReactNode
-}
+export function ProjectGroup({ group }: { group: ConversationGroup }) {
+  const { key, name, project } = group
+  const list = useProjectList()
+  const isRenaming = key === list.renamedProjectId
+  const isExpanded = list.expanded.has(key)
+  const isActive = key === list.activeChatProjectTarget
+  const toggle = useFocusAfterForm(isRenaming)
 
-export function ProjectGroup({ group, isExpanded, form, children, ...props }: ProjectGroupProps) {
-  const toggle = useFocusAfterForm(Boolean(form))
   return (
     <li className="project-group">
-      {form || <GroupHeader toggle={toggle} group={group} isExpanded={isExpanded} {...props} />}
-      {isExpanded && children}
+      {isRenaming ? (
+        <NameForm
+          label={`Rename ${name}`}
+          initial={name}
+          emptyMessage="Enter a project name."
+          disabled={list.appBusy || list.isLoading}
+          onSubmit={(changed) => list.project.handleRenameChatProject(key, changed)}
+          onClose={() => list.renameProject(null)}
+        />
+      ) : (
+        <div className={classNames('project-header', isActive && 'project-header--active')}>
+          <button
+            ref={toggle}
+            type="button"
+            className="project-toggle"
+            aria-expanded={isExpanded}
+            aria-current={isActive || undefined}
+            title={name}
+            onClick={() => list.setGroupExpanded(key, !isExpanded)}
+          >
+            {isExpanded ? <FolderOpen /> : <Folder />}
+            <span className="project-name">{name}</span>
+            {project?.instructions && <InstructionsMark />}
+          </button>
+          <GroupTools group={group} />
+        </div>
+      )}
+      {isExpanded && <ConversationList group={group} />}
     </li>
   )
 }
 
-function GroupHeader({
-  toggle,
-  group: { name, project },
-  isActive,
-  isExpanded,
-  cannotBegin,
-  onToggle,
-  onNewChat,
-  onRename,
-  onEditInstructions,
-  onDelete,
-}: Omit<ProjectGroupProps, 'form' | 'children'> & { toggle: Ref<HTMLButtonElement> }) {
-  const newChat = `New chat in ${name}`
+const InstructionsMark = () => (
+  <span
+    className="project-instructions-mark"
+    role="img"
+    aria-label="Has project instructions"
+    title="Has project instructions"
+  >
+    <NotebookText />
+  </span>
+)
+
+function GroupTools({ group: { key, name, project } }: { group: ConversationGroup }) {
+  const list = useProjectList()
+  const label = `New chat in ${name}`
+
+  function startChat() {
+    list.setGroupExpanded(key, true)
+    list.project.selectChatProjectTarget(key)
+    list.chat.startNewChat({ retargetPendingThread: true })
+  }
+
   return (
-    <div className={classNames('project-header', isActive && 'project-header--active')}>
-      <button
-        ref={toggle}
-        type="button"
-        className="project-toggle"
-        aria-expanded={isExpanded}
-        aria-current={isActive || undefined}
-        title={name}
-        onClick={onToggle}
-      >
-        {isExpanded ? <FolderOpen /> : <Folder />}
-        <span className="project-name">{name}</span>
-        {project?.instructions && (
-          <span
-            className="project-instructions-mark"
-            role="img"
-            aria-label="Has project instructions"
-            title="Has project instructions"
-          >
-            <NotebookText />
-          </span>
-        )}
-      </button>
+    <>
       {project && (
         <ProjectMenu
           project={project}
-          disabled={cannotBegin}
-          onRename={() => onRename(project)}
-          onEditInstructions={() => onEditInstructions(project)}
-          onDelete={() => onDelete(project)}
+          disabled={list.cannotBegin}
+          onRename={() => {
+            list.setGroupExpanded(key, true)
+            list.renameProject(key)
+          }}
+          onEditInstructions={() => list.openDialog({ kind: 'instructions', project })}
+          onDelete={() => list.openDialog({ kind: 'delete-project', project })}
         />
       )}
       <IconButton
         variant="borderless"
         size="xs"
-        aria-label={newChat}
-        title={newChat}
-        disabled={cannotBegin}
-        onClick={onNewChat}
+        aria-label={label}
+        title={label}
+        disabled={list.cannotBegin}
+        onClick={startChat}
       >
         <Plus />
       </IconButton>
-    </div>
+    </>
   )
 }

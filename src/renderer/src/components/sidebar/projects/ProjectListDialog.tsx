@@ -1,27 +1,14 @@
 import { ConfirmDialog } from '@renderer/components/common/ConfirmDialog'
 import { toast } from '@renderer/components/toast/toastStore'
-import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
-import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/session/connection'
 import { ProjectInstructionsDialog } from '../menus/ProjectInstructionsDialog'
-
-export type OpenDialog =
-  | { kind: 'delete-chat'; conversation: ConversationSummary }
-  | { kind: 'delete-project'; project: ChatProject }
-  | { kind: 'instructions'; project: ChatProject }
-
-type ProjectListDialogProps = OpenDialog & {
-  isBusy: boolean
-  onDeleteConversation(id: string): Promise<void>
-  onDeleteProject(id: string): Promise<void>
-  onSaveInstructions(projectId: string, instructions: string | null): Promise<void>
-  onClose(): void
-}
+import { type OpenDialog, useProjectList } from './projectListState'
 
 /** What the list asks before it deletes something, and the instructions of a project. */
-export function ProjectListDialog(props: ProjectListDialogProps) {
-  const { isBusy, onClose } = props
+export function ProjectListDialog(dialog: OpenDialog) {
+  const { chat, project, onDeleteChatProject, appBusy, openDialog } = useProjectList()
+  const onClose = () => openDialog(null)
   const session = useConnection()?.session
 
   /** The dialog goes at once; whoever is still there hears of a failure. */
@@ -34,9 +21,9 @@ export function ProjectListDialog(props: ProjectListDialogProps) {
       toast.error(`The ${what} could not be deleted. ${formatLoomwellError(failure)}`)
     }
   }
-  const shared = { confirmLabel: 'Delete', danger: true, confirmDisabled: isBusy, onClose }
+  const shared = { confirmLabel: 'Delete', danger: true, confirmDisabled: appBusy, onClose }
 
-  switch (props.kind) {
+  switch (dialog.kind) {
     case 'delete-chat':
       return (
         <ConfirmDialog
@@ -45,7 +32,7 @@ export function ProjectListDialog(props: ProjectListDialogProps) {
           ariaLabel="Confirm delete chat"
           closeLabel="Close delete confirmation"
           onConfirm={() =>
-            void deleteIt('chat', () => props.onDeleteConversation(props.conversation.id))
+            void deleteIt('chat', () => chat.handleDeleteChatConversation(dialog.conversation.id))
           }
         >
           This cannot be undone.
@@ -58,16 +45,16 @@ export function ProjectListDialog(props: ProjectListDialogProps) {
           title="Delete project?"
           ariaLabel="Confirm delete project"
           closeLabel="Close delete project confirmation"
-          onConfirm={() => void deleteIt('project', () => props.onDeleteProject(props.project.id))}
+          onConfirm={() => void deleteIt('project', () => onDeleteChatProject(dialog.project.id))}
         >
-          “{props.project.name}” will be deleted. Its chats will move back to General.
+          “{dialog.project.name}” will be deleted. Its chats will move back to General.
         </ConfirmDialog>
       )
     case 'instructions':
       return (
         <ProjectInstructionsDialog
-          project={props.project}
-          onSave={props.onSaveInstructions}
+          project={dialog.project}
+          onSave={project.handleUpdateChatProjectInstructions}
           onClose={onClose}
         />
       )

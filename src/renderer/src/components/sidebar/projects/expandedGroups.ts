@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { ProjectTarget } from '@renderer/chat/threads/chatThread'
 import { localValues } from '@renderer/lib/storedValues'
 
@@ -12,14 +12,12 @@ export function useExpandedGroups() {
   const [expanded, setExpanded] = useState(() =>
     parseExpandedGroups(localValues.readJson(EXPANDED_GROUPS_KEY)),
   )
-  return {
-    expanded,
-    setGroupExpanded(key: ProjectTarget, isExpanded: boolean) {
-      const next = new Set(expanded)
-      if (isExpanded) next.add(key)
-      else next.delete(key)
-      localValues.writeJson(EXPANDED_GROUPS_KEY, [...next])
-      setExpanded(next)
-    },
-  }
+  useEffect(() => localValues.writeJson(EXPANDED_GROUPS_KEY, [...expanded]), [expanded])
+
+  const setGroupExpanded = (key: ProjectTarget, isExpanded: boolean) =>
+    setExpanded((groups) => {
+      const others = [...groups].filter((each) => each !== key)
+      return new Set(isExpanded ? [...others, key] : others)
+    })
+  return { expanded, setGroupExpanded }
 }

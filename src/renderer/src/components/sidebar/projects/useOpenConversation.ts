@@ -9,15 +9,20 @@ import { activeConversationId } from '@renderer/hooks/chatSession/selectors'
 /** A chat that nobody has sent yet is listed under the key of its thread. */
 const activeRowId = (state: ChatThreadState) => activeConversationId(state) ?? state.activeChatKey
 
-/** Which row is marked as the one on screen: the chosen one at once, however long its chat takes to load. */
+/** Which chat is marked as the one on screen: a chosen one at once, however long it takes to load. */
 export function useOpenConversation(chat: ChatThreadController) {
   const activeId = useStore(chat.store, activeRowId)
-  const [openingId, setOpeningId] = useState<string | null>(null)
+  const [opening, setOpening] = useState<{ id: string; instead: string | null } | null>(null)
 
   async function openConversation(id: string) {
-    setOpeningId(id)
+    const attempt = { id, instead: activeId }
+    setOpening(attempt)
     await chat.openChatConversation(id)
-    setOpeningId((latest) => (latest === id ? null : latest))
+    setOpening((newest) => (newest === attempt ? null : newest))
   }
-  return { shownId: openingId ?? activeId, openConversation }
+  return {
+    // Somebody may have gone on to another chat meanwhile.
+    shownId: opening?.instead === activeId ? opening.id : activeId,
+    openConversation,
+  }
 }
