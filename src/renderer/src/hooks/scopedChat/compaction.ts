@@ -9,7 +9,7 @@ const COMPACTION_REFRESH_MAX_ATTEMPTS = 3
 const COMPACTING_MARKER_TIMEOUT_MS = 120_000
 const COMPACTING_MARKER_GRACE_MS = 30_000
 
-export const isCompactionRunning = (state: string): boolean =>
+const isCompactionRunning = (state: string): boolean =>
   state === 'pending' || state === 'in_progress'
 
 interface CompactionHost extends ScopedChatCore {
