@@ -17,6 +17,11 @@ afterAll(() => site.close())
 
 const composer = () => page.getByRole('textbox', { name: 'Message' })
 const press = (name: string) => page.getByRole('button', { name }).click()
+async function openDocument() {
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('launch plan')
+  await page.getByRole('option', { name: 'Launch plan.md' }).first().click()
+}
 const widthOf = async (role: 'complementary' | 'region', name: string) =>
   Math.round((await page.getByRole(role, { name }).boundingBox())?.width ?? 0)
 
@@ -39,13 +44,19 @@ it('keeps the page as it is behind settings, and comes back to it', async () => 
   expect(await composer().count()).toBe(0)
   await press('Close Settings')
   await composer().waitFor()
-  expect(await textbox?.evaluate((element) => element.isConnected)).toBe(true)
+  expect(await textbox?.isVisible()).toBe(true)
+})
+
+it('shows a document beside the chat when the page has no room for it', async () => {
+  await press('Show recordings')
+  await page.getByRole('heading', { name: 'Recordings' }).waitFor()
+  await openDocument()
+  await page.getByRole('complementary', { name: 'Document reader' }).waitFor()
+  await press('Collapse document reader')
 })
 
 it('gives the panels the width that people drag them to, for good', async () => {
-  await page.keyboard.press('Control+k')
-  await page.keyboard.type('launch plan')
-  await page.getByRole('option', { name: 'Launch plan.md' }).first().click()
+  await openDocument()
   await drag('Resize sidebar', 380)
   await drag('Resize document reader', 840)
   expect(await widthOf('complementary', 'Primary navigation')).toBe(380)

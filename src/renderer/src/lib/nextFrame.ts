@@ -1,3 +1,9 @@
+declare global {
+  // Modules that Node.js runs in tests import this one, and their types know no display.
+  function requestAnimationFrame(run: () => void): number
+  function cancelAnimationFrame(handle: number): void
+}
+
 /** Runs with the next frame of the display; a window that nobody sees has none. Answers what cancels it. */
 export function nextFrame(run: () => void): () => void {
   const handle = requestAnimationFrame(run)

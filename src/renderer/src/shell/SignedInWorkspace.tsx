@@ -11,6 +11,7 @@ import { ChatWindowContext, DocumentWindowContext } from '@renderer/session/wind
 import { DocumentWindowFrame } from './frame/DocumentWindowFrame'
 import { LoggedInAppShell } from './frame/LoggedInAppShell'
 import { useBlueprintConnection } from './hooks/useBlueprintConnection'
+import { useDocumentOpener } from './hooks/useDocumentOpener'
 import type { PendingIntegrationClaim } from './hooks/useProgramRequests'
 import { useSettingsNavigation } from './hooks/useSettingsNavigation'
 import type { AppOutletContext } from './outletContext'
@@ -35,6 +36,7 @@ export function SignedInWorkspace({
   const palette = useCommandPalette()
   const { themeMode, toggleTheme } = useTheme()
   const { applications, unpinApplication } = usePinnedApplications(connection)
+  const openLoomwellPath = useDocumentOpener(documentReader, applications)
   const blueprintsConnected = useBlueprintConnection(connection, settings.isSettingsRoute)
   const [blueprintLibraryOpen, setBlueprintLibraryOpen] = useState(false)
   const onOpenBlueprints = () => setBlueprintLibraryOpen(true)
@@ -84,7 +86,7 @@ export function SignedInWorkspace({
           onClose={palette.close}
           chat={chat}
           project={project}
-          documentReader={documentReader}
+          openLoomwellPath={openLoomwellPath}
           filesScopeKey={filesSearch.filesPreferenceScopeKey}
           filesCompanyWideSearch={filesSearch.filesCompanyWideSearch}
           pinnedApplications={applications}

@@ -17,7 +17,7 @@ export interface CommandPaletteProps extends Omit<CommandActionProps, 'onAddDepl
   connection: Connection
   isOpen: boolean
   onClose(): void
-  documentReader: DocumentReaderController
+  openLoomwellPath: DocumentReaderController['openLoomwellPath']
   /** Whose recent documents these are. */
   filesScopeKey: string
   filesCompanyWideSearch: boolean
@@ -31,7 +31,7 @@ export function CommandPalette({
   connection,
   isOpen,
   onClose,
-  documentReader,
+  openLoomwellPath,
   filesScopeKey,
   filesCompanyWideSearch,
   ...commands
@@ -44,7 +44,7 @@ export function CommandPalette({
 
   function openDocument({ path, title, hint }: PaletteDocument, event?: OpenClick) {
     if (hint?.accessSource !== 'company_wide') recordRecentDocument(filesScopeKey, path, title)
-    documentReader.openLoomwellPath(path, {
+    openLoomwellPath(path, {
       title,
       hint,
       event,

@@ -43,7 +43,6 @@ export interface ChatThreadController {
 
   /** Answers the key of the thread that is now active. */
   startNewChat(options?: NewChatOptions): ChatThreadKey
-  resetHome(): void
   /** Takes a conversation's id, or the key of a thread that the deployment does not know yet. */
   openChatConversation(id: string): Promise<void>
   setComposerDraft(key: ChatThreadKey, draft: Update<string>): void

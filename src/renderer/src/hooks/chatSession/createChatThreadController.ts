@@ -38,7 +38,6 @@ export function createChatThreadController(
   return {
     store,
     startNewChat,
-    resetHome: () => void startNewChat(),
     setComposerDraft: threads.setComposerDraft,
     setComposerAttachments: threads.setComposerAttachments,
     refreshChatConversations: list.refreshChatConversations,
