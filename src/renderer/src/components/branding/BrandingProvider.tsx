@@ -17,18 +17,26 @@ interface BrandingProviderProps {
 export function BrandingProvider({ baseUrl, children }: BrandingProviderProps) {
   const { brandings } = usePlatform()
   const version = useStore(brandings.version)
-  const [branding, setBranding] = useState(DEFAULT_BRANDING)
+  const [shown, setShown] = useState({ baseUrl, branding: DEFAULT_BRANDING })
 
   useEffect(() => {
     let isCurrent = true
     const answer = baseUrl ? brandings.fetchDeploymentBranding(baseUrl) : DEFAULT_BRANDING
-    void Promise.resolve(answer).then((next) => {
-      if (isCurrent) setBranding(next)
+    void Promise.resolve(answer).then((branding) => {
+      if (!isCurrent) return
+      // A deployment that does not answer just now is still called what it was.
+      setShown((before) =>
+        branding.resolved || before.baseUrl !== baseUrl ? { baseUrl, branding } : before,
+      )
     })
     return () => {
       isCurrent = false
     }
   }, [brandings, baseUrl, version])
 
-  return <BrandingContext value={baseUrl ? branding : DEFAULT_BRANDING}>{children}</BrandingContext>
+  return (
+    <BrandingContext value={baseUrl ? shown.branding : DEFAULT_BRANDING}>
+      {children}
+    </BrandingContext>
+  )
 }
