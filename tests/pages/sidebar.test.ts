@@ -55,6 +55,11 @@ it('sorts chats into projects from the keyboard, for good', async () => {
 
   await page.reload()
   await expect.poll(() => chatsIn('Answers')).toEqual(['Welcome, reseller'])
+
+  await press('Actions for Answers')
+  await choose('Delete')
+  await button('Delete').last().click()
+  await expect.poll(() => chatsIn('General')).toContain('Welcome, reseller')
 })
 
 it('keeps a chat and says why when it cannot be deleted', async () => {

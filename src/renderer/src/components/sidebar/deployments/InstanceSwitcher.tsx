@@ -7,6 +7,7 @@ import {
   FloatingMenuItem,
   FloatingMenuSeparator,
 } from '@renderer/components/common/FloatingMenu'
+import { Tooltip } from '@renderer/components/common/Tooltip'
 import { useInstanceRoster } from '@renderer/hooks/useInstanceRoster'
 import { AddDeploymentModal } from './AddDeploymentModal'
 import './InstanceSwitcher.css'
@@ -26,18 +27,19 @@ export function InstanceSwitcher() {
 
   return (
     <>
-      <button
-        ref={trigger}
-        type="button"
-        className="instance-switcher"
-        aria-label="Switch deployment"
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        title={active.displayName}
-        onClick={() => setIsOpen(!isOpen)}
-      >
-        <BrandMark logoUrl={active.logoUrl} appName={active.displayName} />
-      </button>
+      <Tooltip text={isOpen ? undefined : active.displayName} placement="right">
+        <button
+          ref={trigger}
+          type="button"
+          className="instance-switcher"
+          aria-label="Switch deployment"
+          aria-haspopup="menu"
+          aria-expanded={isOpen}
+          onClick={() => setIsOpen(!isOpen)}
+        >
+          <BrandMark logoUrl={active.logoUrl} appName={active.displayName} />
+        </button>
+      </Tooltip>
       {isOpen && (
         <FloatingMenu
           label="Deployments"

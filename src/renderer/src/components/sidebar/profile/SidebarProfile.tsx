@@ -3,6 +3,7 @@ import { useRef, useState } from 'react'
 import { Button } from '@renderer/components/common/Button'
 import { ConfirmDialog } from '@renderer/components/common/ConfirmDialog'
 import { FloatingMenu, FloatingMenuItem } from '@renderer/components/common/FloatingMenu'
+import { Tooltip } from '@renderer/components/common/Tooltip'
 import type { AccessProfileState } from '@renderer/hooks/accessProfile/createAccessProfileController'
 import { RailButton } from '../rail/RailButton'
 import { mayAdministrate } from './administration'
@@ -67,18 +68,19 @@ function AccountMenu({
 
   return (
     <>
-      <button
-        ref={button}
-        type="button"
-        className="account-button"
-        aria-label={`Account menu for ${name}`}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        title={name}
-        onClick={() => setIsOpen(!isOpen)}
-      >
-        {initial.toLocaleUpperCase()}
-      </button>
+      <Tooltip text={isOpen ? undefined : name} placement="right">
+        <button
+          ref={button}
+          type="button"
+          className="account-button"
+          aria-label={`Account menu for ${name}`}
+          aria-haspopup="menu"
+          aria-expanded={isOpen}
+          onClick={() => setIsOpen(!isOpen)}
+        >
+          {initial.toLocaleUpperCase()}
+        </button>
+      </Tooltip>
       {isOpen && (
         <FloatingMenu
           label="Account actions"

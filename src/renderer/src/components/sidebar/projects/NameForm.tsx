@@ -2,6 +2,7 @@ import { Check, X } from 'lucide-react'
 import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { FormMessage } from '@renderer/components/common/FormMessage'
 import { IconButton } from '@renderer/components/common/IconButton'
+import { Spinner } from '@renderer/components/common/Spinner'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import './NameForm.css'
 
@@ -76,7 +77,7 @@ export function NameForm({
           aria-label="Save"
           disabled={disabled || isSaving}
         >
-          <Check />
+          {isSaving ? <Spinner /> : <Check />}
         </IconButton>
         <IconButton variant="borderless" size="xs" aria-label="Cancel" onClick={onClose}>
           <X />
