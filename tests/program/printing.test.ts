@@ -40,9 +40,9 @@ it('shows a document as it will be printed, exports it, and clears up behind its
   const dialog = await program.findWindow('Export PDF')
   expect(await dialog.locator('input').inputValue()).toBe('Q3_Report__draft.pdf')
   await dialog.getByText('Save', { exact: true }).click()
-  const exported = await vi.waitFor(() => readFile(join(home, 'Q3_Report__draft.pdf'), 'latin1'))
-  expect(exported).toMatch(/^%PDF-[^]*MediaBox \[0 0 450 300\]/)
+  const exported = () => readFile(join(home, 'Q3_Report__draft.pdf'), 'latin1').catch(() => '')
+  await expect.poll(exported).toMatch(/^%PDF-[^]*MediaBox \[0 0 450 300\]/)
 
   await preview.close()
-  await vi.waitFor(async () => expect(await previewFolders()).toEqual([]))
+  await expect.poll(previewFolders).toEqual([])
 })

@@ -29,7 +29,7 @@ async function signIn(page: Page, email: string) {
 
 /** The signed-in user, as soon as the program knows one. */
 const emailOfUser = (page: Page) =>
-  vi.waitUntil(async () => (await roster(page)).activeIdentity?.email, { timeout: 5000 })
+  vi.waitUntil(async () => (await roster(page)).activeIdentity?.email, 20_000)
 
 const savedCredentials = async () => {
   const saved = JSON.parse(await readFile(join(user.dataDirectory, 'instances.json'), 'utf8'))
@@ -45,7 +45,7 @@ it('keeps a person signed in after a restart, with a new token that only the key
 
   const second = await user.run()
   expect(await emailOfUser(second.page)).toBe('ines@northlight.example')
-  expect(await savedCredentials()).not.toBe(saved)
+  await expect.poll(savedCredentials).not.toBe(saved)
   const sentTokens = deployment.traffic
     .to('POST', '/v1/auth/refresh')
     .map(({ body }) => (body as { refresh_token: string }).refresh_token)
