@@ -34,47 +34,64 @@ function lowerCase(text: string): string {
 }
 
 /**
- * Whether the characters of the query occur in the text in their order, each at the first place that is
- * left. Null when they do not; an empty query matches everything.
+ * How well the characters occur in the text from a position on, in their order, each at the first place
+ * that is left. Null when they do not.
  */
-export function fuzzyMatch(query: string, text: string): FuzzyMatch | null {
-  const wanted = lowerCase(query.trim())
-  const searched = lowerCase(text)
-  const ranges: MatchRange[] = []
-  if (!wanted) return { score: 0, ranges }
-
+function scoreFrom(from: number, wanted: string, text: string, searched: string): number | null {
+  if (!wanted) return 0
   let score = MATCH_SCORE
   let run = 0
-  let range: MatchRange | undefined
+  let first = -1
+  let end = -1
   for (const char of wanted) {
-    const start = searched.indexOf(char, range?.end)
+    const start = searched.indexOf(char, first < 0 ? from : end)
     if (start < 0) return null
-    const end = start + char.length
-    if (range?.end === start) {
-      run += 1
-      score += RUN_BONUS + LONGER_RUN_BONUS * run
-      range.end = end
-    } else {
-      run = 0
-      range = { start, end }
-      ranges.push(range)
-    }
-    if (start === 0) score += TEXT_START_BONUS
-    if (start === 0 || BOUNDARY_CHARS.has(text.charAt(start - 1))) score += WORD_START_BONUS
+    run = start === end ? run + 1 : 0
+    if (run > 0) score += RUN_BONUS + LONGER_RUN_BONUS * run
+    if (start === from) score += TEXT_START_BONUS + WORD_START_BONUS
+    else if (BOUNDARY_CHARS.has(text.charAt(start - 1))) score += WORD_START_BONUS
+    if (first < 0) first = start
+    end = start + char.length
   }
-  const span = (range?.end ?? 0) - (ranges[0]?.start ?? 0)
-  score -= GAP_COST * Math.max(0, span - wanted.length)
-  score -= LENGTH_COST * Math.min(text.length, MAX_COUNTED_LENGTH)
-  return { score, ranges }
+  score -= GAP_COST * Math.max(0, end - first - wanted.length)
+  return score - LENGTH_COST * Math.min(text.length - from, MAX_COUNTED_LENGTH)
 }
+
+/** Where the characters stand that `scoreFrom` has found. */
+function rangesFrom(from: number, wanted: string, searched: string): MatchRange[] {
+  const ranges: MatchRange[] = []
+  for (const char of wanted) {
+    const last = ranges.at(-1)
+    const start = searched.indexOf(char, last?.end ?? from)
+    const end = start + char.length
+    if (last?.end === start) last.end = end
+    else ranges.push({ start, end })
+  }
+  return ranges
+}
+
+/** Whether the characters of a query occur in a text in their order. An empty query matches everything. */
+export function fuzzyMatch(query: string, text: string, from = 0): FuzzyMatch | null {
+  const wanted = lowerCase(query.trim())
+  const searched = lowerCase(text)
+  const score = scoreFrom(from, wanted, text, searched)
+  return score === null ? null : { score, ranges: rangesFrom(from, wanted, searched) }
+}
+
+const nameStart = (path: string) => path.lastIndexOf('/') + 1
 
 /** Matches the name at the end of a path, which counts more, else the path as a whole. */
 export function fuzzyMatchPath(query: string, path: string): FuzzyMatch | null {
-  const offset = path.lastIndexOf('/') + 1
-  const match = fuzzyMatch(query, path.slice(offset))
-  if (!match) return fuzzyMatch(query, path)
-  return {
-    score: match.score + BASENAME_BONUS,
-    ranges: match.ranges.map(({ start, end }) => ({ start: start + offset, end: end + offset })),
+  const match = fuzzyMatch(query, path, nameStart(path))
+  return match ? { ...match, score: match.score + BASENAME_BONUS } : fuzzyMatch(query, path)
+}
+
+/** Gives a path the score of `fuzzyMatchPath` and nothing else, for going through thousands of them. */
+export function pathScorer(query: string): (path: string) => number | null {
+  const wanted = lowerCase(query.trim())
+  return (path) => {
+    const searched = lowerCase(path)
+    const score = scoreFrom(nameStart(path), wanted, path, searched)
+    return score === null ? scoreFrom(0, wanted, path, searched) : score + BASENAME_BONUS
   }
 }

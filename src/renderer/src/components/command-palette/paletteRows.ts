@@ -1,11 +1,6 @@
 import { FileText, type LucideIcon } from 'lucide-react'
 import type { ReaderEntityHint } from '@renderer/hooks/documentReader/documentReaderTypes'
-import {
-  fuzzyMatch,
-  fuzzyMatchPath,
-  type FuzzyMatch,
-  type MatchRange,
-} from '@renderer/lib/fuzzyMatch'
+import { fuzzyMatch, fuzzyMatchPath, pathScorer, type MatchRange } from '@renderer/lib/fuzzyMatch'
 import { filterLiveRecents, type RecentDocument } from '@renderer/lib/recentDocuments'
 import type { KnowledgeSearchResult } from '@renderer/services/loomwell/knowledge/search'
 import { pickFileIcon } from './fileIcon'
@@ -47,48 +42,47 @@ export interface PaletteGroup {
 
 /** What a query finds among the actions. */
 export const actionRows = (query: string, actions: readonly CommandAction[]): PaletteRow[] =>
-  query
-    ? bestMatches(actions, (action) => matchAction(query, action), MAX_ACTION_RESULTS).map(
-        ([action, { ranges }]) => actionRow(action, ranges),
-      )
-    : actions.filter(({ showWhenEmpty }) => showWhenEmpty).map((action) => actionRow(action))
+  (query
+    ? bestMatches(actions, (action) => scoreAction(query, action), MAX_ACTION_RESULTS)
+    : actions.filter(({ showWhenEmpty }) => showWhenEmpty)
+  ).map((action) => actionRow(query, action))
 
-export const fileRows = (query: string, files: readonly IndexedFile[]): PaletteRow[] =>
-  bestMatches(files, ({ path }) => fuzzyMatchPath(query, path), MAX_FILE_RESULTS).map(
-    ([file, { ranges }]) => fileRow(file, ranges),
-  )
+export function fileRows(query: string, files: readonly IndexedFile[]): PaletteRow[] {
+  const scoreOf = pathScorer(query)
+  const found = bestMatches(files, ({ path }) => scoreOf(path), MAX_FILE_RESULTS)
+  return found.map((file) => fileRow(query, file))
+}
 
 /** The best first; equally good ones stay in their order. */
 function bestMatches<Item>(
   items: readonly Item[],
-  match: (item: Item) => FuzzyMatch | null,
+  scoreOf: (item: Item) => number | null,
   count: number,
-): [Item, FuzzyMatch][] {
-  const best: [Item, FuzzyMatch][] = []
+): Item[] {
+  const best: { item: Item; score: number }[] = []
   for (const item of items) {
-    const found = match(item)
-    if (!found) continue
-    const place = best.findIndex(([, { score }]) => score < found.score)
-    if (place >= 0) best.splice(place, 0, [item, found])
-    else if (best.length < count) best.push([item, found])
-    best.length = Math.min(best.length, count)
+    const score = scoreOf(item)
+    if (score === null || score <= (best[count - 1]?.score ?? -Infinity)) continue
+    const place = best.findIndex((other) => other.score < score)
+    best.splice(place < 0 ? best.length : place, 0, { item, score })
+    if (best.length > count) best.pop()
   }
-  return best
+  return best.map(({ item }) => item)
 }
 
-/** What a person reads counts more than the words behind it, which are not marked. */
-function matchAction(query: string, { label, keywords = '' }: CommandAction): FuzzyMatch | null {
+/** What a person reads counts more than the words behind it. */
+function scoreAction(query: string, { label, keywords = '' }: CommandAction): number | null {
   const byLabel = fuzzyMatch(query, label)
-  if (byLabel) return { ...byLabel, score: byLabel.score + LABEL_BONUS }
+  if (byLabel) return byLabel.score + LABEL_BONUS
   const byKeywords = fuzzyMatch(query, keywords)
-  return byKeywords && { score: byKeywords.score - KEYWORD_COST, ranges: [] }
+  return byKeywords && byKeywords.score - KEYWORD_COST
 }
 
-const actionRow = (action: CommandAction, ranges?: readonly MatchRange[]): PaletteRow => ({
+const actionRow = (query: string, action: CommandAction): PaletteRow => ({
   id: action.id,
   icon: action.icon,
   title: action.label,
-  ranges,
+  ranges: fuzzyMatch(query, action.label)?.ranges,
   subtitle: action.subtitle,
   target: action,
 })
@@ -112,7 +106,7 @@ export function recentRows(
   })
 }
 
-function fileRow(file: IndexedFile, ranges: readonly MatchRange[]): PaletteRow {
+function fileRow(query: string, file: IndexedFile): PaletteRow {
   const { path, name, updatedAt } = file
   const offset = path.length - name.length
   const date = dateOf(updatedAt)
@@ -120,8 +114,8 @@ function fileRow(file: IndexedFile, ranges: readonly MatchRange[]): PaletteRow {
     id: `file:${path}`,
     icon: pickFileIcon(file),
     title: name,
-    ranges: ranges
-      .filter(({ start }) => start >= offset)
+    ranges: fuzzyMatchPath(query, path)
+      ?.ranges.filter(({ start }) => start >= offset)
       .map(({ start, end }) => ({ start: start - offset, end: end - offset })),
     subtitle: path,
     date: date && `Updated ${date}`,
