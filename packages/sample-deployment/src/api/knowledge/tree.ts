@@ -20,12 +20,23 @@ import { documentRecord } from './documents.ts'
 const TYPES = { folder: 'directory', document: 'document', file: 'file_asset' } as const
 const SNIPPET = 160
 
+/** What people read of a document: no front matter, no tags, no signs of Markdown. */
+const plainText = (content: string) =>
+  content
+    .replace(/^---\n[^]*?\n---\n/, '')
+    .replace(/<(head|script)\b[^]*?<\/\1>|<[^>]+>/g, ' ')
+    .replace(/\[\[(?:[^\]|]*\|)?([^\]]*)\]\]/g, '$1')
+    .replace(/^[-\s|:]+$|^\s*(?:#+|[-*]|\d+\.)\s|[*|`]/gm, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+
 /** The first place where a word of the query stands, with a little text around it. */
 function snippet(content: string, words: readonly string[]): string {
-  const text = content.replace(/\s+/g, ' ')
+  const text = plainText(content)
   const found = words.map((word) => text.toLowerCase().indexOf(word)).filter((at) => at >= 0)
   const start = Math.max(0, Math.min(...found, text.length) - SNIPPET / 4)
-  return text.slice(found.length > 0 ? start : 0).slice(0, SNIPPET)
+  const wordStart = found.length > 0 ? text.lastIndexOf(' ', start) + 1 : 0
+  return text.slice(wordStart, wordStart + SNIPPET)
 }
 
 /** How well a text matches: a word in the title counts more than one in the body. */
