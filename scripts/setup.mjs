@@ -6,15 +6,6 @@ import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
-const BROWSERS = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome',
-  'google-chrome-stable',
-  'microsoft-edge',
-  'brave-browser',
-]
-
 export class SetupError extends Error {}
 
 /** Runs a program and shows what it prints; a failing one ends the setup. */
@@ -42,13 +33,11 @@ const isExecutable = (path) => {
 }
 
 function findBrowser() {
-  const chosen = process.env.LOOMWELL_BROWSER
-  if (chosen) {
-    if (isExecutable(chosen)) return chosen
-    throw new SetupError(`LOOMWELL_BROWSER names "${chosen}", which cannot be run.`)
-  }
-  const places = (process.env.PATH ?? '').split(delimiter)
-  return BROWSERS.flatMap((name) => places.map((place) => join(place, name))).find(isExecutable)
+  const names = readFileSync(join(root, 'packages/desktop-host/src/chromium/browserNames.json'))
+  const folders = (process.env.PATH ?? '').split(delimiter)
+  return JSON.parse(names)
+    .flatMap((name) => folders.map((folder) => join(folder, name)))
+    .find(isExecutable)
 }
 
 const isDebian = () =>
@@ -57,21 +46,29 @@ const isDebian = () =>
 
 /** The program draws its windows with an installed browser of the Chromium family. */
 export function ensureBrowser() {
-  const found = findBrowser()
-  if (found) return found
-  if (process.platform === 'linux' && isDebian()) {
-    if (process.getuid?.() !== 0) {
-      throw new SetupError('Chromium is missing. Install it with: sudo apt-get install chromium')
-    }
-    console.log('Installing Chromium …')
-    run('apt-get', ['update', '-qq'])
-    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'])
-    const installed = findBrowser()
-    if (installed) return installed
+  const chosen = process.env.LOOMWELL_BROWSER
+  if (chosen) {
+    if (isExecutable(chosen)) return chosen
+    throw new SetupError(`LOOMWELL_BROWSER names "${chosen}", which cannot be run.`)
   }
+  // Elsewhere browsers are not on the path; the program knows their usual places.
+  if (process.platform !== 'linux') return undefined
+  const found = findBrowser() ?? installBrowser()
+  if (found) return found
   throw new SetupError(
     'No browser of the Chromium family was found. Install Chromium, Chrome, Edge or Brave, or name one in LOOMWELL_BROWSER.',
   )
+}
+
+function installBrowser() {
+  if (!isDebian()) return undefined
+  if (process.getuid?.() !== 0) {
+    throw new SetupError('Chromium is missing. Install it with: sudo apt-get install chromium')
+  }
+  console.log('Installing Chromium …')
+  run('apt-get', ['update', '-qq'])
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'])
+  return findBrowser()
 }
 
 /** Runs a script's main function and words its failure for a person. */

@@ -1,27 +1,40 @@
 /**
  * Sets up whatever is missing, builds, and opens the program.
- *   npm start                        with the sample deployment
- *   npm start -- https://my.server   with a deployment of your own
+ *   npm start                     with the sample deployment
+ *   npm start https://my.server   with a deployment of your own
  */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { build } from './build.mjs'
 import { ensureBrowser, ensurePackages, main, root, SetupError } from './setup.mjs'
 
-const SAMPLE_PORT = 8000
+const SAMPLE_PORT = process.env.SAMPLE_PORT ?? '8000'
+const ORPHAN_CHECK_MS = 500
+
+const parent = process.ppid
 
 const hasDisplay = () =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
+/** Runs a built program out of reach of Ctrl+C, which would otherwise come twice. */
+function run(program, args, { stdio, env }) {
+  return spawn(process.execPath, [join(root, 'dist/main', program), ...args], {
+    cwd: root,
+    stdio,
+    env: { ...process.env, ...env },
+    detached: true,
+  })
+}
+
 /** Answers the sample's process once it listens; what it prints says who can sign in. */
 async function startSample() {
-  const sample = spawn(process.execPath, [join(root, 'dist/main/sample.js')], {
-    cwd: root,
-    stdio: ['ignore', 'pipe', 'inherit'],
+  const sample = run('sample.js', [], {
+    // Whatever ends this script closes the channel, and that ends the sample.
+    stdio: ['ignore', 'pipe', 'inherit', 'ipc'],
     env: {
-      ...process.env,
-      SAMPLE_PORT: String(SAMPLE_PORT),
+      SAMPLE_PORT,
       SAMPLE_PAGES: join(root, 'dist/renderer'),
       SAMPLE_STATE: join(root, '.cache/sample-deployment.json'),
     },
@@ -35,27 +48,47 @@ async function startSample() {
   return sample
 }
 
-await main(async () => {
-  const address = process.argv[2]
+/** Hands on what ends this script, and waits until the other process has ended too. */
+async function follow(child) {
+  const end = (signal) => {
+    clearInterval(orphanCheck)
+    child.kill(signal)
+  }
+  // The shell in which npm runs this script dies of a signal without handing it on.
+  const orphanCheck = setInterval(() => {
+    if (process.ppid !== parent) end('SIGTERM')
+  }, ORPHAN_CHECK_MS)
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, end)
+  const [code] = await once(child, 'exit')
+  clearInterval(orphanCheck)
+  return code ?? 0
+}
+
+/** Answers the exit code once everything has ended. */
+export async function start(address, env = {}) {
   ensurePackages()
-  const browser = hasDisplay() ? ensureBrowser() : null
+  const browser = hasDisplay() ? ensureBrowser() : undefined
   await build()
 
   const sample = address ? null : await startSample()
   const deployment = address ?? `http://127.0.0.1:${SAMPLE_PORT}`
-  if (!browser) {
+  if (!hasDisplay()) {
     console.log(
       `\nThere is no display here. The same interface runs as a web page at ${deployment}`,
     )
-    return
+    return sample ? follow(sample) : 0
   }
-  const program = spawn(
-    process.execPath,
-    [join(root, 'dist/main/index.js'), `--deployment=${deployment}`],
-    { cwd: root, stdio: 'inherit', env: { ...process.env, LOOMWELL_BROWSER: browser } },
-  )
-  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => program.kill(signal))
-  const [code] = await once(program, 'exit')
+  const program = run('index.js', [`--deployment=${deployment}`], {
+    stdio: 'inherit',
+    env: { LOOMWELL_BROWSER: browser, ...env },
+  })
+  const code = await follow(program)
   sample?.kill()
-  process.exitCode = code ?? 0
-})
+  return code
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  await main(async () => {
+    process.exitCode = await start(process.argv[2])
+  })
+}

@@ -57,3 +57,5 @@ async function end() {
 }
 process.once('SIGTERM', end)
 process.once('SIGINT', end)
+// Whoever started it with a channel is gone.
+process.once('disconnect', end)

@@ -1,14 +1,6 @@
 import { accessSync, constants, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-
-const NAMES = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome',
-  'google-chrome-stable',
-  'microsoft-edge',
-  'brave-browser',
-]
+import names from './browserNames.json'
 
 const USUAL_PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
   darwin: [
@@ -39,6 +31,6 @@ function isExecutable(path: string): boolean {
 /** An installed browser of the Chromium family, or null. */
 export function findBrowser(): string | null {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
-  const onPath = NAMES.flatMap((name) => folders.map((folder) => join(folder, name)))
+  const onPath = names.flatMap((name) => folders.map((folder) => join(folder, name)))
   return [...onPath, ...(USUAL_PLACES[process.platform] ?? [])].find(isExecutable) ?? null
 }
