@@ -23,10 +23,8 @@ export interface SignedInWorkspaceProps {
 }
 
 /** Everything that a signed-in person has around the page: the frame, settings and search. */
-export function SignedInWorkspace({
-  outletContext,
-  pendingIntegrationClaim,
-}: SignedInWorkspaceProps) {
+export function SignedInWorkspace(props: SignedInWorkspaceProps) {
+  const { outletContext } = props
   const { auth, chat, project, documentReader, filesSearch } = outletContext
   const connection = useConnection()
   const navigate = useNavigate()
@@ -41,20 +39,15 @@ export function SignedInWorkspace({
   const [blueprintLibraryOpen, setBlueprintLibraryOpen] = useState(false)
   const onOpenBlueprints = () => setBlueprintLibraryOpen(true)
 
+  function openDashboard(applicationId: string) {
+    documentReader.resetDocumentReader()
+    navigate(`/dashboard/${encodeURIComponent(applicationId)}`)
+  }
+
   async function deleteProject(projectId: string) {
     await project.deleteChatProjectOnly(projectId)
     await chat.handleProjectDeleted(projectId)
   }
-
-  const settingsPage = settings.isSettingsRoute ? (
-    <Settings
-      outletContext={outletContext}
-      pendingIntegrationClaim={pendingIntegrationClaim}
-      onClose={settings.closeSettings}
-    />
-  ) : settings.isAdminSettingsRoute ? (
-    <AdminSettings outletContext={outletContext} onClose={settings.closeSettings} />
-  ) : null
 
   return (
     <CurrentUserProvider value={auth.currentUser}>
@@ -63,7 +56,7 @@ export function SignedInWorkspace({
       ) : (
         <LoggedInAppShell
           outletContext={outletContext}
-          settingsPage={isChatWindow ? null : settingsPage}
+          settingsPage={isChatWindow ? null : settingsPageOf(settings, props)}
           onOpenSearch={palette.open}
           themeMode={themeMode}
           onToggleTheme={toggleTheme}
@@ -71,6 +64,7 @@ export function SignedInWorkspace({
           blueprintsConnected={blueprintsConnected}
           onOpenBlueprints={onOpenBlueprints}
           sidebarApplications={applications}
+          onOpenSidebarApplication={({ id }) => openDashboard(id)}
           onRemoveSidebarApplication={unpinApplication}
           onDeleteChatProject={deleteProject}
         />
@@ -90,10 +84,7 @@ export function SignedInWorkspace({
           filesScopeKey={filesSearch.filesPreferenceScopeKey}
           filesCompanyWideSearch={filesSearch.filesCompanyWideSearch}
           pinnedApplications={applications}
-          onOpenDashboard={(id) => {
-            documentReader.resetDocumentReader()
-            navigate(`/dashboard/${encodeURIComponent(id)}`)
-          }}
+          onOpenDashboard={openDashboard}
           blueprintsConnected={blueprintsConnected}
           onOpenBlueprints={onOpenBlueprints}
           onOpenChatConversation={outletContext.onOpenChatConversation}
@@ -103,4 +94,19 @@ export function SignedInWorkspace({
       )}
     </CurrentUserProvider>
   )
+}
+
+/** Personal settings or administration, when the address names them. */
+function settingsPageOf(
+  {
+    isSettingsRoute,
+    isAdminSettingsRoute,
+    closeSettings,
+  }: ReturnType<typeof useSettingsNavigation>,
+  { outletContext, pendingIntegrationClaim }: SignedInWorkspaceProps,
+) {
+  const page = { outletContext, onClose: closeSettings }
+  if (isSettingsRoute)
+    return <Settings {...page} pendingIntegrationClaim={pendingIntegrationClaim} />
+  return isAdminSettingsRoute ? <AdminSettings {...page} /> : null
 }

@@ -26,6 +26,7 @@ type SidebarOfPerson = Pick<
   | 'blueprintsConnected'
   | 'onOpenBlueprints'
   | 'sidebarApplications'
+  | 'onOpenSidebarApplication'
   | 'onRemoveSidebarApplication'
   | 'onDeleteChatProject'
 >
@@ -45,7 +46,7 @@ export function LoggedInAppShell({
   ...sidebar
 }: LoggedInAppShellProps) {
   const { chat, documentReader } = outletContext
-  const navigate = useNavigate()
+  const framedContext = useFramedContext(outletContext)
   const isChatWindow = useContext(ChatWindowContext) !== null
   const chatTitle = useStore(chat.store, activeChatTitle)
   const reader = useStore(documentReader.store, (state) => state.documentReader)
@@ -60,16 +61,6 @@ export function LoggedInAppShell({
   const { dashboardId, application, pageLabel } = layout
   const hasRightPanel = layout.rightSlot !== 'none' && !hasSettings
   const hasChatList = !pageLabel && !application && !hasSettings
-
-  const { unreadCount, onInboxUnreadChange } = useNotificationUnreadController(
-    useConnection(),
-    (workflowReview) => navigate('/inbox', { state: { workflowReview } }),
-  )
-  const framedContext: FramedOutletContext = {
-    ...outletContext,
-    notificationUnreadCount: unreadCount,
-    onNotificationUnreadChange: onInboxUnreadChange,
-  }
 
   return (
     <DesktopMainFrame>
@@ -102,12 +93,8 @@ export function LoggedInAppShell({
           <Sidebar
             {...outletContext}
             {...sidebar}
-            notificationUnreadCount={unreadCount}
+            notificationUnreadCount={framedContext.notificationUnreadCount}
             activeSidebarApplicationId={hasSettings ? null : dashboardId}
-            onOpenSidebarApplication={({ id }) => {
-              documentReader.resetDocumentReader()
-              navigate(`/dashboard/${encodeURIComponent(id)}`)
-            }}
             onSidebarResizeStart={sidebarPanel.startResize}
           />
         )}
@@ -124,4 +111,18 @@ export function LoggedInAppShell({
       </section>
     </DesktopMainFrame>
   )
+}
+
+/** The frame knows what waits in the inbox, and leads from an alert to its review. */
+function useFramedContext(outletContext: AppOutletContext): FramedOutletContext {
+  const navigate = useNavigate()
+  const { unreadCount, onInboxUnreadChange } = useNotificationUnreadController(
+    useConnection(),
+    (workflowReview) => navigate('/inbox', { state: { workflowReview } }),
+  )
+  return {
+    ...outletContext,
+    notificationUnreadCount: unreadCount,
+    onNotificationUnreadChange: onInboxUnreadChange,
+  }
 }
