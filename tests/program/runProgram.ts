@@ -46,6 +46,7 @@ export async function createUser(): Promise<UserOfProgram> {
       env: {
         ...process.env,
         XDG_CONFIG_HOME: home,
+        XDG_DATA_HOME: home,
         LOOMWELL_BROWSER_ARGUMENTS: '--remote-debugging-port=0',
       },
     })
