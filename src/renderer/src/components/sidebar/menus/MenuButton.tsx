@@ -6,8 +6,6 @@ import { Tooltip } from '@renderer/components/common/Tooltip'
 
 interface MenuButtonProps extends Pick<IconButtonProps, 'size' | 'className' | 'disabled'> {
   label: string
-  /** What the menu is called when that is not the button's name. */
-  menuLabel?: string
   menuClassName?: string
   placement?: FloatingMenuPlacement
   /** Shows beside the button as long as its menu is closed. */
@@ -20,7 +18,6 @@ interface MenuButtonProps extends Pick<IconButtonProps, 'size' | 'className' | '
 /** A button that opens a menu, and closes it again. */
 export function MenuButton({
   label,
-  menuLabel = label,
   menuClassName,
   placement,
   tooltip,
@@ -47,7 +44,7 @@ export function MenuButton({
       </Tooltip>
       {isOpen && (
         <FloatingMenu
-          label={menuLabel}
+          label={label}
           anchorRef={anchor}
           placement={placement}
           className={menuClassName}

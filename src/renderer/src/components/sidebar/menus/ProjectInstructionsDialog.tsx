@@ -61,7 +61,7 @@ export function ProjectInstructionsDialog({
           autoFocus
           maxLength={PROJECT_INSTRUCTIONS_MAX_CHARS}
           value={text}
-          disabled={isSaving}
+          readOnly={isSaving}
           hint={
             <span className={classNames(isTooLong && 'project-instructions-count--over')}>
               {text.length} / {PROJECT_INSTRUCTIONS_MAX_CHARS} characters
