@@ -103,6 +103,31 @@ it('follows a running turn from another window, past a renewed token and a serve
   expect(second.seen.answer).toBe(first.seen.answer)
 })
 
+it('finishes its turn when another window has asked the next question meanwhile', async () => {
+  const [first, second] = [chat(), chat()]
+  const message = 'Where does the launch stand?'
+  const result = first.streams.streamChatMessage({ message }, first.callbacks)
+  await person.until(() => first.seen.answer.length > 300)
+  const [conversation] = person.deployment.data.chats.conversations.slice(-1)
+  person.deployment.sockets.drop(1006)
+  await person.until(() => !conversation?.active_turn)
+  const next = { message: 'A long guide', conversationId: conversation?.id }
+  const following = second.streams.streamChatMessage(next, second.callbacks)
+  expect((await settled(result)).active_turn).not.toBeNull()
+  expect((await settled(following)).messages).toHaveLength(4)
+})
+
+it('sends a message and stops it although the token ran out while the machine slept', async () => {
+  const { streams, seen, callbacks } = chat()
+  person.expireToken()
+  const result = streams.streamChatMessage({ message: 'A long guide' }, callbacks)
+  await person.until(() => seen.answer.length > 0)
+  const [conversation] = person.deployment.data.chats.conversations.slice(-1)
+  person.expireToken()
+  await streams.cancelChatTurn(conversation?.id ?? '', conversation?.active_turn?.turn_id ?? '')
+  expect((await settled(result)).messages.at(-1)?.completion_status).toBe('stopped')
+})
+
 it('waits for a decision, takes up a steer, and stops when asked to', async () => {
   const { streams, seen, callbacks } = chat()
   const message = 'Ask for approval before you save it'

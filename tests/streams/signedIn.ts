@@ -15,6 +15,8 @@ export interface SignedIn {
   context: StreamContext
   call: CallCommand
   userId: string
+  /** Lets the token run out, as it does while the machine sleeps. */
+  expireToken(): void
   /** Lets the token run out and gives the session another, as time does. */
   renewToken(): void
   /** Lets time pass on both sides until something is so. */
@@ -37,6 +39,9 @@ export async function signIn(): Promise<SignedIn> {
     apiBase: `${deployment.origin}/v1`,
     userId: person.id,
     accessToken: () => token,
+    async replaceToken() {
+      token = deployment.sessions.signIn(person.id).access_token
+    },
     signal: life.signal,
   }
   const transport = createLoomwellTransport(session, { clock, webCommands: loomwellInvokeWeb })
@@ -46,6 +51,7 @@ export async function signIn(): Promise<SignedIn> {
     context: { session, clock, openSocket: socketsOf(WebSocket) },
     call: transport.loomwellInvoke,
     userId: person.id,
+    expireToken: () => deployment.sessions.expireAccessTokens(person.id),
     renewToken() {
       deployment.sessions.expireAccessTokens(person.id)
       token = deployment.sessions.signIn(person.id).access_token

@@ -147,7 +147,8 @@ it('goes on with a turn whose first events never come', async () => {
   for (let replay = 1; replay <= 2; replay += 1) {
     expect(await connection.next()).toMatchObject({ after_conversation_seq: 57 })
     const ack = { type: 'ack', request_id: command.request_id }
-    connection.send({ ...ack, conversation_id: 'C', turn_id: 'T' }, second)
+    const again = { ...second, delivery: 'replay' }
+    connection.send({ ...ack, conversation_id: 'C', turn_id: 'T' }, again)
   }
   connection.send(done)
   await result
@@ -185,6 +186,38 @@ it('steers and cancels on the live socket, and keeps a steer that came too late'
   expect(await steered).toMatchObject({ turnId: 'other', disposition: 'turn' })
   expect(await single.closed).toEqual({ code: 1000, reason: 'command-complete' })
   await expect(controls.cancelTurn()).rejects.toThrow('Chat turn already completed.')
+})
+
+it('lets a turn go on when the answer to a steer comes too late', async () => {
+  const { streams, callbacks, admit, pass } = followTurn(server)
+  const ready = new Promise<ChatControlFunctions>((resolve) => {
+    callbacks.onControlReady = resolve
+  })
+  const result = streams.streamChatMessage({ message: 'Hello' }, callbacks)
+  const { connection } = await admit()
+  const steered = (await ready).steerTurn('Shorter')
+  steered.catch(() => undefined)
+  const { request_id } = await connection.next()
+  await pass(15_000)
+  await expect(steered).rejects.toThrow('Chat command timed out.')
+  connection.send(
+    { type: 'error', request_id, message: 'The agent did not answer in time.' },
+    eventsOfTurn()('done', { conversation: storedConversation(false) }),
+  )
+  await expect(result).resolves.toMatchObject({ id: 'C' })
+})
+
+it('stops at once, even while the program looks for the folder of a conversation', async () => {
+  const { streams, callbacks } = followTurn(server, {
+    localBridge: { status: () => new Promise(() => undefined) },
+    app: { notifyChatCompleted: () => Promise.resolve() },
+  })
+  const stop = new AbortController()
+  const request = { message: 'Hello', conversationId: 'C' }
+  const result = streams.streamChatMessage(request, callbacks, stop.signal)
+  stop.abort()
+  await expect(result).rejects.toThrow('Chat generation stopped.')
+  expect(server.count()).toBe(0)
 })
 
 it('ends with its session: nothing is sent afterwards, not even a pending steer', async () => {

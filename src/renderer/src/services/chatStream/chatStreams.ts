@@ -67,7 +67,7 @@ export function createChatStreams(context: ChatStreamContext): ChatStreams {
     signal?: AbortSignal,
   ) {
     const conversationId = command.conversation_id
-    const connection = await localConnectionForTurn(context.desktop, conversationId)
+    const connection = await localConnectionForTurn(context.desktop, conversationId, signal)
     const prepared = {
       ...command,
       rule_confirmation_supported: true as const,
@@ -79,7 +79,7 @@ export function createChatStreams(context: ChatStreamContext): ChatStreams {
   return {
     async streamChatMessage(request, callbacks, signal) {
       const conversationId = request.conversationId || null
-      const connection = await localConnectionForTurn(context.desktop, conversationId)
+      const connection = await localConnectionForTurn(context.desktop, conversationId, signal)
       const command = turnCommand(request, connection)
       return runChatTurn(context, { command, conversationId, callbacks, signal })
     },

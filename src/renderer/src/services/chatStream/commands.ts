@@ -1,5 +1,6 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import { isRecord, textOf } from '@shared/json/records'
+import { hasNewerToken } from '@shared/session'
 import type { StreamContext } from '../loomwell/streamContext'
 import { sessionSocketUrl } from '../sockets/socket'
 import {
@@ -64,21 +65,53 @@ export function commandOutcome(
 
 const isSubmission = (command: ControlCommand) => 'calendar_submission' in command
 
+/** A token that the server refused. What was sent with it has not been read. */
+class TokenRefusedError extends Error {
+  override readonly name = 'TokenRefusedError'
+}
+
+const UNANSWERED = 'Chat command socket closed before acknowledgement.'
+
 /** Sends one command on a socket of its own and waits for its acknowledgement. */
-export function sendChatStreamCommand(
+export async function sendChatStreamCommand(
+  context: StreamContext,
+  command: ControlCommand,
+  target: CommandTarget,
+): Promise<ChatStreamEventMeta> {
+  const { session } = context
+  const accessToken = session.accessToken()
+  try {
+    return await sendOnce(context, command, target)
+  } catch (failure) {
+    const isOutdated =
+      failure instanceof TokenRefusedError && (await hasNewerToken(session, accessToken))
+    if (!isOutdated) throw failure
+    return sendOnce(context, command, target)
+  }
+}
+
+function sendOnce(
   { session, openSocket, clock }: StreamContext,
   command: ControlCommand,
   target: CommandTarget,
 ): Promise<ChatStreamEventMeta> {
-  const unanswered = new Error('Chat command socket closed before acknowledgement.')
-  if (session.signal.aborted) return Promise.reject(unanswered)
+  if (session.signal.aborted) return Promise.reject(new Error(UNANSWERED))
   return new Promise((resolve, reject) => {
     const requestId = uniqueId()
     const authenticationId = uniqueId()
+    let refused = false
     const cancelTimeout = clock.after(CONTROL_ACK_MS, () =>
       settle(new Error('Chat command timed out.')),
     )
     const sendCommand = () => socket.send({ ...command, request_id: requestId })
+
+    function authenticationAnswered({ type, capabilities }: ChatStreamEvent) {
+      refused = type === 'error'
+      if (refused || !isSubmission(command)) return
+      if (isRecord(capabilities) && capabilities.calendar_conversations === 1) sendCommand()
+      else settle(new Error('Calendar conversations need a newer Loomwell server.'))
+    }
+
     const socket = openSocket(sessionSocketUrl(session, CHAT_STREAM_PATH), {
       opened() {
         const access_token = session.accessToken()
@@ -89,13 +122,7 @@ export function sendChatStreamCommand(
         const frame = parseWebSocketMessage(data)
         if (!isRecord(frame) || (frame.type !== 'ack' && frame.type !== 'error')) return
         if (frame.request_id === requestId) settle(commandOutcome(command, target, frame))
-        const authenticated = frame.type === 'ack' && frame.request_id === authenticationId
-        if (!authenticated || !isSubmission(command)) return
-        if (isRecord(frame.capabilities) && frame.capabilities.calendar_conversations === 1) {
-          sendCommand()
-        } else {
-          settle(new Error('Calendar conversations need a newer Loomwell server.'))
-        }
+        if (frame.request_id === authenticationId) authenticationAnswered(frame)
       },
       failed: () => settle(new Error('Chat command socket failed.')),
       closed: lost,
@@ -103,7 +130,7 @@ export function sendChatStreamCommand(
     session.signal.addEventListener('abort', lost)
 
     function lost() {
-      settle(unanswered)
+      settle(refused ? new TokenRefusedError(UNANSWERED) : new Error(UNANSWERED))
     }
     function settle(outcome: ChatStreamEventMeta | Error) {
       cancelTimeout()

@@ -110,6 +110,10 @@ export function deliveryClassOf(meta: ChatStreamEventMeta): DeliveryClass {
   return meta.delivery === 'live' && (meta.conversationSeq ?? 0) < 0 ? 'transient' : 'durable'
 }
 
+/** Part of the numbering: it counts, and a replay brings it again. */
+export const isDurable = (event: ChatStreamEvent): boolean =>
+  deliveryClassOf(metaFromChatStreamEvent(event)) === 'durable'
+
 export function approvalEventMeta(
   event: ChatStreamEvent,
   meta: ChatStreamEventMeta,

@@ -13,7 +13,7 @@ import {
   type ChatTurnProtocolState,
 } from './protocolState'
 
-export interface ChatStreamContext {
+export interface ChatStreamOrigin {
   /** The conversation that the stream was started with; null for a new one. */
   originalConversationId: string | null
 }
@@ -25,13 +25,15 @@ type NumberedMeta = ChatStreamEventMeta & {
   turnSeq: number
 }
 
+export const COMMAND_FAILED = 'Chat stream command failed.'
+
 const drop = (reason: string): ChatStreamAction => ({ kind: 'drop', reason })
 
 /** Decides what one event changes: it is applied, dropped, or answered with a request for a replay. */
 export function advanceOnChatStreamEvent(
   before: ChatTurnProtocolState,
   event: ChatStreamEvent,
-  context: ChatStreamContext,
+  origin: ChatStreamOrigin,
 ): ChatStreamStep {
   const meta = metaFromChatStreamEvent(event)
   const delivery = deliveryClassOf(meta)
@@ -40,12 +42,12 @@ export function advanceOnChatStreamEvent(
   }
   if (event.type === 'ack') return acknowledge(before, meta)
   if (event.type === 'error' && delivery !== 'durable') {
-    const message = textOf(event.message) ?? 'Chat stream command failed.'
+    const message = textOf(event.message) ?? COMMAND_FAILED
     return chatStep(before, { kind: 'stream-error', message })
   }
 
   const counted =
-    delivery === 'durable' ? countDurable(before, meta, context) : chatStep(follow(before, meta))
+    delivery === 'durable' ? countDurable(before, meta, origin) : chatStep(follow(before, meta))
   if (counted.actions.length > 0) return counted
   if (before.activeTurnId && meta.turnId && meta.turnId !== before.activeTurnId) {
     return chatStep(delivery === 'durable' ? counted.state : before, drop('mismatched_turn'))
@@ -60,12 +62,12 @@ export function advanceOnChatStreamEvent(
 export function advancePastGap(
   before: ChatTurnProtocolState,
   event: ChatStreamEvent,
-  context: ChatStreamContext,
+  origin: ChatStreamOrigin,
 ): ChatStreamStep {
   const meta = metaFromChatStreamEvent(event)
-  if (!isNumbered(meta)) return advanceOnChatStreamEvent(before, event, context)
+  if (!isNumbered(meta)) return advanceOnChatStreamEvent(before, event, origin)
   const adopted = numbered(before, meta, meta.conversationSeq - 1, meta.turnSeq - 1)
-  const next = advanceOnChatStreamEvent(adopted, event, context)
+  const next = advanceOnChatStreamEvent(adopted, event, origin)
   if (next.actions.every((action) => action.kind !== 'request-replay')) return next
   return chatStep(numbered(before, meta, meta.conversationSeq, meta.turnSeq), drop('unreconciled'))
 }
@@ -105,14 +107,14 @@ const lastTurnSeq = (state: ChatTurnProtocolState, turnId: string) =>
 function countDurable(
   before: ChatTurnProtocolState,
   meta: ChatStreamEventMeta,
-  context: ChatStreamContext,
+  origin: ChatStreamOrigin,
 ): ChatStreamStep {
   if (!isNumbered(meta)) return chatStep(before, drop('incomplete_chat_event_meta'))
   const { conversationId, turnId, conversationSeq, turnSeq } = meta
   if (before.currentConversationId && before.currentConversationId !== conversationId) {
     return chatStep(before, drop('mismatched_conversation'))
   }
-  const state = passTwin(adoptBase(before, meta, context), meta)
+  const state = passTwin(adoptBase(before, meta, origin), meta)
   if (conversationSeq <= state.lastConversationSeq) {
     return chatStep(state, drop('duplicate_conversation_seq'))
   }
@@ -132,7 +134,7 @@ function countDurable(
 function adoptBase(
   state: ChatTurnProtocolState,
   meta: NumberedMeta,
-  { originalConversationId }: ChatStreamContext,
+  { originalConversationId }: ChatStreamOrigin,
 ): ChatTurnProtocolState {
   const { turnId, conversationSeq, turnSeq } = meta
   const unknownBase = originalConversationId && state.lastConversationSeq === 0

@@ -57,10 +57,8 @@ function acknowledged(step: TurnStep, { meta }: ChatStreamAction<'ack'>): void {
   turn.replayRequestedAt = null
   tell((to) => to.onAck?.(meta))
   reportHealthyTransport(step)
-  const turnId = meta.turnId || turn.protocolState.activeTurnId
-  if (meta.conversationId && turnId) {
-    call('publishControls', { conversationId: meta.conversationId, turnId })
-  }
+  const { conversationId, turnId } = meta
+  if (conversationId && turnId) call('publishControls', { conversationId, turnId })
   watchProgress(step)
 }
 

@@ -4,7 +4,7 @@ import { runsTurn } from '../conversation'
 import { RESTART_CLOSE_CODES } from '../frames'
 import { ChatTransportError } from '../transportFailure'
 import { rejectWithError, resolveWithConversation } from './settlement'
-import { isFinished, knownTurn } from './state'
+import { isFinished, knownTurn, type TurnInput } from './state'
 import type { TurnStep } from './step'
 
 const HANDSHAKE_MS = 10_000
@@ -64,9 +64,32 @@ export function handshakeDue(step: TurnStep): void {
 /** Replaces the connection by a new one, after the usual wait. */
 export function restartConnection(step: TurnStep, reason: string, code = 1000): void {
   if (isFinished(step.turn)) return
+  disconnect(step, reason, code)
+  scheduleReconnect(step)
+}
+
+function disconnect(step: TurnStep, reason: string, code: number) {
   loseConnection(step)
   step.call('disconnect', code, reason)
-  scheduleReconnect(step)
+}
+
+/** The token may have run out while the machine slept. The server has not read what followed it. */
+export function tokenRefused(step: TurnStep, message: string): void {
+  disconnect(step, 'transient-unavailability', 1000)
+  step.call('replaceToken', message)
+}
+
+/** A new token is tried at once. If that is refused too, only a turn that runs is worth waiting for. */
+export function tokenReplaced(
+  step: TurnStep,
+  { replaced, message }: TurnInput<'token-replaced'>,
+): void {
+  const { turn } = step
+  const isFirst = !turn.tokenRefused
+  turn.tokenRefused = true
+  if (replaced && isFirst) connect(step)
+  else if (knownTurn(turn)) scheduleReconnect(step)
+  else rejectWithError(step, new Error(turn.admissionOutcomeUnknown ?? message))
 }
 
 /** Sends the turn command again: its idempotency key tells the server whether it knows it already. */

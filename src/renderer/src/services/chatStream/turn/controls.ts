@@ -9,7 +9,7 @@ import {
   type CommandTarget,
 } from '../commands'
 import type { ChatControlFunctions } from '../callbacks'
-import type { ChatStreamEvent, ChatStreamEventMeta } from '../events'
+import { isDurable, type ChatStreamEvent, type ChatStreamEventMeta } from '../events'
 import type { CancelTurn, SteerTurn } from '../frames'
 import type { KnownTurn } from './state'
 
@@ -40,13 +40,16 @@ export interface LiveControlsOptions {
 export function createLiveControls(options: LiveControlsOptions): LiveControls {
   const { context, liveSocket, isFinished } = options
   const pending = new Map<unknown, PendingControlCommand>()
+  /** Commands that took too long; their answers concern nobody any more. */
+  const overdue = new Set<unknown>()
 
   function sendLive(socket: Socket, command: LiveCommand, target: CommandTarget) {
     return new Promise<ChatStreamEventMeta>((resolve, reject) => {
       const requestId = uniqueId()
-      const cancelTimeout = context.clock.after(CONTROL_ACK_MS, () =>
-        settle(new Error('Chat command timed out.')),
-      )
+      const cancelTimeout = context.clock.after(CONTROL_ACK_MS, () => {
+        overdue.add(requestId)
+        settle(new Error('Chat command timed out.'))
+      })
       function settle(outcome: Parameters<PendingControlCommand['settle']>[0]) {
         cancelTimeout()
         pending.delete(requestId)
@@ -86,9 +89,11 @@ export function createLiveControls(options: LiveControlsOptions): LiveControls {
       }
     },
     answered(frame) {
+      const isAnswer = frame.type === 'ack' || (frame.type === 'error' && !isDurable(frame))
+      if (!isAnswer) return false
       const waiting = pending.get(frame.request_id)
       waiting?.settle(commandOutcome(waiting.command, waiting.target, frame))
-      return waiting !== undefined
+      return waiting !== undefined || overdue.has(frame.request_id)
     },
     end(message, resendSteers) {
       for (const { command, target, settle } of pending.values()) {

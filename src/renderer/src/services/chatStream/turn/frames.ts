@@ -1,9 +1,14 @@
 import { isRecord, textOf } from '@shared/json/records'
-import { deliveryClassOf, metaFromChatStreamEvent, type ChatStreamEvent } from '../events'
-import { advanceOnChatStreamEvent, advancePastGap } from '../protocol'
+import { isDurable, type ChatStreamEvent } from '../events'
+import { advanceOnChatStreamEvent, advancePastGap, COMMAND_FAILED } from '../protocol'
 import type { ChatStreamStep, ChatTurnProtocolState } from '../protocolState'
 import { carryOut } from './actions'
-import { reportHealthyTransport, restartConnection, retryAdmission } from './connection'
+import {
+  reportHealthyTransport,
+  restartConnection,
+  retryAdmission,
+  tokenRefused,
+} from './connection'
 import {
   replayHelps,
   resetResyncBackoff,
@@ -48,12 +53,19 @@ function handle(step: TurnStep, event: ChatStreamEvent): void {
     if (requestId !== setup.requestId) return
   }
   if (event.type === 'error' && recovered(step, event, requestId)) return
-  follow(step, event)
+  follow(step, event.type === 'ack' ? ofFollowedTurn(step, event) : event)
   scheduleLegacyWatchdog(step)
+}
+
+/** The conversation may be at its next turn by now; the last events of this one still come. */
+function ofFollowedTurn({ turn }: TurnStep, ack: ChatStreamEvent): ChatStreamEvent {
+  const { activeTurnId } = turn.protocolState
+  return activeTurnId ? { ...ack, turn_id: activeTurnId } : ack
 }
 
 function authenticated(step: TurnStep, { capabilities }: ChatStreamEvent): void {
   step.turn.authenticated = true
+  step.turn.tokenRefused = false
   step.turn.hollinOwnsChatRecovery =
     isRecord(capabilities) && capabilities.hollin_owned_chat_recovery === 1
   reportHealthyTransport(step)
@@ -73,45 +85,46 @@ function syncRequired(step: TurnStep, event: ChatStreamEvent): void {
 /** Errors of the connection or of the admission that a new connection mends. */
 function recovered(step: TurnStep, event: ChatStreamEvent, requestId?: string): boolean {
   const { turn, setup } = step
-  if (deliveryClassOf(metaFromChatStreamEvent(event)) === 'durable') return false
+  if (isDurable(event)) return false
   const unavailable = event.code === 'hollin_unavailable' || event.retryable === true
   const admitted = turn.protocolState.activeTurnId !== null
   const ofTurn = requestId === setup.requestId
-  // A running turn outlives a token that is just being renewed.
-  const refusedMeanwhile =
-    admitted && turn.reconnectAttempt > 0 && requestId === turn.authenticationRequestId
-  if ((unavailable && (!ofTurn || admitted)) || refusedMeanwhile) {
-    restartConnection(step, 'transient-unavailability')
-    return true
-  }
-  if (!ofTurn || !(unavailable || event.code === 'command_outcome_unknown')) return false
   const message = textOf(event.message)
-  retryAdmission(step, message ?? 'Loomwell could not confirm whether the message was sent.')
+  if (unavailable && (!ofTurn || admitted)) {
+    restartConnection(step, 'transient-unavailability')
+  } else if (requestId !== undefined && requestId === turn.authenticationRequestId) {
+    tokenRefused(step, message ?? COMMAND_FAILED)
+  } else if (ofTurn && (unavailable || event.code === 'command_outcome_unknown')) {
+    retryAdmission(step, message ?? 'Loomwell could not confirm whether the message was sent.')
+  } else {
+    return false
+  }
   return true
 }
 
 function follow(step: TurnStep, event: ChatStreamEvent): void {
   const { turn, setup } = step
   const next = advanceOnChatStreamEvent(turn.protocolState, event, setup)
-  if (next.actions[0]?.kind !== 'request-replay') return apply(step, event, next)
+  if (next.actions[0]?.kind !== 'request-replay') return apply(step, next)
   turn.protocolState = next.state
   if (replayHelps(step)) return
-  if (deliveryClassOf(metaFromChatStreamEvent(event)) === 'durable') {
-    apply(step, event, advancePastGap(turn.protocolState, event, setup))
+  // A live event may have overtaken a slow replay: only what the replay itself brought has nothing before it.
+  if (event.delivery === 'replay') {
+    apply(step, advancePastGap(turn.protocolState, event, setup))
   } else {
     scheduleChatResync(step)
   }
 }
 
-function apply(step: TurnStep, event: ChatStreamEvent, { state, actions }: ChatStreamStep): void {
+function apply(step: TurnStep, { state, actions }: ChatStreamStep): void {
   const { turn } = step
-  const advanced = state.lastConversationSeq > turn.protocolState.lastConversationSeq
+  const before = turn.protocolState
   turn.protocolState = state
-  if (advanced) {
+  // The turn went on after its error, which a later loss of the connection must not revive.
+  if (progressed(before, state)) turn.streamError = null
+  if (state.lastConversationSeq > before.lastConversationSeq) {
     turn.fruitlessReplays = 0
     resetResyncBackoff(step)
-    // The turn went on after its error, which a later loss of the connection must not revive.
-    if (event.turn_id === state.activeTurnId) turn.streamError = null
   }
   for (const action of actions) carryOut(step, action)
 }

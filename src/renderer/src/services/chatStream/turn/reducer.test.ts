@@ -113,19 +113,42 @@ it('compares with the stored turn ever more rarely until it moves on', () => {
 })
 
 const refusal = receive({ type: 'error', request_id: 'authentication', message: 'Token expired.' })
+const tokenReplaced = (replaced: boolean): TurnInput => ({
+  type: 'token-replaced',
+  replaced,
+  message: 'Token expired.',
+})
 const unavailable = receive({ type: 'error', code: 'hollin_unavailable' })
 
 it.each<[string, TurnInput[], TurnInput, unknown[]]>([
   [
-    'a token refused at first',
+    'a token that is refused',
     [{ type: 'begun' }, opened],
     refusal,
+    ['replaceToken', 'Token expired.'],
+  ],
+  [
+    'a token that cannot be replaced',
+    [{ type: 'begun' }, opened, refusal],
+    tokenReplaced(false),
     ['reject', { message: 'Token expired.' }],
   ],
   [
-    'a token refused while it is renewed',
-    [...HANDSHAKE, lost, { type: 'reconnect-due' }, opened],
-    refusal,
+    'a new token',
+    [{ type: 'begun' }, opened, refusal],
+    tokenReplaced(true),
+    ['wait', 'handshake', 10_000],
+  ],
+  [
+    'a new token that is refused as well',
+    [{ type: 'begun' }, opened, refusal, tokenReplaced(true), opened, refusal],
+    tokenReplaced(true),
+    ['reject', { message: 'Token expired.' }],
+  ],
+  [
+    'a refusal while the turn runs',
+    [...HANDSHAKE, lost, { type: 'reconnect-due' }, opened, refusal],
+    tokenReplaced(false),
     ['waitToReconnect', 10_000],
   ],
   ['a server that is briefly away', HANDSHAKE, unavailable, ['waitToReconnect', 5000]],
@@ -170,5 +193,41 @@ it('settles once, whatever comes after the last event', () => {
   expect(named(done, 'onTerminal')).toEqual([['fetch', 'succeeded', null]])
   expect([named(done, 'hydrate').length, named(done, 'resolve').length]).toEqual([1, 0])
   expect(take({ type: 'aborted' }).at(-1)).toMatchObject(['reject', { name: 'AbortError' }])
-  expect(take({ type: 'hydrated', conversation: storedConversation(false) })).toEqual([])
+  const turn = {
+    conversationId: 'C',
+    turnId: 'T',
+    terminalStatus: 'succeeded',
+    assistantMessageId: null,
+  }
+  expect(take({ type: 'hydrated', turn, conversation: storedConversation(false) })).toEqual([])
+})
+
+const eventOfTurn = (seq: number, more: ChatStreamEvent = {}): ChatStreamEvent => ({
+  type: 'answer_delta',
+  delta: `${seq}`,
+  event_id: `e${seq}`,
+  conversation_id: 'C',
+  turn_id: 'T',
+  conversation_seq: seq,
+  turn_seq: seq,
+  delivery: 'live',
+  ...more,
+})
+
+it('loses nothing when live events overtake a slow replay', () => {
+  const { take } = turnStream()
+  const done = take(...HANDSHAKE, receive(eventOfTurn(1)))
+  for (const seq of [3, 4, 5, 6]) done.push(...take(receive(eventOfTurn(seq)), acknowledged))
+  const replay = [2, 3, 4, 5, 6].map((seq) => receive(eventOfTurn(seq, { delivery: 'replay' })))
+  done.push(...take(...replay))
+  expect(named(done, 'onDelta').map(([delta]) => delta)).toEqual(['1', '2', '3', '4', '5', '6'])
+  expect(named(done, 'send')).toHaveLength(2)
+})
+
+it('forgets an error once the answer goes on', () => {
+  const { take } = turnStream()
+  const error = receive(eventOfTurn(1, { type: 'error', message: 'The tool broke.' }))
+  const preview = { preview_id: 'P', preview_offset: 0, preview_after_seq: 1 }
+  const live = receive(eventOfTurn(-1, { delta: 'On', ...preview }))
+  expect(take(...HANDSHAKE, error, live, lost).at(-1)).toEqual(['waitToReconnect', 5000])
 })

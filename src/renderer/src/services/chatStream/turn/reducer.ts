@@ -1,4 +1,12 @@
-import { closed, connect, handshakeDue, opened, reconnectDue, turnConfirmed } from './connection'
+import {
+  closed,
+  connect,
+  handshakeDue,
+  opened,
+  reconnectDue,
+  tokenReplaced,
+  turnConfirmed,
+} from './connection'
 import { received } from './frames'
 import {
   probeDue,
@@ -45,8 +53,15 @@ const RULES: { [Type in TurnInputType]: (step: TurnStep, input: TurnInput<Type>)
     // Once the turn settles, its last event decides.
     if (!isFinished(step.turn)) READS[purpose](step, turnId, conversation)
   },
-  hydrated: (step, { conversation }) => resolveWithConversation(step, conversation),
-  unreadable: (step, { error }) => rejectWithError(step, error),
+  'token-replaced': tokenReplaced,
+  hydrated: (step, { turn, conversation }) => {
+    step.call('offerNotice', turn, conversation.title)
+    resolveWithConversation(step, conversation)
+  },
+  unreadable: (step, { turn, error }) => {
+    step.call('offerNotice', turn)
+    rejectWithError(step, error)
+  },
   aborted: abortStream,
 }
 

@@ -55,11 +55,13 @@ export function scheduleChatResync({ turn, call }: TurnStep): void {
   call('wait', 'resync', steppedWait(RESYNC_WAITS_MS, turn.resyncAttempt))
 }
 
-export function resetResyncBackoff({ turn, call }: TurnStep): void {
+export function resetResyncBackoff(step: TurnStep): void {
+  const { turn, call } = step
   turn.resyncAttempt = 0
   if (!turn.resyncPending) return
   turn.resyncPending = false
   call('stopWaiting', 'resync')
+  watchProgress(step)
 }
 
 export function resyncDue({ turn, call }: TurnStep): void {

@@ -2,6 +2,7 @@ import { uniqueId } from '@shared/ids/uniqueId'
 import type { ChatConversation } from '../../loomwell/chatConversation'
 import type { ChatStreamCallbacks } from '../callbacks'
 import type { ChatStreamContext } from '../context'
+import { notifyOfAnswer } from '../desktop'
 import type { TurnCommand } from '../frames'
 import { createPreambleHistoryLoader } from '../preambleHistory'
 import { createLiveControls } from './controls'
@@ -102,7 +103,7 @@ function createRunner(
     context,
     liveSocket() {
       const { authenticated, streamAcknowledged } = state()
-      return authenticated && streamAcknowledged ? socket.current() : null
+      return authenticated && streamAcknowledged ? socket.open() : null
     },
     isFinished: () => isFinished(state()),
   })
@@ -121,11 +122,15 @@ function createRunner(
     ...createTurnTimers(context.clock, dispatch, (status) =>
       callbacks.onConnectionStatus?.(status),
     ),
-    ...createTurnLookups(context, callbacks, ended, dispatch),
+    ...createTurnLookups(context, ended, dispatch),
     ...socket,
     ...settlement,
     sendTurnCommand() {
       if (command) socket.send({ ...command, request_id: requestId })
+    },
+    offerNotice(turn, conversationTitle) {
+      const isWanted = turn.terminalStatus === 'succeeded' && callbacks.shouldNotifyOnSuccess?.()
+      if (isWanted) notifyOfAnswer(context, turn, conversationTitle)
     },
     loadPreambles(meta) {
       if (callbacks.onPreambleHistory) void loadPreambles(meta)

@@ -1,5 +1,6 @@
 import type { ChatConversation } from '../../loomwell/chatConversation'
 import type { ChatStreamEvent } from '../events'
+import type { TerminalTurn } from '../hydration'
 import { initialChatTurnProtocolState, type ChatTurnProtocolState } from '../protocolState'
 
 /** Everything that decides how one turn stream goes on. Sockets and timers live with its runner. */
@@ -12,6 +13,8 @@ export interface ChatTurnStreamState {
   connected: boolean
   authenticationRequestId: string | null
   authenticated: boolean
+  /** The server refused the last token, and has not accepted another one since. */
+  tokenRefused: boolean
   /** The turn command or subscription was acknowledged on the current connection. */
   streamAcknowledged: boolean
   /** Whether the server recovers interrupted turns itself; null until it has said so. */
@@ -75,6 +78,7 @@ export function initialTurnState(
     connected: false,
     authenticationRequestId: null,
     authenticated: false,
+    tokenRefused: false,
     streamAcknowledged: false,
     hollinOwnsChatRecovery: null,
     reconnectAttempt: 0,
@@ -123,8 +127,10 @@ interface TurnInputs {
   'reconnect-due': unknown
   /** Without a conversation the read failed. */
   read: { purpose: TurnReadPurpose; turnId: string; conversation: ChatConversation | null }
-  hydrated: { conversation: ChatConversation }
-  unreadable: { error: Error }
+  /** What became of a refused token; the message is the server's. */
+  'token-replaced': { replaced: boolean; message: string }
+  hydrated: { turn: TerminalTurn; conversation: ChatConversation }
+  unreadable: { turn: TerminalTurn; error: Error }
   aborted: unknown
 }
 

@@ -17,6 +17,8 @@ export interface TurnCalls {
   /** Closes the current connection, whose later messages are no longer heard. */
   disconnect: [code: number, reason: string]
   authenticate: [requestId: string]
+  /** Asks for another token than the one that the server refused in these words. */
+  replaceToken: [message: string]
   sendTurnCommand: []
   send: [frame: JsonRecord]
   /** Starts a timer anew. */
@@ -26,6 +28,8 @@ export interface TurnCalls {
   stopReconnecting: []
   read: [purpose: TurnReadPurpose, turn: KnownTurn]
   hydrate: [turn: TerminalTurn]
+  /** Tells the desktop that an answer is there, if somebody may want to know. */
+  offerNotice: [turn: TerminalTurn, conversationTitle?: string]
   loadPreambles: [meta: ChatStreamEventMeta]
   publishControls: [turn: KnownTurn]
   /** Ends commands that this connection will not acknowledge; steering may still reach the turn elsewhere. */
