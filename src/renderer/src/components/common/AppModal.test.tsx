@@ -91,6 +91,19 @@ describe('dialogs', () => {
     expect(closePage).not.toHaveBeenCalled()
   })
 
+  it('keeps presses inside it from the row it was opened from', () => {
+    const openRow = vi.fn()
+    render(
+      <div onClick={openRow}>
+        <AppModal ariaLabel="Access">
+          <button>Save</button>
+        </AppModal>
+      </div>,
+    )
+    fireEvent.click(screen.getByText('Save'))
+    expect(openRow).not.toHaveBeenCalled()
+  })
+
   it('closes by a press on the backdrop, not by a text selection that ends there', () => {
     const onClose = vi.fn()
     render(

@@ -133,6 +133,8 @@ function useBackdropPress(onPress: (() => void) | undefined) {
       beganInside.current = event.target !== event.currentTarget
     },
     onClick(event: MouseEvent) {
+      // Whatever the dialog was opened from is not clicked on with it.
+      event.stopPropagation()
       if (event.target === event.currentTarget && !beganInside.current) onPress?.()
     },
   }

@@ -24,6 +24,7 @@ describe('tabs', () => {
         variant="workspace"
         value={value}
         onChange={setValue}
+        actions={<button>New</button>}
         items={[
           { value: 'Chat', label: 'Chat' },
           ...open.map((name) => ({
@@ -63,11 +64,12 @@ describe('tabs', () => {
     expect(focusedText()).toBe('Chat')
   })
 
-  it('moves the focus into the panel when the bar disappears with the last file', () => {
+  it('moves the focus into the panel when the tabs disappear with the last file', () => {
     render(<Files names={['A']} />)
     tab('A').focus()
     press('Delete')
     expect(screen.queryByRole('tablist')).toBeNull()
+    expect(screen.getByRole('button', { name: 'New' })).toBeTruthy()
     expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Files' }))
   })
 })

@@ -23,7 +23,7 @@ export interface TabsProps<Value extends string = string> {
   trailing?: ReactNode
   /** Stands at the end of the bar. */
   actions?: ReactNode
-  /** `workspace` shows no bar for a single tab. */
+  /** `workspace` shows no tabs where there is only one. */
   variant?: 'underline' | 'workspace'
   className?: string
   /** The panel of the selected tab. */
@@ -43,7 +43,7 @@ export function Tabs<Value extends string>({
 }: TabsProps<Value>) {
   const id = useId()
   const panel = useRef<HTMLDivElement>(null)
-  const hasBar = variant === 'underline' || items.length > 1
+  const hasTabs = variant === 'underline' || items.length > 1
   // By position: a value may hold characters that an id may not.
   const tabId = (tab: Value) => `${id}-tab-${items.findIndex((item) => item.value === tab)}`
 
@@ -52,10 +52,10 @@ export function Tabs<Value extends string>({
   }
 
   function close(item: TabItem<Value>, by: 'key' | 'button') {
-    const barDisappears = variant === 'workspace' && items.length <= 2
+    const tabsDisappear = variant === 'workspace' && items.length <= 2
     const selectedStays = by === 'button' && item.value !== value
     item.close?.onClose()
-    if (barDisappears) panel.current?.focus()
+    if (tabsDisappear) panel.current?.focus()
     else if (selectedStays) focusTab(value)
     else focusTab(items.find((other) => other !== item && !other.disabled)?.value)
   }
@@ -74,43 +74,45 @@ export function Tabs<Value extends string>({
 
   return (
     <div className={classNames('tabs', `tabs--${variant}`, className)}>
-      {hasBar && (
+      {(hasTabs || trailing || actions) && (
         <div className="tabs-bar">
-          <div className="tabs-list" role="tablist" aria-label={label}>
-            {items.map((item) => (
-              <div key={item.value} className="tabs-tab-frame" role="presentation">
-                <button
-                  type="button"
-                  id={tabId(item.value)}
-                  className="tabs-tab"
-                  role="tab"
-                  aria-selected={item.value === value}
-                  aria-controls={`${id}-panel`}
-                  aria-keyshortcuts={item.close && 'Delete'}
-                  tabIndex={item.value === value ? 0 : -1}
-                  title={item.title}
-                  disabled={item.disabled}
-                  onClick={() => onChange(item.value)}
-                  onKeyDown={(event) => handleKey(event, item)}
-                >
-                  {item.icon}
-                  <span className="tabs-tab-label">{item.label}</span>
-                </button>
-                {item.close && (
-                  <IconButton
-                    className="tabs-tab-close"
-                    variant="borderless"
-                    size={20}
-                    tabIndex={-1}
-                    aria-label={item.close.label}
-                    onClick={() => close(item, 'button')}
+          {hasTabs && (
+            <div className="tabs-list" role="tablist" aria-label={label}>
+              {items.map((item) => (
+                <div key={item.value} className="tabs-tab-frame" role="presentation">
+                  <button
+                    type="button"
+                    id={tabId(item.value)}
+                    className="tabs-tab"
+                    role="tab"
+                    aria-selected={item.value === value}
+                    aria-controls={`${id}-panel`}
+                    aria-keyshortcuts={item.close && 'Delete'}
+                    tabIndex={item.value === value ? 0 : -1}
+                    title={item.title}
+                    disabled={item.disabled}
+                    onClick={() => onChange(item.value)}
+                    onKeyDown={(event) => handleKey(event, item)}
                   >
-                    <X />
-                  </IconButton>
-                )}
-              </div>
-            ))}
-          </div>
+                    {item.icon}
+                    <span className="tabs-tab-label">{item.label}</span>
+                  </button>
+                  {item.close && (
+                    <IconButton
+                      className="tabs-tab-close"
+                      variant="borderless"
+                      size={20}
+                      tabIndex={-1}
+                      aria-label={item.close.label}
+                      onClick={() => close(item, 'button')}
+                    >
+                      <X />
+                    </IconButton>
+                  )}
+                </div>
+              ))}
+            </div>
+          )}
           {trailing}
           {actions && <div className="tabs-actions">{actions}</div>}
         </div>
@@ -119,9 +121,9 @@ export function Tabs<Value extends string>({
         ref={panel}
         id={`${id}-panel`}
         className="tabs-panel"
-        role={hasBar ? 'tabpanel' : 'region'}
-        aria-label={hasBar ? undefined : label}
-        aria-labelledby={hasBar ? tabId(value) : undefined}
+        role={hasTabs ? 'tabpanel' : 'region'}
+        aria-label={hasTabs ? undefined : label}
+        aria-labelledby={hasTabs ? tabId(value) : undefined}
         tabIndex={0}
       >
         {children}
