@@ -105,6 +105,9 @@ interface SignInForm {
   setLoginError(message: string): void
   submitLogin(event: Submission): Promise<void>
   submitGoogleLogin(): Promise<void>
+  /** The person signs in to a provider in their own browser; the program cannot see how far they are. */
+  isBrowserAwaited: boolean
+  cancelBrowserSignIn(): void
   requestPasswordReset(email: string): Promise<void>
   confirmPasswordReset(token: string, newPassword: string): Promise<void>
 }

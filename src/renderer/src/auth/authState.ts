@@ -53,6 +53,7 @@ export const createAuthStore = (lastBaseUrl: string | null): AuthStore =>
     loginEmail: '',
     loginPassword: '',
     loginError: '',
+    isBrowserAwaited: false,
 
     registerEmail: '',
     registerPassword: '',

@@ -209,6 +209,21 @@ describe('signing out', () => {
   })
 })
 
+it('waits for a browser no longer than the person wants', async () => {
+  open()
+  await connect(a.origin)
+  const signingIn = page.auth.submitGoogleLogin()
+  await page.until((state) => state.isBrowserAwaited)
+  page.auth.cancelBrowserSignIn()
+  await signingIn
+  expect(page.state()).toMatchObject({
+    isBrowserAwaited: false,
+    loginError: 'Google authorization was cancelled.',
+  })
+  await signIn()
+  expect(page.state().isLoggedIn).toBe(true)
+})
+
 it('tells people when their sign-in cannot be saved', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   desktop.hasKeychain = false

@@ -1,10 +1,13 @@
+import { latest } from '@shared/async/latest'
+import { untilAborted } from '@shared/async/untilAborted'
 import {
   googleSignIn,
   microsoftSignIn,
   type SignInProvider,
 } from '@renderer/services/loomwell/auth'
+import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { AuthContext } from './authContext'
-import { formatAuthUiError } from './authErrors'
+import { formatAuthUiError, SignInError } from './authErrors'
 import type { AuthSessionController, MicrosoftSignIn } from './authSessionTypes'
 import { derivedValues } from './authState'
 import type { Entrance, SignInMode } from './entrance'
@@ -18,6 +21,7 @@ type SignInActions = Pick<
   | 'submitLogin'
   | 'submitGoogleLogin'
   | 'submitGoogleRegister'
+  | 'cancelBrowserSignIn'
 > &
   MicrosoftSignIn
 
@@ -27,6 +31,26 @@ export function createSignInActions(
   { request, enter, goOn }: Entrance,
   openPopup: OpenPopup,
 ): SignInActions {
+  const nextBrowserSignIn = latest()
+
+  /** Somebody who closes the page there would otherwise wait for minutes. */
+  async function signInWithBrowser(
+    provider: SignInProvider,
+    transport: LoomwellTransport,
+    inviteKey?: string,
+  ) {
+    const signal = nextBrowserSignIn()
+    store.setState({ isBrowserAwaited: true })
+    try {
+      return await untilAborted(provider.startDesktop(transport, inviteKey), signal)
+    } catch (failure) {
+      if (!signal.aborted) throw failure
+      throw new SignInError(`${provider.label} authorization was cancelled.`)
+    } finally {
+      store.setState({ isBrowserAwaited: false })
+    }
+  }
+
   async function signInWith(provider: SignInProvider, mode: SignInMode, inviteKey?: string) {
     const isLogin = mode === 'login'
     const showError = (error: string) =>
@@ -36,7 +60,7 @@ export function createSignInActions(
       async (_, deployment) => {
         const { transport } = deployment
         const response = await (platform.bridge
-          ? provider.startDesktop(transport, inviteKey)
+          ? signInWithBrowser(provider, transport, inviteKey)
           : signInWithPopup(provider, inviteKey, { transport, openPopup, clock: platform.clock }))
         if (await enter(response, deployment)) return goOn(mode)
         const action = isLogin ? 'Login' : 'Registration'
@@ -101,5 +125,6 @@ export function createSignInActions(
     submitMicrosoftLogin: () => signInWith(microsoftSignIn, 'login'),
     submitGoogleRegister: () => registerWith(googleSignIn),
     submitMicrosoftRegister: () => registerWith(microsoftSignIn),
+    cancelBrowserSignIn: nextBrowserSignIn.abort,
   }
 }

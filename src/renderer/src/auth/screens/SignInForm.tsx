@@ -4,6 +4,7 @@ import { FormMessage } from '@renderer/components/common/FormMessage'
 import { LoadingLabel } from '@renderer/components/common/LoadingLabel'
 import { AuthDivider } from './AuthDivider'
 import { AuthField, EmailField } from './AuthField'
+import { BrowserWait } from './BrowserWait'
 import { PasswordResetFlow } from './PasswordResetFlow'
 import './SignInForm.css'
 import { SocialLoginButtons } from './SocialLoginButtons'
@@ -25,6 +26,8 @@ export interface SignInProps {
   onSubmit(event: FormEvent): void
   onGoogleLogin(): void
   onMicrosoftLogin?(): void
+  /** Given while the person signs in to a provider in their own browser. */
+  onCancelBrowser?(): void
   onOpenRegister(): void
   onRequestPasswordReset(email: string): Promise<void>
   onConfirmPasswordReset(code: string, newPassword: string): Promise<void>
@@ -74,16 +77,20 @@ export function SignInForm({ reset: [reset, setReset], ...props }: SignInFormPro
         }}
       />
       <ProviderChoice {...props} isDisabled={isDisabled} onChoice={() => setReset('none')} />
-      <p className="auth-alternative">
-        {props.register.question}{' '}
-        <Button
-          variant="link"
-          disabled={props.isBusy || !props.authConfigReady}
-          onClick={props.onOpenRegister}
-        >
-          {props.register.answer}
-        </Button>
-      </p>
+      {props.onCancelBrowser ? (
+        <BrowserWait onCancel={props.onCancelBrowser} />
+      ) : (
+        <p className="auth-alternative">
+          {props.register.question}{' '}
+          <Button
+            variant="link"
+            disabled={props.isBusy || !props.authConfigReady}
+            onClick={props.onOpenRegister}
+          >
+            {props.register.answer}
+          </Button>
+        </p>
+      )}
     </>
   )
 }

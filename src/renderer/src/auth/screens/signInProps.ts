@@ -21,6 +21,7 @@ export function signInProps(
     onSubmit: auth.submitLogin,
     onGoogleLogin: auth.submitGoogleLogin,
     onMicrosoftLogin: auth.submitMicrosoftLogin,
+    onCancelBrowser: auth.isBrowserAwaited ? auth.cancelBrowserSignIn : undefined,
     onOpenRegister: auth.openRegisterPage,
     onRequestPasswordReset: auth.requestPasswordReset,
     onConfirmPasswordReset: auth.confirmPasswordReset,

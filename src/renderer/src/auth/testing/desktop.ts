@@ -83,6 +83,8 @@ export function createTestDesktop(): TestDesktop {
         throw new Error('OS keychain encryption is not available on this platform')
       }
     },
+    /** Nobody is at the browser. */
+    loomwell_auth_google_desktop_login: () => new Promise(() => undefined),
     loomwell_auth_clear_refresh_token(_, active) {
       delete active.refreshToken
       delete active.session

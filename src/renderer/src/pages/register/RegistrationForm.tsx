@@ -1,4 +1,5 @@
 import { AuthDivider } from '@renderer/auth/screens/AuthDivider'
+import { BrowserWait } from '@renderer/auth/screens/BrowserWait'
 import { SocialLoginButtons } from '@renderer/auth/screens/SocialLoginButtons'
 import { useFormFocus } from '@renderer/auth/screens/useFormFocus'
 import { Button } from '@renderer/components/common/Button'
@@ -41,7 +42,8 @@ export function RegistrationForm({ auth, isBusy, isDisabled, onHasCode }: Regist
         </Tooltip>
       </form>
       <ProviderChoice auth={auth} isDisabled={isDisabled} />
-      {auth.emailConfigured && (
+      {auth.isBrowserAwaited && <BrowserWait onCancel={auth.cancelBrowserSignIn} />}
+      {auth.emailConfigured && !auth.isBrowserAwaited && (
         <p className="auth-alternative">
           Already have a verification code?{' '}
           <Button variant="link" disabled={isDisabled} onClick={onHasCode}>
