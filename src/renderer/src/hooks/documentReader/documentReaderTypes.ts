@@ -15,6 +15,10 @@ export const closedDocumentReaderState: DocumentReaderState = {
   path: null,
 }
 
+/** What people call the document on screen. */
+export const documentName = ({ path, title }: DocumentReaderState): string =>
+  title ?? path?.slice(path.lastIndexOf('/') + 1) ?? ''
+
 /** The click that asks for a document; with Ctrl or Cmd held it opens a window of its own. */
 export type OpenClick = Pick<MouseEvent, 'metaKey' | 'ctrlKey' | 'preventDefault'>
 

@@ -7,22 +7,20 @@ import {
   ShieldCheck,
 } from 'lucide-react'
 import { AppModal } from '@renderer/components/common/AppModal'
+import {
+  documentName,
+  type DocumentReaderState,
+} from '@renderer/hooks/documentReader/documentReaderTypes'
 import type { PinnedApplication } from '@renderer/hooks/pinnedApplications/pinnedApplication'
 import type { PendingIntegrationClaim } from '@renderer/shell/hooks/useProgramRequests'
 import type { AppOutletContext } from '@renderer/shell/outletContext'
 import { ComingPage } from './ComingPage'
 
-interface DocumentReaderProps {
-  /** A knowledge path. */
-  path: string | null
-  title?: string
-}
-
-export const DocumentReader = ({ path, title }: DocumentReaderProps) => (
+export const DocumentReader = (reader: DocumentReaderState) => (
   <div className="coming-reader">
     <header>
       <FileText />
-      <h2>{title ?? path?.slice(path.lastIndexOf('/') + 1)}</h2>
+      <h2>{documentName(reader)}</h2>
     </header>
     <ComingPage
       icon={BookOpenText}

@@ -1,5 +1,8 @@
 import { useStore } from 'zustand'
-import type { DocumentReaderController } from '@renderer/hooks/documentReader/documentReaderTypes'
+import {
+  type DocumentReaderController,
+  documentName,
+} from '@renderer/hooks/documentReader/documentReaderTypes'
 import { DocumentReader } from '@renderer/pages/coming/panels'
 import { DesktopMainFrame } from './DesktopMainFrame'
 
@@ -8,6 +11,7 @@ export function DocumentWindowFrame({ store }: Pick<DocumentReaderController, 's
   const { documentReader } = useStore(store)
   return (
     <DesktopMainFrame>
+      <title>{documentName(documentReader) || 'Loomwell'}</title>
       <div className="document-window">
         {documentReader.status !== 'closed' && <DocumentReader {...documentReader} />}
       </div>
