@@ -4,6 +4,7 @@ import {
   type ChatConnectionStatus,
   type ChatControlFunctions,
   type ChatStreamCallbacks,
+  type ChatWaitReason,
 } from '@renderer/services/chatStream'
 import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
 import { afterEach, beforeEach, expect, it } from 'vitest'
@@ -29,6 +30,7 @@ function chat() {
     statuses: [] as (ChatConnectionStatus | null)[],
     proposals: new Set<string>(),
     errors: [] as string[],
+    waits: [] as ChatWaitReason[],
     controls: null as ChatControlFunctions | null,
   }
   const callbacks: ChatStreamCallbacks = {
@@ -37,6 +39,7 @@ function chat() {
     onAttemptReset: () => void (seen.answer = ''),
     onConnectionStatus: (status) => void seen.statuses.push(status),
     onApprovalRequested: (id) => void seen.proposals.add(id),
+    onWaiting: (_, reason) => void seen.waits.push(reason),
     onError: (message) => void seen.errors.push(message),
     onControlReady: (controls) => void (seen.controls = controls),
   }
@@ -65,9 +68,9 @@ it.each([
   ['Where does the launch stand? resync', 0],
   ['Where does the launch stand? doubt', 1],
   ['Where does the launch stand? unavailable', 1],
+  ['Where does the launch stand? slow, silence', 1],
   ['Where does the launch stand? reset', 0],
   ['A long guide, drop and gap and twice', 1],
-  ['Let two agents look at it', 0],
   ['Write it down', 0],
   ['Check the citations', 0],
 ])('streams the same answer that is stored: %s', async (message, lost) => {
@@ -101,6 +104,19 @@ it('follows a running turn from another window, past a renewed token and a serve
   const [one, two] = await settled(Promise.all([result, attached]))
   expect(two).toEqual(one)
   expect(second.seen.answer).toBe(first.seen.answer)
+})
+
+it.each([
+  ['Let two agents look at it', 'subagent', 'waiting_for_subagents'],
+  ['Count the photos in my folder', 'local_operation', 'awaiting_local_tool'],
+])('says what a turn waits for: %s', async (message, reason, status) => {
+  const { streams, seen, callbacks } = chat()
+  const result = streams.streamChatMessage({ message }, callbacks)
+  await person.until(() => seen.waits.length > 0)
+  const [conversation] = person.deployment.data.chats.conversations.slice(-1)
+  expect([seen.waits, conversation?.active_turn?.status]).toEqual([[reason], status])
+  const answer = (await settled(result)).messages.at(-1)?.content ?? 'no answer'
+  expect(seen.answer.endsWith(answer)).toBe(true)
 })
 
 it('finishes its turn when another window has asked the next question meanwhile', async () => {

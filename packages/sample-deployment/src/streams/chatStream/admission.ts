@@ -27,7 +27,7 @@ export interface Admitted {
   after: number | null
 }
 
-/** Decides over every command that reaches the chat stream. */
+/** Decides over every command that reaches the chat stream; null is an answer that gets lost. */
 export function createAdmissions(world: World, turns: ChatTurns, mishaps: Mishaps) {
   const { clock, data, idempotent } = world
   const { chats } = data
@@ -53,7 +53,7 @@ export function createAdmissions(world: World, turns: ChatTurns, mishaps: Mishap
     }
   }
 
-  async function admitTurn(frame: TurnFrame, user: Person): Promise<Admitted> {
+  async function admitTurn(frame: TurnFrame, user: Person): Promise<Admitted | null> {
     const { idempotency_key: key, request_id: _, ...request } = frame
     const message = 'message' in frame ? frame.message : ''
     if (mishaps.strikes('unavailable', message, key)) {
@@ -66,6 +66,7 @@ export function createAdmissions(world: World, turns: ChatTurns, mishaps: Mishap
       const code = 'command_outcome_unknown'
       throw new ApiError(504, 'Nobody knows whether it arrived.', { code })
     }
+    if (mishaps.strikes('silence', message, key)) return null
     return { admission, after: turns.turn(admission.turn_id)?.startsAfter ?? 0 }
   }
 
@@ -85,7 +86,7 @@ export function createAdmissions(world: World, turns: ChatTurns, mishaps: Mishap
     return { ...turn, disposition: 'steer', accepted_at, command_id: newId() }
   }
 
-  return async (frame: Command, user: Person): Promise<Admitted> => {
+  return async (frame: Command, user: Person): Promise<Admitted | null> => {
     if (frame.type === 'cancel_turn') return { admission: control(frame, user), after: null }
     if (frame.type === 'steer_turn') {
       const { idempotency_key: key, request_id: _, ...request } = frame

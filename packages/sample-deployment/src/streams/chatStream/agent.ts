@@ -21,6 +21,8 @@ export interface Deed {
   [member: string]: unknown
 }
 
+type WaitingStatus = 'awaiting_approval' | 'awaiting_local_tool' | 'waiting_for_subagents'
+
 /** What every kind of work needs: time, a place to show itself, and the notes that are kept. */
 export interface Workplace {
   readonly turn: Turn
@@ -29,6 +31,8 @@ export interface Workplace {
   readonly workbook: Workbook
   /** Fails as soon as somebody stops the turn. */
   orStopped<T>(wait: Promise<T>): Promise<T>
+  /** The same for a wait that others end; meanwhile the conversation says what its turn waits for. */
+  waitFor<T>(status: WaitingStatus, wait: Promise<T>): Promise<T>
   pause(ms: number): Promise<void>
   act(deed: Deed): Promise<void>
 }
@@ -69,6 +73,13 @@ function createWorkplace(turn: Turn, world: World, log: ChatLog): Workplace {
         stopped.addEventListener('abort', stop, { once: true })
         wait.then(resolve, reject).finally(() => stopped.removeEventListener('abort', stop))
       })
+    },
+    async waitFor(status, wait) {
+      const { active_turn } = turn.conversation
+      if (active_turn) active_turn.status = status
+      const result = await workplace.orStopped(wait)
+      if (active_turn) active_turn.status = 'running'
+      return result
     },
     pause: (ms) =>
       workplace.orStopped(

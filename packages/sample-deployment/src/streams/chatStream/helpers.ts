@@ -1,4 +1,4 @@
-import { isoTime, MINUTE } from '../../clock.ts'
+import { isoTime, MINUTE, SECOND } from '../../clock.ts'
 import { isFinished } from '../../data/runs.ts'
 import { newId } from '../../ids.ts'
 import type { Workplace } from './agent.ts'
@@ -9,9 +9,14 @@ export interface HelperHands {
   ask(tool: string, path: string, content: string): Promise<boolean>
   /** Has other agents work, and waits for them. */
   delegate(tasks: Record<string, string>): Promise<string[]>
+  /** Has a command run in the folder that a person connected, and waits for their computer. */
+  runLocally(command: string): Promise<void>
 }
 
-export function helperHands({ log, orStopped, turn, workbook, world }: Workplace): HelperHands {
+const COMPUTER_TIME = 5 * SECOND
+
+export function helperHands(workplace: Workplace): HelperHands {
+  const { act, log, pause, turn, waitFor, workbook, world } = workplace
   const { clock, data } = world
   const { conversation, user } = turn
 
@@ -43,7 +48,7 @@ export function helperHands({ log, orStopped, turn, workbook, world }: Workplace
       const decided = data.decision(proposal_id)
       conversation.pending_proposals.push(proposal(proposal_id, tool, path, content))
       log.record(turn.id, 'approval_requested', { proposal_id, state: 'pending_human' })
-      const allowed = (await orStopped(decided)) === 'allow'
+      const allowed = (await waitFor('awaiting_approval', decided)) === 'allow'
       const state = allowed ? 'succeeded' : 'denied'
       log.record(turn.id, 'approval_decision', { proposal_id, state })
       return allowed
@@ -71,8 +76,24 @@ export function helperHands({ log, orStopped, turn, workbook, world }: Workplace
           done()
         })
       })
-      await orStopped(finished)
+      await waitFor('waiting_for_subagents', finished)
       return runs.map(({ delegated_result: result }) => result ?? 'It came back without a result.')
+    },
+    async runLocally(command) {
+      const operation = {
+        activity: 'tool_call',
+        tool: 'localRunCommand',
+        message: 'Running a command',
+        command,
+        call_id: newId(),
+        operation_id: sha256(newId()),
+      }
+      workbook.endPreamble()
+      log.record(turn.id, 'activity', { ...operation, state: 'queued' })
+      log.record(turn.id, 'local_operation_wait')
+      await waitFor('awaiting_local_tool', pause(COMPUTER_TIME))
+      log.record(turn.id, 'activity', { ...operation, state: 'running' })
+      await act({ ...operation, state: 'succeeded' })
     },
   }
 }

@@ -10,7 +10,8 @@ export const MISHAPS = {
   shuffle: 'swaps two events',
   resync: 'asks the program to compare with the stored conversation',
   unavailable: 'refuses the message at first',
-  doubt: 'takes the message, but does not say so',
+  doubt: 'takes the message, but cannot tell whether it did',
+  silence: 'takes the message, but never answers',
 } as const
 
 type Mishap = keyof typeof MISHAPS

@@ -6,11 +6,11 @@ type Frame = Record<string, unknown>
 
 let deployment: SampleDeployment
 beforeEach(async () => {
-  // An agent that works a hundred times as fast as usual.
+  // An agent that works a hundred times as fast as usual, for clients that are as slow as ever.
   const clock = {
     now: () => Date.now(),
     after(ms: number, run: () => void) {
-      const timer = setTimeout(run, ms / 100)
+      const timer = setTimeout(run, ms < 10_000 ? ms / 100 : ms)
       return () => clearTimeout(timer)
     },
   }

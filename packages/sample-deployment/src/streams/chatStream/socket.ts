@@ -42,8 +42,9 @@ export function chatStreamSocket(world: World): SocketHandler {
     async function obey(frame: Command, sender: Person) {
       const { request_id } = frame
       try {
-        const { admission, after } = await admit(frame, sender)
-        if (closed) return
+        const admitted = await admit(frame, sender)
+        if (closed || !admitted) return
+        const { admission, after } = admitted
         connection.send({ type: 'ack', request_id, ...admission })
         if (after === null) return
         leave()

@@ -94,6 +94,14 @@ async function askOthers(agent: Agent) {
   await agent.say(`Both are back.\n\n**The offers.** ${offers}\n\n**The questions.** ${questions}`)
 }
 
+async function lookIntoFolder(agent: Agent) {
+  await agent.think('The photos of the packaging are on the computer, so I count them there.')
+  await agent.runLocally('ls Photos | wc -l')
+  await agent.say(
+    'There are **twelve photos** in the folder. Three show the box from above, which is what the resellers asked for.',
+  )
+}
+
 async function startAgain(agent: Agent) {
   await agent.say('The launch is planned for the spring, and the')
   await agent.startOver({ message: 'The model was interrupted. Trying again...', attempt: 2 })
@@ -162,6 +170,7 @@ const STORIES: readonly [word: RegExp, name: string, does: string, tell: Story][
   [/\bfail/i, 'fail', 'breaks off with an error', fail],
   [/\b(approv|permission)/i, 'ask approval', 'waits for your decision', askFirst],
   [/\btwo agents\b/i, 'two agents', 'has others work and waits', askOthers],
+  [/\bfolder\b/i, 'folder', 'waits for a command on your computer', lookIntoFolder],
   [/\b(write|edit)\b/i, 'write', 'writes a document of yours', writeDocument],
   [/\breset\b/i, 'reset', 'begins its answer anew', startAgain],
   [/\bcitations?\b/i, 'citation', 'corrects its sources', correctCitations],
