@@ -44,9 +44,7 @@ export function createFocus({ store, platform, challenges }: AuthContext): Focus
 
   async function readConfig(transport: LoomwellTransport, signal: AbortSignal) {
     isConfigMissing = false
-    void readPublicCapability(transport).then((publicCapability) => {
-      if (!signal.aborted) store.setState({ publicCapability })
-    })
+    const capability = readPublicCapability(transport)
     try {
       const authRuntimeConfig = await readAuthRuntimeConfig(transport)
       if (!signal.aborted) store.setState({ authRuntimeConfig })
@@ -57,7 +55,9 @@ export function createFocus({ store, platform, challenges }: AuthContext): Focus
       }
       throw failure
     } finally {
-      if (!signal.aborted) store.setState({ authConfigReady: true })
+      // Every way to sign in appears at once.
+      const publicCapability = await capability
+      if (!signal.aborted) store.setState({ publicCapability, authConfigReady: true })
     }
   }
 
