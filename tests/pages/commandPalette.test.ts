@@ -32,6 +32,19 @@ it('opens a document by a few letters of its name, and offers it again the next 
   await page.keyboard.press('Escape')
 })
 
+it('selects the best match, also when it comes after others and the pointer rests on the list', async () => {
+  await page.reload()
+  await composer().waitFor()
+  site.deployment.faults.add({ path: '/v1/knowledge/folders', delayMs: 600 })
+  await page.mouse.move(640, 400)
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('launch plan.md')
+  await group('Contents').first().waitFor()
+  await group('Files').first().waitFor()
+  expect(await selected()).toContain('engineering/Launch/Launch plan.md')
+  await page.keyboard.press('Escape')
+})
+
 it('finds documents by what they say, and says so when it cannot', async () => {
   await page.keyboard.press('Control+k')
   await page.keyboard.type('reseller')

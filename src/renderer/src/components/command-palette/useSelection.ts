@@ -9,29 +9,25 @@ interface Selection {
 }
 
 /**
- * The row that Enter runs. It stays the same while others arrive around it; when it is gone, or something
- * else was typed, the first one takes its place.
+ * The row that Enter runs: the first one, so that it is the best also when better ones are still arriving,
+ * until somebody moves to another. That one stays selected while others come and go around it.
  */
 export function useSelection(rows: readonly PaletteRow[], query: string) {
   const [selection, setSelection] = useState<Selection | null>(null)
-  const kept = selection?.query === query ? selection : null
+  const chosen = selection?.query === query ? selection : null
   const position = Math.max(
     0,
-    rows.findIndex(({ id }) => id === kept?.id),
+    rows.findIndex(({ id }) => id === chosen?.id),
   )
-  const selected = rows[position]
-  if (selected && selected.id !== kept?.id) {
-    setSelection({ query, id: selected.id, isPointed: false })
-  }
 
-  const select = (row: PaletteRow | undefined, isPointed = false) => {
+  const select = (row: PaletteRow | undefined, isPointed: boolean) => {
     if (row) setSelection({ query, id: row.id, isPointed })
   }
   return {
-    selected,
-    isPointed: kept?.isPointed ?? false,
+    selected: rows[position],
+    isPointed: chosen?.isPointed ?? false,
     point: (row: PaletteRow) => select(row, true),
     /** Goes on from the last row with the first, and back. */
-    move: (steps: 1 | -1) => select(rows.at((position + steps) % rows.length)),
+    move: (steps: 1 | -1) => select(rows.at((position + steps) % rows.length), false),
   }
 }
