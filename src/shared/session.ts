@@ -18,12 +18,3 @@ export interface Session {
   /** Fires when the window leaves this session. */
   readonly signal: AbortSignal
 }
-
-/** Answers whether the session holds another token than the refused one, after trying to get one. */
-export async function hasNewerToken(
-  session: Pick<Session, 'accessToken' | 'replaceToken'>,
-  refused: string,
-): Promise<boolean> {
-  if (session.accessToken() === refused) await session.replaceToken?.(refused)
-  return session.accessToken() !== refused
-}

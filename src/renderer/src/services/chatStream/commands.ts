@@ -1,7 +1,7 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import { isRecord, textOf } from '@shared/json/records'
-import { hasNewerToken } from '@shared/session'
 import type { StreamContext } from '../loomwell/streamContext'
+import { hasNewerToken } from '../sockets/refusedToken'
 import { sessionSocketUrl } from '../sockets/socket'
 import {
   metaFromChatStreamEvent,
@@ -78,13 +78,12 @@ export async function sendChatStreamCommand(
   command: ControlCommand,
   target: CommandTarget,
 ): Promise<ChatStreamEventMeta> {
-  const { session } = context
-  const accessToken = session.accessToken()
+  const accessToken = context.session.accessToken()
   try {
     return await sendOnce(context, command, target)
   } catch (failure) {
     const isOutdated =
-      failure instanceof TokenRefusedError && (await hasNewerToken(session, accessToken))
+      failure instanceof TokenRefusedError && (await hasNewerToken(context, accessToken))
     if (!isOutdated) throw failure
     return sendOnce(context, command, target)
   }

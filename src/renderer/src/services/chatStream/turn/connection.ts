@@ -79,7 +79,7 @@ export function tokenRefused(step: TurnStep, message: string): void {
   step.call('replaceToken', message)
 }
 
-/** A new token is tried at once. If that is refused too, only a turn that runs is worth waiting for. */
+/** A new token is tried at once. Otherwise a turn that was followed before is worth waiting for. */
 export function tokenReplaced(
   step: TurnStep,
   { replaced, message }: TurnInput<'token-replaced'>,
@@ -88,7 +88,7 @@ export function tokenReplaced(
   const isFirst = !turn.tokenRefused
   turn.tokenRefused = true
   if (replaced && isFirst) connect(step)
-  else if (knownTurn(turn)) scheduleReconnect(step)
+  else if (knownTurn(turn) && turn.reconnectAttempt > 0) scheduleReconnect(step)
   else rejectWithError(step, new Error(turn.admissionOutcomeUnknown ?? message))
 }
 

@@ -1,14 +1,11 @@
-import { withTimeLimit } from '@shared/async/timeLimit'
 import { uniqueId } from '@shared/ids/uniqueId'
-import { hasNewerToken } from '@shared/session'
 import type { StreamContext } from '../../loomwell/streamContext'
+import { hasNewerToken } from '../../sockets/refusedToken'
 import { sessionSocketUrl, type Socket } from '../../sockets/socket'
 import { normalizeChatStreamEvent, parseWebSocketMessage, type ChatStreamEvent } from '../events'
 import { CHAT_STREAM_PATH } from '../frames'
 import type { TurnInput } from './state'
 import type { TurnRunner } from './step'
-
-const REPLACE_TOKEN_MS = 30_000
 
 interface TurnSocket extends Pick<
   TurnRunner,
@@ -20,11 +17,12 @@ interface TurnSocket extends Pick<
 
 /** The connections of one turn, one at a time; only the current one is heard. */
 export function createTurnSocket(
-  { session, openSocket, clock }: StreamContext,
+  context: StreamContext,
   dispatch: (input: TurnInput) => void,
   /** Takes a frame that answers a control command. */
   answersControl: (event: ChatStreamEvent) => boolean,
 ): TurnSocket {
+  const { session, openSocket } = context
   let socket: Socket | null = null
   let sentToken = ''
   return {
@@ -58,10 +56,8 @@ export function createTurnSocket(
       })
     },
     replaceToken(message) {
-      const answer = (replaced: boolean) => dispatch({ type: 'token-replaced', replaced, message })
-      withTimeLimit(clock, REPLACE_TOKEN_MS, () => hasNewerToken(session, sentToken)).then(
-        answer,
-        () => answer(false),
+      void hasNewerToken(context, sentToken).then((replaced) =>
+        dispatch({ type: 'token-replaced', replaced, message }),
       )
     },
     send: (frame) => void socket?.send(frame),
