@@ -10,7 +10,7 @@ beforeAll(async () => {
 afterAll(() => site.close())
 
 const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
-const workspace = (page: Page) => page.getByRole('heading', { name: 'New chat' }).waitFor()
+const workspace = (page: Page) => page.getByRole('button', { name: 'Account menu' }).waitFor()
 const lastCode = (email: string) => site.deployment.mail.lastCode(email) ?? ''
 
 async function fill(page: Page, fields: Record<string, string>) {
@@ -43,6 +43,22 @@ it('signs in after a mistyped password, and stays signed in when the page is loa
   await workspace(page)
   await page.reload()
   await workspace(page)
+})
+
+it('signs in on the page of a provider, unless somebody closes that', async () => {
+  const page = await site.visit()
+  async function goTo(provider: string) {
+    const opening = page.waitForEvent('popup')
+    await press(page, `Continue with ${provider}`)
+    return opening
+  }
+  await (await goTo('Google')).close()
+  expect(await page.getByRole('alert').textContent()).toBe('Google authorization was cancelled.')
+
+  const popup = await goTo('Microsoft')
+  const closed = popup.waitForEvent('close')
+  await press(popup, 'Maria Lindqvist')
+  await Promise.all([workspace(page), closed])
 })
 
 it('registers with the code from the e-mail, also when the page was loaded again meanwhile', async () => {

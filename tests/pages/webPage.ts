@@ -28,6 +28,8 @@ export async function openWebSite(options?: SampleDeploymentOptions): Promise<We
     async visit() {
       const context = await browser.newContext({
         permissions: ['clipboard-read', 'clipboard-write'],
+        // The sample's provider signs its certificate itself.
+        ignoreHTTPSErrors: true,
       })
       const page = await context.newPage()
       page.setDefaultTimeout(10_000)
