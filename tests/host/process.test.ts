@@ -8,6 +8,7 @@ import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { openDisplay } from '../support/display'
+import { eventually } from '../support/eventually'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const pages = at('fixture/pages')
@@ -46,7 +47,7 @@ function start(command: string[], env: NodeJS.ProcessEnv = {}) {
     said,
     kill: (signal: NodeJS.Signals) => program.kill(signal),
     ended: once(program, 'close').then(([code]) => code as number | null),
-    says: (...words: unknown[]) => vi.waitFor(() => expect(said).toContainEqual(words), 15_000),
+    says: (...words: unknown[]) => eventually(() => expect(said).toContainEqual(words)),
   }
 }
 const program = (...args: string[]) => [process.execPath, join(folder, 'program.js'), ...args]
@@ -83,7 +84,19 @@ it('leaves nothing when it is killed, and starts again at once', async () => {
   await second.says('open')
   second.kill('SIGTERM')
   expect(await second.ended).toBe(0)
-  await vi.waitFor(async () => expect(await processes()).toEqual([]))
+  await eventually(async () => expect(await processes()).toEqual([]))
+})
+
+it('ends with its display, and leaves nothing', async () => {
+  vi.stubEnv('DISPLAY', '')
+  const ownDisplay = await openDisplay()
+  const first = start(program(directory, pages))
+  await first.says('open')
+  ownDisplay.close()
+  vi.unstubAllEnvs()
+  expect(await first.ended).toBe(0)
+  expect(first.said.at(-1)).toEqual(['shut down', 0])
+  await eventually(async () => expect(await processes()).toEqual([]))
 })
 
 it('runs once for each data directory and hands later launches over', async () => {
@@ -109,12 +122,13 @@ it('starts again when somebody launches it while it still ends', async () => {
   expect(await launch.ended).toBe(0)
   await rm(hold)
   const openings = () => first.said.filter((words) => String(words) === 'open')
-  await vi.waitFor(() => expect(openings()).toHaveLength(2), 15_000)
+  await eventually(() => expect(openings()).toHaveLength(2))
 
   const [id] = await processes('again')
   process.kill(Number(id), 'SIGTERM')
   await first.ended
 })
+
 /** A desktop session of its own with a keyring that unlocks with an empty password. */
 const withKeyring = (...command: string[]) => {
   const unlocked =

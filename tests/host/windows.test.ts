@@ -112,23 +112,25 @@ it('keeps its smallest size and tells of every new one', async () => {
   expect(window.size()).toEqual({ width: 500, height: 400 })
 })
 
-it('opens again after the last window closed, and after the browser crashed', async () => {
+it('opens again after the last window closed', async () => {
   const closed = hasClosed(window)
   window.close()
   await closed
   expect(test.host.windows.all()).toEqual([])
 
   window = await test.openWindow()
-  const crashed = hasClosed(window)
-  const devTools = test.drive(window, async (page) => {
+  expect(await test.run(window, 'document.title')).toBe('A page of the program')
+})
+
+it('comes back where it was after the browser crashed', async () => {
+  await test.run(window, `void (location.hash = 'notes')`)
+  const reloaded = new Promise<void>((resolve) => window.onLoadStarted(resolve))
+  const crash = test.drive(window, async (page) => {
     const session = await page.context().browser()?.newBrowserCDPSession()
     await session?.send('Browser.crash')
   })
-  await Promise.allSettled([devTools, crashed])
-  expect(window.isDestroyed).toBe(true)
-
-  window = await test.openWindow()
-  expect(await test.run(window, 'document.title')).toBe('A page of the program')
+  await Promise.allSettled([crash, reloaded])
+  expect(await test.run(window, 'location.href')).toBe(`${PAGE_ORIGIN}/#notes`)
 })
 
 it('brings a crashed page back', async () => {

@@ -19,6 +19,8 @@ export interface ApplicationOptions {
 
 export interface Application extends HostApp {
   dataDirectory(): string
+  /** Ends the program in order, without asking. */
+  end(): void
 }
 
 /** A part that never finishes must not keep the ended program in the way of its next start. */
@@ -91,6 +93,7 @@ export function createApplication(options: ApplicationOptions): Application {
     applicationData: applicationData(),
     applicationsFolder: null,
     dataDirectory,
+    end: endOnce,
     setDataDirectory(path) {
       directory = path
     },

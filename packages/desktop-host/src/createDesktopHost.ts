@@ -41,6 +41,10 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     title: productName,
     origin,
     profileDirectory: () => join(app.dataDirectory(), 'browser'),
+    onLost() {
+      console.error('[desktop-host] the display has gone, and the program ends with it')
+      app.end()
+    },
     executable: options.browser,
     extraArguments: isPackaged ? [] : options.browserArguments,
   })

@@ -13,6 +13,8 @@ export interface BrowserOptions {
   title: string
   /** Where the program's own pages seem to come from. */
   origin: string
+  /** The browser ended by itself and cannot be started again: the display has gone. */
+  onLost: () => void
   executable?: string
   extraArguments?: readonly string[]
 }
@@ -47,14 +49,20 @@ export interface Browser {
 }
 
 const OPEN_TIMEOUT_MS = 15_000
+const RESTART_STEP_MS = 1_000
+/** A browser that ran this long does not crash whenever it starts. */
+const STEADY_MS = 30_000
 
 /**
- * One browser process draws all windows. It outlives the last of them, and is started again when a
- * window is opened after it crashed.
+ * One browser process draws all windows. It outlives the last of them, and is started again when it
+ * crashed.
  */
 export function createBrowser(options: BrowserOptions): Browser {
   const openings = new Map<string, (window: OpenedWindow) => void>()
   let running: Promise<BrowserProcess> | null = null
+  let restart: NodeJS.Timeout | undefined
+  let crashesInARow = 0
+  let isClosing = false
   let lastOpening = 0
 
   function executable(): string {
@@ -75,8 +83,21 @@ export function createBrowser(options: BrowserOptions): Browser {
     const forget = () => {
       if (running === started) running = null
     }
-    started.then((browser) => browser.onEnded(forget), forget)
+    started.then(({ protocol }) => {
+      const startedAt = performance.now()
+      protocol.browser.onEnded(() => {
+        forget()
+        if (!isClosing) startAgain(performance.now() - startedAt)
+      })
+    }, forget)
     return started
+  }
+
+  function startAgain(ranForMs: number) {
+    crashesInARow = ranForMs < STEADY_MS ? crashesInARow + 1 : 0
+    const wait = Math.min(crashesInARow * RESTART_STEP_MS, STEADY_MS)
+    clearTimeout(restart)
+    restart = setTimeout(() => start().catch(options.onLost), wait)
   }
 
   async function launch(): Promise<BrowserProcess> {
@@ -132,7 +153,9 @@ export function createBrowser(options: BrowserOptions): Browser {
       const app = `--app=${emptyPage(options.title, look)}#${id}`
       let stopWatching = () => {}
       const ended = new Promise<never>((_resolve, reject) => {
-        stopWatching = browser.onEnded(() => reject(new Error('The browser ended.')))
+        stopWatching = browser.protocol.browser.onEnded(() =>
+          reject(new Error('The browser ended.')),
+        )
       })
       try {
         const failed = Promise.race([handOver(executable(), [...flags(), app]), ended])
@@ -160,6 +183,8 @@ export function createBrowser(options: BrowserOptions): Browser {
         '--headless',
       ]),
     async close() {
+      isClosing = true
+      clearTimeout(restart)
       const browser = await running?.catch(() => null)
       await browser?.close()
     },

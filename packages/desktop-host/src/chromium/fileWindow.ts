@@ -14,7 +14,6 @@ import { ChromiumWindow, navigate } from './window'
 export class FileWindow extends ChromiumWindow {
   private readonly shortcuts = new Map<string, () => void>()
   private stage: Promise<Stage> | null = null
-  private url = 'about:blank'
   private title = ''
 
   constructor(

@@ -2,14 +2,10 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Unsubscribe } from '../host'
-import { createListeners } from '../listeners'
 import { connectProtocol, type ProtocolConnection } from './protocol'
 
 export interface BrowserProcess {
   protocol: ProtocolConnection
-  hasEnded(): boolean
-  onEnded(listener: () => void): Unsubscribe
   close(): Promise<void>
 }
 
@@ -52,15 +48,10 @@ function run(executable: string, flags: readonly string[]) {
 }
 
 function describe(child: ChildProcess, protocol: ProtocolConnection): BrowserProcess {
-  const exited = createListeners<[]>()
-  child.on('exit', exited.emit)
-  const hasEnded = () => child.exitCode !== null || child.signalCode !== null
   return {
     protocol,
-    hasEnded,
-    onEnded: exited.add,
     async close() {
-      if (hasEnded()) return
+      if (child.exitCode !== null || child.signalCode !== null) return
       const ended = once(child, 'exit')
       const force = setTimeout(() => child.kill('SIGKILL'), CLOSE_TIMEOUT_MS)
       protocol.browser.send('Browser.close').catch(() => {

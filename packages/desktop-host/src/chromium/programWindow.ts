@@ -4,6 +4,7 @@ import type { BridgeServer, PageLink } from './bridge'
 import type { Browser, OpenedWindow } from './browser'
 import type { Point } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
+import { createRecovery } from './recovery'
 import { ruleRequests, type Navigation, type RequestRules } from './requests'
 import { ChromiumWindow, navigate } from './window'
 
@@ -16,13 +17,12 @@ export interface ProgramWindowDeps {
 }
 
 const FILES_ONLY = 'Only a window without a bridge does that.'
-const CRASH_LOOP_MS = 30_000
 
 /** A window with a page of the program, which reaches the program over the bridge. */
 export class ProgramWindow extends ChromiumWindow {
   private readonly link: PageLink
   private readonly givenFiles = new Set<string>()
-  private crashedAt = -Infinity
+  private readonly mayReload = createRecovery()
 
   constructor(
     id: number,
@@ -41,6 +41,9 @@ export class ProgramWindow extends ChromiumWindow {
       if (name !== 'firstPaint' || frameId !== targetId || !hasPage) return
       stopWaiting()
       this.events.firstFrame.emit()
+    })
+    page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === targetId) this.url = url
     })
     page.on('Inspector.targetCrashed', () => this.recover(page))
     const navigation = {
@@ -65,10 +68,7 @@ export class ProgramWindow extends ChromiumWindow {
 
   /** A page that crashed comes back by itself; one that crashes again at once is left as it is. */
   private recover(page: ProtocolSession) {
-    const now = performance.now()
-    const isRepeated = now - this.crashedAt < CRASH_LOOP_MS
-    this.crashedAt = now
-    if (isRepeated) return
+    if (!this.mayReload()) return
     page.send('Page.reload').catch(() => {
       // Its window closed with it.
     })
@@ -110,10 +110,11 @@ export class ProgramWindow extends ChromiumWindow {
   }
 
   async loadPage(path = '') {
+    this.url = new URL(path, `${this.deps.rules.origin}/`).href
     const window = await this.opened
     if (!window) return
     try {
-      await navigate(window.page, new URL(path, `${this.deps.rules.origin}/`).href)
+      await navigate(window.page, this.url)
     } catch (error) {
       this.events.loadFailed.emit(error instanceof Error ? error.message : String(error))
       throw error

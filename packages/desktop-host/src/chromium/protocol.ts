@@ -7,6 +7,9 @@ type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
 export type ProtocolEvent<Event extends keyof Events> = Events[Event][0]
 
+/** What ended a conversation: its page closed, or the browser is gone with everything. */
+export type EndCause = 'page' | 'browser'
+
 /** One conversation with the browser: with all of it, or with one page or frame. */
 export interface ProtocolSession {
   send<Method extends keyof Commands>(
@@ -17,7 +20,7 @@ export interface ProtocolSession {
     event: Event,
     listener: (params: ProtocolEvent<Event>) => void,
   ): Unsubscribe
-  onEnded(listener: () => void): Unsubscribe
+  onEnded(listener: (cause: EndCause) => void): Unsubscribe
 }
 
 export interface ProtocolConnection {
@@ -49,7 +52,7 @@ interface Waiting {
 interface SessionState {
   session: ProtocolSession
   listeners: Map<string, Listeners<[never]>>
-  ended: Listeners<[]>
+  ended: Listeners<[cause: EndCause]>
 }
 
 /** Speaks the browser's debugging protocol over a pair of pipes: JSON texts, each ended by a zero byte. */
@@ -63,7 +66,7 @@ export function connectProtocol(output: Writable, input: Readable): ProtocolConn
     const known = sessions.get(sessionId)
     if (known) return known
     const listeners: SessionState['listeners'] = new Map()
-    const ended = createListeners<[]>()
+    const ended = createListeners<[cause: EndCause]>()
     const session: ProtocolSession = {
       send: (method, ...[params]) =>
         new Promise((resolve, reject) => {
@@ -84,7 +87,7 @@ export function connectProtocol(output: Writable, input: Readable): ProtocolConn
     return state
   }
 
-  function end(sessionId: string | undefined) {
+  function end(sessionId: string | undefined, cause: EndCause) {
     const state = sessions.get(sessionId)
     sessions.delete(sessionId)
     for (const [id, command] of waiting) {
@@ -92,7 +95,7 @@ export function connectProtocol(output: Writable, input: Readable): ProtocolConn
       waiting.delete(id)
       command.reject(new ProtocolError(`${command.method}: the page has ended`))
     }
-    state?.ended.emit()
+    state?.ended.emit(cause)
   }
 
   function receive({ id, sessionId, method, params, result, error }: Message) {
@@ -106,7 +109,9 @@ export function connectProtocol(output: Writable, input: Readable): ProtocolConn
         .get(sessionId)
         ?.listeners.get(method)
         ?.emit(params as never)
-      if (method === 'Target.detachedFromTarget') end((params as { sessionId: string }).sessionId)
+      if (method === 'Target.detachedFromTarget') {
+        end((params as { sessionId: string }).sessionId, 'page')
+      }
     }
   }
 
@@ -114,7 +119,7 @@ export function connectProtocol(output: Writable, input: Readable): ProtocolConn
   const endAll = () => {
     if (isEnded) return
     isEnded = true
-    for (const sessionId of Array.from(sessions.keys())) end(sessionId)
+    for (const sessionId of Array.from(sessions.keys())) end(sessionId, 'browser')
   }
   input.on('close', endAll)
   input.on('error', endAll)

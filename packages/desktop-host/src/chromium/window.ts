@@ -10,6 +10,7 @@ import {
   type Point,
 } from './placement'
 import type { ProtocolSession } from './protocol'
+import { createRecovery } from './recovery'
 
 type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen' } & {
   [side in 'left' | 'top' | 'width' | 'height']?: number
@@ -28,6 +29,8 @@ export abstract class ChromiumWindow implements HostWindow {
   isFocused = false
   /** Null until the window stands on the screen. */
   protected opened: Promise<OpenedWindow> | null = null
+  /** What the window shows, to be found again after a crash. */
+  protected url = 'about:blank'
   protected readonly events = {
     firstFrame: createListeners<[]>(),
     loadStarted: createListeners<[]>(),
@@ -43,6 +46,8 @@ export abstract class ChromiumWindow implements HostWindow {
   private reported: WindowSize
   private minimum: WindowSize
   private settling: NodeJS.Timeout | undefined
+  private isClosing = false
+  private readonly mayComeBack = createRecovery()
 
   constructor(
     readonly id: number,
@@ -73,7 +78,7 @@ export abstract class ChromiumWindow implements HostWindow {
     const kind = `${minWidth}x${minHeight}`
     this.opened = browser.openWindow({ kind, backgroundColor }).then(async (window) => {
       const { page } = window
-      page.onEnded(() => this.end())
+      page.onEnded((cause) => (cause === 'browser' ? this.comeBack(browser) : this.end()))
       page.on('Page.frameResized', () => this.readBounds())
       await Promise.all([
         page.send('Page.enable'),
@@ -85,6 +90,14 @@ export abstract class ChromiumWindow implements HostWindow {
       return window
     })
     this.opened.catch(() => this.end())
+  }
+
+  /** The browser crashed and took all windows along, which a person did not ask for. */
+  private comeBack(browser: Browser) {
+    if (this.isClosing || !this.mayComeBack()) return this.end()
+    this.isFocused = false
+    this.open(browser)
+    this.whenOpen(({ page }) => navigate(page, this.url))
   }
 
   private async place(window: OpenedWindow) {
@@ -146,6 +159,7 @@ export abstract class ChromiumWindow implements HostWindow {
     })
   }
   close() {
+    this.isClosing = true
     this.whenOpen(({ page }) => page.send('Page.close'))
   }
 
