@@ -116,6 +116,9 @@ test('a turn waits for approval, can be steered, and stops on request', async ()
   })
   socket.send({ type: 'cancel_turn', ...turn, reason: 'user_requested', request_id: 'cancel' })
   expect(await socket.until(ended)).toMatchObject({ event_type: 'cancelled' })
+  const maria = caller(deployment, 'maria')
+  const approvals = `/chat-conversations/${String(conversation_id)}/approve-status`
+  expect((await maria('GET', approvals)).body).toMatchObject({ pending_human_proposals: [] })
   socket.send({ ...steer, ...turn, idempotency_key: 'late', request_id: 'late' })
   expect(await socket.until((frame) => frame['request_id'] === 'late')).toMatchObject({
     type: 'error',

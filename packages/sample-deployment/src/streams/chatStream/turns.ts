@@ -131,6 +131,7 @@ export function createChatTurns(world: World): ChatTurns {
       final_answer_text: content || null,
     })
     conversation.active_turn = null
+    conversation.pending_proposals = []
     const type = outcome === 'stopped' ? 'cancelled' : 'done'
     const end = { status: outcome, assistant_message_id: message.id }
     logOf(conversation.id).end(turn.id, type, end)
