@@ -90,11 +90,12 @@ it('stands in the panel with a picture and a menu', async () => {
       },
     },
   })
-  await desktop.export('/StatusNotifierWatcher', watcher)
-  await desktop.ownName('org.kde.StatusNotifierWatcher')
-
   const icon = { isTemplate: false, images: [{ size: 1, pixels: new Uint8Array([1, 2, 3, 4]) }] }
   const tray = await parts.tray.create(icon, 'Dictation off')
+  // At login the panel may come after the program.
+  await desktop.export('/StatusNotifierWatcher', watcher)
+  await desktop.ownName('org.kde.StatusNotifierWatcher')
+  await vi.waitFor(() => expect(registered).toHaveLength(1))
   const onClick = vi.fn()
   const enable = vi.fn()
   tray.onClick(onClick)

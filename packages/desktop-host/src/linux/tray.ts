@@ -16,7 +16,7 @@ let lastIcon = 0
 type MenuEntry = TrayMenuItem | 'separator'
 type Pixmap = [width: number, height: number, argb: Uint8Array]
 
-/** Rejects where no panel shows such icons. */
+/** The icon waits for a panel that shows such icons, which may start later or never. */
 export async function showTrayIcon(
   bus: Bus,
   { name, productName }: { name: string; productName: string },
@@ -56,16 +56,18 @@ export async function showTrayIcon(
   const exported = await bus.raw.export(ITEM_PATH, item)
   const exportedMenu = await bus.raw.export(MENU_PATH, menu.definition)
   const owned = await bus.raw.ownName(busName)
-  const register = () => bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', busName)
-  await register()
-  // The panel may be started again and then knows no icon.
+  const register = () =>
+    bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', busName).catch(() => {
+      // There is no panel now.
+    })
   const stopFollowing = await bus.onSignal(
     { path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' },
     'NameOwnerChanged',
     (changed, _before, after) => {
-      if (changed === WATCHER.destination && after) register().catch(() => {})
+      if (changed === WATCHER.destination && after) void register()
     },
   )
+  await register()
 
   const tray = {
     isDestroyed: false,
