@@ -108,7 +108,7 @@ function follow(step: TurnStep, event: ChatStreamEvent): void {
   if (next.actions[0]?.kind !== 'request-replay') return apply(step, next)
   turn.protocolState = next.state
   if (replayHelps(step)) return
-  // A live event may have overtaken a slow replay: only what the replay itself brought has nothing before it.
+  // A live event may have overtaken a slow replay; what a replay brings comes in order.
   if (event.delivery === 'replay') {
     apply(step, advancePastGap(turn.protocolState, event, setup))
   } else {
