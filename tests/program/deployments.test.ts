@@ -43,6 +43,8 @@ it('connects, signs in, and finds the session again when the deployment comes ba
   await page.getByText('Checking your session').waitFor()
   await page.getByRole('button', { name: 'Back from connecting' }).click()
   await page.getByText('Your saved session is still here.').waitFor()
+  // The program remembers whose address it is.
+  await page.getByText(deployment.settings.name, { exact: true }).waitFor()
   await deployment.comeBack()
   await page.getByRole('button', { name: 'Try again' }).click()
   await gone(page, 'Unable to connect')
