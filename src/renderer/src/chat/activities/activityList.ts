@@ -29,8 +29,11 @@ function heldPhase(rows: Activities, row: LiveActivity): LiveActivity | undefine
   return rows.find((held) => held.tool === row.tool && held.localCallId === row.localCallId)
 }
 
+/** Whether a report of the same operation brings news: one that has ended stays as it is. */
+export const isUpdatedBy = (held: LiveActivity, report: LiveActivity): boolean =>
+  held.searchState === 'running' || (held.action === 'running' && report.action !== 'running')
+
 function isRepeated(rows: Activities, row: LiveActivity): boolean {
-  if (row.operationId) return rows.some((held) => held.operationId === row.operationId)
   if (row.kind === 'notification_sent')
     return rows.some(
       (held) =>
@@ -39,9 +42,8 @@ function isRepeated(rows: Activities, row: LiveActivity): boolean {
         held.notificationId === row.notificationId,
     )
   const last = rows.at(-1)
-  return (
-    !localOperationActivityIdentity(row) && last?.kind === row.kind && last.message === row.message
-  )
+  const isNamed = row.operationId !== undefined || localOperationActivityIdentity(row) !== undefined
+  return !isNamed && last?.kind === row.kind && last.message === row.message
 }
 
 /**
@@ -67,15 +69,9 @@ export function appendLiveActivity(
     if (phase.action !== 'running' || row.action === 'running') return list
     rows = rows.filter((held) => held !== phase)
   }
-  if (row.searchState && row.operationId) {
-    const search = rows.find(
-      (held) => held.operationId === row.operationId && held.tool === row.tool,
-    )
-    if (search) return search.searchState === 'running' ? replace(rows, search, row) : list
-  }
-  if (row.calendarChange) {
-    const change = rows.find((held) => held.operationId === row.operationId)
-    return change ? replace(rows, change, activity) : [...rows, activity]
-  }
+  const operation = row.operationId && rows.find((held) => held.operationId === row.operationId)
+  if (row.calendarChange)
+    return operation ? replace(rows, operation, activity) : [...rows, activity]
+  if (operation) return isUpdatedBy(operation, row) ? replace(rows, operation, row) : list
   return isRepeated(rows, row) ? list : keepRecent([...rows, row])
 }

@@ -1,5 +1,5 @@
 import type { ChatStreamActivity } from '@renderer/services/chatStream'
-import { appendLiveActivity } from '../activities/activityList'
+import { appendLiveActivity, isUpdatedBy } from '../activities/activityList'
 import { liveActivityFromStream } from '../activities/liveActivities'
 import type { LiveActivity } from '../activities/liveActivity'
 import {
@@ -25,7 +25,7 @@ import {
 import type { ChatMessage } from '../chatMessage'
 import { roundNumber } from './liveRounds'
 import { liveTurnMessage, type LiveTurnState, type LiveTurnUpdate } from './liveTurnState'
-import { appendActivityWork, hasOperation } from './liveWork'
+import { appendActivityWork, itemOfOperation, type LiveWork } from './liveWork'
 
 export function reduceLiveTurnActivity(
   state: LiveTurnState,
@@ -37,20 +37,15 @@ export function reduceLiveTurnActivity(
   const listed = current?.liveActivities
   if (isStale(reported, listed)) return { state, message: liveTurnMessage(state, current) }
 
-  const isLocal = reported !== undefined && localOperationActivityIdentity(reported) !== undefined
-  const isRepeated = !isLocal && hasOperation(state.work, reported?.operationId)
-  const liveActivities = isRepeated ? listed : appendLiveActivity(listed, reported)
-  const isListed = liveActivities?.at(-1) !== listed?.at(-1)
-
   const { rounds, work } = state
-  const key = nativeActivityWorkKey(activity)
+  const liveActivities = isRepeated(reported, work) ? listed : appendLiveActivity(listed, reported)
   const next: LiveTurnState = {
     ...state,
     currentPhase: undefined,
     rounds: { ...rounds, breakPending: true },
     work:
-      reported && (isLocal || isListed)
-        ? appendActivityWork(work, reported, roundNumber(rounds), key)
+      reported && liveActivities !== listed
+        ? appendActivityWork(work, reported, roundNumber(rounds), nativeActivityWorkKey(activity))
         : work,
   }
   const message = liveTurnMessage(next, {
@@ -91,6 +86,12 @@ function isStale(
   if (!identity) return false
   const held = listed?.find((row) => localOperationActivityIdentity(row) === identity)
   return held !== undefined && isStaleLocalOperationActivity(held, reported)
+}
+
+/** Whether the turn's work tells as much of the same operation; the rows hold only the latest. */
+function isRepeated(reported: LiveActivity | undefined, work: LiveWork): boolean {
+  const known = itemOfOperation(work, reported?.operationId)?.activity
+  return known !== undefined && reported !== undefined && !isUpdatedBy(known, reported)
 }
 
 /** What the turn has left behind, with what this activity adds. */

@@ -73,6 +73,10 @@ export function buildLiveTurnCallbacks(host: LiveTurnHost): LiveTurnCallbacks {
     cancelScheduledStreamPaint()
     if (isCurrent()) showPendingMessage(liveTurnMessage(state, pendingMessage()))
   }
+  /** The first text after a warning tells that the AI provider is back. */
+  function endProviderWarnings() {
+    if (!state.currentPhase) updatePending(clearReconnectWarning)
+  }
   function paintSoon() {
     cancelPaint ??= host.nextFrame(paintPendingAnswer)
   }
@@ -83,11 +87,14 @@ export function buildLiveTurnCallbacks(host: LiveTurnHost): LiveTurnCallbacks {
     callbacks: {
       onDelta(delta, meta) {
         if (!isCurrent(meta)) return
+        endProviderWarnings()
         state = reduceLiveTurnAnswerDelta(state, delta)
         paintSoon()
       },
       onThinkingDelta(delta, meta) {
-        if (isCurrent(meta)) show(reduceLiveTurnThinkingDelta(state, pendingMessage(), delta))
+        if (!isCurrent(meta)) return
+        endProviderWarnings()
+        show(reduceLiveTurnThinkingDelta(state, pendingMessage(), delta))
       },
       onWarning(warning, meta) {
         if (isCurrent(meta))

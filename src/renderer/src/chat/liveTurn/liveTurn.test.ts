@@ -1,6 +1,8 @@
 import { createTestClock } from '@shared/testing/testClock'
 import { expect, test } from 'vitest'
 import type { ChatStreamActivity, ChatStreamEventMeta } from '@renderer/services/chatStream'
+import { liveActivityRows } from '../activities/activityRows'
+import type { LiveActivity } from '../activities/liveActivity'
 import type { ChatMessage } from '../chatMessage'
 import { buildLiveTurnCallbacks } from './buildLiveTurnCallbacks'
 import { initialLiveTurnMessage } from './liveTurnState'
@@ -175,6 +177,11 @@ test('warnings about a lost provider replace one another and go once it is back'
   turn.connected()
   expect(shown()).toEqual(['Read a page'])
   expect(turn.message().liveActivity?.message).toBe('Read a page')
+  for (const goOn of [turn.say, turn.think]) {
+    turn.warn('Retrying in 5 s, attempt 3')
+    goOn('Here it is.')
+    expect(shown()).toEqual(['Read a page'])
+  }
 })
 
 test('reports of one operation on this computer update its row, and never backwards', () => {
@@ -188,6 +195,23 @@ test('reports of one operation on this computer update its row, and never backwa
   turn.act({ ...write, state: 'running' })
   expect(turn.work()).toEqual(work)
   expect(turn.message().liveActivity?.message).toBe('Created a.md')
+})
+
+test('what an operation came to takes the place of its running row', () => {
+  const turn = liveTurn()
+  const search = { activity: 'search', tool: 'web_search', operation_id: 'ab'.repeat(32) }
+  const write = { tool: 'editDocument', operation_id: 'cd'.repeat(32), filename: 'Plan.md' }
+  turn.act({ ...search, state: 'running', message: 'tides' })
+  turn.act({ ...write, activity: 'tool_call', action: 'running', message: 'editDocument' })
+  turn.act({ ...search, state: 'failed', message: 'tides' })
+  turn.act({ ...write, activity: 'file_change', action: 'edited', message: 'Edited Plan.md' })
+  turn.act({ ...search, state: 'running', message: 'tides' })
+  const { liveActivities = [], liveWorkItems = [] } = turn.message()
+  const rows = ['Search failed for tides', 'Edited Plan.md']
+  const shown = (activities: readonly LiveActivity[]) =>
+    liveActivityRows(activities).map(({ prefix, label }) => `${prefix} ${label}`)
+  expect(shown(liveActivities)).toEqual(rows)
+  expect(shown(liveWorkItems.flatMap(({ activity }) => activity ?? []))).toEqual(rows)
 })
 
 test('all reports of one document read are one piece of work, until it is read', () => {

@@ -1,3 +1,4 @@
+import { isUpdatedBy } from '../activities/activityList'
 import type { LiveActivity } from '../activities/liveActivity'
 import { localOperationActivityIdentity } from '../activities/localOperations'
 import { normalizeFileChanges } from '../activities/workActivities'
@@ -76,27 +77,34 @@ export function appendActivityWork(
   readKey?: string,
 ): LiveWork {
   const { items } = work
-  const keyed = readKey ? items.findIndex((item) => item.idempotencyKey === readKey) : -1
-  const reported = items[keyed]
-  if (reported) {
-    const isFinal = reported.activity?.kind === 'reading'
-    return isFinal ? work : { ...work, items: items.with(keyed, { ...reported, activity }) }
-  }
+  const call = readKey && items.find((item) => item.idempotencyKey === readKey)
+  if (call) return call.activity?.kind === 'reading' ? work : replace(work, call, activity)
   const identity = localOperationActivityIdentity(activity)
   const operation = identity && items.find((item) => localOperationOf(item) === identity)
   if (operation) return moveToEnd(closeText(work), operation, { activity, round })
-  if (hasOperation(work, activity.operationId)) return work
+  const known = itemOfOperation(work, activity.operationId)
+  if (known?.activity)
+    return isUpdatedBy(known.activity, activity) ? replace(work, known, activity) : work
 
   const closed = closeText(work)
   const item = nextItem(closed, {
     kind: 'activity',
     round,
-    activity,
-    fileChanges: activity.kind === 'file_change' ? normalizeFileChanges([activity]) : undefined,
+    ...workOf(activity),
     idempotencyKey: readKey,
   })
   return { ...closed, items: [...closed.items, item], made: closed.made + 1 }
 }
+
+const workOf = (activity: LiveActivity): Pick<TurnWorkItem, 'activity' | 'fileChanges'> => ({
+  activity,
+  fileChanges: activity.kind === 'file_change' ? normalizeFileChanges([activity]) : undefined,
+})
+
+const replace = (work: LiveWork, held: TurnWorkItem, activity: LiveActivity): LiveWork => ({
+  ...work,
+  items: work.items.map((item) => (item === held ? { ...held, ...workOf(activity) } : item)),
+})
 
 const localOperationOf = ({ activity }: TurnWorkItem): string | undefined =>
   activity && localOperationActivityIdentity(activity)
@@ -113,6 +121,9 @@ const moveToEnd = (
   ],
 })
 
-/** Whether one of the turn's activities carries this operation id. */
-export const hasOperation = ({ items }: LiveWork, operationId: string | undefined): boolean =>
-  Boolean(operationId) && items.some((item) => item.activity?.operationId === operationId)
+/** The piece of work that tells of an operation. */
+export const itemOfOperation = (
+  { items }: LiveWork,
+  operationId: string | undefined,
+): TurnWorkItem | undefined =>
+  operationId ? items.find((item) => item.activity?.operationId === operationId) : undefined
