@@ -1,6 +1,6 @@
 import { lastSegment } from '@shared/text/pathSegments'
 import type { FileChange } from './activities/fileChange'
-import { filledList, storedRecords } from './activities/storedActivities'
+import { filledList, storedRecords, storedText } from './activities/storedActivities'
 import { trimmedText } from './activities/values'
 
 type FileChanges = readonly FileChange[] | undefined
@@ -8,13 +8,10 @@ type FileChanges = readonly FileChange[] | undefined
 /** Documents that a turn changed beside its activities, with their actions as stored. */
 export const backgroundFileChanges = (documents: unknown): FileChanges =>
   filledList(
-    storedRecords(documents).map((document) => {
-      const path = trimmedText(document.canonical_path)
-      return {
-        action: trimmedText(document.action),
-        path,
-        filename: lastSegment(path) ?? path,
-      }
+    storedRecords(documents).flatMap(({ action, canonical_path }) => {
+      const path = storedText(canonical_path)
+      if (!path) return []
+      return { action: trimmedText(action), path, filename: lastSegment(path) ?? path }
     }),
   )
 

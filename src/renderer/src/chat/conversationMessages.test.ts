@@ -102,7 +102,8 @@ test('what is not ready to be shown is left out of its list, not the list', () =
           size_bytes: 1,
         },
       ],
-      generated_documents: [{ type: 'email_draft' }],
+      generated_documents: [{ type: 'email_draft' }, null],
+      background_documents: [{ action: 'edited' }, null],
       quick_actions: ['Go on'],
       quick_actions_status: 'generating',
       feedback: 'sideways',
@@ -110,6 +111,7 @@ test('what is not ready to be shown is left out of its list, not the list', () =
   ).toMatchObject({
     attachments: [],
     generatedDocuments: [],
+    fileChanges: undefined,
     quickActions: [],
     quickActionsStatus: 'generating',
     feedback: undefined,

@@ -14,7 +14,7 @@ import {
   readActivitiesFromActivities,
   readActivitiesFromToolSummaries,
 } from './activities/persistedActivities'
-import { activitiesByType, storedRecords } from './activities/storedActivities'
+import { activitiesByType } from './activities/storedActivities'
 import {
   connectorConnectionRequestsFromActivities,
   documentVersionRestoreRequestsFromActivities,
@@ -157,7 +157,7 @@ export function normalizeOriginRef(origin: unknown): OriginRef | null {
 /** E-mail drafts have a panel of their own. */
 const generatedDocuments = (documents: unknown): ChatMessage['generatedDocuments'] =>
   Array.isArray(documents)
-    ? storedRecords(documents).filter(({ type }) => type !== 'email_draft')
+    ? documents.filter(isRecord).filter(({ type }) => type !== 'email_draft')
     : undefined
 
 const feedbackOf = (feedback: unknown): ChatMessage['feedback'] =>
