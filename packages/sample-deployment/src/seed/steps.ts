@@ -23,7 +23,7 @@ export function createSteps({ clock, data: { knowledge } }: World) {
         type: 'search',
         tool: 'searchDocuments',
         state: 'succeeded',
-        message: `Searching for ${fillDates(step.search, now)}`,
+        message: fillDates(step.search, now),
         operation_id,
       }
     }

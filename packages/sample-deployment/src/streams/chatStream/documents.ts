@@ -49,7 +49,7 @@ export function documentHands({
       const deed = {
         activity: 'search',
         tool: 'searchDocuments',
-        message: `Searching for ${words}`,
+        message: words,
         operation_id: sha256(newId()),
       }
       log.record(turn.id, 'activity', { ...deed, state: 'running' })
