@@ -11,6 +11,7 @@ import {
   isTerminalHydrationError,
   type ChatControlFunctions,
   type ChatStreamCallbacks,
+  type ChatStreamEventMeta,
 } from '@renderer/services/chatStream'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import { finishScopedTurn } from './messagePages'
@@ -96,6 +97,12 @@ export function createTurnFollower(host: TurnHost): TurnFollower {
     }
   }
 
+  /** A new conversation has no id here until its first turn has ended. */
+  function isOfPane(meta?: ChatStreamEventMeta): boolean {
+    const { conversationId } = store.getState()
+    return !meta?.conversationId || !conversationId || meta.conversationId === conversationId
+  }
+
   async function follow({ turn, messages, stream, onFailure }: TurnStart) {
     const { pendingId } = turn
     const signal = streaming(session.signal)
@@ -103,7 +110,7 @@ export function createTurnFollower(host: TurnHost): TurnFollower {
       turn,
       clock,
       nextFrame,
-      isCurrent: () => !signal.aborted,
+      isCurrent: (meta) => !signal.aborted && isOfPane(meta),
       pendingMessage: () => store.getState().messages.find(({ id }) => id === pendingId),
       showPendingMessage: (message) =>
         store.setState((now) => ({
