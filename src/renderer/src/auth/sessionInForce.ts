@@ -73,8 +73,7 @@ function beginSession(
     signal: life.signal,
   }
   followChats(context, session)
-  // In the program the main process listens, for every window.
-  if (!context.platform.bridge) followWorkspace(context, session)
+  if (!context.platform.bridge) void followWorkspace(context, session)
   return {
     session,
     renew(accessToken) {

@@ -35,19 +35,15 @@ export function onEventFrame(context: AuthContext, { instanceId, channel, payloa
   else if (payload.type === 'sync_required') announceKnowledgeGap(context)
 }
 
-/** Keeps the window's connection to the chats in sight, until the answer is called. */
-export const followChats = ({ store, platform }: AuthContext, session: Session): (() => void) =>
-  watchChatStream({ ...platform, session }, (appConnectionStatus) =>
+/** Keeps the window's connection to the chats in sight for as long as the session lasts. */
+export const followChats = ({ store, platform }: AuthContext, session: Session) =>
+  void watchChatStream({ ...platform, session }, (appConnectionStatus) =>
     store.setState({ appConnectionStatus }),
   )
 
-/**
- * Listens to the workspace for a session that the page keeps itself; for all others the main process
- * does. Answers what ends it.
- */
-export function followWorkspace(context: AuthContext, session: Session): () => void {
+/** Listens to the workspace from a web page for as long as the session lasts; in the program the main process does. */
+export async function followWorkspace(context: AuthContext, session: Session) {
   const { events, platform } = context
-  const ending = new AbortController()
   const subscription: KnowledgeSubscription = {
     cursors: { knowledge: 0, notifications: 0 },
     onEvent: (event) => announceKnowledgeEvent(context, event),
@@ -55,23 +51,12 @@ export function followWorkspace(context: AuthContext, session: Session): () => v
     onSyncRequired: () => announceKnowledgeGap(context),
   }
   const streamContext = { ...platform, session }
-  let unsubscribe = subscribeToKnowledgeEvents(subscription, streamContext)
+  const unsubscribe = subscribeToKnowledgeEvents(subscription, streamContext)
 
-  async function speakNewestProtocol() {
-    const transport = createLoomwellTransport(session, platform)
-    if (!(await readWorkflowTriggersV3Capability(transport, ending.signal))) return
-    if (ending.signal.aborted) return
-    unsubscribe()
-    unsubscribe = subscribeToKnowledgeEvents(
-      { ...subscription, workflowProtocol: 3 },
-      streamContext,
-    )
-  }
+  const transport = createLoomwellTransport(session, platform)
   // Whatever cannot be read is not offered; protocol 2 goes on.
-  speakNewestProtocol().catch(() => undefined)
-
-  return () => {
-    ending.abort()
-    unsubscribe()
-  }
+  const hasProtocol3 = await readWorkflowTriggersV3Capability(transport).catch(() => false)
+  if (!hasProtocol3) return
+  unsubscribe()
+  subscribeToKnowledgeEvents({ ...subscription, workflowProtocol: 3 }, streamContext)
 }
