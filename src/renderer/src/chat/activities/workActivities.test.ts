@@ -147,6 +147,14 @@ describe('an activity in any other shape', () => {
         message: 'x',
         calendar_target: { kind: 'month', year: 2026, month: 3 },
       },
+      {
+        activity: 'tool_call',
+        tool: 'editDocument',
+        action: 'running',
+        message: 'editDocument',
+        operation_id: OPERATION,
+        path: 'team/plan.md',
+      },
     ]
     const rows = [
       ...stored.map((payload) => normalizeCanonicalActivity(payload)),

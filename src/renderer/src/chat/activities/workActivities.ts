@@ -1,6 +1,7 @@
 import { lastLocalSegment, lastSegment } from '@shared/text/pathSegments'
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { parseComparisonReference } from '@renderer/services/loomwell/comparisonReference'
+import { isRunningCommittedWrite } from './activityRows'
 import { normalizeCalendarTarget } from './calendarTarget'
 import { fileChangeAction, fileChangeEntityType, type FileChange } from './fileChange'
 import { docsActivityFields, sheetActivityFields } from './googleActivity'
@@ -89,22 +90,28 @@ const localFileName = (source: JsonRecord): string =>
 function plainActivity(kind: LiveActivityKind, message: string, source: JsonRecord): LiveActivity {
   const tool = safeText(source.tool, 120)
   const command = textOf(source.command)
-  return {
+  const activity: LiveActivity = {
     kind,
     message: tool === 'localRead' ? localFileName(source) : message,
     notificationId: safeText(source.notification_id ?? source.notificationId, 200),
     tool,
     operationId: operationIdOf(source),
     action: safeText(source.action, 80),
-    ...(tool === 'createDirectory' || tool === 'localRead'
-      ? { path: pathOf(source.path), filename: pathOf(source.filename) }
-      : {}),
     command: command && redactDisplaySecrets(command),
     ...mcpFields(source),
     ...sheetActivityFields(source),
     ...docsActivityFields(source),
   }
+  return isNamedByFile(activity)
+    ? { ...activity, path: pathOf(source.path), filename: pathOf(source.filename) }
+    : activity
 }
+
+/** Whether the activity's row names a file or folder, whatever its message says. */
+const isNamedByFile = (activity: LiveActivity): boolean =>
+  activity.tool === 'createDirectory' ||
+  activity.tool === 'localRead' ||
+  isRunningCommittedWrite(activity)
 
 function canonicalMessage(kind: LiveActivityKind, payload: JsonRecord): string | undefined {
   const recipient = kind === 'notification_sent' ? safeText(payload.recipient_name, 255) : undefined
