@@ -29,9 +29,10 @@ export function useFocusReturn(
   const focused = useRef<HTMLElement | null>(null)
 
   useLayoutEffect(() => {
-    const { activeElement, body } = document
+    const { activeElement } = document
     if (!isDisabled) {
-      if (activeElement === body) focused.current?.focus()
+      // The page has it meanwhile, or the dialog around them.
+      if (activeElement?.contains(place.current)) focused.current?.focus()
       focused.current = null
     } else if (activeElement instanceof HTMLElement && place.current?.contains(activeElement)) {
       const isButton = activeElement instanceof HTMLButtonElement
