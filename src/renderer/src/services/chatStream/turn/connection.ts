@@ -15,6 +15,7 @@ export function connect({ turn, call }: TurnStep): void {
   turn.connected = false
   turn.authenticated = false
   turn.streamAcknowledged = false
+  turn.triesNewToken = false
   call('connect')
   call('wait', 'handshake', HANDSHAKE_MS)
 }
@@ -85,11 +86,14 @@ export function tokenReplaced(
   { replaced, message }: TurnInput<'token-replaced'>,
 ): void {
   const { turn } = step
-  const isFirst = !turn.tokenRefused
-  turn.tokenRefused = true
-  if (replaced && isFirst) connect(step)
-  else if (knownTurn(turn) && turn.reconnectAttempt > 0) scheduleReconnect(step)
-  else rejectWithError(step, new Error(turn.admissionOutcomeUnknown ?? message))
+  if (replaced && !turn.triesNewToken) {
+    connect(step)
+    turn.triesNewToken = true
+  } else if (knownTurn(turn) && turn.reconnectAttempt > 0) {
+    scheduleReconnect(step)
+  } else {
+    rejectWithError(step, new Error(turn.admissionOutcomeUnknown ?? message))
+  }
 }
 
 /** Sends the turn command again: its idempotency key tells the server whether it knows it already. */

@@ -146,6 +146,21 @@ it.each<[string, TurnInput[], TurnInput, unknown[]]>([
     ['reject', { message: 'Token expired.' }],
   ],
   [
+    'a second token that ran out before it was tried',
+    [
+      { type: 'begun' },
+      opened,
+      refusal,
+      tokenReplaced(true),
+      lost,
+      { type: 'reconnect-due' },
+      opened,
+      refusal,
+    ],
+    tokenReplaced(true),
+    ['wait', 'handshake', 10_000],
+  ],
+  [
     'a refusal while the turn runs',
     [...HANDSHAKE, lost, { type: 'reconnect-due' }, opened, refusal],
     tokenReplaced(false),

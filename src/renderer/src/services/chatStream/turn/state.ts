@@ -13,8 +13,8 @@ export interface ChatTurnStreamState {
   connected: boolean
   authenticationRequestId: string | null
   authenticated: boolean
-  /** The server refused the last token, and has not accepted another one since. */
-  tokenRefused: boolean
+  /** This connection was made at once, with a new token in place of a refused one. */
+  triesNewToken: boolean
   /** The turn command or subscription was acknowledged on the current connection. */
   streamAcknowledged: boolean
   /** Whether the server recovers interrupted turns itself; null until it has said so. */
@@ -78,7 +78,7 @@ export function initialTurnState(
     connected: false,
     authenticationRequestId: null,
     authenticated: false,
-    tokenRefused: false,
+    triesNewToken: false,
     streamAcknowledged: false,
     hollinOwnsChatRecovery: null,
     reconnectAttempt: 0,
