@@ -76,15 +76,18 @@ it('keeps a chat and says why when it cannot be deleted', async () => {
   await expect.poll(() => chatsIn('General')).not.toContain('Summary of the supplier call')
 })
 
-it('tells a deployment that fails from one without chats, and brings everything back', async () => {
-  const { faults } = site.deployment
-  faults.add({ path: '/v1/chat-projects', answer: { status: 503 } })
-  faults.add({ path: '/v1/chat-conversations', answer: { status: 503 } })
+it.each([
+  ['/v1/chat-projects', 'Your projects could not be loaded.'],
+  ['/v1/chat-conversations', 'Your chats could not be loaded.'],
+])('says what is missing while %s fails, and brings it back', async (path, message) => {
+  site.deployment.faults.add({ path, answer: { status: 503 } })
   await page.reload()
-  await page.getByText('Your chats could not be loaded.').waitFor()
+  await page.getByText(message).waitFor()
+  expect(await page.getByText('No chats').count()).toBe(0)
   await press('Try again')
   await button('New chat in Brand refresh').waitFor()
   await expect.poll(() => chatsIn('General')).toContain('Travel rules for the Porto trip')
+  expect(await page.getByText('could not be loaded').count()).toBe(0)
 })
 
 it('shows older chats on demand, and which of them hold something unsent', async () => {

@@ -68,14 +68,21 @@ export interface ChatThreadController {
 export type Update<Value> = Value | ((current: Value) => Value)
 
 export interface ChatProjectState {
+  /** By name. */
   readonly chatProjects: readonly ChatProject[]
+  readonly isLoadingChatProjects: boolean
+  /** The deployment has said which projects there are. Until then an empty list means nothing. */
+  readonly areChatProjectsKnown: boolean
   /** Where new chats go; null while nobody has chosen. */
   readonly activeChatProjectTarget: ProjectTarget | null
   /** Rises whenever somebody asks for the form that creates a project. */
   readonly projectCreationRequestId: number
 }
 
-export type ChatProjectSnapshot = Pick<ChatProjectState, 'chatProjects' | 'activeChatProjectTarget'>
+export type ChatProjectSnapshot = Pick<
+  ChatProjectState,
+  'chatProjects' | 'areChatProjectsKnown' | 'activeChatProjectTarget'
+>
 
 /** The projects that group conversations. What a form asks for fails into the form. */
 export interface ChatProjectController {

@@ -11,7 +11,11 @@ import type {
   ChatProjectState,
 } from './chatSessionTypes'
 
-const EMPTY: ChatProjectSnapshot = { chatProjects: [], activeChatProjectTarget: null }
+const EMPTY: ChatProjectSnapshot = {
+  chatProjects: [],
+  areChatProjectsKnown: false,
+  activeChatProjectTarget: null,
+}
 
 /** Puts the project into the list in place of its older record. */
 const upsertProject = (projects: readonly ChatProject[], project: ChatProject): ChatProject[] =>
@@ -27,8 +31,14 @@ export function createChatProjectController({
   navigate,
   resetDocumentReader,
 }: ChatProjectPorts): ChatProjectController {
-  const store = createStore<ChatProjectState>(() => ({ ...EMPTY, projectCreationRequestId: 0 }))
+  const store = createStore<ChatProjectState>(() => ({
+    ...EMPTY,
+    isLoadingChatProjects: false,
+    projectCreationRequestId: 0,
+  }))
   const refreshing = latest()
+  /** Takes back the last failure that was shown for this list. */
+  let forgetFailure = () => {}
 
   /** Changes something on the deployment while people wait; a failure goes to whoever asked. */
   async function change<T>(purpose: string, run: (client: ChatClient) => Promise<T>): Promise<T> {
@@ -56,13 +66,17 @@ export function createChatProjectController({
       const current = connection()
       if (!current) return
       const signal = refreshing(current.session.signal)
+      store.setState({ isLoadingChatProjects: true })
       try {
-        const chatProjects = await createChatClient(current.transport).listChatProjects()
+        const projects = await createChatClient(current.transport).listChatProjects()
         signal.throwIfAborted()
-        store.setState({ chatProjects })
+        forgetFailure()
+        store.setState({ chatProjects: projects.sort(byProjectName), areChatProjectsKnown: true })
       } catch (failure) {
-        if (!signal.aborted) status.showError(formatLoomwellError(failure))
+        if (signal.aborted) return
+        forgetFailure = status.showError(formatLoomwellError(failure))
       }
+      store.setState({ isLoadingChatProjects: false })
     },
 
     handleStartChatProjectCreate() {
@@ -103,12 +117,12 @@ export function createChatProjectController({
     },
 
     snapshotChatProjects() {
-      const { chatProjects, activeChatProjectTarget } = store.getState()
-      return { chatProjects, activeChatProjectTarget }
+      const { chatProjects, areChatProjectsKnown, activeChatProjectTarget } = store.getState()
+      return { chatProjects, areChatProjectsKnown, activeChatProjectTarget }
     },
     restoreChatProjects(snapshot) {
       refreshing.abort()
-      store.setState(snapshot ?? EMPTY)
+      store.setState({ ...(snapshot ?? EMPTY), isLoadingChatProjects: false })
     },
   }
 }

@@ -14,7 +14,7 @@ export function ConversationList({
 }: {
   group: ConversationGroup
 }) {
-  const { chat, isLoading } = useProjectList()
+  const { chat, isLoading, areChatsKnown } = useProjectList()
   const [shown, setShown] = useState(CONVERSATION_PAGE_SIZE)
   const hasOlder = useStore(chat.store, (state) =>
     Boolean(state.chatConversationNextCursors.get(key)),
@@ -42,7 +42,8 @@ export function ConversationList({
     setShown(wanted)
   }
 
-  if (conversations.length === 0 && !hasOlder) return <p className="conversation-none">No chats.</p>
+  if (conversations.length === 0 && !hasOlder)
+    return areChatsKnown && <p className="conversation-none">No chats.</p>
   return (
     <>
       <ul ref={list} className="conversation-list" aria-label={name}>

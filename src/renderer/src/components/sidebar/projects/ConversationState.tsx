@@ -19,23 +19,26 @@ interface ConversationStateProps {
   updatedAt: string
 }
 
-/** What is most worth knowing of a chat; its date when nothing is. */
-export function ConversationState({ status, hasDraft, updatedAt }: ConversationStateProps) {
-  if (status) {
-    const { icon, label, tooltip } = STATUS_MARKS[status]
-    return (
-      <ConversationMark label={label} tooltip={tooltip} variant={status}>
-        {icon}
-      </ConversationMark>
-    )
-  }
-  if (hasDraft)
-    return (
+/** What there is to know of a chat before it is opened. */
+export const ConversationState = ({ status, hasDraft, updatedAt }: ConversationStateProps) => (
+  <>
+    {hasDraft && (
       <ConversationMark label="Unsent draft">
         <Pencil />
       </ConversationMark>
-    )
-  return <time className="conversation-date">{shortDate(updatedAt)}</time>
+    )}
+    {status && <StatusMark status={status} />}
+    <time className="conversation-date">{shortDate(updatedAt)}</time>
+  </>
+)
+
+function StatusMark({ status }: { status: SidebarStatus }) {
+  const { icon, label, tooltip } = STATUS_MARKS[status]
+  return (
+    <ConversationMark label={label} tooltip={tooltip} variant={status}>
+      {icon}
+    </ConversationMark>
+  )
 }
 
 interface ConversationMarkProps {

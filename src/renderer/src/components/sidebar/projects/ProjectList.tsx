@@ -1,7 +1,8 @@
 import { FolderPlus } from 'lucide-react'
 import { IconButton } from '@renderer/components/common/IconButton'
 import { groupConversations } from './conversationGroups'
-import { ListPlaceholder } from './ListPlaceholder'
+import { ListFailure } from './ListFailure'
+import { ListSkeleton } from './ListSkeleton'
 import { NameForm } from './NameForm'
 import { ProjectGroup } from './ProjectGroup'
 import './ProjectList.css'
@@ -17,24 +18,36 @@ import { useFocusAfterForm } from './useFocusAfterForm'
 /** What the person talks about with agents: the chats outside every project, and those of each project. */
 export function ProjectList(props: ProjectListProps) {
   const list = useProjectListState(props)
-  const { chatProjects, conversations, isCreating, dialog } = list
-  const isEmpty = chatProjects.length === 0 && conversations.length === 0
   return (
     <ProjectListContext value={list}>
       <section className="project-list" aria-label="Projects">
         <ProjectListHeader />
-        {isEmpty && !isCreating ? (
-          <ListPlaceholder />
-        ) : (
-          <ul className="project-groups">
-            {groupConversations(chatProjects, conversations).map((group) => (
-              <ProjectGroup key={group.key} group={group} />
-            ))}
-          </ul>
-        )}
-        {dialog && <ProjectListDialog {...dialog} />}
+        <ProjectGroups />
+        {list.dialog && <ProjectListDialog {...list.dialog} />}
       </section>
     </ProjectListContext>
+  )
+}
+
+function ProjectGroups() {
+  const { chatProjects, conversations, isCreating, ...list } = useProjectList()
+  const isComplete = list.areChatsKnown && list.areChatProjectsKnown
+  const isEmpty = chatProjects.length === 0 && conversations.length === 0
+
+  if (!isComplete && list.isLoading) return <ListSkeleton />
+  if (isComplete && isEmpty && !isCreating)
+    return <p className="project-list-note">No chats yet.</p>
+  return (
+    <>
+      {!isComplete && <ListFailure />}
+      {!isEmpty && (
+        <ul className="project-groups">
+          {groupConversations(chatProjects, conversations).map((group) => (
+            <ProjectGroup key={group.key} group={group} />
+          ))}
+        </ul>
+      )}
+    </>
   )
 }
 

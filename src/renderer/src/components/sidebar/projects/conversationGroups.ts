@@ -1,6 +1,6 @@
 import { targetOf, UNFILED, type ProjectTarget } from '@renderer/chat/threads/chatThread'
 import { newestFirst } from '@renderer/chat/threads/conversationRows'
-import { byProjectName, type ChatProject } from '@renderer/services/loomwell/chats/chatProject'
+import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 
 export interface ConversationGroup {
@@ -11,7 +11,7 @@ export interface ConversationGroup {
   conversations: readonly ConversationSummary[]
 }
 
-/** General first, then the projects by name; the newest conversation first in each of them. */
+/** General first, then the projects; the newest conversation first in each of them. */
 export function groupConversations(
   projects: readonly ChatProject[],
   conversations: readonly ConversationSummary[],
@@ -26,5 +26,5 @@ export function groupConversations(
       conversations: newest.filter(({ project_id }) => targetOf(project_id) === key),
     }
   }
-  return [null, ...projects.toSorted(byProjectName)].map(groupOf)
+  return [null, ...projects].map(groupOf)
 }

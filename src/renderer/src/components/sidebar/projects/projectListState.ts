@@ -33,7 +33,9 @@ export function useProjectListState({
 }: ProjectListProps) {
   const { chat, project } = props
   const projects = useStore(project.store)
-  const isLoading = useStore(chat.store, (state) => state.isLoadingChatHistory)
+  const isLoadingChats = useStore(chat.store, (state) => state.isLoadingChatHistory)
+  const areChatsKnown = useStore(chat.store, (state) => state.isChatHistoryKnown)
+  const isLoading = isLoadingChats || projects.isLoadingChatProjects
   const [answeredRequestId, setAnsweredRequestId] = useState(projects.projectCreationRequestId)
   const [renamedProjectId, renameProject] = useState<string | null>(null)
   const [renamedConversationId, renameConversation] = useState<string | null>(null)
@@ -46,6 +48,7 @@ export function useProjectListState({
     ...useOpenConversation(chat),
     ...useExpandedGroups(),
     isLoading,
+    areChatsKnown,
     /** Neither chats nor projects can begin for the moment. */
     cannotBegin: isLoading || localFolderSetupPending,
     isCreating: projects.projectCreationRequestId !== answeredRequestId,
