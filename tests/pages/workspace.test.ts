@@ -66,6 +66,20 @@ it('gives the panels the width that people drag them to, for good', async () => 
   expect(await widthOf('complementary', 'Primary navigation')).toBe(380)
 })
 
+it('leads from a schedule that has started to the chat where it writes', async () => {
+  const { data, events } = site.deployment
+  const chat = data.chats.conversations.find(({ title }) => title.startsWith('Travel rules'))
+  events.publish('notifications', 'schedule.fired', {
+    schedule_id: 'trams',
+    scheduled_for: new Date().toISOString(),
+    title: 'Trams',
+    conversation_id: chat?.id,
+  })
+  await page.getByText('Trams started').waitFor()
+  await press('View')
+  await page.getByRole('heading', { name: chat?.title }).waitFor()
+})
+
 it.each(['/dashboard/%', '/dashboard/gone', '/100%'])('leads from %s to the chat', async (path) => {
   await page.goto(site.deployment.origin + path)
   await composer().waitFor()

@@ -8,13 +8,14 @@ import { activeChatTitle, activeConversationId } from '@renderer/hooks/chatSessi
 import { useOnlineStatus } from '@renderer/hooks/useOnlineStatus'
 import { ConnectionContext, type Connection } from '@renderer/session/connection'
 import { usePlatform } from '@renderer/session/platform'
-import { ChatWindowContext } from '@renderer/session/windowBootstrap'
+import { ChatWindowContext, DocumentWindowContext } from '@renderer/session/windowBootstrap'
 import { WorkflowCapabilities } from '@renderer/session/workflowCapabilities'
 import { AppRouteGate } from './AppRouteGate'
 import './AppWorkspace.css'
 import { useAutoUpdate } from './hooks/useAutoUpdate'
 import { useProgramRequests } from './hooks/useProgramRequests'
 import { useWorkflowCapabilities } from './hooks/useWorkflowCapabilities'
+import { useScheduleFireToasts } from './notifications/useScheduleFireToasts'
 import type { AppOutletContext } from './outletContext'
 import { AppStatusBanners } from './updates/AppStatusBanners'
 import { OfflineNotice } from './updates/OfflineNotice'
@@ -32,14 +33,16 @@ export function AppWorkspace({ connection, outletContext, isChatWindowReady }: A
   const { auth, chat, openSettings } = outletContext
   const platform = usePlatform()
   const chatWindow = useContext(ChatWindowContext)
+  const isMainWindow = useContext(DocumentWindowContext) === null && chatWindow === null
   const online = useOnlineStatus()
   const { pathname } = useLocation()
-  const autoUpdate = useAutoUpdate(platform, chatWindow !== null)
+  const autoUpdate = useAutoUpdate(platform, isMainWindow)
   const workflows = useWorkflowCapabilities(connection)
   const pendingIntegrationClaim = useProgramRequests(platform.bridge, {
     navigate: useNavigate(),
     openSettings,
   })
+  useScheduleFireToasts(isMainWindow ? connection : null, chat)
 
   const chatTitle = useStore(chat.store, activeChatTitle)
   const shownConversationId = useStore(chat.store, activeConversationId)
@@ -49,7 +52,7 @@ export function AppWorkspace({ connection, outletContext, isChatWindowReady }: A
     isOpeningChat: chatWindow !== null && !isChatShown,
     isRegisterRoute: pathname === '/register',
   })
-  const hasBanners = !chatWindow && (screen === 'workspace' || screen === 'register')
+  const hasBanners = isMainWindow && (screen === 'workspace' || screen === 'register')
 
   return (
     <div className="app-workspace">

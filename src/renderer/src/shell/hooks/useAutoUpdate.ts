@@ -2,12 +2,12 @@ import { useEffect, useState } from 'react'
 import type { PagePlatform } from '@renderer/session/platform'
 import { createAutoUpdate, type AutoUpdate } from '../updates/autoUpdate'
 
-/** New versions of the program. A window with a single chat leaves them to the others. */
-export function useAutoUpdate({ bridge }: PagePlatform, isChatWindow: boolean): AutoUpdate {
+/** New versions of the program, of which the main process tells only its main window. */
+export function useAutoUpdate({ bridge }: PagePlatform, isMainWindow: boolean): AutoUpdate {
   const [autoUpdate] = useState(() => createAutoUpdate(bridge?.updater))
   useEffect(
-    () => (isChatWindow ? undefined : autoUpdate.startAutoUpdateCheck()),
-    [autoUpdate, isChatWindow],
+    () => (isMainWindow ? autoUpdate.startAutoUpdateCheck() : undefined),
+    [autoUpdate, isMainWindow],
   )
   return autoUpdate
 }
