@@ -15,6 +15,7 @@ import './AppWorkspace.css'
 import { useAutoUpdate } from './hooks/useAutoUpdate'
 import { useProgramRequests } from './hooks/useProgramRequests'
 import { useWorkflowCapabilities } from './hooks/useWorkflowCapabilities'
+import { useWorkspaceDictation } from './hooks/useWorkspaceDictation'
 import { useScheduleFireToasts } from './notifications/useScheduleFireToasts'
 import type { AppOutletContext } from './outletContext'
 import { AppStatusBanners } from './updates/AppStatusBanners'
@@ -43,6 +44,7 @@ export function AppWorkspace({ connection, outletContext, isChatWindowReady }: A
     openSettings,
   })
   useScheduleFireToasts(isMainWindow ? connection : null, chat)
+  useWorkspaceDictation(platform.bridge, isMainWindow)
 
   const chatTitle = useStore(chat.store, activeChatTitle)
   const shownConversationId = useStore(chat.store, activeConversationId)

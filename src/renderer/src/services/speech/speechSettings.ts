@@ -1,0 +1,70 @@
+import type { HotkeyConfig, LoomwellBridge } from '@shared/bridge'
+import { having, listOf, oneOf, type Check } from '@shared/json/checks'
+import type { StoredValues } from '@renderer/lib/storedValues'
+
+const SELECTED_MODEL_KEY = 'loomwell.speech.model.v1'
+const MEETING_MODEL_KEY = 'loomwell.speech.meetingModel.v1'
+const HOTKEY_KEY = 'loomwell.speech.hotkey.v1'
+const DICTATION_ENABLED_KEY = 'loomwell.speech.dictation.enabled.v1'
+
+const DEFAULT_HOTKEY: HotkeyConfig = {
+  keys: ['ControlLeft', 'AltLeft'],
+  mode: 'hold',
+  minHoldMs: 150,
+}
+
+const isKey = (value: unknown): value is string | number =>
+  typeof value === 'string' || typeof value === 'number'
+
+const isHotkey: Check<HotkeyConfig> = having({
+  keys: listOf(isKey),
+  mode: oneOf(['hold', 'toggle']),
+  minHoldMs: (value): value is number => typeof value === 'number',
+})
+
+export function loadDictationHotkey(values: StoredValues): HotkeyConfig {
+  const stored = values.readJson(HOTKEY_KEY)
+  return isHotkey(stored) ? stored : DEFAULT_HOTKEY
+}
+
+export const loadDictationEnabled = (values: StoredValues): boolean =>
+  values.readJson(DICTATION_ENABLED_KEY) === true
+
+export const saveDictationEnabled = (values: StoredValues, isOn: boolean): void =>
+  values.writeJson(DICTATION_ENABLED_KEY, isOn)
+
+type SpeechBridge = Pick<
+  LoomwellBridge['speech'],
+  'listModels' | 'setSelectedModel' | 'setMeetingModel' | 'setHotkeyConfig' | 'setDictationEnabled'
+>
+
+/** The main process forgets with every start what the person has chosen; the page remembers it. */
+export async function pushSpeechSettings(speech: SpeechBridge, values: StoredValues) {
+  await Promise.all([
+    quietly(() => speech.setDictationEnabled(loadDictationEnabled(values))),
+    quietly(() => speech.setHotkeyConfig(loadDictationHotkey(values))),
+    quietly(() => pushSelectedModels(speech, values)),
+  ])
+}
+
+/** A model that is not installed (any more) stays chosen, but there is nothing to speak to. */
+async function pushSelectedModels(speech: SpeechBridge, values: StoredValues) {
+  const { models } = await speech.listModels()
+  const readyModel = (key: string) => {
+    const chosen = values.readText(key)
+    return models.some(({ id, state }) => id === chosen && state === 'ready') ? chosen : null
+  }
+  const meetingModel = readyModel(MEETING_MODEL_KEY)
+  const selectedModel = readyModel(SELECTED_MODEL_KEY)
+  if (meetingModel) await quietly(() => speech.setMeetingModel(meetingModel))
+  if (selectedModel) await quietly(() => speech.setSelectedModel(selectedModel))
+}
+
+/** Nobody has asked for anything yet; whoever wants to dictate hears then what is wrong. */
+async function quietly(push: () => Promise<unknown>) {
+  try {
+    await push()
+  } catch (failure) {
+    console.warn('[speech] A setting was not taken.', failure)
+  }
+}
