@@ -40,6 +40,16 @@ it('names an added deployment by its host and refuses what is no address', async
   expect(client.roster.instances).toEqual([added])
 })
 
+it('shows windows a change that the disk did not take', async () => {
+  const first = await client.deployments.add('one.example')
+  client.breakDisk()
+  await expect(client.deployments.add('two.example')).rejects.toThrow()
+  await expect(client.deployments.signOut(first.id)).rejects.toThrow()
+  expect(client.rosters.at(-1)?.instances.map(({ displayName }) => displayName)).toEqual([
+    'two.example',
+  ])
+})
+
 it('disconnects the local folders of a deployment before leaving it', async () => {
   const { deployments, roster } = client
   const first = await deployments.add('one.example')

@@ -47,6 +47,16 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
     return instance
   }
 
+  /** Windows hear of a change also when the file could not be written: it holds until the end. */
+  const change = <T>(run: () => Promise<T>): Promise<T> =>
+    changes(async () => {
+      try {
+        return await run()
+      } finally {
+        sessions.sendRosterToWindows()
+      }
+    })
+
   async function leaveActive() {
     if (roster.activeId) await revokeLocalFolders(roster.activeId)
   }
@@ -59,7 +69,7 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
 
   return {
     add: (baseUrl, displayName) =>
-      changes(async () => {
+      change(async () => {
         const origin = parseDeploymentUrl(baseUrl)
         await leaveActive()
         const added = {
@@ -68,26 +78,23 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
           displayName: displayName?.trim() || new URL(origin).hostname,
         }
         roster.add(added)
-        sessions.sendRosterToWindows()
         return added
       }),
 
     switchTo: (instanceId) =>
-      changes(async () => {
+      change(async () => {
         findListed(instanceId)
         if (roster.activeId !== instanceId) await leaveActive()
         roster.activate(instanceId)
-        sessions.sendRosterToWindows()
         sessions.triggerUnreadProbe(instanceId)
       }),
 
     signOut: (instanceId) =>
-      changes(async () => {
+      change(async () => {
         findListed(instanceId)
         await endSignIn(instanceId)
-        refreshTokens.forget(instanceId)
         roster.remove(instanceId)
-        sessions.sendRosterToWindows()
+        refreshTokens.forget(instanceId)
       }),
 
     setAddress: (typedUrl, instanceId) =>
@@ -139,12 +146,11 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
 
     clearRefreshToken() {
       const { activeId } = roster
-      return changes(async () => {
+      return change(async () => {
         const instance = roster.find(activeId)
         if (!instance) return
         await endSignIn(instance.id)
         refreshTokens.forget(instance.id)
-        sessions.sendRosterToWindows()
       })
     },
   }

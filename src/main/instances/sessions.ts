@@ -110,8 +110,11 @@ export function createSessions(deps: SessionsDeps): Sessions {
       if (session.aborted) return
       await deps.revokeLocalFolders(instanceId)
       stopSession(instanceId)
-      refreshTokens.forget(instanceId)
-      sendRosterToWindows()
+      try {
+        refreshTokens.forget(instanceId)
+      } finally {
+        sendRosterToWindows()
+      }
     })
 
   function stopSession(instanceId: string) {

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { SampleDeployment } from '@loomwell/sample-deployment'
@@ -21,6 +21,8 @@ export interface TestInstances extends Instances {
   revoked: string[]
   /** Lets a test keep the disconnecting waiting. */
   revocation: { done: Promise<void> }
+  /** From now on the roster file cannot be written. */
+  breakDisk(): void
   /** The refresh token in the roster file. */
   savedToken(instanceId: string): string | null
   /** Connects to the deployment and signs a person in; resolves once the session is live. */
@@ -67,6 +69,10 @@ export function createTestInstances(): TestInstances {
     frames,
     revoked,
     revocation,
+    breakDisk() {
+      rmSync(rosterPath, { force: true })
+      mkdirSync(rosterPath)
+    },
     savedToken(instanceId) {
       const { instances: saved } = JSON.parse(readFileSync(rosterPath, 'utf8'))
       const hex = saved.find(({ id }: { id: string }) => id === instanceId)?.encryptedCredentials
