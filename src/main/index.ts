@@ -27,3 +27,8 @@ await startProgram({
     bridgeScript: readFileSync(built('../preload/bridge.js'), 'utf8'),
   },
 })
+
+// The program runs now. Something that fails unnoticed must not take windows and recordings with it.
+for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
+  process.on(event, (error: unknown) => console.error('[index] an operation failed:', error))
+}
