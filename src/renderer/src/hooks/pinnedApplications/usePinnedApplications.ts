@@ -1,10 +1,12 @@
 import { isRecord, textOf } from '@shared/json/records'
 import { useCallback, useState } from 'react'
 import { toast } from '@renderer/components/toast/toastStore'
+import { localValues } from '@renderer/lib/storedValues'
 import { formatLoomwellError, type LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/session/connection'
 import { useReading } from '../useReading'
 import type { PinnedApplication } from './pinnedApplication'
+import { uploadLegacyApplications } from './uploadLegacyApplications'
 
 function parsePinnedApplication(value: unknown): PinnedApplication | null {
   const { id, path, title, icon, position, document_id } = isRecord(value) ? value : {}
@@ -26,6 +28,7 @@ async function readPinnedApplications(
   transport: LoomwellTransport,
   signal: AbortSignal,
 ): Promise<readonly PinnedApplication[]> {
+  await uploadLegacyApplications(transport, localValues, signal)
   const applications = await transport
     .loomwellInvoke('loomwell_pinned_apps_list', {}, signal)
     .catch(() => null)
