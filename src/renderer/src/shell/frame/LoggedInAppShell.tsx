@@ -1,19 +1,18 @@
 import { type ReactNode, useContext, useRef } from 'react'
-import { Navigate, useNavigate } from 'react-router'
+import { Navigate } from 'react-router'
 import { useStore } from 'zustand'
 import { classNames } from '@renderer/components/common/classNames'
 import { Sidebar, type SidebarProps } from '@renderer/components/sidebar/Sidebar'
 import { activeChatTitle } from '@renderer/hooks/chatSession/selectors'
-import { useConnection } from '@renderer/session/connection'
 import { ChatWindowContext } from '@renderer/session/windowBootstrap'
-import { useNotificationUnreadController } from '../notifications/useNotificationUnreadController'
-import type { AppOutletContext, FramedOutletContext } from '../outletContext'
+import type { AppOutletContext } from '../outletContext'
 import { DesktopMainFrame } from './DesktopMainFrame'
 import './LoggedInAppShell.css'
 import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
 import { SettingsPanel } from './SettingsPanel'
 import { shellLayout } from './shellLayout'
 import { ShellWorkspace } from './ShellWorkspace'
+import { useFramedContext } from './useFramedContext'
 import { useResizablePanel } from './useResizablePanel'
 import { useSettingsWorkspace } from './useSettingsWorkspace'
 import { WindowTopBar } from './WindowTopBar'
@@ -46,11 +45,11 @@ export function LoggedInAppShell({
   ...sidebar
 }: LoggedInAppShellProps) {
   const { chat, documentReader } = outletContext
-  const framedContext = useFramedContext(outletContext)
+  const section = useRef<HTMLElement>(null)
+  const framedContext = useFramedContext(outletContext, section)
   const isChatWindow = useContext(ChatWindowContext) !== null
   const chatTitle = useStore(chat.store, activeChatTitle)
   const reader = useStore(documentReader.store, (state) => state.documentReader)
-  const section = useRef<HTMLElement>(null)
   const sidebarPanel = useResizablePanel(chatSidebarWidth, section)
   const rightPanel = useResizablePanel(documentReaderWidth, section)
 
@@ -111,18 +110,4 @@ export function LoggedInAppShell({
       </section>
     </DesktopMainFrame>
   )
-}
-
-/** The frame knows what waits in the inbox, and leads from an alert to its review. */
-function useFramedContext(outletContext: AppOutletContext): FramedOutletContext {
-  const navigate = useNavigate()
-  const { unreadCount, onInboxUnreadChange } = useNotificationUnreadController(
-    useConnection(),
-    (workflowReview) => navigate('/inbox', { state: { workflowReview } }),
-  )
-  return {
-    ...outletContext,
-    notificationUnreadCount: unreadCount,
-    onNotificationUnreadChange: onInboxUnreadChange,
-  }
 }
