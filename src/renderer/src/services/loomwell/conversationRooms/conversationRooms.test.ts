@@ -149,6 +149,25 @@ it('brings late followers of a run up to date without disturbing the others', as
   expect(early.types().slice(4)).toEqual(['agent_run_subscribe_ack', 'agent_run_stream_end'])
 })
 
+it('resumes where the follower who knows least stands', async () => {
+  follow([RUN])
+  await admit()
+  follow([RUN, OTHER_RUN], {
+    subscriptions: [
+      { runId: RUN, afterSeq: 2 },
+      { runId: OTHER_RUN, afterSeq: 3 },
+    ],
+    afterStatusSeq: 4,
+  })
+  expect((await admit()).request.agent_runs).toMatchObject({
+    after_status_seq: 0,
+    subscriptions: [
+      { run_id: RUN, after_seq: 0 },
+      { run_id: OTHER_RUN, after_seq: 3 },
+    ],
+  })
+})
+
 it('hands on no frame that breaks the agreement, but the request to start over', async () => {
   const one = follow([RUN])
   const other = follow([OTHER_RUN])

@@ -54,11 +54,15 @@ export function createRoomRuns(conversationId: string, context: StreamContext): 
     assertSubscribable(runIds)
     assertSubscribable([...new Set([...cursors.keys(), ...runIds])])
 
+    // Whoever knows least decides where the room resumes: the others drop what they know already.
+    const known = [...startCursors(options.subscriptions)].map(
+      ([runId, seq]) => [runId, Math.min(seq, cursors.get(runId) ?? seq)] as const,
+    )
+    cursors = new Map([...cursors, ...known])
+    const statusSeq = options.afterStatusSeq ?? statusCursor
+    statusCursor = listeners.size === 0 ? statusSeq : Math.min(statusSeq, statusCursor)
     const listener = { ...options }
     listeners.add(listener)
-    cursors = new Map([...cursors, ...startCursors(options.subscriptions)])
-    if (options.afterStatusSeq === 0) statusCursor = 0
-    else statusCursor = Math.max(statusCursor, options.afterStatusSeq ?? 0)
 
     return () => {
       const wasThere = listeners.delete(listener)
@@ -70,6 +74,8 @@ export function createRoomRuns(conversationId: string, context: StreamContext): 
   }
 
   function request() {
+    // The answer decides which socket carries the runs. Two at once would replay past each other.
+    closeLegacy()
     if (listeners.size === 0) {
       agreement = null
       return null
