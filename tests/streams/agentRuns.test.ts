@@ -80,8 +80,26 @@ it.each([
   expect(runs.map((run) => run.status)).toEqual(['succeeded', 'failed'])
   expect(runs.map((run) => numbersOf(run.id))).toEqual(runs.map((run) => upTo(run.event_seq)))
   expect(statuses.join()).toBe('1 queued,2 queued,1 running,2 running,2 failed,1 succeeded')
-  expect(connections).toEqual(['connecting', 'connected', 'connected', 'connected'])
+  expect(connections).toEqual(['connecting', 'connected'])
   expect(errors).toEqual([])
+})
+
+it.each([
+  ['the event socket', true],
+  ['a socket of their own', false],
+])('waits for a newer token when the last one ran out meanwhile, on %s', async (_, isShared) => {
+  person.deployment.settings.runsOnEventSocket = isShared
+  const [run] = launch('Compare the two offers')
+  if (!run) throw new Error('Nothing was launched.')
+  const { connections, follower, numbersOf } = follow(isShared ? run.conversation_id : undefined)
+  follower.follow([run.id])
+  await person.until(() => numbersOf(run.id).length >= 3)
+  person.deployment.sessions.expireAccessTokens(person.userId)
+  person.deployment.sockets.drop(1012)
+  await person.until(() => connections.includes('reconnecting'))
+  person.renewToken()
+  await person.until(() => run.status === 'succeeded' && numbersOf(run.id).length === run.event_seq)
+  expect(connections).toEqual(['connecting', 'connected', 'reconnecting', 'connected'])
 })
 
 it('brings a second follower up to date, and goes on after a decision', async () => {

@@ -4,7 +4,17 @@ import { testSession } from '@shared/testing/testSession'
 import { expect, it } from 'vitest'
 import { LoomwellHttpError } from '../transport'
 import { parseEventPage } from './answers'
-import { ack, live, OTHER_RUN, page, replayed, RUN, streamEnd, uuid } from './fixtures'
+import {
+  ack,
+  CONVERSATION,
+  live,
+  OTHER_RUN,
+  page,
+  replayed,
+  RUN,
+  streamEnd,
+  uuid,
+} from './fixtures'
 import { createRunFollower, type RunConnection } from './follower'
 import { parseWireFrame } from './frames'
 import type { AgentRunStreamOptions } from './stream'
@@ -17,6 +27,7 @@ function follow(...runIds: string[]) {
   const connections: RunConnection[] = []
   const follower = createRunFollower(
     {
+      conversationId: CONVERSATION,
       openStream(options) {
         streams.push(options)
         return { isOpen: () => true, close: () => undefined, getCursors: () => new Map() }
@@ -78,7 +89,7 @@ it('asks for one run from its start again, and for the others from where they ar
 })
 
 it('starts over when the deployment cannot replay, and gives up a read that hangs', async () => {
-  const { clock, reads, streams, connections, send } = follow(RUN)
+  const { clock, heard, reads, streams, connections, send } = follow(RUN)
   await send(acknowledged, streamEnd(0), live(3))
   reads[0]?.fail(new LoomwellHttpError('Too long ago', 'replay_resync_required', 409))
   await clock.advance(0)
@@ -86,6 +97,30 @@ it('starts over when the deployment cannot replay, and gives up a read that hang
   await send(acknowledged, streamEnd(0), live(3), live(4))
   await clock.advance(30_000)
   expect([reads.length, connections.at(-1)]).toEqual([3, 'offline'])
+  reads[2]?.answer(page(0, 4))
+  await clock.advance(0)
+  expect([heard, connections.at(-1)]).toEqual([['1', '2', '3', '4'], 'connected'])
+})
+
+it('reads the history of another run as often as it grows, and leaves the live ones alone', async () => {
+  const { clock, connections, follower, heard, reads, send, streams } = follow(OTHER_RUN)
+  await send(acknowledged)
+  for (const [after, until] of [
+    [0, 2],
+    [2, 3],
+    [3, 5],
+  ] as const) {
+    const reading = follower.readHistory(RUN)
+    await clock.advance(0)
+    reads.at(-1)?.answer(page(after, until))
+    await reading
+  }
+  const reading = follower.readHistory(RUN)
+  await clock.advance(0)
+  reads.at(-1)?.fail(new LoomwellHttpError('Too long ago', 'replay_resync_required', 409))
+  await expect(reading).rejects.toThrow('Too long ago')
+  expect(heard).toEqual(['1', '2', '3', '4', '5'])
+  expect([streams.length, connections]).toEqual([1, ['connecting', 'connected']])
 })
 
 it('leaves nothing behind when it is closed', async () => {

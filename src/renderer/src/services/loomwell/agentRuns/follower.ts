@@ -10,7 +10,7 @@ import type { AgentRunFrame } from './frames'
 import type { AgentRun, AgentRunStatusSummary } from './records'
 import { reduceWireInput, type AgentRunWireAction, type AgentRunWireInput } from './reducer'
 import type { AgentRunStreamHandle, AgentRunStreamOptions } from './stream'
-import { newWireState, runCursor } from './wireState'
+import { newWireState, onNewReplay, runCursor } from './wireState'
 
 const READ_LIMIT_MS = 30_000
 
@@ -33,23 +33,36 @@ export interface RunFollowerOptions {
 export interface RunFollower {
   /** Follows exactly these runs live, each from where it is known. */
   follow(runIds: readonly string[]): void
-  /** Reads what is not known yet of a run that is not followed live. */
+  /** Reads what is not known yet of a run that is not followed live. Fails when that cannot be read. */
   readHistory(runId: string): Promise<void>
   close(): void
 }
+
+type FetchRest = Extract<AgentRunWireAction, { type: 'fetch_rest' }>
+/** Without a high water it ends at the newest event. */
+type EventGap = Pick<FetchRest, 'run_id' | 'after_seq'> & { high_water?: number }
+
+const isFetch = (action: AgentRunWireAction): action is FetchRest => action.type === 'fetch_rest'
 
 /** Carries out what the reducer decides, one input after the other. */
 export function createRunFollower(
   options: RunFollowerOptions,
   { session, clock }: Pick<StreamContext, 'session' | 'clock'>,
 ): RunFollower {
-  const { conversationId, onConnection } = options
+  const { conversationId } = options
   const inTurn = createSerialQueue()
   const closed = new AbortController()
   const nextStream = latest()
   let state = newWireState
   let followed: readonly string[] = []
   let stream: AgentRunStreamHandle | null = null
+  let connection: RunConnection | null = null
+
+  function setConnection(next: RunConnection) {
+    if (next === connection) return
+    connection = next
+    options.onConnection?.(next)
+  }
 
   /** Frames and pages that still wait for their turn go with the stream; the next one replays them. */
   function endStream() {
@@ -62,7 +75,7 @@ export function createRunFollower(
     endStream()
     const signal = nextStream(closed.signal, session.signal)
     const fromStart = restart?.type === 'reconnect_run' ? restart.run_id : null
-    onConnection?.(restart ? 'reconnecting' : 'connecting')
+    setConnection(restart ? 'reconnecting' : 'connecting')
     stream = options.openStream({
       mode: conversationId ? 'chat' : 'global',
       conversationId,
@@ -71,63 +84,89 @@ export function createRunFollower(
         afterSeq: runId === fromStart ? 0 : runCursor(state, runId),
       })),
       afterStatusSeq: restart?.type === 'reconnect_status' ? 0 : state.status.cursor,
-      onFrame: (value) => void inTurn(() => take({ kind: 'frame', value }, signal)),
-      onError: () => onConnection?.('reconnecting'),
+      onFrame(value) {
+        if (concerns(value)) void inTurn(() => take({ kind: 'frame', value }, signal))
+      },
+      onError: () => setConnection('reconnecting'),
     })
   }
+
+  const concerns = (frame: AgentRunFrame) =>
+    'run_id' in frame && frame.run_id !== null
+      ? followed.includes(frame.run_id)
+      : !('conversation_id' in frame) || frame.conversation_id === (conversationId ?? null)
 
   async function take(input: AgentRunWireInput, signal: AbortSignal): Promise<void> {
     if (signal.aborted) return
     if (input.kind === 'frame') announce(input.value)
+    const actions = apply(input)
+    if (actions.some(({ type }) => type === 'apply_run')) setConnection('connected')
+    for (const action of actions) {
+      if (!signal.aborted) await recover(action, signal)
+    }
+  }
+
+  function apply(input: AgentRunWireInput): readonly AgentRunWireAction[] {
     const step = reduceWireInput(state, input)
     state = step.state
     for (const action of step.actions) {
       if (action.type === 'apply_run') options.onEvent(action.event)
-      else if (action.type === 'apply_status') options.onStatus?.(action.run)
-      else if (!signal.aborted) await recover(action, signal)
+      if (action.type === 'apply_status') options.onStatus?.(action.run)
     }
+    return step.actions
   }
 
   function announce(frame: AgentRunFrame) {
-    if (frame.type === 'agent_run_subscribe_ack') onConnection?.('connected')
+    if (frame.type === 'agent_run_subscribe_ack') setConnection('connected')
     if (frame.type === 'agent_run_snapshot') options.onSnapshot?.(frame.run)
   }
 
   async function recover(action: AgentRunWireAction, signal: AbortSignal): Promise<void> {
-    if (action.type === 'fetch_rest') {
-      await readPage(action.run_id, action.after_seq, signal, action.high_water)
-    }
-    if (action.type === 'reconnect_status') openStream(action)
-    if (action.type === 'reconnect_run' && followed.includes(action.run_id)) openStream(action)
+    if (action.type === 'fetch_rest') await fillGap(action, signal)
+    if (action.type === 'reconnect_run' || action.type === 'reconnect_status') openStream(action)
     if (action.type === 'close' && action.code === 1011) {
       endStream()
-      onConnection?.('offline')
+      setConnection('offline')
     }
   }
 
-  async function readPage(
-    runId: string,
-    afterSeq: number,
-    signal: AbortSignal,
-    highWater?: number,
-  ): Promise<void> {
-    if (runCursor(state, runId) !== afterSeq) return
-    const read = (limited: AbortSignal) =>
-      options.readEvents(runId, { afterSeq, highWater }, limited)
+  async function fillGap(gap: EventGap, signal: AbortSignal): Promise<void> {
+    if (runCursor(state, gap.run_id) !== gap.after_seq) return
     let input: AgentRunWireInput
     try {
-      const value = await withTimeLimit(clock, READ_LIMIT_MS, read, signal)
-      input = { kind: 'rest_page', value }
+      input = { kind: 'rest_page', value: await readPage(gap, signal) }
     } catch (error) {
       if (signal.aborted) return
       if (!isReplayLost(error)) {
-        onConnection?.('offline')
+        setConnection('offline')
         options.onError?.(error)
         return
       }
-      input = { kind: 'frame', value: replayLost(runId) }
+      input = { kind: 'frame', value: replayLost(gap.run_id) }
     }
     await take(input, signal)
+  }
+
+  const readPage = ({ run_id, after_seq, high_water }: EventGap, signal: AbortSignal) =>
+    withTimeLimit(
+      clock,
+      READ_LIMIT_MS,
+      (limited) =>
+        options.readEvents(run_id, { afterSeq: after_seq, highWater: high_water }, limited),
+      signal,
+    )
+
+  async function readHistory(runId: string): Promise<void> {
+    // While this waited for its turn, the run may have become one that its stream replays.
+    if (followed.includes(runId)) return
+    const signal = AbortSignal.any([closed.signal, session.signal])
+    state = onNewReplay(state, runId)
+    let next: EventGap | undefined = { run_id: runId, after_seq: runCursor(state, runId) }
+    while (next) {
+      const page = await readPage(next, signal)
+      signal.throwIfAborted()
+      next = apply({ kind: 'rest_page', value: page }).find(isFetch)
+    }
   }
 
   return {
@@ -135,13 +174,9 @@ export function createRunFollower(
       followed = [...runIds]
       if (conversationId || followed.length > 0) return openStream()
       endStream()
-      onConnection?.('connected')
+      setConnection('connected')
     },
-    async readHistory(runId) {
-      if (followed.includes(runId)) return
-      const signal = AbortSignal.any([closed.signal, session.signal])
-      await inTurn(() => readPage(runId, runCursor(state, runId), signal))
-    },
+    readHistory: (runId) => inTurn(() => readHistory(runId)),
     close() {
       closed.abort()
       endStream()

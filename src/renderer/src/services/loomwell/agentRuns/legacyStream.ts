@@ -14,6 +14,7 @@ import { MAX_SUBSCRIPTIONS, serializeSubscribe, type AgentRunSubscribe } from '.
 import { acknowledges, recoveryFrame } from './subscriptionFrames'
 
 const FAILURE = 'Agent Run WebSocket frame failed validation.'
+const LOST = 'Agent Run WebSocket failed.'
 
 /** What is agreed with the deployment on one connection. */
 interface Connection {
@@ -51,6 +52,10 @@ export function openLegacyAgentRunStream(
       ? !connection.acknowledged && acknowledges(frame, connection.request)
       : connection.acknowledged
 
+  /** It ran out while there was no connection. The deployment hangs up, and the next one brings a newer. */
+  const refusesToken = (frame: AgentRunFrame) =>
+    !connection.acknowledged && frame.type === 'agent_run_error' && frame.code === 'unauthorized'
+
   /** Once a connection: whoever follows starts over with a new stream. */
   function fail(message: unknown) {
     if (connection.failureReported) return
@@ -72,6 +77,7 @@ export function openLegacyAgentRunStream(
       },
       onMessage(message) {
         const frame = parseWireFrame(message)
+        if (frame && refusesToken(frame)) return onError?.(new Error(LOST))
         if (!frame || !isExpected(frame)) return fail(message)
         if (!connection.acknowledged) {
           connection.acknowledged = true
@@ -81,7 +87,7 @@ export function openLegacyAgentRunStream(
         onFrame(frame)
       },
       onInvalidMessage: fail,
-      onError: () => onError?.(new Error('Agent Run WebSocket failed.')),
+      onError: () => onError?.(new Error(LOST)),
     },
     platform,
   )
