@@ -107,6 +107,8 @@ export function createSocketServer(
     if (!handle || refusals > 0) {
       if (handle) refusals -= 1
       const status = handle ? '503 Service Unavailable' : '404 Not Found'
+      // Clients may hang up before they have read it.
+      stream.on('error', () => {})
       stream.end(`HTTP/1.1 ${status}\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`)
       return
     }
