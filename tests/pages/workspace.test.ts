@@ -55,15 +55,18 @@ it('shows a document beside the chat when the page has no room for it', async ()
   await press('Collapse document reader')
 })
 
-it('gives the panels the width that people drag them to, for good', async () => {
+it('gives the panels the width that people choose with pointer or keys, for good', async () => {
   await openDocument()
   await drag('Resize sidebar', 380)
   await drag('Resize document reader', 840)
   expect(await widthOf('complementary', 'Primary navigation')).toBe(380)
   expect(await widthOf('complementary', 'Document reader')).toBe(1280 - 840)
+  await page.getByRole('button', { name: 'Resize sidebar' }).press('ArrowLeft')
+  await page.getByRole('button', { name: 'Resize document reader' }).press('ArrowLeft')
+  expect(await widthOf('complementary', 'Document reader')).toBe(1280 - 840 + 16)
   await page.reload()
   await composer().waitFor()
-  expect(await widthOf('complementary', 'Primary navigation')).toBe(380)
+  expect(await widthOf('complementary', 'Primary navigation')).toBe(380 - 16)
 })
 
 it('leads from a schedule that has started to the chat where it writes', async () => {

@@ -1,7 +1,8 @@
-import type { PointerEvent } from 'react'
+import type { KeyboardEvent, PointerEvent } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import type { AuthSessionController } from '@renderer/auth/authSessionTypes'
 import { classNames } from '@renderer/components/common/classNames'
+import { ResizeHandle } from '@renderer/components/common/ResizeHandle'
 import type { AccessProfileState } from '@renderer/hooks/accessProfile/createAccessProfileController'
 import type { PinnedApplication } from '@renderer/hooks/pinnedApplications/pinnedApplication'
 import { useConnection } from '@renderer/session/connection'
@@ -39,6 +40,7 @@ export interface SidebarProps extends ProjectListProps {
   onOpenSidebarApplication(application: PinnedApplication): void
   onRemoveSidebarApplication(id: string): void
   onSidebarResizeStart(event: PointerEvent<HTMLElement>): void
+  onSidebarResizeByKey(event: KeyboardEvent): void
 }
 
 /** The left-hand column of the workspace: where people go, and on the chat page what they talk about. */
@@ -57,6 +59,7 @@ export function Sidebar({
   onOpenSidebarApplication,
   onRemoveSidebarApplication,
   onSidebarResizeStart,
+  onSidebarResizeByKey,
   ...projectList
 }: SidebarProps) {
   const navigate = useNavigate()
@@ -89,12 +92,11 @@ export function Sidebar({
         />
       )}
       {auth.isLoggedIn && hasList && <ProjectList {...projectList} />}
-      <button
-        type="button"
+      <ResizeHandle
+        label="Resize sidebar"
         className="sidebar-resizer"
-        aria-label="Resize sidebar"
-        tabIndex={-1}
-        onPointerDown={onSidebarResizeStart}
+        onResizeStart={onSidebarResizeStart}
+        onResizeByKey={onSidebarResizeByKey}
       />
       <SidebarProfile
         {...auth}

@@ -95,6 +95,7 @@ export function LoggedInAppShell({
             notificationUnreadCount={framedContext.notificationUnreadCount}
             activeSidebarApplicationId={hasSettings ? null : dashboardId}
             onSidebarResizeStart={sidebarPanel.startResize}
+            onSidebarResizeByKey={sidebarPanel.resizeByKey}
           />
         )}
         <ShellWorkspace
@@ -103,6 +104,7 @@ export function LoggedInAppShell({
           reader={reader}
           onCollapseReader={documentReader.resetDocumentReader}
           onResizeStart={rightPanel.startResize}
+          onResizeByKey={rightPanel.resizeByKey}
         >
           {outlet(framedContext)}
         </ShellWorkspace>

@@ -1,8 +1,9 @@
 import { PanelRightClose } from 'lucide-react'
-import type { PointerEvent, ReactNode } from 'react'
+import type { KeyboardEvent, PointerEvent, ReactNode } from 'react'
 import { useNavigate } from 'react-router'
 import { classNames } from '@renderer/components/common/classNames'
 import { IconButton } from '@renderer/components/common/IconButton'
+import { ResizeHandle } from '@renderer/components/common/ResizeHandle'
 import type { DocumentReaderState } from '@renderer/hooks/documentReader/documentReaderTypes'
 import { DocumentReader, SidebarApplicationView } from '@renderer/pages/coming/panels'
 import type { ShellLayout } from './shellLayout'
@@ -15,6 +16,7 @@ interface ShellWorkspaceProps {
   reader: DocumentReaderState
   onCollapseReader(): void
   onResizeStart(event: PointerEvent<HTMLElement>): void
+  onResizeByKey(event: KeyboardEvent): void
   /** The routed page. */
   children: ReactNode
 }
@@ -26,6 +28,7 @@ export function ShellWorkspace({
   reader,
   onCollapseReader,
   onResizeStart,
+  onResizeByKey,
   children,
 }: ShellWorkspaceProps) {
   const navigate = useNavigate()
@@ -43,12 +46,11 @@ export function ShellWorkspace({
       </section>
       {rightSlot === 'document' && (
         <>
-          <button
-            type="button"
+          <ResizeHandle
+            label="Resize document reader"
             className="workspace-resizer"
-            aria-label="Resize document reader"
-            tabIndex={-1}
-            onPointerDown={onResizeStart}
+            onResizeStart={onResizeStart}
+            onResizeByKey={onResizeByKey}
           />
           <aside className="workspace-panel document-reader" aria-label="Document reader">
             <DocumentReader {...reader} />

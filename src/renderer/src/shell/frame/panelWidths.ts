@@ -12,6 +12,8 @@ export interface PanelWidth {
   normalize?(width: number): number
   /** How wide the panel gets with the pointer there. */
   widthAt(clientX: number, windowWidth: number): number
+  /** Where the edge is that people drag. */
+  edgeAt(width: number, windowWidth: number): number
 }
 
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
@@ -31,6 +33,7 @@ export const chatSidebarWidth: PanelWidth = {
     const max = clamp(windowWidth - ROOM_BESIDE_SIDEBAR, SIDEBAR_MIN, SIDEBAR_MAX)
     return clamp(clientX, SIDEBAR_MIN, max)
   },
+  edgeAt: (width) => width,
 }
 
 const READER_MIN = 280
@@ -46,6 +49,7 @@ export const documentReaderWidth: PanelWidth = {
     const max = clamp(windowWidth - ROOM_BESIDE_READER, READER_MIN, READER_MAX)
     return clamp(windowWidth - clientX, READER_MIN, max)
   },
+  edgeAt: (width, windowWidth) => windowWidth - width,
 }
 
 export function readStoredWidth(panel: PanelWidth): number {

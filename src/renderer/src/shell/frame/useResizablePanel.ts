@@ -1,16 +1,39 @@
-import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type PointerEvent,
+  type RefObject,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
 import { nextFrame } from '@renderer/lib/nextFrame'
 import { localValues } from '@renderer/lib/storedValues'
 import { type PanelWidth, readStoredWidth } from './panelWidths'
 
-/** Lets people drag the edge of a panel. Only the stylesheet follows the pointer; the page redraws at the end. */
+const KEY_STEPS: Partial<Record<string, number>> = { ArrowLeft: -16, ArrowRight: 16 }
+
+/** Lets people move the edge of a panel. Only the stylesheet follows the pointer; the page redraws at the end. */
 export function useResizablePanel(panel: PanelWidth, host: RefObject<HTMLElement | null>) {
   const [width, setWidth] = useState(() => readStoredWidth(panel))
   const [isResizing, setIsResizing] = useState(false)
   const abandon = useRef<() => void>(undefined)
   useEffect(() => () => abandon.current?.(), [])
 
+  function keep(next: number) {
+    localValues.writeText(panel.storageKey, String(next))
+    setWidth(next)
+  }
+
+  function resizeByKey(event: KeyboardEvent) {
+    const step = KEY_STEPS[event.key]
+    if (!step) return
+    event.preventDefault()
+    const { innerWidth } = window
+    keep(panel.widthAt(panel.edgeAt(width, innerWidth) + step, innerWidth))
+  }
+
   function startResize(event: PointerEvent<HTMLElement>) {
+    if (event.button !== 0) return
     event.preventDefault()
     capturePointer(event)
     const drag = new AbortController()
@@ -32,8 +55,7 @@ export function useResizablePanel(panel: PanelWidth, host: RefObject<HTMLElement
     function finish() {
       stop()
       show()
-      localValues.writeText(panel.storageKey, String(next))
-      setWidth(next)
+      keep(next)
       setIsResizing(false)
     }
 
@@ -46,7 +68,7 @@ export function useResizablePanel(panel: PanelWidth, host: RefObject<HTMLElement
     follow(event)
   }
 
-  return { width, isResizing, startResize }
+  return { width, isResizing, startResize, resizeByKey }
 }
 
 function capturePointer({ currentTarget, pointerId }: PointerEvent<HTMLElement>) {
