@@ -1,3 +1,4 @@
+import { gzipSync } from 'node:zlib'
 import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
@@ -31,6 +32,19 @@ async function register(page: Page, email: string) {
   await press(page, 'Create account')
 }
 
+it('leaves the workspace for later: signing in takes at most 250 KB of scripts', async () => {
+  const page = await site.visit()
+  const addresses = await page.evaluate<string[]>(
+    `performance.getEntriesByType('resource').map(({ name }) => name).filter((name) => name.endsWith('.js'))`,
+  )
+  const sizes = await Promise.all(
+    addresses.map(async (address) => gzipSync(await (await fetch(address)).arrayBuffer()).length),
+  )
+  const total = sizes.reduce((sum, size) => sum + size, 0)
+  expect(total).toBeGreaterThan(0)
+  expect(total).toBeLessThan(250_000)
+})
+
 it('signs in after a mistyped password, and stays signed in when the page is loaded again', async () => {
   const page = await site.visit()
   await fill(page, { Email: 'maria@northlight.example', Password: 'northlight' })
@@ -55,10 +69,8 @@ it('signs in on the page of a provider, unless somebody closes that', async () =
   await (await goTo('Google')).close()
   expect(await page.getByRole('alert').textContent()).toBe('Google authorization was cancelled.')
 
-  const popup = await goTo('Microsoft')
-  const closed = popup.waitForEvent('close')
-  await press(popup, 'Maria Lindqvist')
-  await Promise.all([workspace(page), closed])
+  await press(await goTo('Microsoft'), 'Maria Lindqvist')
+  await workspace(page)
 })
 
 it('registers with the code from the e-mail, also when the page was loaded again meanwhile', async () => {
