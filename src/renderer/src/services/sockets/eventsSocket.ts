@@ -42,7 +42,10 @@ export function openEventsSocket(
     },
     heartbeat: (frame) => config.onHeartbeat?.(frame),
     sync_required: (frame) => config.onSyncRequired?.(frame.channel),
-    error: (frame) => config.onError?.(textOf(frame.message) || FAILURE, textOf(frame.code)),
+    error(frame, socket) {
+      if (frame.code === 'unauthorized') socket.replaceToken()
+      config.onError?.(textOf(frame.message) || FAILURE, textOf(frame.code))
+    },
   }
   const ownFrames = new Map(Object.entries(onFrame))
   return openReconnectingLoomwellSocket(

@@ -82,6 +82,21 @@ it('hands on every message that parses, and what does not parse as it came', asy
   expect(invalid.slice(0, 2)).toEqual(['null', 'no json'])
 })
 
+it('comes back with a newer token when the server refuses the one it has, whoever hangs up', async () => {
+  const { clock, session, handle, nextWait } = open()
+  session.replaceToken = () => Promise.resolve(session.renewToken())
+  for (const hangsUp of [true, false]) {
+    const connection = await server.accept()
+    const { access_token } = await connection.next()
+    expect(access_token).toBe(session.accessToken())
+    handle.replaceToken()
+    if (hangsUp) connection.close(4401)
+    await connection.closed
+    await clock.advance(await nextWait())
+  }
+  expect((await (await server.accept()).next()).access_token).toBe('token-2')
+})
+
 it('ends with its session and never asks another deployment', async () => {
   const { clock, session, handle } = open()
   const connection = await server.accept()

@@ -1,5 +1,6 @@
 import { parseJson, type JsonRecord } from '@shared/json/records'
 import type { Session } from '@shared/session'
+import { hasNewerToken } from './refusedToken'
 import { sessionSocketUrl, type Socket, type SocketPlatform } from './socket'
 import { countDown } from './waits'
 
@@ -26,6 +27,8 @@ export interface ReconnectingSocketHandle {
   send(frame: JsonRecord): void
   /** Call it when the server has accepted the first frame. */
   resetBackoff(): void
+  /** Call it when the server refuses the token of the first frame. The next connection brings the newest one. */
+  replaceToken(): void
   close(): void
   isOpen(): boolean
 }
@@ -40,6 +43,7 @@ export function openReconnectingLoomwellSocket(
 ): ReconnectingSocketHandle {
   const { session } = config
   let socket: Socket | null = null
+  let sentToken = ''
   let cancelReconnect: (() => void) | null = null
   let attempt = 0
   let closed = false
@@ -56,6 +60,16 @@ export function openReconnectingLoomwellSocket(
       attempt = 0
       stopWaiting()
     },
+    replaceToken() {
+      const refused = socket
+      void hasNewerToken({ session, clock }, sentToken).then(() => {
+        // Most servers have hung up themselves by now.
+        if (!socket || socket !== refused) return
+        socket.close(1000, 'app-socket-closed')
+        socket = null
+        scheduleReconnect()
+      })
+    },
     close() {
       if (closed) return
       closed = true
@@ -69,7 +83,8 @@ export function openReconnectingLoomwellSocket(
   function connect() {
     socket = openSocket(sessionSocketUrl(session, config.path), {
       opened() {
-        socket?.send(config.authFrame(session.accessToken()))
+        sentToken = session.accessToken()
+        socket?.send(config.authFrame(sentToken))
         config.onOpen?.(handle)
       },
       received(data) {

@@ -62,6 +62,8 @@ export function openBuilderChatStream(
       onMessage(message) {
         const frame = parseBuilderStreamFrame(message)
         if (!frame) return
+        // Nothing for a person to read: the next connection brings a newer token.
+        if (frame.type === 'error' && frame.code === 'unauthorized') return socket.replaceToken()
         if (frame.type === 'builder_event' && frame.event.seq > cursor) ahead.add(frame.event.seq)
         onFrame(frame)
         while (ahead.delete(cursor + 1)) cursor += 1

@@ -52,7 +52,7 @@ export function openLegacyAgentRunStream(
       ? !connection.acknowledged && acknowledges(frame, connection.request)
       : connection.acknowledged
 
-  /** It ran out while there was no connection. The deployment hangs up, and the next one brings a newer. */
+  /** It may have run out while there was no connection: that ends no run. */
   const refusesToken = (frame: AgentRunFrame) =>
     !connection.acknowledged && frame.type === 'agent_run_error' && frame.code === 'unauthorized'
 
@@ -77,7 +77,10 @@ export function openLegacyAgentRunStream(
       },
       onMessage(message) {
         const frame = parseWireFrame(message)
-        if (frame && refusesToken(frame)) return onError?.(new Error(LOST))
+        if (frame && refusesToken(frame)) {
+          socket.replaceToken()
+          return onError?.(new Error(LOST))
+        }
         if (!frame || !isExpected(frame)) return fail(message)
         if (!connection.acknowledged) {
           connection.acknowledged = true
