@@ -11,7 +11,7 @@ beforeEach(async () => {
 afterEach(() => person.end())
 
 it('hears every step of a builder chat, live and replayed alike', async () => {
-  const client = createBuilderClient(person.call)
+  const client = createBuilderClient(person.transport)
   const { chat } = await client.createBuilderChat({ idempotency_key: 'create-1' })
   const events = new Map<number, BuilderV2Event>()
   const stream = openBuilderChatStream(
@@ -34,6 +34,11 @@ it('hears every step of a builder chat, live and replayed alike', async () => {
   const replay = await client.listBuilderEvents(chat.chat_id)
   expect([...events.values()]).toEqual(replay.events)
   expect(stream.getCursor()).toBe(replay.high_watermark)
+  expect(await client.listBuilderEvents(chat.chat_id, 1, 3)).toMatchObject({
+    events: replay.events.slice(1, 3),
+    high_watermark: 3,
+    has_more: false,
+  })
   const { messages } = await client.getBuilderChatHistory(chat.chat_id)
   expect(messages.map((message) => message.role)).toEqual(['user', 'builder'])
 

@@ -36,7 +36,7 @@ function launch(...tasks: string[]) {
 }
 
 function follow(conversationId?: string) {
-  const client = createBackgroundRunClient(person.call)
+  const client = createBackgroundRunClient(person.transport)
   const events: AgentRunEvent[] = []
   const statuses: string[] = []
   const connections: string[] = []
@@ -87,17 +87,15 @@ it.each([
 it.each([
   ['the event socket', true],
   ['a socket of their own', false],
-])('waits for a newer token when the last one ran out meanwhile, on %s', async (_, isShared) => {
+])('asks for a newer token when the last one ran out meanwhile, on %s', async (_, isShared) => {
   person.deployment.settings.runsOnEventSocket = isShared
   const [run] = launch('Compare the two offers')
   if (!run) throw new Error('Nothing was launched.')
   const { connections, follower, numbersOf } = follow(isShared ? run.conversation_id : undefined)
   follower.follow([run.id])
   await person.until(() => numbersOf(run.id).length >= 3)
-  person.deployment.sessions.expireAccessTokens(person.userId)
+  person.expireToken()
   person.deployment.sockets.drop(1012)
-  await person.until(() => connections.includes('reconnecting'))
-  person.renewToken()
   await person.until(() => run.status === 'succeeded' && numbersOf(run.id).length === run.event_seq)
   expect(connections).toEqual(['connecting', 'connected', 'reconnecting', 'connected'])
 })

@@ -21,7 +21,7 @@ it('hears that a conversation was compacted, also when the connection was lost m
     onEvent: ({ type, payload }) => heard.push(`${type} ${String(payload.state)}`),
   })
   await person.until(() => heard.length === 1)
-  await person.call('loomwell_chat_conversation_compact', {
+  await person.transport.loomwellInvoke('loomwell_chat_conversation_compact', {
     conversationId: id,
     instructions: null,
   })

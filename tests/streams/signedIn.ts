@@ -1,7 +1,9 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import type { CallCommand } from '@renderer/services/loomwell/callCommand'
 import type { StreamContext } from '@renderer/services/loomwell/streamContext'
-import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
+import {
+  createLoomwellTransport,
+  type LoomwellTransport,
+} from '@renderer/services/loomwell/transport'
 import { loomwellInvokeWeb } from '@renderer/services/loomwell/webCommands'
 import { socketsOf } from '@renderer/services/sockets/socket'
 import type { Session } from '@shared/session'
@@ -13,7 +15,8 @@ export interface SignedIn {
   clock: TestClock
   /** A person's streams, on the deployment's real sockets. */
   context: StreamContext
-  call: CallCommand
+  /** The same person's requests, as a web page makes them. */
+  transport: LoomwellTransport
   userId: string
   /** Lets the token run out, as it does while the machine sleeps. */
   expireToken(): void
@@ -44,12 +47,11 @@ export async function signIn(): Promise<SignedIn> {
     },
     signal: life.signal,
   }
-  const transport = createLoomwellTransport(session, { clock, webCommands: loomwellInvokeWeb })
   return {
     deployment,
     clock,
     context: { session, clock, openSocket: socketsOf(WebSocket) },
-    call: transport.loomwellInvoke,
+    transport: createLoomwellTransport(session, { clock, webCommands: loomwellInvokeWeb }),
     userId: person.id,
     expireToken: () => deployment.sessions.expireAccessTokens(person.id),
     renewToken() {

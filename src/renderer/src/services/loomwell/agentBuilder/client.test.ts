@@ -1,15 +1,26 @@
 import type { JsonRecord } from '@shared/json/records'
+import { testSession } from '@shared/testing/testSession'
+import { systemClock } from '@shared/time/clock'
 import { expect, it } from 'vitest'
+import { createLoomwellTransport } from '../transport'
+import { loomwellInvokeWeb } from '../webCommands'
 import { createBuilderClient } from './client'
 import { builderEvent, chat, CHAT, historyMessage } from './fixtures'
 
+/** A client in the program, whose main process hands on this answer. */
 const answering = (answer: unknown) => {
-  const calls: [command: string, args: JsonRecord][] = []
-  const client = createBuilderClient((command, args) => {
-    calls.push([command, args])
-    return Promise.resolve(answer)
+  const calls: [command: string, args?: JsonRecord][] = []
+  const transport = createLoomwellTransport(testSession('http://deployment/v1'), {
+    bridge: {
+      invoke(command, args) {
+        calls.push([command, args])
+        return Promise.resolve(answer)
+      },
+    },
+    webCommands: loomwellInvokeWeb,
+    clock: systemClock,
   })
-  return { client, calls }
+  return { client: createBuilderClient(transport), calls }
 }
 
 it('reads a history without what tools said, and drops what it does not know', async () => {
@@ -53,7 +64,7 @@ it('continues a chat with a new key each time', async () => {
   const { client, calls } = answering({ chat: chat() })
   await client.continueBuilderInNewChat(CHAT)
   await client.continueBuilderInNewChat(CHAT)
-  const keys = calls.map(([, { body }]) => JSON.stringify(body))
+  const keys = calls.map(([, args]) => JSON.stringify(args?.body))
   expect(keys[0]).toMatch(/"builder-continue-[0-9a-f-]{36}"/)
   expect(new Set(keys).size).toBe(2)
 })

@@ -1,8 +1,9 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import { anything, flag, having, listOf, oneOf, wholeNumber } from '@shared/json/checks'
 import { isRecord, textOf } from '@shared/json/records'
-import type { CallCommand } from '../callCommand'
 import { admit } from '../invalidAnswer'
+import { askOf } from '../requestCommand'
+import type { LoomwellTransport } from '../transport'
 import {
   isBuilderChat,
   sanitizeLegacyMessage,
@@ -70,8 +71,10 @@ const nextCursor = (answer: unknown): Page => ({
   next_cursor: isRecord(answer) ? (textOf(answer.next_cursor) ?? null) : null,
 })
 
-export function createBuilderClient(call: CallCommand): BuilderClient {
-  const ask = (action: string, args: object) => call(`loomwell_builder_chat_${action}`, { ...args })
+export function createBuilderClient(transport: LoomwellTransport): BuilderClient {
+  const askCommand = askOf(transport)
+  const ask = (action: string, args: object) =>
+    askCommand(`loomwell_builder_chat_${action}`, { ...args })
 
   return {
     async listBuilderChats(cursor) {

@@ -1,4 +1,4 @@
-import type { CallCommand } from '../callCommand'
+import type { LoomwellTransport } from '../transport'
 import {
   parseEventPage,
   parseProposalDecisionResponse,
@@ -68,7 +68,9 @@ export interface BackgroundRunClient {
   ): Promise<AgentRunProposalDecision>
 }
 
-export function createBackgroundRunClient(call: CallCommand): BackgroundRunClient {
+export function createBackgroundRunClient({
+  loomwellInvoke: call,
+}: Pick<LoomwellTransport, 'loomwellInvoke'>): BackgroundRunClient {
   const onRun = async (action: string, runId: string, body?: object) =>
     parseRun(await call(`loomwell_background_run_${action}`, { runId, body }))
 
