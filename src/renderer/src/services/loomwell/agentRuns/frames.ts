@@ -13,14 +13,22 @@ import {
   type Checked,
 } from '@shared/json/checks'
 import { isAgentRunEvent } from './events'
-import { isAgentRun, isStatusSummary, isTerminalRunStatus, runStatus } from './records'
+import { isAgentRun, statusSummary, isTerminalRunStatus, runStatus } from './records'
 import { canonicalizeTimestamps } from './timestamps'
 
-export const RESYNC_REASONS = [
+const RESYNC_REASONS = [
   'queue_overflow',
   'replay_unavailable',
   'sequence_invariant_failed',
   'scope_changed',
+] as const
+const GAP_REASONS = ['non_contiguous_event', 'cursor_ahead', 'replay_page_limit'] as const
+const SAFE_ERROR_CODES = [
+  'unauthorized',
+  'invalid_request',
+  'not_found',
+  'overloaded',
+  'internal_error',
 ] as const
 
 const frame = <const Type extends string>(type: Type) => ({ v: oneOf([1]), type: oneOf([type]) })
@@ -69,7 +77,7 @@ const conversationStatus = where(
     status_seq: wholeNumber(1),
     phase,
     status_high_water: nullable(wholeNumber()),
-    run: isStatusSummary,
+    run: statusSummary,
   }),
   ({ phase, status_seq, status_high_water }) => fitsPhase(phase, status_seq, status_high_water),
 )
@@ -92,7 +100,7 @@ const gap = where(
     replay_high_water: wholeNumber(),
     expected_seq: wholeNumber(1),
     received_seq: wholeNumber(1),
-    reason: oneOf(['non_contiguous_event', 'cursor_ahead', 'replay_page_limit']),
+    reason: oneOf(GAP_REASONS),
   }),
   ({ phase, reason, expected_seq: expected, received_seq: received, replay_high_water: end }) => {
     if (phase === 'live') return received <= end
@@ -120,7 +128,7 @@ const resync = byMember('scope', {
 const streamError = where(
   exactly({
     ...frame('agent_run_error'),
-    code: oneOf(['unauthorized', 'invalid_request', 'not_found', 'overloaded', 'internal_error']),
+    code: oneOf(SAFE_ERROR_CODES),
     message: filledText,
     request_id: nullable(isRfc4122Uuid),
     run_id: nullable(isRfc4122Uuid),

@@ -167,7 +167,7 @@ export const isAgentRun = where(
 )
 
 /** The part of a run that the status feed of its conversation carries. */
-export const isStatusSummary = exactly({
+export const statusSummary = exactly({
   id: isRfc4122Uuid,
   parent_turn_id: isRfc4122Uuid,
   parent_generation: wholeNumber(),
@@ -183,7 +183,7 @@ export const isStatusSummary = exactly({
   event_high_water: wholeNumber(),
   updated_at: isTimestamp,
 })
-export type AgentRunStatusSummary = Checked<typeof isStatusSummary>
+export type AgentRunStatusSummary = Checked<typeof statusSummary>
 
 /** A run as REST answers it; its timestamps stay as they were sent. */
 export const parseWireProjection = (value: unknown): AgentRun | null =>
