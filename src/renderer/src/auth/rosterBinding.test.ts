@@ -54,7 +54,9 @@ describe('what a person chose', () => {
   const failed = { detour: { kind: 'unreachable', instanceId: 'a' } } as const
   const left = { detour: { kind: 'recovery', instanceId: 'a' } } as const
   const form = { detour: { kind: 'form' } } as const
-  const signingIn = { detour: { kind: 'signingIn', instanceId: 'a' } } as const
+  const signingIn = {
+    detour: { kind: 'signingIn', instanceId: 'a', isHandedOver: false },
+  } as const
   const adding = { adding: { originId: 'a', provisionalId: null }, ...form }
 
   it.each([
@@ -121,16 +123,15 @@ describe('what a person chose', () => {
     expect(after(roster('b'))).toBeNull()
   })
 
-  it('gives the form back when a new sign-in is refused after all', () => {
-    const signingInTo = (instances: PublicInstance[]) => ({ roster: roster('a', { instances }) })
-    const detours = [
-      { ...signingInTo([instance('a', false)]), ...signingIn },
-      signingInTo([instance('a', true)]),
-      signingInTo([instance('a', false)]),
-    ].map(
-      (_, index, changes) =>
-        changes.slice(0, index + 1).reduce(rebind, initialBinding).detour?.kind,
-    )
-    expect(detours).toEqual(['signingIn', 'signingIn', undefined])
+  it('gives the form back when a new sign-in is refused, not when the one before ends', () => {
+    const pushed = (signedIn: boolean) => ({
+      roster: roster('a', { instances: [instance('a', signedIn)] }),
+    })
+    const handedOver = { detour: { ...signingIn.detour, isHandedOver: true } }
+    const isWaiting = (...changes: Partial<Binding>[]) =>
+      changes.reduce(rebind, initialBinding).detour !== null
+    expect(isWaiting(pushed(true), signingIn, pushed(false))).toBe(true)
+    expect(isWaiting(pushed(true), signingIn, handedOver)).toBe(true)
+    expect(isWaiting(pushed(true), signingIn, handedOver, pushed(false))).toBe(false)
   })
 })

@@ -10,7 +10,7 @@ export type Detour =
   /** A typed address is being tried. */
   | { kind: 'connecting' }
   /** Somebody has just signed in: their screen stays until the session comes, so that the workspace opens once. */
-  | { kind: 'signingIn'; instanceId: string }
+  | { kind: 'signingIn'; instanceId: string; isHandedOver: boolean }
   /** No session came in time. One that comes later still opens the workspace. */
   | { kind: 'unreachable'; instanceId: string }
   /** The person would not wait any longer, and stays there until they choose. */
@@ -66,19 +66,19 @@ export function rebind(before: Binding, change: Partial<Binding>): Binding {
   const isAdded = adding?.provisionalId && (adding.provisionalId !== roster.activeId || hasSession)
   return {
     ...binding,
-    detour: isOver(before, binding, hasSession) ? null : binding.detour,
+    detour: isOver(binding, hasSession) ? null : binding.detour,
     adding: isAdded ? null : adding,
     endedToken: endedToken === roster.activeAccessToken ? endedToken : null,
   }
 }
 
-function isOver(before: Binding, after: Binding, hasSession: boolean): boolean {
-  const { detour, roster } = after
+function isOver({ detour, roster }: Binding, hasSession: boolean): boolean {
   if (!detour || !('instanceId' in detour)) return false
   if (detour.instanceId !== roster.activeId) return true
   if (detour.kind === 'recovery') return false
-  const isSignedIn = (binding: Binding) => activeInstance(binding.roster)?.signedIn === true
-  const isRefused = detour.kind === 'signingIn' && isSignedIn(before) && !isSignedIn(after)
+  // Until the main process has the new sign-in, it speaks of the one before.
+  const isRefused =
+    detour.kind === 'signingIn' && detour.isHandedOver && !activeInstance(roster)?.signedIn
   return hasSession || isRefused
 }
 

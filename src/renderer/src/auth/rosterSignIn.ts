@@ -35,13 +35,15 @@ export function createRosterSignIn(
       console.warn('Unable to store Loomwell refresh token in secure desktop storage.', failure)
       notify(NOT_SAVED)
     }
+    const { detour } = runner.binding()
+    if (detour?.kind === 'signingIn') runner.change({ detour: { ...detour, isHandedOver: true } })
   }
 
   return {
     async signIn({ tokens }, deployment) {
       const { instanceId, signal } = deployment
       if (!instanceId) return false
-      runner.change({ detour: { kind: 'signingIn', instanceId } })
+      runner.change({ detour: { kind: 'signingIn', instanceId, isHandedOver: false } })
       const isDecided = until(store, () => runner.binding().detour?.kind !== 'signingIn')
       try {
         const handedOver = handOver(tokens.refresh_token, deployment)
