@@ -101,7 +101,7 @@ it.each([
 })
 
 it('brings a second follower up to date, and goes on after a decision', async () => {
-  const [run] = launch('Ask before you change the price list')
+  const [run] = launch('Ask before you save the comparison')
   if (!run) throw new Error('Nothing was launched.')
   const first = follow(run.conversation_id)
   first.follower.follow([run.id])
@@ -122,6 +122,8 @@ it('brings a second follower up to date, and goes on after a decision', async ()
     expected_policy_generation: policy_generation,
   })
   await person.until(() => first.statuses.includes('1 succeeded'))
+  const { document_diffs } = await first.client.getBackgroundRun(run.id)
+  expect(document_diffs.map((diff) => diff.canonical_path)).toEqual(['~/Light module offers.md'])
   for (const { connections, numbersOf } of [first, second]) {
     expect(numbersOf(run.id)).toEqual(upTo(run.event_seq))
     expect(connections).not.toContain('reconnecting')

@@ -6,10 +6,11 @@ type Deed = {
   [Kind in keyof RunEventData]: { kind: Kind; data: RunEventData[Kind] }
 }[keyof RunEventData]
 
-/** What an agent does next, and how long it takes. `ask` waits for a person. */
+/** What an agent does next, and how long it takes. `ask` waits for a person, who decides what follows. */
 export type Step =
   | ({ ms: number } & Deed)
-  | { ms: number; kind: 'ask'; message: string; tool: string }
+  | { ms: number; kind: 'ask'; message: string; tool: string; allowed: Step[]; denied: Step[] }
+  | { ms: number; kind: 'write'; path: string; content: string }
   | { ms: number; kind: 'fail'; code: string; message: string }
   | { ms: number; kind: 'file'; filename: string; mediaType: string; size: number }
   | { ms: number; kind: 'finish'; answer: string }
@@ -43,62 +44,78 @@ const call = (tool: string): Step => ({
   data: { tool, group: null },
 })
 
+const finish = (answer: string): Step => ({ ms: 2 * SECOND, kind: 'finish', answer })
+
 const COMPARISON = `## What the offers come to
 
-| | Halden Glass | Brüder Weiss |
-| --- | --- | --- |
-| Shade, per piece | €18.40 | €16.90 |
-| Smallest order | 200 | 500 |
+| Light module | Maker in Braga | Maker in Gdańsk |
+| --- | ---: | ---: |
+| Price, each | 7.80 euro | 6.90 euro |
+| Smallest order | 300 | 1,000 |
 | Delivery | 3 weeks | 7 weeks |
-| Breakage paid by | supplier | us |
+| Colour rendering | 95 | 90 |
 
-**Halden Glass is the safer choice for the spring run.** The lower price of Brüder Weiss is used up by the shades that break on the way, and 500 pieces are more than two seasons of *Aurora* need.
+**Stay with the maker in Braga.** We promise a colour rendering of 95, and the cheaper module does not reach it. It would also arrive four weeks after the launch.
 
-Open: neither offer says what a second colour costs.`
+Open: neither offer says how long its price holds.`
+
+const QUESTIONS = `People ask three things about the light module:
+
+1. **Does the old one fit?** No, it was glued in. We change it for 20 euro as long as we have some, about 300 today.
+2. **Can I change the new one myself?** Yes, in about a minute: two clips hold it.
+3. **What does it cost?** 24 euro, and it keeps its colour for 40,000 hours.`
+
+function compareOffers(attempt: Attempt): Step[] {
+  return [
+    think('Two offers came in this month. I read both before I compare them.', attempt),
+    ...search('searchDocuments', 'offers for light modules'),
+    call('readDocument'),
+    call('readDocument'),
+    think('The price differs least. What counts is the light, and when it arrives.', attempt),
+    { ms: SECOND, kind: 'file', filename: 'offers.csv', mediaType: 'text/csv', size: 412 },
+    finish(COMPARISON),
+  ]
+}
+
+const collectQuestions = (attempt: Attempt): Step[] => [
+  think('Support writes down what people ask on the phone. I count what they ask most.', attempt),
+  ...search('searchDocuments', 'questions about the light module'),
+  call('readDocument'),
+  finish(QUESTIONS),
+]
+
+const breakOff = (attempt: Attempt): Step[] => [
+  think('The list of suppliers is missing, so I look for a copy.', attempt),
+  ...search('searchDocuments', 'suppliers'),
+  {
+    ms: SECOND,
+    kind: 'fail',
+    code: 'provider_error',
+    message: 'The model provider ended the answer before it was complete.',
+  },
+]
+
+const askFirst = (attempt: Attempt): Step[] => [
+  think('A comparison is easier to share as a page, but your files are yours.', attempt),
+  call('readDocument'),
+  {
+    ms: SECOND,
+    kind: 'ask',
+    tool: 'createDocument',
+    message: 'Save “Light module offers” in your files',
+    allowed: [
+      { ms: SECOND, kind: 'write', path: '~/Light module offers.md', content: COMPARISON },
+      finish('You find the comparison under [[~/Light module offers.md|Light module offers]].'),
+    ],
+    denied: [finish(`I left your files as they were, so here it is.\n\n${COMPARISON}`)],
+  },
+]
 
 /** The words in a task choose how its run goes, so that every way can be tried. */
 const stories: [word: RegExp, tell: (attempt: Attempt) => Step[]][] = [
-  [
-    /\bfail/i,
-    (attempt) => [
-      think('The supplier list is missing, so I look for a copy.', attempt),
-      ...search('searchDocuments', 'suppliers'),
-      {
-        ms: SECOND,
-        kind: 'fail',
-        code: 'provider_error',
-        message: 'The model provider ended the answer before it was complete.',
-      },
-    ],
-  ],
-  [
-    /\b(approv|ask|permission)/i,
-    (attempt) => [
-      think('The new price belongs into the price list, which only people may change.', attempt),
-      call('readDocument'),
-      {
-        ms: SECOND,
-        kind: 'ask',
-        tool: 'editDocument',
-        message: 'Change the price of the Aurora pendant from €129 to €135',
-      },
-      {
-        ms: 2 * SECOND,
-        kind: 'finish',
-        answer: 'The price list says what you decided about the **Aurora pendant**.',
-      },
-    ],
-  ],
-]
-
-const compareOffers = (attempt: Attempt): Step[] => [
-  think('Two offers came in this month. I read both before I compare them.', attempt),
-  ...search('searchDocuments', 'offers for shades'),
-  call('readDocument'),
-  call('readDocument'),
-  think('Breakage differs most: one supplier pays for it, the other does not.', attempt),
-  { ms: SECOND, kind: 'file', filename: 'offers.csv', mediaType: 'text/csv', size: 412 },
-  { ms: 3 * SECOND, kind: 'finish', answer: COMPARISON },
+  [/\bfail/i, breakOff],
+  [/\b(approv|ask|permission)/i, askFirst],
+  [/\bquestion/i, collectQuestions],
 ]
 
 export function storyOf(task: string, attempt: Attempt): Step[] {

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
-import { isoTime, type DeploymentClock } from '../clock.ts'
-import { isFinished, type Run, type RunEvent, type RunStore } from '../data/runs.ts'
+import { isFinished, type Run, type RunEvent } from '../data/runs.ts'
 import { newId } from '../ids.ts'
+import type { World } from '../world.ts'
+import { createRunOutput } from './agentRunOutput.ts'
 import { piecesOf, storyOf, type Step } from './agentRunStories.ts'
 
 const PIECE_TIME = 80
@@ -11,14 +12,17 @@ interface Work {
   attempt: number
   steering: string[]
   steps: Step[]
-  /** For a person's decision. */
-  waits: boolean
+  /** What a person has to decide before it goes on. */
+  question: (Step & { kind: 'ask' }) | null
   /** Ends the wait before the next step. */
   cancel(): void
 }
 
 /** Agents that take up every queued run and work on it until it ends. */
-export function startRunWorkers(runs: RunStore, clock: DeploymentClock) {
+export function startRunWorkers(world: World) {
+  const { clock } = world
+  const { runs } = world.data
+  const output = createRunOutput(world)
   const works = new Map<string, Work>()
 
   /** Never at once: whoever hears of an event must hear of it before the next one happens. */
@@ -30,9 +34,9 @@ export function startRunWorkers(runs: RunStore, clock: DeploymentClock) {
   }
 
   function begin(run: Run) {
-    const work: Work = { run, attempt: 1, steering: [], steps: [], waits: false, cancel: () => {} }
+    const steps = storyOf(run.task, { number: 1, steering: [] })
+    const work: Work = { run, attempt: 1, steering: [], steps, question: null, cancel: () => {} }
     works.set(run.id, work)
-    work.steps = storyOf(run.task, { number: 1, steering: [] })
     later(work, 500, () => {
       runs.append(run, 'status', { status: 'running' })
       goOn(work)
@@ -52,12 +56,10 @@ export function startRunWorkers(runs: RunStore, clock: DeploymentClock) {
       runs.append(run, 'status', { status: 'failed' })
       return
     }
-    if (step.kind === 'file') {
-      runs.append(run, 'artifact', { artifact: handleOf(step, run, isoTime(clock.now())) })
-      return goOn(work)
-    }
     if (step.kind === 'finish') return write(work, piecesOf(step.answer), step.answer)
-    runs.append(run, step.kind, step.data)
+    if (step.kind === 'file') output.file(run, step)
+    else if (step.kind === 'write') output.document(run, step)
+    else runs.append(run, step.kind, step.data)
     goOn(work)
   }
 
@@ -73,9 +75,10 @@ export function startRunWorkers(runs: RunStore, clock: DeploymentClock) {
     later(work, PIECE_TIME, () => write(work, pieces, answer))
   }
 
-  function ask(work: Work, { message, tool }: Step & { kind: 'ask' }) {
+  function ask(work: Work, question: Step & { kind: 'ask' }) {
     const { run } = work
-    work.waits = true
+    const { message, tool } = question
+    work.question = question
     runs.append(run, 'approval', {
       approval_id: newId(),
       tool_call_id: `${tool}-1`,
@@ -90,7 +93,7 @@ export function startRunWorkers(runs: RunStore, clock: DeploymentClock) {
   function startOver(work: Work, message: string) {
     work.steering.push(message)
     work.attempt += 1
-    work.waits = false
+    work.question = null
     later(work, 500, () => {
       const { attempt, run, steering } = work
       withdraw(run)
@@ -117,21 +120,11 @@ export function startRunWorkers(runs: RunStore, clock: DeploymentClock) {
       works.delete(run.id)
     }
     if (event.kind === 'steering' && 'message' in event.data) startOver(work, event.data.message)
-    // After a decision the run goes on, whatever was decided.
-    if (work.waits && 'status' in event.data && event.data.status === 'running') {
-      work.waits = false
+    if (work.question && 'approval_id' in event.data && event.data.state !== 'pending') {
+      const { allowed, denied } = work.question
+      work.question = null
+      work.steps = [...(event.data.state === 'allowed' ? allowed : denied)]
       later(work, 500, () => goOn(work))
     }
   })
 }
-
-const handleOf = (file: Step & { kind: 'file' }, run: Run, created_at: string) => ({
-  ok: true as const,
-  artifact_id: newId(),
-  filename: file.filename,
-  media_type: file.mediaType,
-  size: file.size,
-  source_workspace_path: `out/${file.filename}`,
-  created_at,
-  run_status: run.status,
-})

@@ -13,9 +13,10 @@ export interface AgentStreams {
 }
 
 /** Sets the agents to work and lets people follow them. */
-export function startAgents({ clock, data, sessions, settings }: World): AgentStreams {
+export function startAgents(world: World): AgentStreams {
+  const { clock, data, sessions, settings } = world
   const { agents, builder, chats, runs } = data
-  startRunWorkers(runs, clock)
+  startRunWorkers(world)
   startBuilderWorker({ builder, agents, clock })
 
   const owners = { sessions, person: data.person }

@@ -88,7 +88,7 @@ async function askFirst(agent: Agent) {
 async function askOthers(agent: Agent) {
   await agent.say('Two of us are faster here. I wait for both.\n\n')
   const [offers, questions] = await agent.delegate({
-    Analyst: 'Compare the two offers for shades',
+    Analyst: 'Compare the two offers for light modules',
     Researcher: 'Collect the questions of customers about the light module',
   })
   await agent.say(`Both are back.\n\n**The offers.** ${offers}\n\n**The questions.** ${questions}`)
