@@ -31,13 +31,14 @@ const titles = ({ host }: TestProgram) => host.shownNotifications.map(({ title }
 
 /** Lets minutes pass, each with its look at the calendar, until something was announced. */
 async function nextAlert(program: TestProgram) {
-  const looks = () => deployment.traffic.to('GET', '/v1/calendar/events')
+  const looks = () => deployment.traffic.to('GET', '/v1/calendar/events').length
+  const isAnswered = () => !program.clock.pending().includes(REQUEST_LIMIT_MS)
+  await eventually(isAnswered)
   while (titles(program).length === 0) {
-    const before = looks().length
+    const before = looks()
     await clock.advance(60_000)
     await program.clock.advance(clock.now() - program.clock.now())
-    const isAnswered = () => program.clock.pending().every((wait) => wait > REQUEST_LIMIT_MS)
-    await eventually(() => looks().length > before && isAnswered())
+    await eventually(() => looks() > before && isAnswered())
   }
 }
 
