@@ -57,6 +57,7 @@ it('adds a deployment, and leaves it only when somebody presses Enter twice', as
   expect(await question.count()).toBe(1)
   await page.keyboard.press('ArrowDown')
   expect(await question.count()).toBe(0)
+  await page.keyboard.press('ArrowUp')
   await page.keyboard.press('Enter')
   await page.keyboard.press('Enter')
   await expect.poll(activeName).toBe('Northlight')
