@@ -3,7 +3,11 @@ import { useContext } from 'react'
 import type { ComposerAttachment } from './chat/composerAttachment'
 import { usePlatform } from './session/platform'
 import { filesPreferenceScopeKey } from './session/scopeKeys'
-import { ChatWindowContext, DocumentWindowContext } from './session/windowBootstrap'
+import {
+  ChatWindowContext,
+  DocumentWindowContext,
+  useIsMainWindow,
+} from './session/windowBootstrap'
 import { useAccessProfile } from './hooks/accessProfile/useAccessProfile'
 import { AppWorkspace } from './shell/AppWorkspace'
 import { useFilesCompanyWideSearch } from './shell/hooks/useFilesCompanyWideSearch'
@@ -27,12 +31,13 @@ export function App() {
   const platform = usePlatform()
   const chatWindow = useContext(ChatWindowContext)
   const documentWindow = useContext(DocumentWindowContext)
-  const { workspace, auth, connection, ...notices } = useWindowSession(!chatWindow)
+  const isMainWindow = useIsMainWindow()
+  const { workspace, auth, connection, ...notices } = useWindowSession(isMainWindow)
   const { chat, documentReader } = workspace
   const { activeInstanceId, configuredBaseUrl, currentUser } = auth
 
   useWindowSizeMode(auth, platform)
-  useListsAfterReconnect(auth.appConnectionStatus, chat, workspace.project)
+  useListsAfterReconnect(isMainWindow ? auth.appConnectionStatus : null, chat, workspace.project)
   useDocumentWindow(documentWindow, auth, documentReader, platform.bridge)
   const isChatWindowReady = useChatWindow(chatWindow, auth, chat, platform.bridge)
   const { openSettings } = useSettingsNavigation()

@@ -8,7 +8,7 @@ import { activeChatTitle, activeConversationId } from '@renderer/hooks/chatSessi
 import { useOnlineStatus } from '@renderer/hooks/useOnlineStatus'
 import { ConnectionContext, type Connection } from '@renderer/session/connection'
 import { usePlatform } from '@renderer/session/platform'
-import { ChatWindowContext, DocumentWindowContext } from '@renderer/session/windowBootstrap'
+import { ChatWindowContext, useIsMainWindow } from '@renderer/session/windowBootstrap'
 import { WorkflowCapabilities } from '@renderer/session/workflowCapabilities'
 import { AppRouteGate } from './AppRouteGate'
 import './AppWorkspace.css'
@@ -34,7 +34,7 @@ export function AppWorkspace({ connection, outletContext, isChatWindowReady }: A
   const { auth, chat, openSettings } = outletContext
   const platform = usePlatform()
   const chatWindow = useContext(ChatWindowContext)
-  const isMainWindow = useContext(DocumentWindowContext) === null && chatWindow === null
+  const isMainWindow = useIsMainWindow()
   const online = useOnlineStatus()
   const { pathname } = useLocation()
   const autoUpdate = useAutoUpdate(platform, isMainWindow)

@@ -80,6 +80,7 @@ export function SignedInWorkspace(props: SignedInWorkspaceProps) {
           onClose={palette.close}
           chat={chat}
           project={project}
+          onlyDocuments={isDocumentWindow}
           openLoomwellPath={openLoomwellPath}
           filesScopeKey={filesSearch.filesPreferenceScopeKey}
           filesCompanyWideSearch={filesSearch.filesCompanyWideSearch}

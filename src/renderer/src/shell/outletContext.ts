@@ -37,7 +37,7 @@ export interface AppOutletContext {
   onOpenChatConversation(id: string): void
   /** Starts a chat with this text in its composer, and the prompt as a chip. */
   prefillNewChat(message: string, prompt?: AttachedPrompt): void
-  /** Absent on the web. */
+  /** Absent where no further window can be opened. */
   openDocumentWindow?(path: string): void
   /** "account" when left out. */
   openSettings(section?: string): void

@@ -34,9 +34,9 @@ interface DeploymentSnapshot {
 
 export interface WorkspaceWindow extends Pick<WorkspacePorts, 'navigate'> {
   connect(session: Session): LoomwellTransport
-  /** Absent on the web. */
+  /** Absent where no further window can be opened. */
   openDocumentWindow?(path: string): void
-  /** A window with a single conversation lists no others. */
+  /** A window with a single chat or document lists no others. */
   hasLists: boolean
 }
 

@@ -21,6 +21,8 @@ export interface CommandPaletteProps extends Omit<CommandActionProps, 'onAddDepl
   /** Whose recent documents these are. */
   filesScopeKey: string
   filesCompanyWideSearch: boolean
+  /** The window has no place for anything else. */
+  onlyDocuments: boolean
 }
 
 /**
@@ -34,6 +36,7 @@ export function CommandPalette({
   openLoomwellPath,
   filesScopeKey,
   filesCompanyWideSearch,
+  onlyDocuments,
   ...commands
 }: CommandPaletteProps) {
   const { bridge } = usePlatform()
@@ -60,6 +63,7 @@ export function CommandPalette({
           fileIndex={fileIndex}
           filesScopeKey={filesScopeKey}
           filesCompanyWideSearch={filesCompanyWideSearch}
+          onlyDocuments={onlyDocuments}
           commands={{ ...commands, onAddDeployment }}
           onOpenDocument={openDocument}
           onClose={onClose}

@@ -1,6 +1,7 @@
 import { Search } from 'lucide-react'
-import { useState, type KeyboardEvent } from 'react'
+import { useContext, useState, type KeyboardEvent } from 'react'
 import type { OpenClick } from '@renderer/hooks/documentReader/documentReaderTypes'
+import { DocumentWindowContext } from '@renderer/session/windowBootstrap'
 import { AppModal } from '../common/AppModal'
 import { Spinner } from '../common/Spinner'
 import './PaletteDialog.css'
@@ -20,7 +21,9 @@ export function PaletteDialog({ onOpenDocument, onClose, ...sources }: PaletteDi
   const [typed, setTyped] = useState('')
   const [armedId, setArmedId] = useState<string | null>(null)
   const { groups, rows, notice, isSearchingContents } = usePaletteGroups(typed.trim(), sources)
-  const { selected, isPointed, point, move } = useSelection(rows, typed)
+  const { selected, point, move } = useSelection(rows, typed)
+  const isDocumentWindow = useContext(DocumentWindowContext) !== null
+  const purpose = `Search ${isDocumentWindow ? 'files' : 'actions, files,'} and content`
 
   function type(text: string) {
     setTyped(text)
@@ -55,18 +58,18 @@ export function PaletteDialog({ onOpenDocument, onClose, ...sources }: PaletteDi
     <AppModal
       ariaLabel="Command palette"
       className="command-palette"
-      icon={<Search />}
       title={
-        <>
+        <label className="command-palette-search">
+          <Search />
           <input
             className="command-palette-field"
             role="combobox"
-            aria-label="Search actions, files, and content"
+            aria-label={purpose}
             aria-expanded
             aria-controls={LISTBOX_ID}
             aria-activedescendant={selected && optionId(rows.indexOf(selected))}
             aria-autocomplete="list"
-            placeholder="Search actions, files, and content…"
+            placeholder={`${purpose}…`}
             autoComplete="off"
             autoFocus
             spellCheck={false}
@@ -75,33 +78,35 @@ export function PaletteDialog({ onOpenDocument, onClose, ...sources }: PaletteDi
             onKeyDown={onKeyDown}
           />
           {isSearchingContents && <Spinner />}
-        </>
+        </label>
       }
       titleAs="div"
       onClose={onClose}
       closeOnBackdrop
     >
-      <PaletteResults
-        groups={groups}
-        rows={rows}
-        selected={selected}
-        followsSelection={!isPointed}
-        armedId={armedId}
-        notice={notice}
-        onPoint={point}
-        onRun={run}
-      />
-      <footer className="command-palette-keys">
-        <span>
-          <kbd>↑</kbd> <kbd>↓</kbd> navigate
-        </span>
-        <span>
-          <kbd>↵</kbd> open
-        </span>
-        <span>
-          <kbd>esc</kbd> dismiss
-        </span>
-      </footer>
+      {/* Whatever is clicked on here, the keyboard stays in the search field. */}
+      <div onMouseDown={(event) => event.preventDefault()}>
+        <PaletteResults
+          groups={groups}
+          rows={rows}
+          selected={selected}
+          armedId={armedId}
+          notice={notice}
+          onPoint={point}
+          onRun={run}
+        />
+        <footer className="command-palette-keys">
+          <span>
+            <kbd>↑</kbd> <kbd>↓</kbd> navigate
+          </span>
+          <span>
+            <kbd>↵</kbd> open
+          </span>
+          <span>
+            <kbd>esc</kbd> dismiss
+          </span>
+        </footer>
+      </div>
     </AppModal>
   )
 }

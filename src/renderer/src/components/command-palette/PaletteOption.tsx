@@ -30,9 +30,7 @@ export function PaletteOption({
       role="option"
       aria-selected={isSelected}
       data-row-index={position}
-      onMouseMove={isSelected ? undefined : onPoint}
-      // The keyboard stays in the search field.
-      onMouseDown={(event) => event.preventDefault()}
+      onMouseMove={onPoint}
       onClick={onRun}
     >
       <PaletteRowContent row={row} armedLabel={isArmed ? armedLabelOf(row) : undefined} />

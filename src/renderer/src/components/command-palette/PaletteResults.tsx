@@ -1,4 +1,4 @@
-import { useEffect, useRef, type MouseEvent } from 'react'
+import type { MouseEvent } from 'react'
 import { Spinner } from '../common/Spinner'
 import { PaletteOption, PaletteRowContent } from './PaletteOption'
 import type { PaletteGroup, PaletteRow } from './paletteRows'
@@ -10,8 +10,6 @@ interface PaletteResultsProps {
   /** The rows that can be chosen, in the order of the groups. */
   rows: readonly PaletteRow[]
   selected: PaletteRow | undefined
-  /** Brings the selected row into view. */
-  followsSelection: boolean
   /** The row that waits for its second confirmation. */
   armedId: string | null
   /** Why there is nothing, or not everything. */
@@ -24,20 +22,13 @@ export function PaletteResults({
   groups,
   rows,
   selected,
-  followsSelection,
   armedId,
   notice,
   onPoint,
   onRun,
 }: PaletteResultsProps) {
-  const results = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    if (!followsSelection) return
-    results.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
-  })
-
   return (
-    <div ref={results} className="command-palette-results">
+    <div className="command-palette-results">
       <div id={LISTBOX_ID} role="listbox" aria-label="Command palette results">
         {groups.map(({ title, rows: groupRows, staleRows, isLoading }) => (
           <div
@@ -73,11 +64,10 @@ export function PaletteResults({
           </div>
         ))}
       </div>
-      {notice && (
-        <p className="command-palette-notice" role="status">
-          {notice}
-        </p>
-      )}
+      {/* Always there, so that screen readers hear when it says something. */}
+      <p className="command-palette-notice" role="status">
+        {notice}
+      </p>
     </div>
   )
 }

@@ -6,10 +6,12 @@ const MORE_FILES = 'More files may be available. Refine your search.'
 
 /** What there is to say about a search: why it found nothing, or that there may be more. */
 export function paletteNotice(
+  query: string,
+  hasRows: boolean,
   index: KnowledgeFileIndex['status'],
   contents: PaletteContents['status'],
-  hasRows: boolean,
 ): string | null {
+  if (!query) return hasRows ? null : 'Type to find a document.'
   const hasFailed = FAILED.includes(index) || FAILED.includes(contents)
   const isEmpty = !hasRows && index !== 'loading' && contents !== 'loading'
   if (hasFailed) {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { actionRows, fileRows } from './paletteRows'
+import { actionRows, createFileFinder } from './paletteRows'
 import { buildCommandActions, type CommandActionPorts } from './sources/commandActions'
 
 const nothing = () => undefined
@@ -57,7 +57,7 @@ it('marks in the name of a file only what stands there', () => {
     contentType: null,
   })
   const files = [file('launch/Notes.md'), file('company/Launch.md')]
-  expect(fileRows('launch', files)).toMatchObject([
+  expect(createFileFinder(files)('launch')).toMatchObject([
     { title: 'Launch.md', ranges: [{ start: 0, end: 6 }] },
     { title: 'Notes.md', ranges: [] },
   ])

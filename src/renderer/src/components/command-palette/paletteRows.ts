@@ -15,7 +15,7 @@ const KEYWORD_COST = 20
 
 export interface PaletteDocument {
   path: string
-  title: string
+  title?: string
   hint?: ReaderEntityHint
 }
 
@@ -47,10 +47,25 @@ export const actionRows = (query: string, actions: readonly CommandAction[]): Pa
     : actions.filter(({ showWhenEmpty }) => showWhenEmpty)
   ).map((action) => actionRow(query, action))
 
-export function fileRows(query: string, files: readonly IndexedFile[]): PaletteRow[] {
-  const scoreOf = pathScorer(query)
-  const found = bestMatches(files, ({ path }) => scoreOf(path), MAX_FILE_RESULTS)
-  return found.map((file) => fileRow(query, file))
+/** Finds files for whoever types: what fewer letters have not found, more letters need not look at. */
+export function createFileFinder(files: readonly IndexedFile[]): (query: string) => PaletteRow[] {
+  let last = { typed: '', found: files }
+  return (query) => {
+    const typed = query.toLowerCase()
+    const scoreOf = pathScorer(query)
+    const found: IndexedFile[] = []
+    const best = bestMatches(
+      typed.startsWith(last.typed) ? last.found : files,
+      (file) => {
+        const score = scoreOf(file.path)
+        if (score !== null) found.push(file)
+        return score
+      },
+      MAX_FILE_RESULTS,
+    )
+    last = { typed, found }
+    return best.map((file) => fileRow(query, file))
+  }
 }
 
 /** The best first; equally good ones stay in their order. */
@@ -132,7 +147,7 @@ export const contentRow = (result: KnowledgeSearchResult): PaletteRow => ({
   snippet: result.snippet,
   target: {
     path: result.path,
-    title: result.title,
+    title: result.title || undefined,
     hint: { type: 'document', accessSource: accessSourceOf(result) },
   },
 })

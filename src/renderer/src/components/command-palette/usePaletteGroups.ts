@@ -6,7 +6,7 @@ import { paletteNotice } from './paletteNotice'
 import {
   actionRows,
   contentRow,
-  fileRows,
+  createFileFinder,
   recentRows,
   type PaletteGroup,
   type PaletteRow,
@@ -21,6 +21,7 @@ export interface PaletteSources {
   filesCompanyWideSearch: boolean
   /** Whose recent documents are listed. */
   filesScopeKey: string
+  onlyDocuments: boolean
   commands: CommandActionProps
 }
 
@@ -36,7 +37,7 @@ const NO_ROWS: readonly PaletteRow[] = []
 
 /** What the palette lists for a query; for an empty one, what people are likely to want next. */
 export function usePaletteGroups(query: string, sources: PaletteSources): PaletteResult {
-  const { connection, fileIndex, filesCompanyWideSearch, filesScopeKey } = sources
+  const { connection, fileIndex, filesCompanyWideSearch, filesScopeKey, onlyDocuments } = sources
   const actions = useCommandActions(sources.commands)
   const index = useStore(fileIndex.store)
   const contents = usePaletteContents(connection, query, filesCompanyWideSearch)
@@ -47,16 +48,14 @@ export function usePaletteGroups(query: string, sources: PaletteSources): Palett
     () => (query ? NO_ROWS : recentRows(recents, index)),
     [query, recents, index],
   )
-  const files = useMemo(
-    () => (query ? fileRows(query, index.entries) : NO_ROWS),
-    [query, index.entries],
-  )
+  const findFiles = useMemo(() => createFileFinder(index.entries), [index.entries])
+  const files = useMemo(() => (query ? findFiles(query) : NO_ROWS), [query, findFiles])
   const isSearchingFiles = query !== '' && index.status === 'loading'
   const isSearchingContents = contents.status === 'loading'
 
   const groups: PaletteGroup[] = [
     { title: 'Recent', rows: recent },
-    { title: 'Actions', rows: actionRows(query, actions) },
+    { title: 'Actions', rows: onlyDocuments ? NO_ROWS : actionRows(query, actions) },
     { title: 'Files', rows: files, isLoading: isSearchingFiles },
     {
       title: 'Contents',
@@ -69,7 +68,7 @@ export function usePaletteGroups(query: string, sources: PaletteSources): Palett
   return {
     groups: groups.filter((group) => group.rows.length > 0 || group.isLoading),
     rows,
-    notice: query ? paletteNotice(index.status, contents.status, rows.length > 0) : null,
+    notice: paletteNotice(query, rows.length > 0, index.status, contents.status),
     isSearchingContents,
   }
 }

@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { optionId } from './PaletteOption'
 import type { PaletteRow } from './paletteRows'
 
 interface Selection {
@@ -19,15 +20,25 @@ export function useSelection(rows: readonly PaletteRow[], query: string) {
     0,
     rows.findIndex(({ id }) => id === chosen?.id),
   )
+  const selected = rows[position]
+  const isPointed = chosen?.isPointed ?? false
 
-  const select = (row: PaletteRow | undefined, isPointed: boolean) => {
-    if (row) setSelection({ query, id: row.id, isPointed })
-  }
+  // Not with every answer that arrives: somebody may have turned the list to look at other rows.
+  useEffect(() => {
+    if (!isPointed) {
+      document.getElementById(optionId(position))?.scrollIntoView({ block: 'nearest' })
+    }
+  }, [query, selected?.id, position, isPointed])
+
   return {
-    selected: rows[position],
-    isPointed: chosen?.isPointed ?? false,
-    point: (row: PaletteRow) => select(row, true),
+    selected,
+    point(row: PaletteRow) {
+      if (!isPointed || row.id !== chosen?.id) setSelection({ query, id: row.id, isPointed: true })
+    },
     /** Goes on from the last row with the first, and back. */
-    move: (steps: 1 | -1) => select(rows.at((position + steps) % rows.length), false),
+    move(steps: 1 | -1) {
+      const row = rows.at((position + steps) % rows.length)
+      if (row) setSelection({ query, id: row.id, isPointed: false })
+    },
   }
 }

@@ -11,7 +11,7 @@ import {
 interface ReaderPorts extends Pick<WorkspacePorts, 'connection' | 'status'> {
   /** The thread on screen, whose reader this is. */
   activeChatKey(): ChatThreadKey | null
-  /** Absent on the web. */
+  /** Absent where no further window can be opened. */
   openDocumentWindow?(path: string): void
 }
 

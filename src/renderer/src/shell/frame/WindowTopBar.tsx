@@ -18,7 +18,7 @@ export const WindowTopBar = ({ onOpenSearch }: WindowTopBarProps) => (
     >
       <Search />
       Search
-      <kbd>{isMac() ? '⌘K' : 'Ctrl K'}</kbd>
+      <kbd aria-hidden="true">{isMac() ? '⌘K' : 'Ctrl K'}</kbd>
     </button>
   </header>
 )

@@ -8,11 +8,11 @@ import { usePlatform } from '@renderer/session/platform'
 import { useWorkspace } from './useWorkspace'
 
 /** Who is signed in to what in this window, and what they have open there. */
-export function useWindowSession(hasLists: boolean) {
+export function useWindowSession(isMainWindow: boolean) {
   const platform = usePlatform()
   const navigate = useNavigate()
   const { search } = useLocation()
-  const workspace = useWorkspace(platform, hasLists)
+  const workspace = useWorkspace(platform, isMainWindow)
   const { documentReader, enter, status } = workspace
 
   const { pending, error } = useStore(status.store)

@@ -5,13 +5,14 @@ import type { PagePlatform } from '@renderer/session/platform'
 import { createWorkspace, type Workspace } from '../workspace'
 
 /** The controllers of this window, made once. */
-export function useWorkspace(platform: PagePlatform, hasLists: boolean): Workspace {
+export function useWorkspace(platform: PagePlatform, isMainWindow: boolean): Workspace {
   const navigate = useNavigate()
   const [workspace] = useState(() =>
     createWorkspace({
       connect: (session) => createLoomwellTransport(session, platform),
-      openDocumentWindow: documentWindowOpener(platform),
-      hasLists,
+      // Only the main window may open further ones.
+      openDocumentWindow: isMainWindow ? documentWindowOpener(platform) : undefined,
+      hasLists: isMainWindow,
       navigate: (path) => void navigate(path),
     }),
   )

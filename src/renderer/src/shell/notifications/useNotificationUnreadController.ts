@@ -1,10 +1,10 @@
-import { useContext, useEffect, useEffectEvent, useMemo } from 'react'
+import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { localValues } from '@renderer/lib/storedValues'
 import type { Connection } from '@renderer/session/connection'
 import { usePlatform } from '@renderer/session/platform'
-import { ChatWindowContext } from '@renderer/session/windowBootstrap'
+import { useIsMainWindow } from '@renderer/session/windowBootstrap'
 import { useWorkflowTriggersV3 } from '@renderer/session/workflowCapabilities'
 import {
   createNotificationUnread,
@@ -17,18 +17,18 @@ import type { WorkflowReviewAlertTarget } from './workflowReviewTarget'
 const nothingUnread = createStore<UnreadSummary>()(() => NOTHING_UNREAD)
 const ignore = () => undefined
 
-/** What waits in the person's inbox. A window with a single chat has none, and alerts nobody either. */
+/** What waits in the person's inbox. The main window alone counts it, and alerts them. */
 export function useNotificationUnreadController(
   connection: Connection | null,
   onOpenReview: (target: WorkflowReviewAlertTarget) => void,
 ) {
   const { clock } = usePlatform()
-  const isChatWindow = useContext(ChatWindowContext) !== null
+  const isMainWindow = useIsMainWindow()
   const protocol = useWorkflowTriggersV3() ? 3 : 2
 
   const controller = useMemo(
     () =>
-      connection && !isChatWindow
+      connection && isMainWindow
         ? createNotificationUnread({
             connection,
             clock,
@@ -36,7 +36,7 @@ export function useNotificationUnreadController(
             findSystemNotices,
           })
         : null,
-    [connection, clock, isChatWindow],
+    [connection, clock, isMainWindow],
   )
   const openReview = useEffectEvent(onOpenReview)
   useEffect(

@@ -51,7 +51,7 @@ export function usePaletteContents(
     if (!isSearched) return
     const life = new AbortController()
     const signal = AbortSignal.any([life.signal, session.signal])
-    const options = { limit: MAX_CONTENT_RESULTS, excludeTrash: true, companyWide }
+    const options = { limit: MAX_CONTENT_RESULTS, excludeTrash: true, companyWide, signal }
     const cancel = clock.after(CONTENTS_DEBOUNCE_MS, async () => {
       const contents = await searchKnowledge(query, options).then(toContents, () => UNAVAILABLE)
       if (!signal.aborted) setAnswer({ query, accessRevision, contents })
