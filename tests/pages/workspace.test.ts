@@ -36,6 +36,17 @@ async function drag(handle: string, x: number) {
   await page.mouse.up()
 }
 
+it('loses nothing when a page cannot be loaded, and shows it once the network is back', async () => {
+  await composer().fill('Ask Ines about the plug')
+  await page.context().setOffline(true)
+  await press('Show recordings')
+  await page.getByText('This page could not be loaded.').waitFor()
+  await page.context().setOffline(false)
+  await page.getByRole('heading', { name: 'Recordings' }).waitFor()
+  await press('Show chats')
+  expect(await composer().inputValue()).toBe('Ask Ines about the plug')
+})
+
 it('keeps the page as it is behind settings, and comes back to it', async () => {
   const textbox = await composer().elementHandle()
   await press('Account menu')

@@ -1,4 +1,4 @@
-import { lazy, Suspense, type ComponentType } from 'react'
+import { type ComponentType, createElement } from 'react'
 import {
   createBrowserRouter,
   createHashRouter,
@@ -8,21 +8,13 @@ import {
 } from 'react-router'
 import { App } from './App'
 import { Register } from './pages/register/Register'
+import { lazyPage } from './shell/start/lazyPage'
 import { RequireAuth } from './shell/start/RequireAuth'
 import { RouteErrorBoundary } from './shell/start/RouteErrorBoundary'
-import { WaitingCard } from './shell/start/WaitingCard'
 
 type ComingPages = typeof import('./pages/coming')
 
-/** A page loads when somebody opens it, so that the sign-in screen stays light. */
-const page = (load: () => Promise<ComponentType>) => {
-  const Page = lazy(async () => ({ default: await load() }))
-  return (
-    <Suspense fallback={<WaitingCard />}>
-      <Page />
-    </Suspense>
-  )
-}
+const page = (load: () => Promise<ComponentType>) => createElement(lazyPage(load))
 
 const coming = (name: keyof ComingPages) => page(async () => (await import('./pages/coming'))[name])
 
