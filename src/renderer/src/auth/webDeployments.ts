@@ -89,10 +89,7 @@ export function createWebDeployments(
         .catch(() => undefined)
     },
 
-    async renewSignIn() {
-      const deployment = focus.current()
-      if (deployment) await own.renewNow(deployment.origin)
-    },
+    renewSignIn: own.renewNow,
 
     retrySavedSession: nothing,
     addAnotherDeployment: () => undefined,

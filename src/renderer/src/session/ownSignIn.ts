@@ -1,5 +1,4 @@
 import { latest } from '@shared/async/latest'
-import { untilAborted } from '@shared/async/untilAborted'
 import {
   INVALID_GRANT_RETRY_DELAY_MS,
   isInvalidGrant,
@@ -7,7 +6,7 @@ import {
   refreshIntervalMs,
   shouldRetryInvalidGrant,
 } from '@shared/signIn/refreshRules'
-import { sleep, type Clock } from '@shared/time/clock'
+import type { Clock } from '@shared/time/clock'
 import type { AuthResponse } from './authRecords'
 import type { KeptTokens, SignInRecord } from './signInRecord'
 
@@ -20,8 +19,11 @@ export interface OwnSignIn {
   restore(origin: string, signal: AbortSignal): Promise<AuthResponse | null>
   /** Keeps a new sign-in. Answers false when the browser refuses to. */
   keep(origin: string, response: AuthResponse): boolean
-  /** Renews it before its time. Does not fail: what cannot be renewed now is tried again, or has ended. */
-  renewNow(origin: string): Promise<void>
+  /**
+   * Renews it before its time, unless the deployment has just refused that. Does not fail: what cannot be
+   * renewed now is tried again, or has ended.
+   */
+  renewNow(): Promise<void>
   /** Answers the refresh token that was kept. */
   forget(): string | null
   /** Renews no more; what is kept stays. */
@@ -39,6 +41,7 @@ export interface OwnSignInDeps {
 
 export function createOwnSignIn({ record, clock, ...deps }: OwnSignInDeps): OwnSignIn {
   const nextLife = latest()
+  let renewNow = () => Promise.resolve()
   let exchange: { refreshToken: string; answer: Promise<AuthResponse> } | null = null
 
   const isKept = ({ tokens }: AuthResponse) => record.read()?.access_token === tokens.access_token
@@ -62,42 +65,63 @@ export function createOwnSignIn({ record, clock, ...deps }: OwnSignInDeps): OwnS
     return response
   }
 
-  function keepAlive(origin: string, wait: number) {
+  /** Renews the sign-in in time, until it ends or another one takes its place. */
+  function keepAlive(origin: string, { tokens }: AuthResponse) {
     const signal = nextLife()
-    renewInTime(origin, wait, signal).catch((failure: unknown) => {
-      if (!signal.aborted) throw failure
-    })
-  }
-
-  async function renewInTime(origin: string, firstWait: number, signal: AbortSignal) {
-    let wait = firstWait
+    let cancelTimer = () => {}
+    let underWay: Promise<void> | null = null
     let failures = 0
     let refusals = 0
-    for (;;) {
-      await sleep(clock, wait, signal)
+    signal.addEventListener('abort', () => cancelTimer(), { once: true })
+
+    function renewIn(ms: number) {
+      cancelTimer()
+      cancelTimer = clock.after(ms, () => void renew())
+    }
+
+    function renew(): Promise<void> {
+      cancelTimer()
+      underWay ??= exchangeKept().finally(() => {
+        underWay = null
+      })
+      return underWay
+    }
+
+    async function exchangeKept() {
       const kept = record.read()
-      if (kept?.origin !== origin) return deps.onEnded()
-      try {
-        const response = await untilAborted(refresh(kept), signal)
-        if (!isKept(response)) return deps.onEnded()
-        deps.onRenewed(response)
-        wait = refreshIntervalMs(response.tokens.expires_in)
-        failures = refusals = 0
-      } catch (failure) {
-        signal.throwIfAborted()
-        if (!isInvalidGrant(failure)) {
-          failures += 1
-          wait = refreshBackoffMs(failures)
-        } else if (shouldRetryInvalidGrant(refusals)) {
-          // Another page may have used the token up, and keeps the next one by then.
-          refusals += 1
-          wait = INVALID_GRANT_RETRY_DELAY_MS
-        } else {
-          record.clear()
-          return deps.onEnded()
-        }
+      if (kept?.origin !== origin) return end()
+      const response = await refresh(kept).catch(tryLater)
+      if (!response || signal.aborted) return
+      if (!isKept(response)) return end()
+      failures = refusals = 0
+      renewIn(refreshIntervalMs(response.tokens.expires_in))
+      deps.onRenewed(response)
+    }
+
+    function tryLater(failure: unknown) {
+      if (signal.aborted) return
+      if (!isInvalidGrant(failure)) {
+        failures += 1
+        renewIn(refreshBackoffMs(failures))
+      } else if (shouldRetryInvalidGrant(refusals)) {
+        // Another page may have used the token up, and keeps the next one by then.
+        refusals += 1
+        renewIn(INVALID_GRANT_RETRY_DELAY_MS)
+      } else {
+        record.clear()
+        end()
       }
     }
+
+    function end() {
+      nextLife.abort()
+      deps.onEnded()
+    }
+
+    renewNow = async () => {
+      if (!signal.aborted && refusals === 0) await renew()
+    }
+    renewIn(refreshIntervalMs(tokens.expires_in))
   }
 
   return {
@@ -111,21 +135,15 @@ export function createOwnSignIn({ record, clock, ...deps }: OwnSignInDeps): OwnS
       const response = await refresh(kept).catch(() => null)
       signal.throwIfAborted()
       if (!response || !isKept(response)) return null
-      keepAlive(origin, refreshIntervalMs(response.tokens.expires_in))
+      keepAlive(origin, response)
       return response
     },
     keep(origin, response) {
       if (!record.write({ ...response.tokens, origin })) return false
-      keepAlive(origin, refreshIntervalMs(response.tokens.expires_in))
+      keepAlive(origin, response)
       return true
     },
-    async renewNow(origin) {
-      const kept = record.read()
-      const response = kept?.origin === origin ? await refresh(kept).catch(() => null) : null
-      if (!response || !isKept(response)) return keepAlive(origin, 0)
-      deps.onRenewed(response)
-      keepAlive(origin, refreshIntervalMs(response.tokens.expires_in))
-    },
+    renewNow: () => renewNow(),
     forget() {
       nextLife.abort()
       const refreshToken = record.read()?.refresh_token ?? null
