@@ -14,11 +14,13 @@ it('hears every step of a builder chat, live and replayed alike', async () => {
   const client = createBuilderClient(person.transport)
   const { chat } = await client.createBuilderChat({ idempotency_key: 'create-1' })
   const events = new Map<number, BuilderV2Event>()
+  const complaints: string[] = []
   const stream = openBuilderChatStream(
     {
       chatId: chat.chat_id,
       onFrame: (frame) => {
         if (frame.type === 'builder_event') events.set(frame.event.seq, frame.event)
+        if (frame.type === 'error') complaints.push(frame.message)
       },
     },
     person.context,
@@ -26,6 +28,7 @@ it('hears every step of a builder chat, live and replayed alike', async () => {
   const content = 'Create an agent that answers questions about breakage.'
   await client.sendBuilderMessage(chat.chat_id, { idempotency_key: 'message-1', content })
   await person.until(() => events.size > 5)
+  person.expireToken()
   person.deployment.sockets.drop(1012)
   const ended = (event: BuilderV2Event) =>
     event.type === 'job_status' && event.payload.status === 'succeeded'
@@ -34,6 +37,7 @@ it('hears every step of a builder chat, live and replayed alike', async () => {
   const replay = await client.listBuilderEvents(chat.chat_id)
   expect([...events.values()]).toEqual(replay.events)
   expect(stream.getCursor()).toBe(replay.high_watermark)
+  expect(complaints).toEqual([])
   expect(await client.listBuilderEvents(chat.chat_id, 1, 3)).toMatchObject({
     events: replay.events.slice(1, 3),
     high_watermark: 3,
