@@ -6,7 +6,7 @@ import type { World } from './world.ts'
 
 export interface Applicant {
   email: string
-  password: string
+  password: string | null
   full_name: string | null
   inviteKey: string | undefined
 }

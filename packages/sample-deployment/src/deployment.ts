@@ -79,7 +79,7 @@ export async function createSampleDeployment(
   const traffic = createTraffic(options.clock ?? systemClock)
   const faults = createFaults()
   const world = createWorld(options, traffic, faults)
-  const { providers, settings, storage } = world
+  const { data, providers, settings, storage } = world
   const sockets = createSocketServer(socketHandlers(world), traffic)
 
   const app = createApp(world, traffic, faults)
@@ -106,8 +106,8 @@ export async function createSampleDeployment(
       await Promise.all([deployment.goDown(), stop(storageServer), providers.close()])
     },
   }
-  apiRoutes(createRoutes(app.basePath('/v1')), world)
-  switchRoutes(createRoutes(app.basePath('/_test')), deployment)
+  apiRoutes(createRoutes(app.basePath('/v1'), data.access.allows), world)
+  switchRoutes(createRoutes(app.basePath('/_test'), data.access.allows), deployment)
   app.get(LOGO_PATH, (context) =>
     settings.logo
       ? context.body(settings.logo, 200, { 'content-type': 'image/svg+xml' })

@@ -18,6 +18,8 @@ export interface Authorization {
   secret: string
   /** What a newcomer registers with. */
   inviteKey: string | undefined
+  /** Who connects an account; null for whoever signs in with it. */
+  userId: string | null
   url: string
   /** Where the browser goes afterwards; without it the person closes the page. */
   redirectUri: string | null
@@ -29,10 +31,13 @@ export interface Authorization {
 export interface Providers {
   begin(
     provider: string,
-    options?: { redirectUri?: string; inviteKey?: string },
+    options?: { redirectUri?: string; inviteKey?: string; userId?: string | null },
   ): Promise<Authorization>
-  find(id: string): Authorization | undefined
-  byCode(code: string, state: string): Authorization | undefined
+  find(id: string, provider: string): Authorization | undefined
+  /** Ends a visit that has led to what it was for. */
+  forget(authorization: Authorization): void
+  /** What belongs to a code, which works once. */
+  redeem(code: string, state: string): Authorization | undefined
   /** What a person does on the page, for tests that open no browser. */
   decide(url: string, outcome: { email: string } | 'denied'): Authorization
   close(): Promise<void>
@@ -101,8 +106,8 @@ export function createProviders(people: readonly Person[]): Providers {
   }
   let started: ReturnType<typeof start> | null = null
 
-  return {
-    async begin(provider, { inviteKey, redirectUri } = {}) {
+  const providers: Providers = {
+    async begin(provider, { inviteKey, redirectUri, userId = null } = {}) {
       started ??= start()
       const { origin } = await started
       const state = newSecret()
@@ -113,6 +118,7 @@ export function createProviders(people: readonly Person[]): Providers {
         code: newSecret(),
         secret: newSecret(),
         inviteKey,
+        userId,
         url: `${origin}/authorize?state=${state}`,
         redirectUri: redirectUri ?? null,
         outcome: null,
@@ -120,11 +126,14 @@ export function createProviders(people: readonly Person[]): Providers {
       authorizations.push(authorization)
       return authorization
     },
-    find: (id) => authorizations.find((authorization) => authorization.id === id),
-    byCode: (code, state) =>
-      authorizations.find(
-        (authorization) => authorization.code === code && authorization.state === state,
-      ),
+    find: (id, provider) =>
+      authorizations.find((each) => each.id === id && each.provider === provider),
+    forget: (authorization) => void authorizations.splice(authorizations.indexOf(authorization), 1),
+    redeem(code, state) {
+      const known = authorizations.find((each) => each.code === code && each.state === state)
+      if (known) providers.forget(known)
+      return known
+    },
     decide(url, outcome) {
       const authorization = authorizations.find((each) => each.url === url)
       if (!authorization) throw new Error(`Nobody was sent to ${url}`)
@@ -135,4 +144,5 @@ export function createProviders(people: readonly Person[]): Providers {
       if (started) await stop((await started).server)
     },
   }
+  return providers
 }

@@ -1,30 +1,30 @@
 import { z } from 'zod'
 import { isoTime } from '../clock.ts'
+import type { CalendarEvent } from '../data/calendar.ts'
 import type { Person } from '../data/people.ts'
-import { notFound } from '../http/errors.ts'
+import { invalid, notFound } from '../http/errors.ts'
+import { cursor, pageOf } from '../http/paging.ts'
 import type { Routes } from '../http/routes.ts'
-import { wholeNumber } from '../http/schemas.ts'
+import { positiveNumber } from '../http/schemas.ts'
 import type { World } from '../world.ts'
 
 const EVENT_PAGE = 100
 
-/** A page of a list whose cursor is the position it goes on from. */
-function pageOf<Item>(items: readonly Item[], limit: number, cursor: string | undefined) {
-  const start = Number(cursor ?? 0)
-  const end = start + limit
-  return { page: items.slice(start, end), next_cursor: end < items.length ? String(end) : null }
-}
-
 export function calendarRoutes({ signedIn }: Routes, { clock, data }: World) {
+  /** The calendars of the accounts that are connected now. */
   const sourcesOf = (user: Person) =>
-    data.calendar.sources.filter(({ user_id }) => user_id === user.id)
+    data.calendar.sources.filter(
+      ({ provider, user_id }) =>
+        user_id === user.id &&
+        data.connections.some((each) => each.user_id === user_id && each.provider === provider),
+    )
 
-  const listQuery = z.strictObject({ limit: wholeNumber, cursor: z.string().optional() })
+  const listQuery = z.strictObject({ limit: positiveNumber, cursor: cursor.optional() })
   const catalogue = (user: Person, query: z.output<typeof listQuery>) => {
     // The deployment syncs on its own; whoever looks finds what is a moment old.
     const last_synced_at = isoTime(clock.now() - 20_000)
-    const { page, next_cursor } = pageOf(sourcesOf(user), query.limit, query.cursor)
-    const sources = page.map(({ user_id: _owner, ...source }) => ({
+    const { items, next_cursor } = pageOf(sourcesOf(user), { by: ({ name }) => name }, query)
+    const sources = items.map(({ user_id: _owner, ...source }) => ({
       ...source,
       last_synced_at: source.stale ? source.last_synced_at : last_synced_at,
     }))
@@ -54,10 +54,12 @@ export function calendarRoutes({ signedIn }: Routes, { clock, data }: World) {
   const eventQuery = z.strictObject({
     start: z.iso.datetime(),
     end: z.iso.datetime(),
-    limit: wholeNumber.optional(),
-    cursor: z.string().optional(),
+    limit: positiveNumber.optional(),
+    cursor: cursor.optional(),
   })
   signedIn.get('/calendar/events', { query: eventQuery }, ({ query, user }) => {
+    const { end, limit = EVENT_PAGE, start } = query
+    if (end <= start) throw invalid('end', 'The end lies before the start')
     const shown = new Set(
       sourcesOf(user)
         .filter(({ selected }) => selected)
@@ -65,9 +67,9 @@ export function calendarRoutes({ signedIn }: Routes, { clock, data }: World) {
     )
     const inWindow = data.calendar.events
       .filter(({ source_id }) => shown.has(source_id))
-      .filter(({ start_at, end_at }) => start_at < query.end && end_at > query.start)
-      .sort((one, other) => one.start_at.localeCompare(other.start_at))
-    const { page, next_cursor } = pageOf(inWindow, query.limit ?? EVENT_PAGE, query.cursor)
-    return { events: page, next_cursor }
+      .filter(({ start_at, end_at }) => start_at < end && end_at > start)
+    const chronological = { by: ({ start_at }: CalendarEvent) => start_at }
+    const page = pageOf(inWindow, chronological, { limit, cursor: query.cursor })
+    return { events: page.items, next_cursor: page.next_cursor }
   })
 }

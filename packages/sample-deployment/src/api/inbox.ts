@@ -3,11 +3,13 @@ import { isoTime } from '../clock.ts'
 import type { InboxNotification } from '../data/inbox.ts'
 import type { Person } from '../data/people.ts'
 import { conflict, forbidden, notFound } from '../http/errors.ts'
+import { cursor, pageOf } from '../http/paging.ts'
 import type { Routes } from '../http/routes.ts'
-import { wholeNumber } from '../http/schemas.ts'
+import { positiveNumber } from '../http/schemas.ts'
 import type { World } from '../world.ts'
 
 const PAGE = 20
+const newestFirst = { by: (each: InboxNotification) => each.created_at, newestFirst: true }
 
 export function inboxRoutes({ signedIn }: Routes, { clock, data, events }: World) {
   const { inbox } = data
@@ -22,19 +24,16 @@ export function inboxRoutes({ signedIn }: Routes, { clock, data, events }: World
 
   const listQuery = z.strictObject({
     status: z.enum(['unread', 'read', 'all']),
-    limit: wholeNumber.optional(),
-    cursor: z.string().optional(),
+    limit: positiveNumber.optional(),
+    cursor: cursor.optional(),
     protocol: z.literal('3').transform(Number).optional(),
   })
   signedIn.get('/notifications', { query: listQuery }, ({ query, user }) => {
     const wanted = received(user, query.protocol).filter(
       ({ read_at }) => query.status === 'all' || (read_at === null) === (query.status === 'unread'),
     )
-    const start = query.cursor ? wanted.findIndex(({ id }) => id === query.cursor) + 1 : 0
-    const limit = query.limit ?? (query.status === 'unread' ? wanted.length : PAGE)
-    const items = wanted.slice(start, start + limit)
-    const more = wanted.length > start + limit
-    return { items, next_cursor: more ? (items.at(-1)?.id ?? null) : null }
+    const { cursor, limit = query.status === 'unread' ? Infinity : PAGE } = query
+    return pageOf(wanted, newestFirst, { limit, cursor })
   })
 
   function markRead(notification: InboxNotification, user: Person) {

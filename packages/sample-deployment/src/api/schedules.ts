@@ -2,30 +2,35 @@ import { z } from 'zod'
 import { isoTime } from '../clock.ts'
 import type { Person } from '../data/people.ts'
 import { fromWallTime, nextRun, recurrence } from '../data/recurrence.ts'
-import type { Schedule } from '../data/schedules.ts'
+import { SCHEDULE_STATUSES, type Schedule } from '../data/schedules.ts'
 import { conflict, invalid, notFound } from '../http/errors.ts'
 import type { Routes } from '../http/routes.ts'
+import { timezone } from '../http/schemas.ts'
 import { newId } from '../ids.ts'
 import type { World } from '../world.ts'
 
-const wallTime = z
-  .string()
-  .regex(/^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}$/, 'Expected a local date and time')
+const wallTime = z.iso
+  .datetime({ local: true, precision: -1 })
+  .refine((text) => !text.endsWith('Z'), 'Expected the time that a clock on the wall shows')
 const given = z.strictObject({
-  title: z.string().min(1),
+  title: z.string().min(1).max(255),
   prompt: z.string().min(1),
   kind: z.enum(['one_shot', 'recurring']),
-  timezone: z.string(),
+  timezone,
   when: wallTime.optional(),
   recurrence: recurrence.optional(),
 })
-
-const scheduleRecord = ({ user_id: _owner, ...schedule }: Schedule) => schedule
 
 export function scheduleRoutes({ signedIn }: Routes, { clock, data, events }: World) {
   /** What each schedule was before its last change. */
   const earlier = new Map<string, Schedule>()
 
+  /** Nobody runs schedules here, but their next run lies ahead, however long the deployment is up. */
+  function scheduleRecord({ user_id: _owner, ...schedule }: Schedule) {
+    const { next_run, recurrence, timezone } = schedule
+    if (!recurrence || !next_run || Date.parse(next_run) > clock.now()) return schedule
+    return { ...schedule, next_run: isoTime(nextRun(recurrence, clock.now(), timezone)) }
+  }
   function scheduleOf(id: string, user: Person): Schedule {
     const schedule = data.schedules.find((each) => each.id === id && each.user_id === user.id)
     if (!schedule) throw notFound('No such schedule')
@@ -60,7 +65,7 @@ export function scheduleRoutes({ signedIn }: Routes, { clock, data, events }: Wo
 
   signedIn.get(
     '/schedules',
-    { query: z.strictObject({ status: z.string().optional() }) },
+    { query: z.strictObject({ status: z.enum(SCHEDULE_STATUSES).optional() }) },
     ({ query, user }) => ({
       schedules: data.schedules
         .filter(({ user_id }) => user_id === user.id)

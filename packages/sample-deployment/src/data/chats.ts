@@ -211,6 +211,7 @@ export const conversationSummary = (conversation: Conversation) => ({
   company_wide_search: conversation.company_wide_search,
   calendar_context: conversation.calendar_context,
   last_accepted_user_message_at: conversation.last_accepted_user_message_at,
+  compaction_state: conversation.compaction_state,
   active_turn: conversation.active_turn,
 })
 
@@ -233,7 +234,6 @@ export function conversationRecord(conversation: Conversation, { limit, before }
   return {
     ...conversationSummary(conversation),
     scoped_loomwell_path: conversation.scoped_loomwell_path,
-    compaction_state: conversation.compaction_state,
     capabilities: CHAT_CAPABILITIES,
     messages: page,
     messages_next_cursor: start > 0 ? (page[0]?.id ?? null) : null,

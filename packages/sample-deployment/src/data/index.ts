@@ -81,7 +81,13 @@ export function createEmptyData(
   settings: Settings,
 ): Data {
   const people: Person[] = []
-  const knowledge = createKnowledgeStore(clock, events, people, () => settings.companyWideSearch)
+  const isAccessManaged = () => settings.accessManagement === 'active'
+  const knowledge = createKnowledgeStore(clock, events, people, (user) => {
+    const capability = 'use_company_wide_search'
+    const isGranted = !isAccessManaged() || access.capabilitiesOf(user).includes(capability)
+    return settings.companyWideSearch && isGranted
+  })
+  const access = createAccessDesk(clock, events, people, knowledge, isAccessManaged)
   const waiting = new Map<string, (decision: 'allow' | 'deny') => void>()
   return {
     people,
@@ -94,7 +100,7 @@ export function createEmptyData(
       people.find((person) => person.email === email.trim().toLowerCase()),
     knowledge,
     classification: createClassificationDesk(knowledge, clock),
-    access: createAccessDesk(clock, events, people, knowledge),
+    access,
     chats: createChatStore(clock),
     runs: createRunStore(clock),
     inbox: createInbox(clock, events),

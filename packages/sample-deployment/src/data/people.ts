@@ -3,7 +3,8 @@ export type WorkspaceRole = 'member' | 'admin' | 'super_admin'
 export interface Person {
   id: string
   email: string
-  password: string
+  /** Null for whoever has only signed in at a provider. */
+  password: string | null
   full_name: string | null
   role: WorkspaceRole
   is_active: boolean

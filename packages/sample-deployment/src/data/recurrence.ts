@@ -14,7 +14,10 @@ export const recurrence = z.discriminatedUnion('type', [
   z.strictObject({
     type: z.literal('weekly'),
     /** 0 is Monday. */
-    weekdays: z.array(z.int().min(0).max(6)).min(1),
+    weekdays: z
+      .array(z.int().min(0).max(6))
+      .min(1)
+      .refine((days) => new Set(days).size === days.length, 'A day was named twice'),
     hour,
     minute,
   }),

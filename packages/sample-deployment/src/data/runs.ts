@@ -3,15 +3,14 @@ import { notFound } from '../http/errors.ts'
 import { newId, stableId } from '../ids.ts'
 import type { Person } from './people.ts'
 
-export type RunStatus =
-  | 'queued'
-  | 'running'
-  | 'waiting_for_approval'
-  | 'succeeded'
-  | 'failed'
-  | 'cancelled'
-  | 'stopped'
-  | 'timed_out'
+const FINAL_STATUSES = ['succeeded', 'failed', 'cancelled', 'stopped', 'timed_out'] as const
+export const RUN_STATUSES = [
+  'queued',
+  'running',
+  'waiting_for_approval',
+  ...FINAL_STATUSES,
+] as const
+export type RunStatus = (typeof RUN_STATUSES)[number]
 
 export interface RunScope {
   space_ids: string[]
@@ -156,7 +155,7 @@ export interface RunStore {
 }
 
 export const isFinished = (status: RunStatus): boolean =>
-  ['succeeded', 'failed', 'cancelled', 'stopped', 'timed_out'].includes(status)
+  FINAL_STATUSES.some((final) => final === status)
 
 const COLOURS = ['teal', 'amber', 'violet', 'rose', 'sky', 'lime']
 

@@ -1,5 +1,7 @@
 import type { Recurrence } from './recurrence.ts'
 
+export const SCHEDULE_STATUSES = ['scheduled', 'active', 'completed', 'cancelled'] as const
+
 export interface Schedule {
   id: string
   user_id: string
@@ -8,7 +10,7 @@ export interface Schedule {
   kind: 'one_shot' | 'recurring'
   recurrence: Recurrence | null
   timezone: string
-  status: 'scheduled' | 'active' | 'completed' | 'cancelled'
+  status: (typeof SCHEDULE_STATUSES)[number]
   next_run: string | null
   last_run_at: string | null
   /** Where its runs post. */

@@ -1,8 +1,17 @@
+import { getMimeType } from 'hono/utils/mime'
 import { invalid } from '../http/errors.ts'
 import { newId } from '../ids.ts'
 import type { Person } from './people.ts'
 
-const TEXT_NAMES = /\.(md|markdown|mdx|html?|txt|json|ya?ml)\b/i
+const TEXT_SUFFIXES = ['md', 'markdown', 'mdx', 'html', 'htm', 'txt', 'json', 'yaml', 'yml']
+
+/** Files that become documents. Every suffix counts, so "notes.md.bak" is one too. */
+export const isTextName = (filename: string): boolean =>
+  filename
+    .toLowerCase()
+    .split('.')
+    .slice(1)
+    .some((suffix) => TEXT_SUFFIXES.includes(suffix))
 
 /** A file that waits to travel with a chat message. */
 export interface Attachment {
@@ -34,10 +43,10 @@ export function attachmentOf(
     status: 'ready' as const,
     path: `~/attachments/${file_id}/${filename}`,
     filename,
-    content_type: content_type || 'application/octet-stream',
+    content_type: content_type || getMimeType(filename) || 'application/octet-stream',
     size_bytes,
   }
-  return TEXT_NAMES.test(filename)
+  return isTextName(filename)
     ? { ...common, kind: 'loomwell_document', document_id: file_id }
     : {
         ...common,

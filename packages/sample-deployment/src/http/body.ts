@@ -4,6 +4,13 @@ import { ApiError } from './errors.ts'
 /** A file part of a form. */
 export const uploadedFile = z.instanceof(File)
 
+/** The most that one file may bring along in a request. Larger ones go straight to storage. */
+export const MAX_SENT_BYTES = 150 * 1024 ** 2
+
+export function requireSize({ size }: { size: number }, limit: number) {
+  if (size > limit) throw new ApiError(413, 'This file is too large')
+}
+
 /** The form's parts by name; a name that came several times holds them all, in order. */
 type FormParts = Record<string, string | File | (string | File)[]>
 

@@ -12,15 +12,16 @@ export interface IdempotentRequests {
   ): Promise<Result>
 }
 
+/** A digest of a JSON value, a file or several. */
 async function fingerprint(request: unknown): Promise<string> {
   const hash = createHash('sha256')
-  if (request instanceof File) {
-    hash.update(request.name).update(new Uint8Array(await request.arrayBuffer()))
-  } else {
-    hash.update(JSON.stringify(request) ?? '')
+  for (const part of [request].flat()) {
+    if (part instanceof File) hash.update(part.name).update(await bytesOf(part))
+    else hash.update(JSON.stringify(part) ?? '')
   }
   return hash.digest('hex')
 }
+const bytesOf = async (file: File) => new Uint8Array(await file.arrayBuffer())
 
 export function createIdempotentRequests(): IdempotentRequests {
   const answered = new Map<string, { print: string; answer: Promise<unknown> }>()

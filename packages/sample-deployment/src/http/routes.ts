@@ -1,9 +1,10 @@
 import type { HttpBindings } from '@hono/node-server'
 import type { Context, Hono } from 'hono'
 import { z } from 'zod'
+import type { Capability } from '../data/access/roles.ts'
 import type { Person } from '../data/people.ts'
 import { parseForm, parseJson } from './body.ts'
-import { ApiError, forbidden, InvalidRequest } from './errors.ts'
+import { ApiError, forbidden, InvalidRequest, notFound } from './errors.ts'
 import type { LoggedRequest } from './traffic.ts'
 
 export interface Env {
@@ -44,12 +45,26 @@ type Define<Caller extends object> = <
 type Method = 'get' | 'post' | 'put' | 'patch' | 'delete'
 type Door<Caller extends object> = Record<Method, Define<Caller>>
 
-/** Three ways into the API: for anyone, with an access token, and for administrators. */
+/** Whether somebody may do what one of these capabilities allows. */
+type Allows = (user: Person, capabilities: readonly Capability[]) => boolean
+
+/** Three ways into the API: for anyone, with an access token, and for people with a capability. */
 export interface Routes {
   open: Door<{ caller: Person | null }>
   signedIn: Door<{ user: Person }>
-  administrators: Door<{ user: Person }>
+  /** One of the capabilities is enough. */
+  holding(...capabilities: Capability[]): Door<{ user: Person }>
+  /** The same ways into something that older deployments lack: as long as it is missing, nothing is there. */
+  onlyWhile(isOffered: () => boolean): Routes
 }
+
+/** Of several shapes that a value could have had, the one that it came closest to says what is wrong. */
+const complaintsOf = (issues: readonly z.core.$ZodIssue[]): readonly z.core.$ZodIssue[] =>
+  issues.flatMap((issue) => {
+    if (issue.code !== 'invalid_union' || issue.errors.length === 0) return [issue]
+    const [closest = []] = issue.errors.toSorted((one, other) => one.length - other.length)
+    return complaintsOf(closest).map((each) => ({ ...each, path: [...issue.path, ...each.path] }))
+  })
 
 function check<Schema extends z.ZodType>(
   place: 'body' | 'query',
@@ -57,7 +72,7 @@ function check<Schema extends z.ZodType>(
   value: unknown,
 ): z.output<Schema> {
   const result = schema.safeParse(value)
-  if (!result.success) throw new InvalidRequest(place, result.error.issues)
+  if (!result.success) throw new InvalidRequest(place, complaintsOf(result.error.issues))
   return result.data
 }
 
@@ -85,20 +100,12 @@ function requireCaller(context: Context<Env>): Person {
   throw new ApiError(401, 'Sign in to continue', { code: 'unauthorized' })
 }
 
-const anyone = (context: Context<Env>) => ({ caller: context.get('caller') })
-const signedIn = (context: Context<Env>) => ({ user: requireCaller(context) })
-const administrator = (context: Context<Env>) => {
-  const user = requireCaller(context)
-  if (user.role === 'member') throw forbidden('Only administrators may do this')
-  return { user }
-}
-
 function answer(result: unknown): Response {
   if (result instanceof Response) return result
   return result === undefined ? new Response(null, { status: 204 }) : Response.json(result)
 }
 
-export function createRoutes(app: Hono<Env>): Routes {
+export function createRoutes(app: Hono<Env>, allows: Allows, isOffered = () => true): Routes {
   function door<Caller extends object>(admit: (context: Context<Env>) => Caller): Door<Caller> {
     const define =
       (method: Method): Define<Caller> =>
@@ -106,6 +113,7 @@ export function createRoutes(app: Hono<Env>): Routes {
         const query = contract.query ?? z.strictObject({})
         const body = contract.body ?? z.undefined('This request takes no body')
         app[method](path, async (context) => {
+          if (!isOffered()) throw notFound()
           const caller = admit(context)
           const call = {
             ...caller,
@@ -127,8 +135,14 @@ export function createRoutes(app: Hono<Env>): Routes {
     }
   }
   return {
-    open: door(anyone),
-    signedIn: door(signedIn),
-    administrators: door(administrator),
+    open: door((context) => ({ caller: context.get('caller') })),
+    signedIn: door((context) => ({ user: requireCaller(context) })),
+    holding: (...capabilities) =>
+      door((context) => {
+        const user = requireCaller(context)
+        if (!allows(user, capabilities)) throw forbidden('You do not have the right to do this')
+        return { user }
+      }),
+    onlyWhile: (isOfferedNow) => createRoutes(app, allows, isOfferedNow),
   }
 }

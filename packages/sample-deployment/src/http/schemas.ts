@@ -3,10 +3,14 @@ import { z } from 'zod'
 /** Query values come as text. */
 export const flag = z.literal('true').transform(() => true)
 export const wholeNumber = z.string().regex(/^\d+$/, 'Expected a whole number').transform(Number)
+export const positiveNumber = wholeNumber.refine((value) => value > 0, 'Expected a number above 0')
 
-/** How a knowledge node is read: on one's own right, across the company, or through a citation. */
-export const readContext = z
-  .strictObject({ companyWide: flag.optional(), citationConversationId: z.string().optional() })
-  .transform(({ companyWide = false, citationConversationId }) => ({
-    companyWide: companyWide || Boolean(citationConversationId),
-  }))
+/** The name of a time zone whose clocks this machine knows. */
+export const timezone = z.string().refine((name) => {
+  try {
+    new Intl.DateTimeFormat('en', { timeZone: name })
+    return true
+  } catch {
+    return false
+  }
+}, 'Unknown time zone')

@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { WebSocket } from 'ws'
+import type { Person } from '../data/people.ts'
 import type { SampleDeployment } from '../deployment.ts'
 
 export interface Answer<Body> {
@@ -14,10 +15,16 @@ type Send = <Body = unknown>(
   headers?: Record<string, string>,
 ) => Promise<Answer<Body>>
 
+/** One of the team, by the name in front of their address. */
+export function colleague({ data }: SampleDeployment, name: string): Person {
+  const found = data.people.find(({ email }) => email.startsWith(`${name}@`))
+  if (!found) throw new Error(`Nobody is called ${name}`)
+  return found
+}
+
 /** Sends requests as a person signed in, or as nobody. */
 export function caller(deployment: SampleDeployment, name?: string): Send {
-  const person = deployment.data.people.find(({ email }) => email.startsWith(`${name}@`))
-  const token = person && deployment.sessions.signIn(person.id).access_token
+  const token = name && deployment.sessions.signIn(colleague(deployment, name).id).access_token
   return async (method, path, body, headers = {}) => {
     const isForm = body instanceof FormData
     const response = await fetch(`${deployment.origin}/v1${path}`, {

@@ -1,25 +1,31 @@
 import { z } from 'zod'
 import { removeAccount } from '../../admission.ts'
 import type { Person } from '../../data/people.ts'
-import { invalid } from '../../http/errors.ts'
+import { conflict, invalid } from '../../http/errors.ts'
+import { pageAt } from '../../http/paging.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
-import { accountRecord, findAccounts, pageOf, searchPage, type AccessGate } from './gate.ts'
+import { requireLongPassword } from '../auth/passwords.ts'
+import { accountRecord, findAccounts, search } from './search.ts'
 
-export function accountRoutes({ signedIn }: Routes, world: World, admit: AccessGate) {
+export function accountRoutes({ holding, signedIn }: Routes, world: World) {
   const { data, mail, sessions, settings } = world
   const { access, people } = data
+  const managers = holding('manage_users')
 
-  signedIn.get('/access/people', { query: searchPage }, ({ query, user }) => {
-    admit(user)
+  signedIn.get('/access/people', { query: search }, ({ query }) => {
     const active = people.filter(({ is_active }) => is_active)
-    return pageOf(findAccounts(active, query.q), query)
+    return pageAt(findAccounts(active, query.q), query)
   })
-  signedIn.get('/access/accounts', { query: searchPage }, ({ query, user }) => {
-    admit(user, 'manage_users')
-    return pageOf(findAccounts(people, query.q), query)
-  })
+  managers.get('/access/accounts', { query: search }, ({ query }) =>
+    pageAt(findAccounts(people, query.q), query),
+  )
 
+  /** Whose account is changed; nobody locks themselves out. */
+  function otherThan(user: Person, id: string): Person {
+    if (id === user.id) throw invalid('userId', 'This is your own account')
+    return data.person(id)
+  }
   const actions: Record<string, (person: Person) => void> = {
     deactivate(person) {
       person.is_active = false
@@ -37,29 +43,26 @@ export function accountRoutes({ signedIn }: Routes, world: World, admit: AccessG
       }),
   }
   for (const [action, act] of Object.entries(actions)) {
-    signedIn.post(`/access/accounts/:userId/${action}`, {}, ({ param, user }) => {
-      admit(user, 'manage_users')
-      const person = data.person(param('userId'))
+    managers.post(`/access/accounts/:userId/${action}`, {}, ({ param, user }) => {
+      const person = otherThan(user, param('userId'))
       act(person)
       access.changed(user, `account.${action}`, person.id)
       return accountRecord(person)
     })
   }
-  const newPassword = z.strictObject({ new_password: z.string().min(8) })
-  signedIn.post(
+  managers.post(
     '/access/accounts/:userId/password',
-    { body: newPassword },
+    { body: z.strictObject({ new_password: z.string() }) },
     ({ body, param, user }) => {
-      admit(user, 'manage_users')
-      const person = data.person(param('userId'))
+      const person = otherThan(user, param('userId'))
+      requireLongPassword(body.new_password, 'new_password')
       person.password = body.new_password
       return accountRecord(person)
     },
   )
-  signedIn.delete('/access/accounts/:userId', {}, ({ param, user }) => {
-    admit(user, 'manage_users')
-    const person = data.person(param('userId'))
-    if (person === user) throw invalid('userId', 'You cannot delete your own account')
+  managers.delete('/access/accounts/:userId', {}, ({ param, user }) => {
+    const person = otherThan(user, param('userId'))
+    if (person.is_active) throw conflict('Deactivate the account first')
     removeAccount(world, person)
     access.changed(user, 'account.delete', person.id)
     return accountRecord(person)

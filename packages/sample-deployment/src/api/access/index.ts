@@ -3,14 +3,13 @@ import type { World } from '../../world.ts'
 import { accountRoutes } from './accounts.ts'
 import { accessBuilderRoutes } from './builder.ts'
 import { accessChangeRoutes } from './changes.ts'
-import { accessGate } from './gate.ts'
 import { roleRoutes } from './roles.ts'
 import { securityLogRoutes } from './securityLog.ts'
 import { subjectRoutes } from './subjects.ts'
 
 /** Who may do what: roles, grants in Spaces, and accounts. */
 export function accessRoutes(routes: Routes, world: World) {
-  const admit = accessGate(world)
+  const offered = routes.onlyWhile(() => world.settings.accessManagement !== 'absent')
   for (const define of [
     subjectRoutes,
     roleRoutes,
@@ -19,6 +18,6 @@ export function accessRoutes(routes: Routes, world: World) {
     securityLogRoutes,
     accessBuilderRoutes,
   ]) {
-    define(routes, world, admit)
+    define(offered, world)
   }
 }

@@ -1,21 +1,19 @@
 import { capabilityCatalogue, type Role } from '../../data/access/roles.ts'
+import { pageAt } from '../../http/paging.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
-import { findAccounts, matches, pageOf, searchPage, type AccessGate } from './gate.ts'
+import { findAccounts, matches, search } from './search.ts'
 
 const identity = ({ id, name, fixed, default_key }: Role) => ({ id, name, fixed, default_key })
 
-export function roleRoutes({ signedIn }: Routes, { data }: World, admit: AccessGate) {
+export function roleRoutes({ holding, signedIn }: Routes, { data }: World) {
   const { access, knowledge, people } = data
+  const readers = holding('manage_roles', 'view_access')
 
-  signedIn.get('/access/capabilities', {}, ({ user }) => {
-    admit(user)
-    return capabilityCatalogue
-  })
-  signedIn.get('/access/roles', { query: searchPage }, ({ query, user }) => {
-    admit(user, 'manage_roles', 'view_access')
+  signedIn.get('/access/capabilities', {}, () => capabilityCatalogue)
+  readers.get('/access/roles', { query: search }, ({ query }) => {
     const found = access.roles.filter(({ name }) => matches(query.q, name))
-    return pageOf(
+    return pageAt(
       found.map((role) => ({
         ...identity(role),
         space_count: Object.keys(role.spaces).length,
@@ -24,8 +22,7 @@ export function roleRoutes({ signedIn }: Routes, { data }: World, admit: AccessG
       query,
     )
   })
-  signedIn.get('/access/roles/:roleId', {}, ({ param, user }) => {
-    admit(user, 'manage_roles', 'view_access')
+  readers.get('/access/roles/:roleId', {}, ({ param }) => {
     const role = access.role(param('roleId'))
     return {
       ...identity(role),
@@ -39,10 +36,9 @@ export function roleRoutes({ signedIn }: Routes, { data }: World, admit: AccessG
       spaces_complete: true,
     }
   })
-  signedIn.get('/access/roles/:roleId/members', { query: searchPage }, (call) => {
-    admit(call.user, 'manage_roles', 'view_access')
+  readers.get('/access/roles/:roleId/members', { query: search }, (call) => {
     const { members } = access.role(call.param('roleId'))
     const holders = people.filter(({ id }) => members.includes(id))
-    return pageOf(findAccounts(holders, call.query.q), call.query)
+    return pageAt(findAccounts(holders, call.query.q), call.query)
   })
 }

@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import type { SecurityEvent } from '../../data/access/desk.ts'
+import { cursor, pageOf } from '../../http/paging.ts'
 import type { Routes } from '../../http/routes.ts'
-import { wholeNumber } from '../../http/schemas.ts'
+import { positiveNumber } from '../../http/schemas.ts'
 import type { World } from '../../world.ts'
-import { pageOf, type AccessGate } from './gate.ts'
 
 const logQuery = z.strictObject({
-  limit: wholeNumber.optional(),
-  cursor: z.string().optional(),
+  limit: positiveNumber.optional(),
+  cursor: cursor.optional(),
   event_name: z.string().optional(),
   actor_id: z.string().optional(),
   target_id: z.string().optional(),
@@ -24,20 +24,17 @@ const wanted = (query: z.output<typeof logQuery>) => (event: SecurityEvent) =>
   event.occurred_at >= (query.since ?? '') &&
   (!query.until || event.occurred_at <= query.until)
 
-export function securityLogRoutes({ signedIn }: Routes, world: World, admit: AccessGate) {
-  const { log } = world.data.access
+export function securityLogRoutes({ holding }: Routes, { data }: World) {
+  const { log } = data.access
+  const readers = holding('view_security_log')
 
-  signedIn.get('/access/security-log', { query: logQuery }, ({ query, user }) => {
-    admit(user, 'view_security_log')
-    const { limit = 50, cursor = '0' } = query
-    const { items, next_offset } = pageOf(log.filter(wanted(query)), {
-      limit,
-      offset: Number(cursor),
-    })
-    return { events: items, next_cursor: next_offset === null ? null : String(next_offset) }
+  readers.get('/access/security-log', { query: logQuery }, ({ query }) => {
+    const { limit = 50, cursor } = query
+    const newest = { by: ({ occurred_at }: SecurityEvent) => occurred_at, newestFirst: true }
+    const { items, next_cursor } = pageOf(log.filter(wanted(query)), newest, { limit, cursor })
+    return { events: items, next_cursor }
   })
-  signedIn.get('/access/security-log/export', { query: logQuery }, ({ query, user }) => {
-    admit(user, 'view_security_log')
+  readers.get('/access/security-log/export', { query: logQuery }, ({ query }) => {
     const rows = log
       .filter(wanted(query))
       .slice(0, query.limit)

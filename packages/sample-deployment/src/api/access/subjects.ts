@@ -1,27 +1,25 @@
+import { z } from 'zod'
 import { LEVEL_OF_ROLE } from '../../data/access/roles.ts'
 import { spaceRole } from '../../data/knowledge/access.ts'
 import type { Person } from '../../data/people.ts'
 import { notFound } from '../../http/errors.ts'
+import { pageAt, positions } from '../../http/paging.ts'
 import type { Routes } from '../../http/routes.ts'
-import { flag } from '../../http/schemas.ts'
 import type { World } from '../../world.ts'
-import { accountRecord, matches, page, pageOf, searchPage, type AccessGate } from './gate.ts'
+import { accountRecord, matches, search } from './search.ts'
+
+const READERS = ['manage_roles', 'view_access'] as const
 
 /** What somebody may do, and who may do something in a Space. */
-export function subjectRoutes({ signedIn }: Routes, world: World, admit: AccessGate) {
-  const { data, settings } = world
+export function subjectRoutes({ holding, signedIn }: Routes, { data, settings }: World) {
   const { access, knowledge } = data
 
-  signedIn.get('/access/profile', {}, ({ user }) => {
-    admit(user)
-    const capabilities = access.capabilitiesOf(user)
-    return {
-      phase: settings.accessManagement,
-      revision: access.revision(),
-      capabilities,
-      administration_entry: capabilities.some((key) => key.startsWith('manage_')),
-    }
-  })
+  signedIn.get('/access/profile', {}, ({ user }) => ({
+    phase: settings.accessManagement,
+    revision: access.revision(),
+    capabilities: access.capabilitiesOf(user),
+    administration_entry: access.allows(user, READERS),
+  }))
 
   function accessOf(person: Person) {
     const roles = access.roles.filter(({ members }) => members.includes(person.id))
@@ -34,12 +32,8 @@ export function subjectRoutes({ signedIn }: Routes, world: World, admit: AccessG
       }),
     }
   }
-  signedIn.get('/access/me', {}, ({ user }) => {
-    admit(user)
-    return accessOf(user)
-  })
-  signedIn.get('/access/subjects/:subjectId', {}, ({ param, user }) => {
-    admit(user, 'view_access', 'manage_roles')
+  signedIn.get('/access/me', {}, ({ user }) => accessOf(user))
+  holding(...READERS).get('/access/subjects/:subjectId', {}, ({ param }) => {
     const person = data.person(param('subjectId'))
     const { email, full_name, is_active } = person
     return {
@@ -49,13 +43,18 @@ export function subjectRoutes({ signedIn }: Routes, world: World, admit: AccessG
     }
   })
 
-  const spaceQuery = searchPage.extend({ grantable_only: flag.optional() })
+  /** Whoever may look into access knows of every Space, others of those that they can enter. */
+  const knownSpaces = (user: Person) =>
+    knowledge.spaces.filter((space) => spaceRole(space, user.id) || access.allows(user, READERS))
+
+  const spaceQuery = search.extend({
+    grantable_only: z.stringbool({ truthy: ['true'], falsy: ['false'] }).optional(),
+  })
   signedIn.get('/access/spaces', { query: spaceQuery }, ({ query, user }) => {
-    admit(user)
-    const spaces = knowledge.spaces
+    const spaces = knownSpaces(user)
       .filter(({ name }) => matches(query.q, name))
       .filter((space) => !query.grantable_only || spaceRole(space, user.id) === 'admin')
-    return pageOf(
+    return pageAt(
       spaces.map(({ id, name, audience, members }) => ({
         id,
         name,
@@ -66,9 +65,8 @@ export function subjectRoutes({ signedIn }: Routes, world: World, admit: AccessG
       query,
     )
   })
-  signedIn.get('/access/spaces/:spaceId/assignments', { query: page }, ({ param, query, user }) => {
-    admit(user)
-    const space = knowledge.spaces.find(({ id }) => id === param('spaceId'))
+  signedIn.get('/access/spaces/:spaceId/assignments', { query: positions }, (call) => {
+    const space = knownSpaces(call.user).find(({ id }) => id === call.param('spaceId'))
     if (!space) throw notFound('No such Space')
     const byRole = access.roles.flatMap(({ id, name, spaces }) => {
       const level = spaces[space.id]
@@ -78,6 +76,6 @@ export function subjectRoutes({ signedIn }: Routes, world: World, admit: AccessG
       const { id, ...person } = accountRecord(data.person(user_id))
       return { kind: 'direct', user_id: id, ...person, level: LEVEL_OF_ROLE[role] }
     })
-    return pageOf([...byRole, ...direct], query)
+    return pageAt([...byRole, ...direct], call.query)
   })
 }

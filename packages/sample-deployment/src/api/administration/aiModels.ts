@@ -5,7 +5,8 @@ import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
 
 /** The models chosen for each kind of work. */
-export function modelRoutes({ administrators }: Routes, { data }: World) {
+export function modelRoutes({ holding }: Routes, { data }: World) {
+  const managers = holding('manage_ai_providers')
   const { aiProviders, models } = data
 
   function requireModel({ provider_config_id, model }: ModelSelection) {
@@ -22,14 +23,14 @@ export function modelRoutes({ administrators }: Routes, { data }: World) {
     'ai-small-model': 'small',
   } as const
   for (const [path, purpose] of Object.entries(choices)) {
-    administrators.get(`/admin/${path}`, {}, () => models[purpose])
-    administrators.patch(`/admin/${path}`, { body: z.strictObject(selection) }, ({ body }) => {
+    managers.get(`/admin/${path}`, {}, () => models[purpose])
+    managers.patch(`/admin/${path}`, { body: z.strictObject(selection) }, ({ body }) => {
       requireModel(body)
       models[purpose] = body
       return body
     })
     if (purpose === 'chat') continue
-    administrators.delete(`/admin/${path}`, {}, () => {
+    managers.delete(`/admin/${path}`, {}, () => {
       models[purpose] = { provider_config_id: null, model: null }
     })
   }
@@ -39,9 +40,9 @@ export function modelRoutes({ administrators }: Routes, { data }: World) {
     vesk_supported: aiProviders.some(({ supports_vesk_gate }) => supports_vesk_gate),
     vesk_enabled: data.veskEnabled,
   })
-  administrators.get('/admin/ai-auto-review', {}, reviewer)
+  managers.get('/admin/ai-auto-review', {}, reviewer)
   const review = z.strictObject({ ...selection, vesk_enabled: z.boolean().optional() })
-  administrators.patch('/admin/ai-auto-review', { body: review }, ({ body }) => {
+  managers.patch('/admin/ai-auto-review', { body: review }, ({ body }) => {
     const { vesk_enabled, ...chosen } = body
     requireModel(chosen)
     models.review = chosen

@@ -24,7 +24,8 @@ const credential = z.union([
 ])
 
 /** The services whose models the deployment uses, with their credentials. */
-export function aiProviderRoutes({ administrators }: Routes, { data }: World) {
+export function aiProviderRoutes({ holding }: Routes, { data }: World) {
+  const managers = holding('manage_ai_providers')
   const { aiProviders } = data
 
   function providerOf(id: string): AiProvider {
@@ -33,8 +34,8 @@ export function aiProviderRoutes({ administrators }: Routes, { data }: World) {
     return provider
   }
 
-  administrators.get('/admin/ai-provider-presets', {}, () => aiProviderPresets)
-  administrators.get('/admin/ai-providers', {}, () => aiProviders)
+  managers.get('/admin/ai-provider-presets', {}, () => aiProviderPresets)
+  managers.get('/admin/ai-providers', {}, () => aiProviders)
   const newProvider = z.strictObject({
     name: z.string().min(1),
     preset_key: z.string(),
@@ -46,7 +47,7 @@ export function aiProviderRoutes({ administrators }: Routes, { data }: World) {
     credential: credential.optional(),
     anthropic_workspace_id: z.string().optional(),
   })
-  administrators.post('/admin/ai-providers', { body: newProvider }, ({ body }) => {
+  managers.post('/admin/ai-providers', { body: newProvider }, ({ body }) => {
     const { credential: given, models: modelIds, ...fields } = body
     const provider: AiProvider = {
       id: newId(),
@@ -72,28 +73,28 @@ export function aiProviderRoutes({ administrators }: Routes, { data }: World) {
     service_tier: z.literal('priority').nullable().optional(),
     is_active: z.boolean().optional(),
   })
-  administrators.patch('/admin/ai-providers/:id', { body: providerChange }, ({ body, param }) =>
+  managers.patch('/admin/ai-providers/:id', { body: providerChange }, ({ body, param }) =>
     Object.assign(providerOf(param('id')), body),
   )
-  administrators.delete('/admin/ai-providers/:id', {}, ({ param }) => {
+  managers.delete('/admin/ai-providers/:id', {}, ({ param }) => {
     const provider = providerOf(param('id'))
     if (provider.is_default) throw conflict('Choose another default provider first')
     aiProviders.splice(aiProviders.indexOf(provider), 1)
   })
-  administrators.post('/admin/ai-providers/:id/credential', { body: credential }, ({ param }) =>
+  managers.post('/admin/ai-providers/:id/credential', { body: credential }, ({ param }) =>
     Object.assign(providerOf(param('id')), { configured: true }),
   )
-  administrators.post('/admin/ai-providers/:id/default', {}, ({ param }) => {
+  managers.post('/admin/ai-providers/:id/default', {}, ({ param }) => {
     const chosen = providerOf(param('id'))
     for (const provider of aiProviders) provider.is_default = provider === chosen
     return chosen
   })
-  administrators.patch(
+  managers.patch(
     '/admin/ai-providers/:id/auto-review-ack',
     { body: z.strictObject({ acknowledged: z.boolean() }) },
     ({ body, param }) => ({ id: providerOf(param('id')).id, ...body }),
   )
-  administrators.post(
+  managers.post(
     '/admin/ai-providers/:providerId/models',
     { body: z.strictObject({ model_id: z.string().min(1) }) },
     ({ body, param }) => {
@@ -112,12 +113,12 @@ export function aiProviderRoutes({ administrators }: Routes, { data }: World) {
     if (!row) throw notFound('No such model')
     return row
   }
-  administrators.put(`${MODEL}/default`, {}, ({ param }) => {
+  managers.put(`${MODEL}/default`, {}, ({ param }) => {
     const provider = providerOf(param('providerId'))
     provider.default_model = rowOf(provider, param('modelRowId')).model_id
     return provider
   })
-  administrators.delete(MODEL, {}, ({ param }) => {
+  managers.delete(MODEL, {}, ({ param }) => {
     const provider = providerOf(param('providerId'))
     provider.models.splice(provider.models.indexOf(rowOf(provider, param('modelRowId'))), 1)
   })

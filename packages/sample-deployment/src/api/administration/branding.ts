@@ -15,19 +15,20 @@ async function drawingOf(logo: File): Promise<string> {
 }
 
 /** The name and the logo by which people know the deployment. */
-export function brandingRoutes({ administrators }: Routes, { events, settings }: World) {
+export function brandingRoutes({ holding }: Routes, { events, settings }: World) {
+  const managers = holding('manage_branding')
   const record = () => ({
     display_name: settings.name,
     logo_url: settings.logo ? LOGO_PATH : null,
     has_custom_logo: settings.logo !== null,
   })
-  administrators.get('/admin/deployment', {}, record)
+  managers.get('/admin/deployment', {}, record)
   const change = z.strictObject({
     display_name: z.string().optional(),
     logo: z.instanceof(File).optional(),
     clear_logo: z.literal('true').optional(),
   })
-  administrators.put('/admin/deployment', { form: true, body: change }, async ({ body }) => {
+  managers.put('/admin/deployment', { form: true, body: change }, async ({ body }) => {
     if (body.logo) settings.logo = await drawingOf(body.logo)
     if (body.clear_logo) settings.logo = null
     if (body.display_name !== undefined) settings.name = body.display_name.trim() || 'Loomwell'

@@ -5,10 +5,8 @@ import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
 
 /** The provider that sends the deployment's e-mails. */
-export function emailSetupRoutes(
-  { administrators }: Routes,
-  { clock, data, mail, settings }: World,
-) {
+export function emailSetupRoutes({ holding }: Routes, { clock, data, mail, settings }: World) {
+  const managers = holding('manage_email')
   const now = () => isoTime(clock.now())
 
   const emailRecord = ({ api_key, ...setup }: EmailSetup) => ({
@@ -21,22 +19,22 @@ export function emailSetupRoutes(
     settings.email = data.emailSetup.enabled && data.emailSetup.api_key !== null
     return emailRecord(data.emailSetup)
   }
-  administrators.get('/admin/email-setup', {}, () => emailRecord(data.emailSetup))
+  managers.get('/admin/email-setup', {}, () => emailRecord(data.emailSetup))
   const setup = z.strictObject({
     provider: z.string(),
     sender_name: z.string(),
     from_address: z.email(),
     api_key: z.string().optional(),
   })
-  administrators.put('/admin/email-setup', { body: setup }, ({ body }) =>
+  managers.put('/admin/email-setup', { body: setup }, ({ body }) =>
     change({ ...body, api_key: body.api_key ?? data.emailSetup.api_key, status: 'unverified' }),
   )
-  administrators.patch(
+  managers.patch(
     '/admin/email-setup',
     { body: z.strictObject({ enabled: z.boolean() }) },
     ({ body }) => change(body),
   )
-  administrators.post('/admin/email-setup/verify', {}, ({ user }) => {
+  managers.post('/admin/email-setup/verify', {}, ({ user }) => {
     mail.send({ to: user.email, subject: 'It works', text: 'E-mail is set up.', code: null })
     return change({ status: 'valid', last_validated_at: now(), last_validation_error: null })
   })

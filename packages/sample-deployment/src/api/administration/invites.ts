@@ -7,7 +7,8 @@ import { newCode, newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
 
 /** Invitations, by e-mail or with a key that the administrator passes on. */
-export function inviteRoutes({ administrators }: Routes, world: World) {
+export function inviteRoutes({ holding }: Routes, world: World) {
+  const managers = holding('manage_invitations')
   const { clock, data, idempotent, mail, settings } = world
 
   const inviteRow = (invite: Invite) => ({
@@ -30,9 +31,9 @@ export function inviteRoutes({ administrators }: Routes, world: World) {
       code: invite.invite_key,
     })
   }
-  administrators.get('/admin/invites', {}, () => data.invites.map(inviteRow))
+  managers.get('/admin/invites', {}, () => data.invites.map(inviteRow))
   const newInvite = z.strictObject({ email: z.email(), send_email: z.boolean() })
-  administrators.post('/admin/invites', { body: newInvite }, ({ body, header, user }) =>
+  managers.post('/admin/invites', { body: newInvite }, ({ body, header, user }) =>
     idempotent.once(`${user.id} invite`, header('idempotency-key'), body, () => {
       const email = body.email.toLowerCase()
       if (data.personWithEmail(email)) {
@@ -52,14 +53,20 @@ export function inviteRoutes({ administrators }: Routes, world: World) {
       return inviteRow(invite)
     }),
   )
-  administrators.post('/admin/invites/:inviteId/revoke', {}, ({ param }) =>
-    inviteRow(Object.assign(inviteOf(param('inviteId')), { status: 'revoked' as const })),
+  /** Only an invitation that can still be used. */
+  function pending(id: string): Invite {
+    const invite = inviteOf(id)
+    if (invite.status !== 'pending') throw conflict('This invitation can no longer be used')
+    return invite
+  }
+  managers.post('/admin/invites/:inviteId/revoke', {}, ({ param }) =>
+    inviteRow(Object.assign(pending(param('inviteId')), { status: 'revoked' as const })),
   )
-  administrators.post(
+  managers.post(
     '/admin/invites/:inviteId/email',
     { body: z.strictObject({ acknowledge_duplicate_risk: z.boolean() }) },
     ({ param }) => {
-      const invite = inviteOf(param('inviteId'))
+      const invite = pending(param('inviteId'))
       deliver(invite)
       return inviteRow(invite)
     },

@@ -8,7 +8,8 @@ import type { World } from '../../world.ts'
 const DIRECTORY_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
 /** The clients with which this deployment signs people in at Google and Microsoft. */
-export function signInClientRoutes({ administrators }: Routes, { clock, data, settings }: World) {
+export function signInClientRoutes({ holding }: Routes, { clock, data, settings }: World) {
+  const managers = holding('manage_registration')
   const now = () => isoTime(clock.now())
 
   const common = ({ client_id, client_secret, redirect_uri, updated_at }: OAuthClient) => ({
@@ -37,7 +38,7 @@ export function signInClientRoutes({ administrators }: Routes, { clock, data, se
     if (replaced && !acknowledged) throw conflict('Everyone will have to connect again')
   }
 
-  administrators.get('/admin/google-oauth', {}, googleRecord)
+  managers.get('/admin/google-oauth', {}, googleRecord)
   const google = z.strictObject({
     client_id: z.string().min(1),
     client_secret: z.string().optional(),
@@ -45,7 +46,7 @@ export function signInClientRoutes({ administrators }: Routes, { clock, data, se
     acknowledge_reconnect: z.boolean().optional(),
     enabled: z.boolean().optional(),
   })
-  administrators.put('/admin/google-oauth', { body: google }, ({ body }) => {
+  managers.put('/admin/google-oauth', { body: google }, ({ body }) => {
     const { acknowledge_reconnect, ...given } = body
     const held = data.oauth.google
     requireAcknowledgement(
@@ -58,12 +59,12 @@ export function signInClientRoutes({ administrators }: Routes, { clock, data, se
     settings.googleSignIn = data.oauth.google.enabled
     return googleRecord()
   })
-  administrators.delete('/admin/google-oauth', {}, () => {
+  managers.delete('/admin/google-oauth', {}, () => {
     data.oauth.google = noOAuthClient
     settings.googleSignIn = false
   })
 
-  administrators.get('/admin/microsoft-oauth', {}, microsoftRecord)
+  managers.get('/admin/microsoft-oauth', {}, microsoftRecord)
   const microsoft = z.strictObject({
     client_id: z.string().nullable(),
     client_secret: z.string().optional(),
@@ -72,7 +73,7 @@ export function signInClientRoutes({ administrators }: Routes, { clock, data, se
     graph_base_url: z.string().nullable(),
     acknowledge_reconnect: z.boolean(),
   })
-  administrators.put('/admin/microsoft-oauth', { body: microsoft }, ({ body }) => {
+  managers.put('/admin/microsoft-oauth', { body: microsoft }, ({ body }) => {
     const { acknowledge_reconnect, ...given } = body
     const held = data.oauth.microsoft
     const replaced = held.client_id !== body.client_id || held.tenant !== body.tenant
@@ -81,7 +82,7 @@ export function signInClientRoutes({ administrators }: Routes, { clock, data, se
     settings.microsoftSignIn = DIRECTORY_ID.test(body.tenant)
     return microsoftRecord()
   })
-  administrators.delete('/admin/microsoft-oauth', {}, () => {
+  managers.delete('/admin/microsoft-oauth', {}, () => {
     data.oauth.microsoft = noOAuthClient
     settings.microsoftSignIn = false
   })

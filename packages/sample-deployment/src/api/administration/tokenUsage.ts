@@ -18,7 +18,8 @@ const report = z.strictObject({
 })
 
 /** What each person's conversations used of the AI models. */
-export function tokenUsageRoutes({ administrators }: Routes, { clock, data }: World) {
+export function tokenUsageRoutes({ holding }: Routes, { clock, data }: World) {
+  const managers = holding('view_usage')
   function usageOf({ id, email, full_name }: Person, since: string) {
     const words = data.chats.conversations
       .filter(({ user_id }) => user_id === id)
@@ -31,7 +32,7 @@ export function tokenUsageRoutes({ administrators }: Routes, { clock, data }: Wo
     return { user_id: id, email, full_name, input_tokens, output_tokens, total_tokens }
   }
 
-  administrators.get('/admin/token-usage', { query: report }, ({ query }) => {
+  managers.get('/admin/token-usage', { query: report }, ({ query }) => {
     const { period = '30d', sort_by = 'total_tokens', sort_order = 'desc', user_id } = query
     const since = isoTime(clock.now() - Number.parseInt(period, 10) * DAY)
     const direction = sort_order === 'asc' ? 1 : -1

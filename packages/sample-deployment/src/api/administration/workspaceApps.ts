@@ -7,7 +7,8 @@ import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
 
 /** Applications that the whole deployment shares behind one credential. */
-export function workspaceAppRoutes({ administrators }: Routes, world: World) {
+export function workspaceAppRoutes({ holding }: Routes, world: World) {
+  const managers = holding('manage_workspace_apps', 'manage_search')
   const { clock, data, providers } = world
   const { workspaceApps } = data
   const now = () => isoTime(clock.now())
@@ -19,7 +20,7 @@ export function workspaceAppRoutes({ administrators }: Routes, world: World) {
     return app
   }
 
-  administrators.get('/admin/apps', {}, () => workspaceApps.map(workspaceAppRecord))
+  managers.get('/admin/apps', {}, () => workspaceApps.map(workspaceAppRecord))
   const upsert = z.strictObject({
     app_key: z.string().min(1),
     label: z.string().optional(),
@@ -28,7 +29,7 @@ export function workspaceAppRoutes({ administrators }: Routes, world: World) {
     auth_mode: z.enum(['oauth', 'api_key']).optional(),
     enabled: z.boolean().optional(),
   })
-  administrators.post('/admin/apps', { body: upsert }, ({ body }) => {
+  managers.post('/admin/apps', { body: upsert }, ({ body }) => {
     const known = workspaceApps.find(({ app_key }) => app_key === body.app_key)
     if (known) return workspaceAppRecord(Object.assign(known, body))
     const provider = data.toolProviders.find(({ app_key }) => app_key === body.app_key)
@@ -49,15 +50,15 @@ export function workspaceAppRoutes({ administrators }: Routes, world: World) {
     workspaceApps.push(app)
     return workspaceAppRecord(app)
   })
-  administrators.post(
+  managers.post(
     '/admin/apps/:appKey/key',
     { body: z.strictObject({ api_key: z.string().min(1), header_name: z.string().optional() }) },
     ({ param }) => workspaceAppRecord(Object.assign(appOf(param('appKey')), { configured: true })),
   )
-  administrators.delete('/admin/apps/:appKey', {}, ({ param }) => {
+  managers.delete('/admin/apps/:appKey', {}, ({ param }) => {
     workspaceApps.splice(workspaceApps.indexOf(appOf(param('appKey'))), 1)
   })
-  administrators.get('/admin/apps/:appKey/usage', {}, ({ param }) => {
+  managers.get('/admin/apps/:appKey/usage', {}, ({ param }) => {
     const { configured } = appOf(param('appKey'))
     return {
       call_count: configured ? 214 : 0,
@@ -65,7 +66,7 @@ export function workspaceAppRoutes({ administrators }: Routes, world: World) {
       last_used_at: configured ? now() : null,
     }
   })
-  administrators.post(
+  managers.post(
     '/admin/apps/:appKey/oauth/url',
     { body: z.strictObject({ redirect_uri: z.url() }) },
     async ({ body, param }) => {
@@ -77,12 +78,12 @@ export function workspaceAppRoutes({ administrators }: Routes, world: World) {
       return { url }
     },
   )
-  administrators.post(
+  managers.post(
     '/admin/apps/oauth/exchange',
     { body: z.strictObject({ code: z.string(), state: z.string(), redirect_uri: z.string() }) },
     ({ body }) => {
       const begun = authorizing.get(body.code)
-      if (!providers.byCode(body.code, body.state) || begun?.redirectUri !== body.redirect_uri) {
+      if (begun?.redirectUri !== body.redirect_uri || !providers.redeem(body.code, body.state)) {
         throw new ApiError(400, 'This authorization does not match its request')
       }
       authorizing.delete(body.code)
@@ -93,7 +94,7 @@ export function workspaceAppRoutes({ administrators }: Routes, world: World) {
 
   for (const kind of ['search', 'images'] as const) {
     const path = kind === 'search' ? 'search-providers' : 'image-providers'
-    administrators.get(`/admin/${path}`, {}, () =>
+    managers.get(`/admin/${path}`, {}, () =>
       data.toolProviders
         .filter((provider) => provider.kind === kind)
         .map(({ app_key, label, url }) => {

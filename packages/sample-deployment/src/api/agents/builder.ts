@@ -9,13 +9,13 @@ const CHATS = '/v2/agent-builder/chats'
 const PAGE = 100
 
 const keyed = z.strictObject({ idempotency_key: z.string().min(1) })
-const cursorQuery = z.strictObject({ cursor: z.string().optional() })
 
 /** The chat in which people change agents by talking about them. */
 export function builderRoutes({ signedIn }: Routes, { data, idempotent }: World) {
   const { builder } = data
 
-  signedIn.get(CHATS, { query: cursorQuery }, ({ user }) => ({
+  // Both lists are given out whole, so that nobody can hold a cursor for them.
+  signedIn.get(CHATS, {}, ({ user }) => ({
     chats: builder.of(user),
     next_cursor: null,
   }))
@@ -24,7 +24,7 @@ export function builderRoutes({ signedIn }: Routes, { data, idempotent }: World)
       chat: builder.create(user),
     })),
   )
-  signedIn.get(`${CHATS}/:chatId/history`, { query: cursorQuery }, ({ param, user }) => {
+  signedIn.get(`${CHATS}/:chatId/history`, {}, ({ param, user }) => {
     const chat = builder.chat(param('chatId'), user)
     return { chat, messages: builder.messages(chat.chat_id), next_cursor: null }
   })

@@ -10,7 +10,13 @@ import { isFinished } from '../../data/runs.ts'
 import { conflict, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
-import { findAgent, modelPolicy, requireVersion, thinkingPolicy } from './lookup.ts'
+import {
+  findAgent,
+  modelPolicy,
+  requireDraftVersion,
+  requireUnchanged,
+  thinkingPolicy,
+} from './lookup.ts'
 
 const newAgent = z.strictObject({
   name: z.string().min(1),
@@ -20,11 +26,12 @@ const newAgent = z.strictObject({
   thinking_policy: thinkingPolicy,
 })
 
-/** The version that the caller saw, or the hash of what they saw while nothing was stored. */
-const expectation = {
-  expected_definition_version: z.int().nonnegative().optional(),
-  base_effective_hash: z.string().optional(),
-}
+const expected_definition_version = z.int().nonnegative()
+const expectation = z.union([
+  z.strictObject({ expected_definition_version }),
+  z.strictObject({ base_effective_hash: z.string() }),
+])
+
 /** The agents that people can start, and what becomes of them. */
 export function agentRoutes({ signedIn }: Routes, { data }: World) {
   const { agents } = data
@@ -45,13 +52,13 @@ export function agentRoutes({ signedIn }: Routes, { data }: World) {
   })
 
   signedIn.get('/agents/:selector', {}, ({ param }) => agentOf(param('selector')))
-  const deletion = z.strictObject({
-    expected_definition_version: z.int().optional(),
-    expected_effective_hash: z.string().optional(),
-  })
+  const deletion = z.union([
+    z.strictObject({ expected_definition_version }),
+    z.strictObject({ expected_effective_hash: z.string() }),
+  ])
   signedIn.delete('/agents/:selector', { body: deletion }, ({ body, param }) => {
     const agent = agentOf(param('selector'))
-    requireVersion(agent, body.expected_definition_version)
+    requireUnchanged(agent, body)
     const active = data.runs.runs.filter(
       (run) => run.agent_selector === selectorOf(agent) && !isFinished(run.status),
     )
@@ -62,12 +69,18 @@ export function agentRoutes({ signedIn }: Routes, { data }: World) {
     return { definition_id: agent.definition_id }
   })
 
-  const reset = z.strictObject({ ...expectation, expected_draft_version: z.int().optional() })
+  const reset = z.union([
+    z.strictObject({ expected_definition_version, expected_draft_version: z.int().optional() }),
+    z.strictObject({ base_effective_hash: z.string() }),
+  ])
   signedIn.post('/agents/:selector/reset-to-seed', { body: reset }, ({ body, param }) => {
     const agent = agentOf(param('selector'))
     const seed = agent.key ? agentSeeds[agent.key] : undefined
     if (!seed) throw notFound('This agent did not come with the deployment')
-    requireVersion(agent, body.expected_definition_version)
+    requireUnchanged(agent, body)
+    if (agent.draft && 'expected_draft_version' in body) {
+      requireDraftVersion(agent.draft, body.expected_draft_version)
+    }
     agent.draft = createDraft(agent, 'seed_reset', seed)
     return agent.draft
   })
@@ -78,14 +91,10 @@ export function agentRoutes({ signedIn }: Routes, { data }: World) {
     restore: { archived: false },
   }
   for (const [action, change] of Object.entries(lifecycle)) {
-    signedIn.post(
-      `/agents/:selector/${action}`,
-      { body: z.strictObject(expectation) },
-      ({ body, param }) => {
-        const agent = agentOf(param('selector'))
-        requireVersion(agent, body.expected_definition_version)
-        return Object.assign(agent, change, { lock_version: agent.lock_version + 1 })
-      },
-    )
+    signedIn.post(`/agents/:selector/${action}`, { body: expectation }, ({ body, param }) => {
+      const agent = agentOf(param('selector'))
+      requireUnchanged(agent, body)
+      return Object.assign(agent, change, { lock_version: agent.lock_version + 1 })
+    })
   }
 }

@@ -9,7 +9,7 @@ import {
   findAgent,
   modelPolicy,
   requireDraftVersion,
-  requireVersion,
+  requireUnchanged,
   thinkingPolicy,
 } from './lookup.ts'
 
@@ -39,7 +39,7 @@ function commit(
 ) {
   const draft = draftOf(agent)
   requireDraftVersion(draft, body.expected_draft_version)
-  requireVersion(agent, body.expected_definition_version)
+  requireUnchanged(agent, body)
   if (!validateDraft(draft))
     throw invalid('draft', 'The draft needs changes before it can be committed')
   return Object.assign(agent, contentOf(draft), {
@@ -91,7 +91,7 @@ export function agentDraftRoutes({ signedIn }: Routes, { data, idempotent }: Wor
     ({ body, param }) => {
       const agent = agentOf(param('selector'))
       if (agent.draft) throw conflict('This agent has a draft already')
-      requireVersion(agent, body.expected_definition_version)
+      requireUnchanged(agent, body)
       agent.draft = createDraft(agent, 'edit')
       return agent.draft
     },

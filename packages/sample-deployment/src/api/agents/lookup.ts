@@ -24,8 +24,16 @@ export function draftOf({ draft }: Agent): AgentDraft {
   return draft
 }
 
-export function requireVersion(agent: Agent, expected: number | undefined) {
-  if (expected !== undefined && expected !== agent.lock_version) {
+/** What a caller saw of an agent: its version, or its content while nothing was stored of it. */
+interface Seen {
+  expected_definition_version?: number
+  base_effective_hash?: string
+  expected_effective_hash?: string
+}
+export function requireUnchanged({ content_hash, lock_version }: Agent, seen: Seen) {
+  const { expected_definition_version: version = lock_version } = seen
+  const hash = seen.base_effective_hash ?? seen.expected_effective_hash ?? content_hash
+  if (version !== lock_version || hash !== content_hash) {
     throw conflict('The agent was changed elsewhere')
   }
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { Person } from '../../data/people.ts'
 import { isFinished, type Run } from '../../data/runs.ts'
 import { conflict, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
@@ -77,31 +78,35 @@ export function runCommandRoutes({ signedIn }: Routes, { data, idempotent }: Wor
   signedIn.post(
     '/chat-conversations/:conversationId/turns/:turnId/agent-runs/proposals/:proposalId/decision',
     { body: launch },
-    ({ body, param, user }) => {
-      const conversation = chats.conversation(param('conversationId'), user)
-      const proposal_id = param('proposalId')
-      const waiting = conversation.pending_proposals.find(({ id }) => id === proposal_id)
-      if (!waiting) throw notFound('This proposal no longer waits for a decision')
-      if (body.expected_policy_generation !== conversation.approval_policy_generation) {
-        throw conflict('The approval settings were changed elsewhere')
-      }
-      conversation.pending_proposals = conversation.pending_proposals.filter(
-        (proposal) => proposal !== waiting,
-      )
-      data.decided(proposal_id, body.decision)
-      if (body.decision === 'deny') return { proposal_id, decision: 'deny', admission: null }
-      const run = runs.launch(
-        {
-          conversation_id: conversation.id,
-          parent_turn_id: param('turnId'),
-          alias: 'Researcher',
-          agent_selector: 'researcher',
-          agent_name: 'Researcher',
-          task: typeof waiting['summary'] === 'string' ? waiting['summary'] : 'Research',
-        },
-        user,
-      )
-      return { proposal_id, decision: 'allow', admission: { status: 'admitted', run } }
-    },
+    ({ body, param, user }) =>
+      idempotent.once(`${user.id} launch`, body.idempotency_key, body, () =>
+        decide(param, body, user),
+      ),
   )
+  function decide(param: (name: string) => string, body: z.output<typeof launch>, user: Person) {
+    const conversation = chats.conversation(param('conversationId'), user)
+    const proposal_id = param('proposalId')
+    const waiting = conversation.pending_proposals.find(({ id }) => id === proposal_id)
+    if (!waiting) throw notFound('This proposal no longer waits for a decision')
+    if (body.expected_policy_generation !== conversation.approval_policy_generation) {
+      throw conflict('The approval settings were changed elsewhere')
+    }
+    conversation.pending_proposals = conversation.pending_proposals.filter(
+      (proposal) => proposal !== waiting,
+    )
+    data.decided(proposal_id, body.decision)
+    if (body.decision === 'deny') return { proposal_id, decision: 'deny', admission: null }
+    const run = runs.launch(
+      {
+        conversation_id: conversation.id,
+        parent_turn_id: param('turnId'),
+        alias: 'Researcher',
+        agent_selector: 'researcher',
+        agent_name: 'Researcher',
+        task: typeof waiting['summary'] === 'string' ? waiting['summary'] : 'Research',
+      },
+      user,
+    )
+    return { proposal_id, decision: 'allow', admission: { status: 'admitted', run } }
+  }
 }

@@ -1,7 +1,9 @@
 import { z } from 'zod'
+import { RUN_STATUSES, type Run } from '../../data/runs.ts'
 import { conflict } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
-import { wholeNumber } from '../../http/schemas.ts'
+import { cursor, pageOf } from '../../http/paging.ts'
+import { positiveNumber, wholeNumber } from '../../http/schemas.ts'
 import type { World } from '../../world.ts'
 
 const PAGE = 50
@@ -11,9 +13,9 @@ export function runRoutes({ signedIn }: Routes, { data }: World) {
   const { chats, runs } = data
 
   const listQuery = z.strictObject({
-    status: z.string().optional(),
+    status: z.enum(RUN_STATUSES).optional(),
     conversation_id: z.string().optional(),
-    cursor: z.string().optional(),
+    cursor: cursor.optional(),
   })
   signedIn.get('/agent-runs', { query: listQuery }, ({ query, user }) => {
     const matching = runs
@@ -22,11 +24,10 @@ export function runRoutes({ signedIn }: Routes, { data }: World) {
       .filter(
         ({ conversation_id }) => (query.conversation_id ?? conversation_id) === conversation_id,
       )
+      // Those of one turn begin at the same moment.
       .toReversed()
-    const start = query.cursor ? matching.findIndex(({ id }) => id === query.cursor) + 1 : 0
-    const items = matching.slice(start, start + PAGE)
-    const more = matching.length > start + PAGE
-    return { items, next_cursor: more ? (items.at(-1)?.id ?? null) : null }
+    const newest = { by: ({ created_at }: Run) => created_at, newestFirst: true }
+    return pageOf(matching, newest, { limit: PAGE, cursor: query.cursor })
   })
   signedIn.get('/chat-conversations/:conversationId/agent-runs', {}, ({ param, user }) => {
     const { id } = chats.conversation(param('conversationId'), user)
@@ -36,7 +37,7 @@ export function runRoutes({ signedIn }: Routes, { data }: World) {
 
   const eventQuery = z.strictObject({
     after_seq: wholeNumber,
-    limit: wholeNumber,
+    limit: positiveNumber.refine((limit) => limit <= 1000, 'At most 1000 events at once'),
     high_water: wholeNumber.optional(),
   })
   signedIn.get('/agent-runs/:runId/events', { query: eventQuery }, ({ param, query, user }) => {

@@ -92,4 +92,5 @@ test('whoever signs in at a provider is waited for', async () => {
     status: 200,
     body: { user: { full_name: 'Ines Carvalho' } },
   })
+  expect((await poll()).status).toBe(400)
 })

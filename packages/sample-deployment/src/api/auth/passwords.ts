@@ -14,10 +14,20 @@ interface PasswordReset {
   expiresAt: number
 }
 
-export function requireGoodPassword(password: string, field: string) {
+const LONGEST = 256
+
+/** The rule for the first password of an account. */
+export function requireMixedPassword(password: string, field: string) {
   const meets = [/[A-Za-z]/, /\d/, /[^A-Za-z0-9]/].every((rule) => rule.test(password))
-  if (password.length < 8 || password.length > 256 || !meets) {
+  if (password.length < 8 || password.length > LONGEST || !meets) {
     throw invalid(field, 'Use at least 8 characters with a letter, a number and a symbol')
+  }
+}
+
+/** The rule for every later one. */
+export function requireLongPassword(password: string, field: string) {
+  if (password.length < 12 || password.length > LONGEST) {
+    throw invalid(field, 'Use at least 12 characters')
   }
 }
 
@@ -51,7 +61,7 @@ export function passwordRoutes({ open, signedIn }: Routes, world: World) {
       if (!reset || reset.expiresAt < clock.now()) {
         throw new ApiError(400, 'This code is not valid or has expired', { code: 'invalid_code' })
       }
-      requireGoodPassword(body.new_password, 'new_password')
+      requireLongPassword(body.new_password, 'new_password')
       resets.splice(resets.indexOf(reset), 1)
       data.person(reset.userId).password = body.new_password
       sessions.revokeUser(reset.userId)
@@ -62,10 +72,11 @@ export function passwordRoutes({ open, signedIn }: Routes, world: World) {
     '/auth/me/password',
     { body: z.strictObject({ current_password: z.string(), new_password: z.string() }) },
     ({ body, user }) => {
-      if (user.password !== body.current_password) {
+      // Whoever came by way of a provider has no password yet, and leaves the field empty.
+      if ((user.password ?? '') !== body.current_password) {
         throw new ApiError(400, 'The current password is not correct')
       }
-      requireGoodPassword(body.new_password, 'new_password')
+      requireLongPassword(body.new_password, 'new_password')
       user.password = body.new_password
     },
   )

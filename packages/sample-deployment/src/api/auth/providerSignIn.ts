@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { admit, openSession, requireAdmission } from '../../admission.ts'
 import { ApiError, forbidden } from '../../http/errors.ts'
@@ -10,21 +9,23 @@ import type { World } from '../../world.ts'
 export function providerSignInRoutes({ open }: Routes, world: World) {
   const { data, providers, settings } = world
 
-  function finish(id: string, secret: string) {
-    const authorization = providers.find(id)
+  /** Signs in whom the provider names, once. */
+  function finish(provider: string, id: string, secret: string) {
+    const authorization = providers.find(id, provider)
     if (authorization?.secret !== secret) throw new ApiError(400, 'This sign-in is not known')
     const email = chosenAccount(authorization)
+    providers.forget(authorization)
     const { inviteKey } = authorization
     const known = data.personWithEmail(email)
     if (!known) requireAdmission(world, email, inviteKey)
-    const newcomer = { email, password: randomUUID(), full_name: null, inviteKey }
+    const newcomer = { email, password: null, full_name: null, inviteKey }
     return openSession(world, known ?? admit(world, newcomer))
   }
 
   open.post(
     '/integrations/google/poll',
     { body: z.strictObject({ claim_id: z.string(), poll_secret: z.string() }) },
-    ({ body }) => finish(body.claim_id, body.poll_secret),
+    ({ body }) => finish('Google', body.claim_id, body.poll_secret),
   )
   open.post(
     '/auth/microsoft/url',
@@ -38,6 +39,6 @@ export function providerSignInRoutes({ open }: Routes, world: World) {
   open.post(
     '/auth/microsoft/poll',
     { body: z.strictObject({ transaction_id: z.string(), poll_secret: z.string() }) },
-    ({ body }) => finish(body.transaction_id, body.poll_secret),
+    ({ body }) => finish('Microsoft', body.transaction_id, body.poll_secret),
   )
 }

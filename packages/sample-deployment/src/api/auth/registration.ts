@@ -5,7 +5,7 @@ import { ApiError, conflict } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import { newCode, newSecret } from '../../ids.ts'
 import type { World } from '../../world.ts'
-import { requireGoodPassword } from './passwords.ts'
+import { requireMixedPassword } from './passwords.ts'
 
 const DIGITS = '0123456789'
 const CODE_LIFETIME = 15 * MINUTE
@@ -51,7 +51,7 @@ export function registrationRoutes({ open }: Routes, world: World) {
   open.post('/auth/register', { body: z.strictObject(newAccount) }, ({ body }) => {
     const { email, password, full_name, invite_key } = body
     requireAdmission(world, email, invite_key)
-    requireGoodPassword(password, 'password')
+    requireMixedPassword(password, 'password')
     if (data.personWithEmail(email)) throw conflict('An account with this e-mail address exists')
     if (registrations.some(({ applicant }) => applicant.email === email)) {
       throw conflict('A registration for this e-mail address awaits verification')
@@ -84,7 +84,7 @@ export function registrationRoutes({ open }: Routes, world: World) {
     '/auth/register/recover',
     { body: z.strictObject({ ...newAccount, code: z.string() }) },
     ({ body }) => {
-      requireGoodPassword(body.password, 'password')
+      requireMixedPassword(body.password, 'password')
       const registration = registrations.find(({ applicant }) => applicant.email === body.email)
       const { password, full_name } = body
       if (registration?.code === body.code) {

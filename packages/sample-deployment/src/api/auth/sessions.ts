@@ -1,17 +1,10 @@
 import { z } from 'zod'
 import { openSession } from '../../admission.ts'
 import { currentUser } from '../../data/people.ts'
-import { ApiError, invalid } from '../../http/errors.ts'
+import { ApiError } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
+import { timezone } from '../../http/schemas.ts'
 import type { World } from '../../world.ts'
-
-function requireTimezone(timezone: string) {
-  try {
-    new Intl.DateTimeFormat('en', { timeZone: timezone })
-  } catch {
-    throw invalid('timezone', 'Unknown time zone')
-  }
-}
 
 /** Signing in with a password, staying signed in, and a person's own profile. */
 export function sessionRoutes({ open, signedIn }: Routes, world: World) {
@@ -48,11 +41,10 @@ export function sessionRoutes({ open, signedIn }: Routes, world: World) {
 
   const profile = z.strictObject({
     full_name: z.string().nullable(),
-    timezone: z.string().nullable(),
+    timezone: timezone.nullable(),
   })
   const suggestions = z.strictObject({ chat_suggestions_enabled: z.boolean() })
-  signedIn.patch('/auth/me', { body: z.union([profile, suggestions]) }, ({ body, user }) => {
-    if ('timezone' in body && body.timezone) requireTimezone(body.timezone)
-    return currentUser(Object.assign(user, body))
-  })
+  signedIn.patch('/auth/me', { body: z.union([profile, suggestions]) }, ({ body, user }) =>
+    currentUser(Object.assign(user, body)),
+  )
 }

@@ -9,8 +9,9 @@ import {
 } from '../../data/chats.ts'
 import type { Person } from '../../data/people.ts'
 import { attachmentsOf } from '../../data/uploads.ts'
+import { cursor, pageOf } from '../../http/paging.ts'
 import type { Routes } from '../../http/routes.ts'
-import { flag, wholeNumber } from '../../http/schemas.ts'
+import { flag, positiveNumber } from '../../http/schemas.ts'
 import type { World } from '../../world.ts'
 
 export const CONVERSATION = '/chat-conversations/:conversationId'
@@ -22,35 +23,39 @@ export function conversationRoutes({ signedIn }: Routes, { clock, data }: World)
   const { chats } = data
   const now = () => isoTime(clock.now())
 
-  /** Side chats belong to their documents and stand in no list. */
-  const listed = (user: Person) =>
-    chats.conversations
-      .filter((each) => each.user_id === user.id && each.scoped_loomwell_path === null)
-      .sort((one, other) => other.updated_at.localeCompare(one.updated_at))
-
-  const listQuery = z.strictObject({
-    limit: wholeNumber.optional(),
-    project_id: z.string().optional(),
-    unfiled: flag.optional(),
-    before: z.string().optional(),
-  })
-  const groupsOf = (conversations: readonly Conversation[]) => [
-    ...new Set([null, ...conversations.map(({ project_id }) => project_id)]),
-  ]
+  const listQuery = z
+    .strictObject({
+      limit: positiveNumber.optional(),
+      project_id: z.string().optional(),
+      unfiled: flag.optional(),
+      before: cursor.optional(),
+    })
+    .refine(({ before, project_id, unfiled }) => !before || project_id || unfiled, {
+      path: ['before'],
+      error: 'Every group has its own cursor, so name the group',
+    })
+  /** The groups that a caller asks for: one project, everything outside of projects, or all. */
+  function groupsFor({ project_id, unfiled }: z.output<typeof listQuery>, user: Person) {
+    if (project_id) return [chats.project(project_id, user).id]
+    const projects = chats.projects.filter(({ user_id }) => user_id === user.id)
+    return unfiled ? [null] : [null, ...projects.map(({ id }) => id)]
+  }
+  const newestFirst = { by: ({ updated_at }: Conversation) => updated_at, newestFirst: true }
   signedIn.get('/chat-conversations', { query: listQuery }, ({ query, user }) => {
-    const { limit = 50, project_id, unfiled, before } = query
-    const all = listed(user)
-    const wanted = unfiled || project_id ? [project_id ?? null] : groupsOf(all)
-    const groups = wanted.map((group) => {
-      const members = all.filter((each) => each.project_id === group)
-      const start = before ? members.findIndex(({ id }) => id === before) + 1 : 0
-      const page = members.slice(start, start + limit)
-      const more = members.length > start + limit
-      return { group, page, next_cursor: more ? (page.at(-1)?.id ?? null) : null }
+    const { limit = 50, before } = query
+    const groups = groupsFor(query, user).map((project_id) => {
+      // Side chats belong to their documents and stand in no list.
+      const members = chats.conversations.filter(
+        (each) =>
+          each.user_id === user.id &&
+          each.project_id === project_id &&
+          each.scoped_loomwell_path === null,
+      )
+      return { project_id, ...pageOf(members, newestFirst, { limit, cursor: before }) }
     })
     return {
-      conversations: groups.flatMap(({ page }) => page).map(conversationSummary),
-      pages: groups.map(({ group, next_cursor }) => ({ project_id: group, next_cursor })),
+      conversations: groups.flatMap(({ items }) => items).map(conversationSummary),
+      pages: groups.map(({ project_id, next_cursor }) => ({ project_id, next_cursor })),
       capabilities: CHAT_CAPABILITIES,
     }
   })
@@ -64,6 +69,9 @@ export function conversationRoutes({ signedIn }: Routes, { clock, data }: World)
     approve_mode: approveMode,
   })
   signedIn.post('/chat-conversations', { body: firstMessage }, ({ body, user }) => {
+    if (body.project_id) chats.project(body.project_id, user)
+    if (body.scoped_loomwell_path) data.knowledge.open(body.scoped_loomwell_path, user)
+    const attachments = attachmentsOf(body.attachments, user, data)
     const conversation = chats.start(
       {
         title: body.title ?? body.message.slice(0, 60),
@@ -73,7 +81,6 @@ export function conversationRoutes({ signedIn }: Routes, { clock, data }: World)
       },
       user,
     )
-    const attachments = attachmentsOf(body.attachments, user, data)
     chats.say(conversation, { role: 'user', content: body.message, attachments })
     return conversationRecord(conversation)
   })
@@ -93,7 +100,7 @@ export function conversationRoutes({ signedIn }: Routes, { clock, data }: World)
   })
 
   const readQuery = z.strictObject({
-    message_limit: wholeNumber.optional(),
+    message_limit: positiveNumber.optional(),
     messages_before: z.string().optional(),
   })
   signedIn.get(CONVERSATION, { query: readQuery }, ({ param, query, user }) =>

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
-import { wholeNumber } from '../../http/schemas.ts'
+import { positiveNumber, wholeNumber } from '../../http/schemas.ts'
 import type { World } from '../../world.ts'
 import { CONVERSATION } from './conversations.ts'
 
@@ -9,7 +9,7 @@ import { CONVERSATION } from './conversations.ts'
 export function turnRoutes({ signedIn }: Routes, { data, settings }: World) {
   const { chats } = data
 
-  const workQuery = z.strictObject({ limit: wholeNumber, cursor: z.string().optional() })
+  const workQuery = z.strictObject({ limit: positiveNumber, cursor: wholeNumber.optional() })
   signedIn.get(
     `${CONVERSATION}/presentations/:presentationId/work`,
     { query: workQuery },
@@ -20,7 +20,7 @@ export function turnRoutes({ signedIn }: Routes, { data, settings }: World) {
         throw notFound('No such turn')
       }
       const work = conversation.work.filter((item) => item.presentation_id === presentation_id)
-      const after = Number(query.cursor ?? 0)
+      const { cursor: after = 0 } = query
       const rest = work.filter(({ work_sequence }) => work_sequence > after)
       const items = rest.slice(0, query.limit)
       const has_more = rest.length > items.length

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Person } from '../../data/people.ts'
-import { attachmentOf, type Attachment } from '../../data/uploads.ts'
-import { uploadedFile } from '../../http/body.ts'
+import { attachmentOf, isTextName, type Attachment } from '../../data/uploads.ts'
+import { MAX_SENT_BYTES, requireSize, uploadedFile } from '../../http/body.ts'
 import { ApiError, conflict, invalid, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
@@ -16,7 +16,10 @@ export function uploadRoutes({ signedIn }: Routes, { data, idempotent, settings,
   const upload = z.strictObject({ file: uploadedFile, idempotency_key: z.string().optional() })
   signedIn.post('/chat/uploads', { form: true, body: upload }, ({ body, user }) => {
     const { file, idempotency_key } = body
-    return idempotent.once(`${user.id} attachment`, idempotency_key, file, () =>
+    requireSize(file, MAX_SENT_BYTES)
+    // Texts become documents at once, and those are not told apart by a key.
+    const key = isTextName(file.name) ? null : idempotency_key
+    return idempotent.once(`${user.id} attachment`, key, file, () =>
       stage(user, attachmentOf(file.name, file.type, file.size)),
     )
   })
@@ -48,12 +51,12 @@ export function uploadRoutes({ signedIn }: Routes, { data, idempotent, settings,
     purpose: z.literal('chat_attachment'),
   })
   signedIn.post('/files/uploads', { body: begin }, ({ body, user }) => {
-    if (!settings.directUpload) {
-      throw new ApiError(501, 'This deployment has no direct upload', {
+    if (!settings.directUpload || isTextName(body.filename)) {
+      throw new ApiError(501, 'This file cannot go straight to storage', {
         code: 'direct_upload_unsupported',
       })
     }
-    if (body.size_bytes > settings.maxUploadBytes) throw new ApiError(413, 'This file is too large')
+    requireSize({ size: body.size_bytes }, settings.maxUploadBytes)
     return storage.begin({ ...body, user_id: user.id })
   })
   signedIn.post('/files/uploads/:fileId/complete', {}, ({ param, user }) => {

@@ -64,7 +64,10 @@ export function accountRoutes({ open, signedIn }: Routes, world: World) {
         throw forbidden('Signing in with Google is switched off')
       }
       const inviteKey = isSignIn ? body.invite_key?.trim() : undefined
-      const { id, secret, state, url } = await providers.begin(LABELS[provider], { inviteKey })
+      const { id, secret, state, url } = await providers.begin(LABELS[provider], {
+        inviteKey,
+        userId: isSignIn ? null : caller?.id,
+      })
       const poll_secret = isSignIn ? secret : null
       return { url, state, claim_id: id, intent, completion, poll_secret }
     })
@@ -72,7 +75,11 @@ export function accountRoutes({ open, signedIn }: Routes, world: World) {
     signedIn.post(
       `/integrations/${provider}/claim`,
       { body: z.strictObject({ claim_id: z.string() }) },
-      ({ body, user }) => connect(provider, chosenAccount(providers.find(body.claim_id)), user),
+      ({ body, user }) => {
+        const visit = providers.find(body.claim_id, LABELS[provider])
+        const isOwn = !visit?.userId || visit.userId === user.id
+        return connect(provider, chosenAccount(isOwn ? visit : undefined), user)
+      },
     )
     signedIn.get(`/integrations/${provider}`, {}, ({ user }) => status(provider, user))
     signedIn.delete(`/integrations/${provider}`, {}, ({ user }) => {
@@ -85,7 +92,7 @@ export function accountRoutes({ open, signedIn }: Routes, world: World) {
     '/integrations/google/exchange',
     { body: z.strictObject({ code: z.string(), state: z.string() }) },
     ({ body, user }) =>
-      connect('google', chosenAccount(providers.byCode(body.code, body.state)), user),
+      connect('google', chosenAccount(providers.redeem(body.code, body.state)), user),
   )
 
   signedIn.get('/integrations/status', {}, ({ user }) => ({

@@ -23,8 +23,9 @@ export function catalogueAppRoutes({ signedIn }: Routes, { data }: World) {
     return { app_key, label, kind: null, connection: connection ?? null }
   }
   function connect(app_key: string, user: Person, auth_required: boolean) {
-    const { connection, label } = record(app_key, user)
-    if (!connection) toolServers.add({ name: label, app_key, auth_required }, user)
+    const { label } = record(app_key, user)
+    const server = serverOf(app_key, user) ?? toolServers.add({ name: label, app_key }, user)
+    server.auth_required = auth_required
     return record(app_key, user)
   }
 

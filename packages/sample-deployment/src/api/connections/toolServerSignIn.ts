@@ -43,10 +43,10 @@ export function toolServerSignInRoutes({ signedIn }: Routes, { data, providers }
       const known = begun.get(body.code)
       const challenge = createHash('sha256').update(body.code_verifier).digest('base64url')
       const matches =
-        providers.byCode(body.code, body.state) &&
         known?.serverId === server.id &&
         known.redirectUri === body.redirect_uri &&
-        known.challenge === challenge
+        known.challenge === challenge &&
+        providers.redeem(body.code, body.state)
       if (!matches) throw new ApiError(400, 'This authorization does not match its request')
       begun.delete(body.code)
       server.auth_required = false

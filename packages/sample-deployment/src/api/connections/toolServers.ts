@@ -7,7 +7,7 @@ const texts = z.record(z.string(), z.string()).nullable()
 const fields = z.strictObject({
   label: z.string().min(1),
   transport: z.enum(['streamable_http', 'sse']),
-  url: z.string().min(1),
+  url: z.url(),
   bearer_token_env_var: z.string().nullable(),
   headers: texts.optional(),
   header_env: texts.optional(),

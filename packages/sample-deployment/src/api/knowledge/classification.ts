@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { atLeast } from '../../data/knowledge/access.ts'
 import type { KnowledgeNode } from '../../data/knowledge/nodes.ts'
 import type { Person } from '../../data/people.ts'
-import { conflict } from '../../http/errors.ts'
+import { conflict, invalid } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
 
@@ -12,15 +12,22 @@ const operationId = z.string().optional()
 export function classificationRoutes({ signedIn }: Routes, { data }: World) {
   const { knowledge, classification } = data
 
-  const projection = (node: KnowledgeNode, user: Person) => ({
-    nodeId: node.id,
-    path: node.path,
-    kind: node.kind,
-    classification: node.classification,
-    classificationSource: 'direct',
-    inheritedFromPath: null,
-    canEdit: atLeast(knowledge.access(node, user), 'edit'),
-  })
+  /** Only documents and files carry a classification, and not those that follow another one. */
+  const carriesOwn = (node: KnowledgeNode) =>
+    node.kind !== 'folder' && !classification.leaderOf(node)
+
+  function projection(node: KnowledgeNode, user: Person) {
+    const leader = classification.leaderOf(node)
+    return {
+      nodeId: node.id,
+      path: node.path,
+      kind: node.kind,
+      classification: (leader ?? node).classification,
+      classificationSource: leader ? 'linked_document' : 'direct',
+      inheritedFromPath: leader?.path ?? null,
+      canEdit: carriesOwn(node) && atLeast(knowledge.access(node, user), 'edit'),
+    }
+  }
 
   signedIn.get(
     '/knowledge/classification',
@@ -36,6 +43,7 @@ export function classificationRoutes({ signedIn }: Routes, { data }: World) {
   })
   signedIn.put('/knowledge/classification', { body: change }, ({ body, user }) => {
     const { node } = knowledge.open(body.path, user)
+    if (!carriesOwn(node)) throw invalid('path', 'This has no classification of its own')
     if (node.classification !== body.expectedClassification) {
       throw conflict('The classification was changed by somebody else')
     }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { atLeast } from '../../data/knowledge/access.ts'
 import type { Grant, KnowledgeNode } from '../../data/knowledge/nodes.ts'
 import type { Person } from '../../data/people.ts'
-import { forbidden, invalid, notFound } from '../../http/errors.ts'
+import { conflict, forbidden, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
@@ -56,16 +56,28 @@ export function documentAccessRoutes({ signedIn }: Routes, { data }: World) {
     return rulesOf(node, user)
   })
 
-  const newGrant = z.strictObject({
-    subjectType: z.enum(['user', 'role']),
-    subjectUserId: z.string().nullable(),
-    subjectRole: z.enum(['reader', 'writer', 'admin']).nullable(),
-    level,
-  })
+  const newGrant = z.discriminatedUnion('subjectType', [
+    z.strictObject({
+      subjectType: z.literal('user'),
+      subjectUserId: z.string(),
+      subjectRole: z.null(),
+      level,
+    }),
+    z.strictObject({
+      subjectType: z.literal('role'),
+      subjectUserId: z.null(),
+      subjectRole: z.enum(['reader', 'writer', 'admin']),
+      level,
+    }),
+  ])
   signedIn.post(`${RULES}/grants`, { body: newGrant }, ({ body, param, user }) => {
     const node = managed(param('path'), user)
-    if (body.subjectType === 'user') data.person(body.subjectUserId ?? '')
-    else if (!body.subjectRole) throw invalid('subjectRole', 'Name a role')
+    if (body.subjectUserId) data.person(body.subjectUserId)
+    const isHeld = node.rules.grants.some(
+      ({ subjectRole, subjectUserId }) =>
+        subjectRole === body.subjectRole && subjectUserId === body.subjectUserId,
+    )
+    if (isHeld) throw conflict('There is a rule for them already')
     const grant = { id: newId(), ...body }
     node.rules.grants.push(grant)
     return grant
@@ -77,7 +89,8 @@ export function documentAccessRoutes({ signedIn }: Routes, { data }: World) {
       Object.assign(grantOf(managed(param('path'), user), param('grantId')), body),
   )
   signedIn.delete(`${RULES}/grants/:grantId`, {}, ({ param, user }) => {
-    const { rules } = managed(param('path'), user)
-    rules.grants = rules.grants.filter(({ id }) => id !== param('grantId'))
+    const node = managed(param('path'), user)
+    const { grants } = node.rules
+    grants.splice(grants.indexOf(grantOf(node, param('grantId'))), 1)
   })
 }

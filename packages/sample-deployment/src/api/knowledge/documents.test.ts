@@ -1,6 +1,6 @@
 import { beforeEach, afterEach, expect, test } from 'vitest'
 import { createSampleDeployment, type SampleDeployment } from '../../index.ts'
-import { caller } from '../../testing/caller.ts'
+import { caller, colleague } from '../../testing/caller.ts'
 
 const DOCUMENT = '/knowledge/documents/engineering/Notes/Supplier call.md'
 
@@ -58,4 +58,24 @@ test('a revision that was never here is refused as stale', async () => {
 
 test('people without access find nothing', async () => {
   expect((await caller(deployment, 'admin')('GET', DOCUMENT)).status).toBe(404)
+})
+
+test('a quoted document opens for whoever has the quote, and no other one does', async () => {
+  const { chats, knowledge } = deployment.data
+  const path = 'engineering/Notes/Supplier call.md'
+  const { id } = knowledge.open(path, colleague(deployment, 'ines')).node
+  const conversation = chats.start({ title: 'Plugs' }, colleague(deployment, 'admin'))
+  const citation = { type: 'loomwell_document' as const, index: 1, reference_id: 'a' }
+  const document = { id, path, title: 'Supplier call' }
+  chats.say(conversation, {
+    role: 'assistant',
+    content: '4,000 plugs a week.',
+    citations: [{ ...citation, document }],
+  })
+  const open = async (name: string, path: string) =>
+    (await caller(deployment, name)('GET', `${path}?citationConversationId=${conversation.id}`))
+      .status
+  expect(await open('admin', DOCUMENT)).toBe(200)
+  expect(await open('admin', '/knowledge/documents/engineering/Launch/Launch plan.md')).toBe(404)
+  expect(await open('tomas', '/knowledge/documents/people/Hiring/Mechanical engineer.md')).toBe(404)
 })

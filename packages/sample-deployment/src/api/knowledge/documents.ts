@@ -6,9 +6,9 @@ import { nameOf, type Actor, type KnowledgeNode } from '../../data/knowledge/nod
 import { actorOf, type Source } from '../../data/knowledge/store.ts'
 import { conflict, forbidden, invalid, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
-import { readContext } from '../../http/schemas.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
+import { createReading, readContext, type ReadContext } from './reading.ts'
 
 export const DOCUMENT = '/knowledge/documents/:path{.+}'
 const FORMATS: Record<string, string> = { html: 'html', htm: 'html', yaml: 'yaml', yml: 'yaml' }
@@ -69,9 +69,10 @@ function writeContent(
 }
 
 /** A document that may be read, or also written; whatever else is at the path is refused. */
-export function documentDoors(knowledge: World['data']['knowledge']) {
-  function openDocument(path: string, user: Person, companyWide?: boolean) {
-    const { node, access } = knowledge.open(path, user, companyWide)
+export function documentDoors(data: World['data']) {
+  const reading = createReading(data)
+  function openDocument(path: string, user: Person, context: ReadContext = {}) {
+    const { node, access } = reading.open(path, user, context)
     if (node.kind === 'folder') throw notFound('There is no document at this path')
     return { node, access }
   }
@@ -86,7 +87,8 @@ export function documentDoors(knowledge: World['data']['knowledge']) {
 export function documentRoutes({ signedIn }: Routes, { data }: World) {
   const { knowledge } = data
 
-  const { editable, openDocument } = documentDoors(knowledge)
+  const { editable, openDocument } = documentDoors(data)
+  const reading = createReading(data)
 
   const written = z.strictObject({
     content: z.string(),
@@ -146,13 +148,13 @@ export function documentRoutes({ signedIn }: Routes, { data }: World) {
     { query: readContext },
     ({ param, query, user }) => {
       const node = knowledge.nodes.find(({ id }) => id === param('documentId'))
-      const access = node && knowledge.access(node, user, query.companyWide)
+      const access = node && reading.access(node, user, query)
       if (node?.kind !== 'document' || !access) throw notFound('No such document')
       return documentRecord(node, access)
     },
   )
   signedIn.get(DOCUMENT, { query: readContext }, ({ param, query, user }) => {
-    const { node, access } = openDocument(param('path'), user, query.companyWide)
+    const { node, access } = openDocument(param('path'), user, query)
     return documentRecord(node, access)
   })
 }

@@ -2,14 +2,15 @@ import { z } from 'zod'
 import { joinPath } from '../../data/knowledge/nodes.ts'
 import { requireWritableFolder } from '../../data/knowledge/relocation.ts'
 import type { Person } from '../../data/people.ts'
-import type { DroppedBatch } from '../../data/uploads.ts'
-import { uploadedFile } from '../../http/body.ts'
+import { isTextName, type DroppedBatch } from '../../data/uploads.ts'
+import { requireSize, uploadedFile } from '../../http/body.ts'
 import { notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
 
-const DOCUMENT_NAMES = /\.(md|markdown|mdx|html?|txt|json|ya?ml)$/i
+const MAX_FILE = 10 * 1024 ** 2
+const MAX_BATCH = 5 * MAX_FILE
 
 /** Batches of files dropped into the knowledge store, read and filed one by one. */
 export function fileDropRoutes({ signedIn }: Routes, { data, idempotent }: World) {
@@ -25,12 +26,14 @@ export function fileDropRoutes({ signedIn }: Routes, { data, idempotent }: World
     idempotency_key: z.string().optional(),
   })
   async function ingest(body: z.output<typeof drop>, user: Person) {
+    for (const file of body.files) requireSize(file, MAX_FILE)
+    requireSize({ size: body.files.reduce((sum, { size }) => sum + size, 0) }, MAX_BATCH)
     const folder = body.destination_path ?? '~/raw'
     requireWritableFolder(knowledge, folder, user)
     const ingested: DroppedBatch['files'] = []
     for (const file of body.files) {
       const path = joinPath(folder, file.name)
-      const isDocument = DOCUMENT_NAMES.test(file.name)
+      const isDocument = isTextName(file.name)
       const occupied = knowledge.find(path, user)
       if (!occupied) {
         const bytes = new Uint8Array(await file.arrayBuffer())
@@ -57,21 +60,16 @@ export function fileDropRoutes({ signedIn }: Routes, { data, idempotent }: World
     return ingested
   }
   signedIn.post('/file-drops', { form: true, body: drop }, ({ body, user }) =>
-    idempotent.once(
-      `${user.id} file drop`,
-      body.idempotency_key,
-      body.files.map(({ name, size }) => [name, size]),
-      async () => {
-        const batch = {
-          batch_id: newId(),
-          user_id: user.id,
-          files: await ingest(body, user),
-          reads: 0,
-        }
-        data.fileDrops.push(batch)
-        return { batch_id: batch.batch_id, status: 'processing', files: [] }
-      },
-    ),
+    idempotent.once(`${user.id} file drop`, body.idempotency_key, body.files, async () => {
+      const batch = {
+        batch_id: newId(),
+        user_id: user.id,
+        files: await ingest(body, user),
+        reads: 0,
+      }
+      data.fileDrops.push(batch)
+      return { batch_id: batch.batch_id, status: 'processing', files: [] }
+    }),
   )
   signedIn.get('/file-drops/:batchId', {}, ({ param, user }) => {
     const batch = data.fileDrops.find(

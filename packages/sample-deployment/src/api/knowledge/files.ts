@@ -1,13 +1,14 @@
 import { z } from 'zod'
-import { atLeast } from '../../data/knowledge/access.ts'
+import type { Access } from '../../data/knowledge/access.ts'
 import { companionFolder, joinPath, type KnowledgeNode } from '../../data/knowledge/nodes.ts'
 import type { Person } from '../../data/people.ts'
-import { uploadedFile } from '../../http/body.ts'
-import { ApiError, forbidden, notFound } from '../../http/errors.ts'
+import { MAX_SENT_BYTES, requireSize, uploadedFile } from '../../http/body.ts'
+import { ApiError, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
-import { flag, readContext } from '../../http/schemas.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
+import { documentDoors } from './documents.ts'
+import { createReading, readContext } from './reading.ts'
 
 const IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']
 
@@ -16,8 +17,10 @@ export function fileRoutes({ signedIn }: Routes, world: World) {
   const { data, idempotent } = world
   const { knowledge } = data
 
-  function content(node: KnowledgeNode | undefined, user: Person, companyWide: boolean) {
-    const access = node && knowledge.access(node, user, companyWide)
+  const { editable } = documentDoors(data)
+  const reading = createReading(data)
+
+  function content(node: KnowledgeNode | undefined, access: Access | null | undefined) {
     if (!node || !access || node.kind === 'folder') throw notFound('There is no file here')
     return new Response(node.bytes ?? node.content, {
       headers: {
@@ -30,35 +33,26 @@ export function fileRoutes({ signedIn }: Routes, world: World) {
   signedIn.get(
     '/knowledge/file-assets/by-id/:assetId/content',
     { query: readContext },
-    ({ param, query, user }) =>
-      content(
-        knowledge.nodes.find(({ id }) => id === param('assetId')),
-        user,
-        query.companyWide,
-      ),
+    ({ param, query, user }) => {
+      const node = knowledge.nodes.find(({ id }) => id === param('assetId'))
+      return content(node, node && reading.access(node, user, query))
+    },
   )
-  const contentQuery = z.strictObject({
+  const contentQuery = readContext.extend({
     intent: z.literal('download').optional(),
     referrer: z.string().optional(),
-    companyWide: flag.optional(),
-    citationConversationId: z.string().optional(),
   })
   signedIn.get(
     '/knowledge/file-assets/:path{.+}/content',
     { query: contentQuery },
-    ({ param, query, user }) =>
-      content(
-        knowledge.find(param('path'), user),
-        user,
-        query.companyWide === true || Boolean(query.citationConversationId),
-      ),
+    ({ param, query, user }) => {
+      const { referrer = '' } = query
+      const node = knowledge.find(param('path'), user)
+      const access = node && reading.access(node, user, query)
+      return content(node, access ?? (node && reading.accessThrough(referrer, node, user, query)))
+    },
   )
 
-  function editedDocument(path: string, user: Person): KnowledgeNode {
-    const { node, access } = knowledge.open(path, user)
-    if (!atLeast(access, 'edit')) throw forbidden('You can only read this document')
-    return node
-  }
   async function addImage(document: KnowledgeNode, file: File, user: Person) {
     const folder = companionFolder(document.path)
     knowledge.ensureFolder(folder, user)
@@ -74,7 +68,8 @@ export function fileRoutes({ signedIn }: Routes, world: World) {
     '/knowledge/documents/:path{.+}/images',
     { form: true, body: z.strictObject({ file: uploadedFile }) },
     ({ body: { file }, header, param, user }) => {
-      const document = editedDocument(param('path'), user)
+      const { node: document } = editable(param('path'), user)
+      requireSize(file, MAX_SENT_BYTES)
       if (!IMAGE_TYPES.includes(file.type)) throw new ApiError(415, 'Only images can be attached')
       return idempotent.once(
         `${user.id} image ${document.id}`,
@@ -88,7 +83,7 @@ export function fileRoutes({ signedIn }: Routes, world: World) {
     '/knowledge/documents/:path{.+}/images/link',
     { body: z.strictObject({ asset_id: z.string() }) },
     async ({ body, param, user }) => {
-      const document = editedDocument(param('path'), user)
+      const { node: document } = editable(param('path'), user)
       const asset = knowledge.nodes.find(({ id }) => id === body.asset_id)
       if (!asset?.bytes || !knowledge.access(asset, user)) throw notFound('No such image')
       const name = asset.path.split('/').at(-1) ?? 'image'

@@ -4,20 +4,32 @@ import type { KnowledgeNode } from '../../data/knowledge/nodes.ts'
 import { actorOf } from '../../data/knowledge/store.ts'
 import { conflict, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
-import { readContext } from '../../http/schemas.ts'
 import type { World } from '../../world.ts'
 import { DOCUMENT, documentDoors, documentRecord, formatOf } from './documents.ts'
+import { createReading, readContext } from './reading.ts'
 
 const LINES_PER_PAGE = 400
 
-/** What one end of a comparison names: a saved version, a revision, or that there was nothing. */
-const endpoint = z.union([
-  z.strictObject({ seq: z.int().positive() }),
-  z.strictObject({ revision: z.string(), current: z.literal(true).optional() }),
-  z.strictObject({ absent: z.literal(true) }),
-])
+const saved = z.strictObject({ seq: z.int().positive() })
+const current = z.strictObject({ revision: z.string(), current: z.literal(true) })
+const revision = current.partial({ current: true })
+const nothing = z.strictObject({ absent: z.literal(true) })
 
-function comparedState(node: KnowledgeNode, end: z.output<typeof endpoint>) {
+const document = { node_id: z.string(), cursor: z.int().nonnegative().optional() }
+/** Which states may be held against each other. */
+const comparison = z.discriminatedUnion('scope', [
+  z.strictObject({ ...document, scope: z.literal('saved_states'), from: saved, to: saved }),
+  z.strictObject({ ...document, scope: z.literal('saved_to_current'), from: saved, to: current }),
+  z.strictObject({
+    ...document,
+    scope: z.literal('committed_change'),
+    from: z.union([revision, nothing]),
+    to: revision,
+  }),
+])
+type Comparison = z.output<typeof comparison>
+
+function comparedState(node: KnowledgeNode, end: Comparison['from' | 'to']) {
   if ('absent' in end) return { text: '', state: end }
   if ('seq' in end) {
     const version = node.versions.find(({ seq }) => seq === end.seq)
@@ -34,10 +46,10 @@ function comparedState(node: KnowledgeNode, end: z.output<typeof endpoint>) {
 /** What a document was like before, and what changed between two of its states. */
 export function historyRoutes({ signedIn }: Routes, { data }: World) {
   const { knowledge } = data
-  const { editable, openDocument } = documentDoors(knowledge)
+  const { editable, openDocument } = documentDoors(data)
 
   signedIn.get(`${DOCUMENT}/history`, { query: readContext }, ({ param, query, user }) => ({
-    events: knowledge.open(param('path'), user, query.companyWide).node.history,
+    events: createReading(data).open(param('path'), user, query).node.history,
   }))
   const savedVersion = (node: KnowledgeNode, seq: string) => {
     const version = node.versions.find((each) => String(each.seq) === seq)
@@ -45,7 +57,7 @@ export function historyRoutes({ signedIn }: Routes, { data }: World) {
     return version
   }
   signedIn.get(`${DOCUMENT}/versions/:seq`, { query: readContext }, ({ param, query, user }) => {
-    const { node } = openDocument(param('path'), user, query.companyWide)
+    const { node } = openDocument(param('path'), user, query)
     return {
       node_id: node.id,
       content_type: formatOf(node.path),
@@ -71,18 +83,11 @@ export function historyRoutes({ signedIn }: Routes, { data }: World) {
     },
   )
 
-  const comparison = z.strictObject({
-    node_id: z.string(),
-    scope: z.enum(['saved_states', 'saved_to_current', 'committed_change']),
-    from: endpoint,
-    to: endpoint,
-    cursor: z.int().nonnegative().optional(),
-  })
   signedIn.post(
     `${DOCUMENT}/comparison`,
     { body: comparison, query: readContext },
     ({ body, param, query, user }) => {
-      const { node } = openDocument(param('path'), user, query.companyWide)
+      const { node } = openDocument(param('path'), user, query)
       if (node.id !== body.node_id) throw conflict('Another document is at this path now')
       const before = comparedState(node, body.from)
       const after = comparedState(node, body.to)

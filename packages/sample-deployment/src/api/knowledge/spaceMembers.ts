@@ -4,7 +4,6 @@ import type { Person } from '../../data/people.ts'
 import { conflict, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
-
 import { managedSpace, memberRole, spaceRecord } from './spaces.ts'
 
 /** Who belongs to a Space, and what everybody else may do there. */
@@ -14,8 +13,12 @@ export function spaceMemberRoutes({ signedIn }: Routes, { data }: World) {
   /** Gives somebody a role in a Space, or takes it away. */
   function setMember(space: Space, userId: string, newRole: SpaceRole | null, actor: Person) {
     const others = space.members.filter(({ user_id }) => user_id !== userId)
-    space.members = newRole ? [...others, { user_id: userId, role: newRole }] : others
-    knowledge.announceSpaces(space, 'changed')
+    const members = newRole ? [...others, { user_id: userId, role: newRole }] : others
+    if (!members.some(({ role }) => role === 'admin')) {
+      throw conflict('A Space needs somebody who manages it')
+    }
+    space.members = members
+    knowledge.announceSpace(space, 'changed', userId)
     data.access.changed(actor, 'space.member_changed', space.id)
   }
 
@@ -26,7 +29,7 @@ export function spaceMemberRoutes({ signedIn }: Routes, { data }: World) {
       const space = managedSpace(param('folderId'), user, data)
       if (space.audience !== 'deployment') throw conflict('This Space is not open to everyone')
       space.everyone_role = body.role
-      knowledge.announceSpaces(space, 'changed')
+      knowledge.announceSpace(space, 'changed')
       return spaceRecord(space, user, data)
     },
   )
@@ -51,6 +54,9 @@ export function spaceMemberRoutes({ signedIn }: Routes, { data }: World) {
     },
   )
   signedIn.delete('/knowledge/folders/:folderId/members/:userId', {}, ({ param, user }) => {
-    setMember(managedSpace(param('folderId'), user, data), param('userId'), null, user)
+    const space = managedSpace(param('folderId'), user, data)
+    const isMember = space.members.some(({ user_id }) => user_id === param('userId'))
+    if (!isMember) throw notFound('This person is no member')
+    setMember(space, param('userId'), null, user)
   })
 }

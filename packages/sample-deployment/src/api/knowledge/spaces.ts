@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { spaceRole } from '../../data/knowledge/access.ts'
-import type { Space } from '../../data/knowledge/nodes.ts'
+import { rootOf, type Space } from '../../data/knowledge/nodes.ts'
 import type { Data } from '../../data/index.ts'
 import type { Person } from '../../data/people.ts'
 import { conflict, forbidden, notFound } from '../../http/errors.ts'
@@ -48,7 +48,7 @@ const codeFor = (name: string) =>
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '') || newId()
 
-export function spaceRoutes({ signedIn }: Routes, { data, settings }: World) {
+export function spaceRoutes({ signedIn }: Routes, { data }: World) {
   const { knowledge } = data
 
   function requireFreeName(name: string, except?: Space) {
@@ -61,13 +61,11 @@ export function spaceRoutes({ signedIn }: Routes, { data, settings }: World) {
   signedIn.get(
     '/knowledge/folders',
     { query: z.strictObject({ companyWide: flag.optional() }) },
-    ({ query, user }) => ({
-      folders: knowledge.spaces
-        .filter(
-          (space) => spaceRole(space, user.id) || (query.companyWide && settings.companyWideSearch),
-        )
-        .map((space) => spaceRecord(space, user, data)),
-    }),
+    ({ query, user }) => {
+      const showsAll = query.companyWide && knowledge.mayReadCompanyWide(user)
+      const spaces = knowledge.spaces.filter((space) => showsAll || spaceRole(space, user.id))
+      return { folders: spaces.map((space) => spaceRecord(space, user, data)) }
+    },
   )
 
   const newSpace = z.strictObject({
@@ -77,6 +75,9 @@ export function spaceRoutes({ signedIn }: Routes, { data, settings }: World) {
   })
   signedIn.post('/knowledge/folders', { body: newSpace }, ({ body, user }) => {
     requireFreeName(body.name)
+    const members = (body.members ?? [])
+      .filter(({ userId }) => userId !== user.id)
+      .map(({ role, userId }) => ({ user_id: data.person(userId).id, role }))
     const code = codeFor(body.name)
     const isTaken = knowledge.nodes.some(({ path }) => path === code)
     const space: Space = {
@@ -85,15 +86,13 @@ export function spaceRoutes({ signedIn }: Routes, { data, settings }: World) {
       code: isTaken ? `${code}-${newId().slice(0, 4)}` : code,
       audience: body.audience,
       everyone_role: 'reader',
-      members: [
-        { user_id: user.id, role: 'admin' },
-        ...(body.members ?? []).map((member) => ({ user_id: member.userId, role: member.role })),
-      ],
+      members: [{ user_id: user.id, role: 'admin' }, ...members],
       granted_by_roles: [],
     }
     knowledge.spaces.push(space)
     knowledge.create({ kind: 'folder', path: space.code }, user)
-    knowledge.announceSpaces(space, 'created')
+    knowledge.announceSpace(space, 'created')
+    data.access.changed(user, 'space.created', space.id)
     return spaceRecord(space, user, data)
   })
 
@@ -102,15 +101,15 @@ export function spaceRoutes({ signedIn }: Routes, { data, settings }: World) {
     const space = managedSpace(param('folderId'), user, data)
     requireFreeName(body.name, space)
     space.name = body.name
-    knowledge.announceSpaces(space, 'changed')
+    knowledge.announceSpace(space, 'changed')
     return spaceRecord(space, user, data)
   })
   signedIn.delete('/knowledge/folders/:folderId', {}, ({ param, user }) => {
     const space = managedSpace(param('folderId'), user, data)
     knowledge.spaces.splice(knowledge.spaces.indexOf(space), 1)
-    knowledge.nodes = knowledge.nodes.filter(
-      ({ path }) => path !== space.code && !path.startsWith(`${space.code}/`),
-    )
-    knowledge.announceSpaces(space, 'deleted')
+    knowledge.nodes = knowledge.nodes.filter(({ path }) => rootOf(path) !== space.code)
+    for (const { spaces } of data.access.roles) delete spaces[space.id]
+    knowledge.announceSpace(space, 'deleted')
+    data.access.changed(user, 'space.deleted', space.id)
   })
 }

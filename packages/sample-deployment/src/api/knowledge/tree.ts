@@ -13,7 +13,7 @@ import {
 import type { Person } from '../../data/people.ts'
 import { notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
-import { flag, wholeNumber } from '../../http/schemas.ts'
+import { flag, positiveNumber } from '../../http/schemas.ts'
 import type { World } from '../../world.ts'
 import { documentRecord } from './documents.ts'
 
@@ -47,7 +47,7 @@ function rankOf(title: string, content: string, words: readonly string[]): numbe
 }
 
 /** What lies where, and where a word stands. */
-export function treeRoutes({ signedIn }: Routes, { data, settings }: World) {
+export function treeRoutes({ signedIn }: Routes, { data }: World) {
   const { knowledge } = data
 
   function entry(node: KnowledgeNode, access: Access) {
@@ -79,13 +79,13 @@ export function treeRoutes({ signedIn }: Routes, { data, settings }: World) {
       })
   }
 
-  signedIn.get('/knowledge/capabilities', {}, () => ({
-    companyWideSearch: { supported: true, eligible: settings.companyWideSearch },
+  signedIn.get('/knowledge/capabilities', {}, ({ user }) => ({
+    companyWideSearch: { supported: true, eligible: knowledge.mayReadCompanyWide(user) },
   }))
 
   const treeQuery = z.strictObject({
     path: z.string(),
-    depth: wholeNumber,
+    depth: positiveNumber,
     companyWide: flag.optional(),
   })
   signedIn.get('/knowledge/tree', { query: treeQuery }, ({ query, user }) => {
@@ -98,7 +98,7 @@ export function treeRoutes({ signedIn }: Routes, { data, settings }: World) {
 
   const searchQuery = z.strictObject({
     q: z.string(),
-    limit: wholeNumber,
+    limit: positiveNumber,
     excludeTrash: flag.optional(),
     companyWide: flag.optional(),
   })

@@ -2,7 +2,13 @@ import { notFound } from '../../http/errors.ts'
 import { newId } from '../../ids.ts'
 import type { Space } from '../knowledge/nodes.ts'
 import type { Person } from '../people.ts'
-import { LEVEL_OF_ROLE, ROLE_OF_LEVEL, type Role, type SpaceLevel } from './roles.ts'
+import {
+  LEVEL_OF_ROLE,
+  ROLE_OF_LEVEL,
+  type Capability,
+  type Role,
+  type SpaceLevel,
+} from './roles.ts'
 
 type SpaceLevels = Record<string, SpaceLevel>
 
@@ -10,7 +16,7 @@ export type AccessCommand =
   | {
       kind: 'role_create'
       name: string
-      capabilities: string[]
+      capabilities: Capability[]
       spaces: SpaceLevels
       managed_scope: string[]
     }
@@ -18,7 +24,7 @@ export type AccessCommand =
       kind: 'role_update'
       role_id: string
       name?: string
-      capabilities?: string[]
+      capabilities?: Capability[]
       spaces?: SpaceLevels
     }
   | { kind: 'role_delete'; role_id: string }

@@ -5,7 +5,7 @@ import type { EventHub } from '../../sockets/eventHub.ts'
 import type { KnowledgeStore } from '../knowledge/store.ts'
 import type { Person } from '../people.ts'
 import { carryOut, previewOf, roleIn, type AccessCommand, type AccessRecords } from './commands.ts'
-import { ROLE_OF_LEVEL, type Role } from './roles.ts'
+import { ROLE_OF_LEVEL, type Capability, type Role } from './roles.ts'
 
 export interface AccessDraft {
   id: string
@@ -34,7 +34,9 @@ export interface AccessDesk {
   readonly roles: Role[]
   readonly log: SecurityEvent[]
   revision(): number
-  capabilitiesOf(user: Person): string[]
+  capabilitiesOf(user: Person): Capability[]
+  /** Whether one of the capabilities is theirs. Until access management is active, the role of an account decides. */
+  allows(user: Person, capabilities: readonly Capability[]): boolean
   role(id: string): Role
   /** Counts a change of access and tells every open window. */
   changed(actor: Person, eventName: string, targetId?: string | null): void
@@ -50,6 +52,7 @@ export function createAccessDesk(
   events: EventHub,
   people: readonly Person[],
   knowledge: KnowledgeStore,
+  isActive: () => boolean,
 ): AccessDesk {
   const drafts = new Map<string, { draft: AccessDraft; command: AccessCommand }>()
   const receipts: { id: string; draft_id: string; committed_revision: number }[] = []
@@ -77,6 +80,11 @@ export function createAccessDesk(
           .flatMap(({ capabilities }) => capabilities),
       ),
     ],
+    allows(user, capabilities) {
+      if (!isActive()) return user.role !== 'member'
+      const held = desk.capabilitiesOf(user)
+      return capabilities.some((key) => held.includes(key))
+    },
     role: (id) => roleIn(records, id),
     changed(actor, eventName, targetId = null) {
       spreadRoleGrants()

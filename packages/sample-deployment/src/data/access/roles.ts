@@ -2,17 +2,6 @@ import type { SpaceRole } from '../knowledge/nodes.ts'
 
 export type SpaceLevel = 'reader' | 'writer' | 'manager'
 
-export interface Role {
-  id: string
-  name: string
-  fixed: boolean
-  default_key: string | null
-  capabilities: string[]
-  /** Space id to level. */
-  spaces: Record<string, SpaceLevel>
-  members: string[]
-}
-
 export const capabilityCatalogue = [
   { key: 'manage_roles', label: 'Manage Roles', group: 'administration' },
   { key: 'view_access', label: 'View Access', group: 'administration' },
@@ -29,7 +18,20 @@ export const capabilityCatalogue = [
   { key: 'use_company_wide_search', label: 'Use Company-wide Search', group: 'knowledge' },
   { key: 'manage_company_rules', label: 'Manage Company Rules', group: 'knowledge' },
   { key: 'view_user_rules', label: 'View User Rules', group: 'knowledge' },
-]
+] as const
+export type Capability = (typeof capabilityCatalogue)[number]['key']
+export const CAPABILITIES = capabilityCatalogue.map(({ key }) => key)
+
+export interface Role {
+  id: string
+  name: string
+  fixed: boolean
+  default_key: string | null
+  capabilities: Capability[]
+  /** Space id to level. */
+  spaces: Record<string, SpaceLevel>
+  members: string[]
+}
 
 export const ROLE_OF_LEVEL: Record<SpaceLevel, SpaceRole> = {
   reader: 'reader',

@@ -4,7 +4,13 @@ import { conflict, forbidden, notFound } from '../../http/errors.ts'
 import { newId } from '../../ids.ts'
 import type { Person } from '../people.ts'
 import { atLeast } from './access.ts'
-import { isInside, type Classification, type KnowledgeNode } from './nodes.ts'
+import {
+  companionFolder,
+  isCompanion,
+  isInside,
+  type Classification,
+  type KnowledgeNode,
+} from './nodes.ts'
 import { actorOf, type KnowledgeStore } from './store.ts'
 
 const UNDO_TIME = MINUTE
@@ -17,6 +23,8 @@ interface Operation {
 }
 
 export interface ClassificationDesk {
+  /** The document whose classification a node follows: its images do, unless they lie elsewhere. */
+  leaderOf(node: KnowledgeNode): KnowledgeNode | undefined
   /** Everything under a path that carries a classification, with a hash that binds a later change to it. */
   survey(path: string, user: Person): { nodes: KnowledgeNode[]; manifestHash: string }
   /** Changes nodes in one operation that can be undone for a while. */
@@ -35,7 +43,13 @@ export function createClassificationDesk(
 ): ClassificationDesk {
   const operations = new Map<string, Operation>()
 
-  return {
+  const desk: ClassificationDesk = {
+    leaderOf: ({ owner, path }) =>
+      isCompanion(path)
+        ? store.nodes.find(
+            (each) => each.owner === owner && isInside(path, companionFolder(each.path)),
+          )
+        : undefined,
     survey(path, user) {
       const { node } = store.open(path, user)
       const nodes = store.nodes.filter(
@@ -43,6 +57,7 @@ export function createClassificationDesk(
           each.kind !== 'folder' &&
           each.owner === node.owner &&
           (each === node || isInside(each.path, node.path)) &&
+          !desk.leaderOf(each) &&
           store.access(each, user),
       )
       const manifest = nodes.map(({ id, classification }) => `${id} ${classification}`).join('\n')
@@ -89,4 +104,5 @@ export function createClassificationDesk(
       }
     },
   }
+  return desk
 }

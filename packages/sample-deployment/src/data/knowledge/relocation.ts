@@ -6,6 +6,7 @@ import { atLeast } from './access.ts'
 import {
   companionFolder,
   isInside,
+  isTrashed,
   joinPath,
   nameOf,
   parentOf,
@@ -58,10 +59,16 @@ function relocate(
   store.announce(node, 'moved')
 }
 
-export function moveNode(store: KnowledgeStore, source: string, folder: string, user: Person) {
-  const { node, access } = store.open(source, user)
+/** What may leave its place. The roots of the tree stay where they are, whoever asks. */
+function openMovable(store: KnowledgeStore, path: string, user: Person): KnowledgeNode {
+  const { node, access } = store.open(path, user)
   const needed = node.rules.moveLocked ? 'full_control' : 'edit'
-  if (!atLeast(access, needed)) throw forbidden('You cannot move this item')
+  if (!atLeast(access, needed) || !parentOf(path)) throw forbidden('You cannot move this item')
+  return node
+}
+
+export function moveNode(store: KnowledgeStore, source: string, folder: string, user: Person) {
+  const node = openMovable(store, source, user)
   requireWritableFolder(store, folder, user)
   if (rootOf(source) !== rootOf(folder)) throw conflict('An item cannot leave its Space')
   if (folder === node.path || isInside(folder, node.path)) {
@@ -75,6 +82,7 @@ export function moveNode(store: KnowledgeStore, source: string, folder: string, 
 
 export function copyNode(store: KnowledgeStore, source: string, folder: string, user: Person) {
   const { node } = store.open(source, user)
+  if (isTrashed(source)) throw conflict('Restore the item before you copy it')
   requireWritableFolder(store, folder, user)
   const destination = freeName(store, joinPath(folder, nameOf(source)), user)
   for (const original of companyOf(store, node)) {
@@ -108,10 +116,8 @@ export function trashNode(
   user: Person,
   clock: DeploymentClock,
 ): TrashEntry {
-  const { node, access } = store.open(path, user)
-  if (!atLeast(access, node.rules.moveLocked ? 'full_control' : 'edit') || !parentOf(path)) {
-    throw forbidden('You cannot delete this item')
-  }
+  const node = openMovable(store, path, user)
+  if (isTrashed(path)) throw conflict('This item is in the trash already')
   const bin = joinPath(rootOf(path), TRASH)
   store.ensureFolder(bin, user)
   relocate(store, node, freeName(store, joinPath(bin, nameOf(path)), user), user, 'delete')
@@ -130,7 +136,14 @@ export function trashNode(
 export function restoreNode(store: KnowledgeStore, entry: TrashEntry, user: Person) {
   const node = store.nodes.find(({ id }) => id === entry.node_id)
   requireFree(store, entry.original_path, user)
-  requireWritableFolder(store, parentOf(entry.original_path), user)
+  // The folder may have gone since, and comes back with its content.
+  let folder = parentOf(entry.original_path)
+  while (parentOf(folder) && !store.find(folder, user)) folder = parentOf(folder)
+  const ground = store.find(folder, user)
+  if (!ground || !atLeast(store.access(ground, user), 'edit')) {
+    throw forbidden('You can no longer write where this item was')
+  }
+  store.ensureFolder(parentOf(entry.original_path), user)
   if (node) relocate(store, node, entry.original_path, user, 'restore')
   store.trash.splice(store.trash.indexOf(entry), 1)
 }

@@ -3,7 +3,7 @@ import { notFound } from '../../http/errors.ts'
 import { newId } from '../../ids.ts'
 import type { EventHub } from '../../sockets/eventHub.ts'
 import type { Person } from '../people.ts'
-import { accessTo, type Access } from './access.ts'
+import { accessTo, spaceRole, type Access } from './access.ts'
 import {
   nameOf,
   parentOf,
@@ -46,6 +46,8 @@ export interface KnowledgeStore {
   /** The same, refused when it is not there or not theirs to see. */
   open(path: string, user: Person, companyWide?: boolean): { node: KnowledgeNode; access: Access }
   access(node: KnowledgeNode, user: Person, companyWide?: boolean): Access | null
+  /** Whether somebody may read what others keep, by saying that they look across the company. */
+  mayReadCompanyWide(user: Person): boolean
   children(path: string, user: Person): KnowledgeNode[]
   create(node: NewNode, creator: Person, source?: Source): KnowledgeNode
   /** Makes the folders of a path that are missing. */
@@ -60,7 +62,8 @@ export interface KnowledgeStore {
   ): HistoryEvent
   /** Tells everyone who may see a node that it changed. */
   announce(node: KnowledgeNode, action: string, source?: Source): void
-  announceSpaces(space: Space, action: string): void
+  /** Tells everyone who can enter a Space that it changed, and whoever just lost it. */
+  announceSpace(space: Space, action: string, formerMember?: string): void
 }
 
 /** Where a change comes from: the page that wrote it, and whether an agent did. */
@@ -74,7 +77,7 @@ export function createKnowledgeStore(
   clock: DeploymentClock,
   events: EventHub,
   people: readonly Person[],
-  companyWideSearch: () => boolean,
+  mayReadCompanyWide: (person: Person) => boolean,
 ): KnowledgeStore {
   const now = () => isoTime(clock.now())
   const ownerOf = (path: string, person: Person) => (rootOf(path) === PERSONAL ? person.id : null)
@@ -84,9 +87,10 @@ export function createKnowledgeStore(
     nodes: [],
     spaces: [],
     trash: [],
+    mayReadCompanyWide,
     find: (path, user) => store.nodes.find((node) => node.path === path && belongsTo(node, user)),
     access: (node, user, companyWide = false) =>
-      accessTo(node, user, store.spaces, companyWide && companyWideSearch()),
+      accessTo(node, user, store.spaces, companyWide && mayReadCompanyWide(user)),
     open(path, user, companyWide) {
       const node = store.find(path, user)
       const access = node ? store.access(node, user, companyWide) : null
@@ -178,14 +182,22 @@ export function createKnowledgeStore(
         { to: people.filter((person) => store.access(node, person)).map(({ id }) => id) },
       )
     },
-    announceSpaces(space, action) {
-      events.publish('knowledge', 'knowledge.folder_changed', {
-        event_type: 'folder',
-        action,
-        path: space.code,
-        parent_path: null,
-        created_at: now(),
-      })
+    announceSpace(space, action, formerMember) {
+      const concerned = people
+        .map(({ id }) => id)
+        .filter((id) => id === formerMember || spaceRole(space, id))
+      events.publish(
+        'knowledge',
+        'knowledge.folder_changed',
+        {
+          event_type: 'folder',
+          action,
+          path: space.code,
+          parent_path: null,
+          created_at: now(),
+        },
+        { to: concerned },
+      )
     },
   }
   return store

@@ -82,6 +82,7 @@ it('looks after accounts', async () => {
   expect(await statuses()).toEqual(['inactive'])
   await accessApi.reactivateAccount(id)
   expect(await statuses()).toEqual(['active'])
+  await accessApi.deactivateAccount(id)
   await accessApi.deleteAccount(id)
   expect(await statuses()).toEqual([])
 })
