@@ -13,7 +13,8 @@ const firstText = (value: unknown, other?: unknown): string | undefined =>
 /** Where a web result points; a citation may hold its address anywhere. */
 export function citationExternalUrl(citation: JsonRecord): string | undefined {
   for (const key of URL_KEYS) {
-    const url = findExternalUrl(trimmedText(citation[key]))
+    const address = trimmedText(citation[key])
+    const url = address && findExternalUrl(address)
     if (url) return url
   }
   return findExternalUrl(citation)

@@ -4,7 +4,8 @@ const WEB_ADDRESS = /^\s*https?:/i
 
 /** A web search may answer with redirects relative to its own site; the site itself doesn't matter. */
 const SEARCH_SITE = 'https://search.invalid'
-const REDIRECT = /(?:^|\/)l\/[^?]*\?/
+/** What an address has about it: most texts of a citation have not, and are not parsed. */
+const HINT = /^\s*https?:|\bl\//i
 const REDIRECT_TARGETS = ['uddg', 'rut', 'url']
 
 export const isExternalHttpUrl = (text: string): boolean =>
@@ -13,14 +14,16 @@ export const isExternalHttpUrl = (text: string): boolean =>
 /** Where a redirect of the web search leads. */
 export function decodeSearchResultUrl(text: string): string | undefined {
   const link = text.trim()
-  if (!REDIRECT.test(link) || !URL.canParse(link, SEARCH_SITE)) return undefined
+  if (!URL.canParse(link, SEARCH_SITE)) return undefined
   const url = new URL(link, SEARCH_SITE)
   if (!url.pathname.startsWith('/l/')) return undefined
   return REDIRECT_TARGETS.map((name) => url.searchParams.get(name) ?? '').find(isExternalHttpUrl)
 }
 
-const normalizeExternalUrl = (text: string): string | undefined =>
-  isExternalHttpUrl(text) ? text : decodeSearchResultUrl(text)
+function normalizeExternalUrl(text: string): string | undefined {
+  if (!HINT.test(text)) return undefined
+  return isExternalHttpUrl(text) ? text : decodeSearchResultUrl(text)
+}
 
 /** The first address found anywhere inside a value. */
 export function findExternalUrl(value: unknown): string | undefined {

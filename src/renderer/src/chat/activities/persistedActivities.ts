@@ -66,8 +66,8 @@ function activityRow(activity: JsonRecord): LiveActivity | undefined {
   const type = storedActivityType(activity)
   if (type === 'connector_connection_request')
     return connectorRequestActivity(activity.label, activity.operation_id)
-  const text = trimmedText(activity.message)
-  if (!ROW_TYPES.has(type) || !text) return undefined
+  const text = ROW_TYPES.has(type) && trimmedText(activity.message)
+  if (!text) return undefined
 
   const tool = storedText(activity.tool)
   const path = storedText(activity.path)
