@@ -15,7 +15,8 @@ const ROUNDS = 11
 
 /** How long it takes, in ms, to turn a stored conversation of 1,000 messages into a transcript. */
 export function measureTranscript(): number {
-  const conversation = longConversation()
+  // As it comes from a deployment: records that are put together from others are slower to read.
+  const conversation = JSON.parse(JSON.stringify(longConversation())) as ChatConversation
   const times = Array.from({ length: ROUNDS }, () => {
     const start = performance.now()
     const messages = conversationMessagesForUi(conversation)
