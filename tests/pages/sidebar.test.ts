@@ -127,3 +127,17 @@ it('alerts once to a workflow that waits, and leads to its review', async () => 
   await page.waitForURL('**/inbox')
   expect(await page.evaluate('history.state.usr.workflowReview')).toMatchObject({ runId: 'run-1' })
 })
+
+it('opens menus at their buttons also for people who read larger text', async () => {
+  await page.evaluate(`localStorage.setItem('loomwell.fontSize', 'l')`)
+  await page.goto(site.deployment.origin)
+  const trigger = button('Actions for Brand refresh')
+  await trigger.click()
+  const [anchor, menu] = await Promise.all([
+    trigger.boundingBox(),
+    page.getByRole('menu').boundingBox(),
+  ])
+  if (!anchor || !menu) throw new Error('The menu is not on the page.')
+  expect(Math.round(menu.x + menu.width)).toBe(Math.round(anchor.x + anchor.width))
+  expect(Math.round(menu.y)).toBe(Math.round(anchor.y + anchor.height + 6))
+})

@@ -12,6 +12,7 @@ import {
   useRef,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { pageZoom } from '@renderer/lib/pageZoom'
 import { classNames } from './classNames'
 import './FloatingMenu.css'
 import { type FloatingMenuPlacement, placeFloatingMenu } from './floatingPlacement'
@@ -171,10 +172,9 @@ function usePlacement(
           ? anchorRef.current?.getBoundingClientRect()
           : { left: x, right: x, top: y, bottom: y }
       if (!menu || !anchor) return
-      const size = { width: menu.offsetWidth, height: menu.offsetHeight }
-      const { left, top } = placeFloatingMenu(anchor, size, placement)
-      menu.style.left = `${left}px`
-      menu.style.top = `${top}px`
+      const { left, top } = placeFloatingMenu(anchor, menu.getBoundingClientRect(), placement)
+      menu.style.left = `${left / pageZoom()}px`
+      menu.style.top = `${top / pageZoom()}px`
     }
     place()
     window.addEventListener('resize', place)

@@ -8,6 +8,7 @@ import {
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { pageZoom } from '@renderer/lib/pageZoom'
 import { classNames } from './classNames'
 import './Tooltip.css'
 import { placeTooltip, type TooltipPlacement, tooltipMaxWidth } from './tooltipPlacement'
@@ -67,11 +68,11 @@ function TooltipText({ id, anchor, placement, text }: TooltipTextProps) {
     const element = tooltip.current
     if (!element) return
     const viewport = { width: window.innerWidth, height: window.innerHeight }
-    element.style.maxWidth = `${tooltipMaxWidth(anchor, viewport, placement)}px`
-    const size = { width: element.offsetWidth, height: element.offsetHeight }
+    element.style.maxWidth = `${tooltipMaxWidth(anchor, viewport, placement) / pageZoom()}px`
+    const size = element.getBoundingClientRect()
     const { left, top } = placeTooltip(anchor, size, viewport, placement)
-    element.style.left = `${left}px`
-    element.style.top = `${top}px`
+    element.style.left = `${left / pageZoom()}px`
+    element.style.top = `${top / pageZoom()}px`
   }, [anchor, placement, text])
 
   return createPortal(

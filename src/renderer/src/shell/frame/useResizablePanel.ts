@@ -7,6 +7,7 @@ import {
   useState,
 } from 'react'
 import { nextFrame } from '@renderer/lib/nextFrame'
+import { pageZoom } from '@renderer/lib/pageZoom'
 import { localValues } from '@renderer/lib/storedValues'
 import { type PanelWidth, readStoredWidth } from './panelWidths'
 
@@ -28,8 +29,8 @@ export function useResizablePanel(panel: PanelWidth, host: RefObject<HTMLElement
     const step = KEY_STEPS[event.key]
     if (!step) return
     event.preventDefault()
-    const { innerWidth } = window
-    keep(panel.widthAt(panel.edgeAt(width, innerWidth) + step, innerWidth))
+    const windowWidth = innerWidth / pageZoom()
+    keep(panel.widthAt(panel.edgeAt(width, windowWidth) + step, windowWidth))
   }
 
   function startResize(event: PointerEvent<HTMLElement>) {
@@ -42,7 +43,7 @@ export function useResizablePanel(panel: PanelWidth, host: RefObject<HTMLElement
 
     const show = () => host.current?.style.setProperty(panel.cssVariable, `${next}px`)
     function follow({ clientX }: Pick<PointerEvent, 'clientX'>) {
-      next = panel.widthAt(clientX, window.innerWidth)
+      next = panel.widthAt(clientX / pageZoom(), innerWidth / pageZoom())
       cancelFrame ??= nextFrame(() => {
         cancelFrame = undefined
         show()

@@ -15,6 +15,10 @@ export function getStoredFontSize(): FontSize {
 
 /** The program scales the whole window; a browser page scales itself. */
 export function applyFontSize(size: FontSize, app?: Pick<LoomwellBridge['app'], 'setTextScale'>) {
-  if (app) app.setTextScale(SCALES[size])
-  else document.documentElement.style.zoom = String(SCALES[size])
+  const scale = SCALES[size]
+  if (app) return app.setTextScale(scale)
+  const { style } = document.documentElement
+  style.zoom = String(scale)
+  // The height of the window, "100vh", grows along.
+  style.setProperty('--page-zoom', String(scale))
 }
