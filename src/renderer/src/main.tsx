@@ -25,7 +25,7 @@ async function readBootstrap({ bridge }: PagePlatform): Promise<WindowBootstrap 
   try {
     return (await bridge?.documentWindow.getBootstrap()) ?? null
   } catch (error) {
-    console.error('Unable to read what the window was opened for.', error)
+    console.error('Unable to read document window bootstrap.', error)
     return null
   }
 }

@@ -34,27 +34,35 @@ export function useFilesCompanyWideSearch(
   useEffect(() => forgetWithDeployments(roster), [roster])
   const isAvailable = useReading(connection, readAvailability, checks)
 
-  const [, redraw] = useState(0)
-  const isEnabled = localValues.readText(keyOf(scopeKey)) === 'true'
-
+  const [preference, setPreference] = useState(() => storedPreference(scopeKey))
+  if (preference.scopeKey !== scopeKey) setPreference(storedPreference(scopeKey))
   // A person who may no longer search everywhere chooses anew once they may again.
+  else if (isAvailable === false && preference.enabled) setPreference({ scopeKey, enabled: false })
   useEffect(() => {
     if (isAvailable === false) localValues.remove(keyOf(scopeKey))
   }, [isAvailable, scopeKey])
 
+  function prefer(enabled: boolean) {
+    if (enabled) localValues.writeText(keyOf(scopeKey), 'true')
+    else localValues.remove(keyOf(scopeKey))
+    setPreference({ scopeKey, enabled })
+  }
+
   return {
-    filesCompanyWideSearch: isAvailable === true && isEnabled,
+    filesCompanyWideSearch: isAvailable === true && preference.enabled,
     filesCompanyWideSearchAvailable: isAvailable === true,
     filesPreferenceScopeKey: scopeKey,
     setFilesCompanyWideSearch(enabled) {
-      if (!isAvailable) return
-      if (enabled) localValues.writeText(keyOf(scopeKey), 'true')
-      else localValues.remove(keyOf(scopeKey))
-      redraw((count) => count + 1)
+      if (isAvailable) prefer(enabled)
     },
-    clearPreference: () => localValues.remove(keyOf(scopeKey)),
+    clearPreference: () => prefer(false),
   }
 }
+
+const storedPreference = (scopeKey: string) => ({
+  scopeKey,
+  enabled: localValues.readText(keyOf(scopeKey)) === 'true',
+})
 
 /** Removes what people preferred on a deployment that leaves the roster. Answers what ends that. */
 const forgetWithDeployments = (roster: InstanceRoster): (() => void) =>
