@@ -69,6 +69,13 @@ export function eventSocket(
       refuse(connection, 'invalid_channels', `Unknown channels: ${unknown.join(', ')}`)
       return null
     }
+    const isOwn = data.chats.conversations.some(
+      ({ id, user_id }) => id === frame.conversation_id && user_id === userId,
+    )
+    if (frame.channels.includes('chat') && !isOwn) {
+      refuse(connection, 'not_found', 'No such conversation')
+      return null
+    }
     return follow(connection, frame, {
       userId,
       conversationId: frame.conversation_id ?? null,
