@@ -99,7 +99,7 @@ const InstanceItem = ({
     onSelect={onSelect}
   >
     <span className="instance-name">{displayName}</span>
-    {hasUnread && <span className="unread-dot" role="img" aria-label="Unread notifications" />}
     {isActive && <Check />}
+    {hasUnread && <span className="unread-dot" role="img" aria-label="Unread notifications" />}
   </FloatingMenuItem>
 )
