@@ -52,6 +52,7 @@ it('sorts chats into projects from the keyboard, for good', async () => {
   await press('Actions for Welcome, reseller')
   await choose('Answers')
   await expect.poll(() => chatsIn('General')).not.toContain('Welcome, reseller')
+  expect(await page.locator('.conversation-row:focus-within').count()).toBe(1)
 
   await page.reload()
   await expect.poll(() => chatsIn('Answers')).toEqual(['Welcome, reseller'])

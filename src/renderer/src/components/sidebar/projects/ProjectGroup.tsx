@@ -8,6 +8,7 @@ import { NameForm } from './NameForm'
 import './ProjectGroup.css'
 import { useProjectList } from './projectListState'
 import { useFocusAfterForm } from './useFocusAfterForm'
+import { useFocusOfNeighbour } from './useFocusOfNeighbour'
 
 export function ProjectGroup({ group }: { group: ConversationGroup }) {
   const { key, name, project } = group
@@ -18,7 +19,7 @@ export function ProjectGroup({ group }: { group: ConversationGroup }) {
   const toggle = useFocusAfterForm(isRenaming)
 
   return (
-    <li className="project-group">
+    <li className="project-group" {...useFocusOfNeighbour()}>
       {isRenaming ? (
         <NameForm
           label={`Rename ${name}`}
