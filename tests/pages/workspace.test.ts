@@ -94,6 +94,16 @@ it('leads from a schedule that has started to the chat where it writes', async (
   await page.getByRole('heading', { name: chat?.title }).waitFor()
 })
 
+it('shows every window in the theme that somebody chooses in one of them', async () => {
+  const other = await page.context().newPage()
+  await other.goto(site.deployment.origin)
+  await other.getByRole('button', { name: 'Switch to dark mode' }).waitFor()
+  await press('Switch to dark mode')
+  await other.getByRole('button', { name: 'Switch to light mode' }).waitFor()
+  expect(await other.evaluate('document.documentElement.dataset.theme')).toBe('dark')
+  await other.close()
+})
+
 it.each(['/dashboard/%', '/dashboard/gone', '/100%'])('leads from %s to the chat', async (path) => {
   await page.goto(site.deployment.origin + path)
   await composer().waitFor()

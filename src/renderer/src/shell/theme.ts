@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { localValues } from '@renderer/lib/storedValues'
 
 export type ThemeMode = 'light' | 'dark'
@@ -12,9 +12,21 @@ export function useTheme() {
   const [themeMode, setThemeMode] = useState(() =>
     parseTheme(document.documentElement.dataset.theme),
   )
+  useEffect(() => {
+    document.documentElement.dataset.theme = themeMode
+  }, [themeMode])
+
+  // Somebody has chosen it in another window.
+  useEffect(() => {
+    const follow = ({ key, newValue }: StorageEvent) => {
+      if (key === THEME_KEY) setThemeMode(parseTheme(newValue))
+    }
+    window.addEventListener('storage', follow)
+    return () => window.removeEventListener('storage', follow)
+  }, [])
+
   const toggleTheme = useCallback(() => {
     const next = themeMode === 'dark' ? 'light' : 'dark'
-    document.documentElement.dataset.theme = next
     localValues.writeText(THEME_KEY, next)
     setThemeMode(next)
   }, [themeMode])
