@@ -13,10 +13,28 @@ const RECORD_NOTICES = `
     }
   }`
 
+/** Outside every project, the newest first. The list begins with five. */
+const CHATS = [
+  'Summary of the supplier call',
+  'What other lamps promise',
+  'Rewrite onboarding mail',
+  'Travel rules for the Porto trip',
+  'Names for the third lamp',
+  'Who repairs the old one',
+  'Photos for the catalogue',
+]
+
 let site: WebSite
 let page: Page
 beforeAll(async () => {
   site = await openWebSite()
+  const { chats, people } = site.deployment.data
+  const maria = people[0] ?? expect.unreachable()
+  chats.conversations.length = 0
+  CHATS.forEach((title, days) => {
+    const written = new Date(Date.now() - days * 24 * 3_600_000)
+    chats.start({ title }, maria).updated_at = written.toISOString()
+  })
   page = await site.visit()
   await page.addInitScript(RECORD_NOTICES)
   await page.reload()

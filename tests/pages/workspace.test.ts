@@ -82,7 +82,7 @@ it('gives the panels the width that people choose with pointer or keys, for good
 
 it('leads from a schedule that has started to the chat where it writes', async () => {
   const { data, events } = site.deployment
-  const chat = data.chats.conversations.find(({ title }) => title.startsWith('Travel rules'))
+  const chat = data.chats.conversations.find(({ user_id }) => user_id === data.people[0]?.id)
   events.publish('notifications', 'schedule.fired', {
     schedule_id: 'trams',
     scheduled_for: new Date().toISOString(),

@@ -77,7 +77,7 @@ it('keeps what somebody has begun on each deployment, also when one of them ends
 it('shows a chat in a window of its own until its person signs out, and nothing of them to the next', async () => {
   const { page } = program
   await press(page, 'General')
-  const title = 'Rewrite onboarding mail'
+  const title = (await page.locator('.conversation-title').last().textContent()) ?? ''
   await page.getByText(title).click({ modifiers: ['Control'] })
   const window = await vi.waitUntil(() => program.pages().find((each) => each !== page), 20_000)
   await composer(window).waitFor()
