@@ -34,13 +34,20 @@ export function seedChats(world: World, team: Team) {
   }
 }
 
-function createTeller(world: World) {
+/** Tells turns as if an agent had just worked on them. */
+export function createTeller(world: World) {
   const { clock, data } = world
   const { chats } = data
   const now = clock.now()
   const { activity, citationsOf } = createSteps(world)
 
-  return function tellTurn(conversation: Conversation, user: Person, turn: Turn, endedAt: number) {
+  return function tellTurn(
+    conversation: Conversation,
+    user: Person,
+    turn: Turn,
+    endedAt: number,
+    asked: Partial<ChatMessage> = {},
+  ) {
     const turn_id = newId()
     const startedAt = endedAt - turn.seconds * SECOND
     const citations = citationsOf(turn, user)
@@ -73,6 +80,7 @@ function createTeller(world: World) {
       role: 'user',
       content: fillDates(turn.ask, now),
       created_at: isoTime(startedAt),
+      ...asked,
     })
     const reply: Partial<ChatMessage> = {
       turn_id,

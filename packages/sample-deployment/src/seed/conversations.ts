@@ -135,7 +135,7 @@ Four sentences, each with something to know or to do. I left out the programme: 
     hoursAgo: 75,
     turns: [
       {
-        ask: 'Can I take the train to Porto on Tuesday, and what may the hotel cost?',
+        ask: 'Can I take the train to Porto on {{+4 weekday}}, and what may the hotel cost?',
         seconds: 5,
         steps: [{ search: 'travel Porto hotel' }, { read: 'company/Travel.md' }],
         answer:
@@ -161,7 +161,7 @@ Four sentences, each with something to know or to do. I left out the programme: 
         ],
         errands: [
           {
-            agent: 'Researcher',
+            agent: 'Market scout',
             task: 'Find out what three other desk lamps between 120 and 180 euro promise about repair and spare parts.',
             think: 'Warranty pages say less than the manuals, so I read the manuals.',
             tools: ['web_search', 'web_search', 'web_search'],
@@ -174,7 +174,7 @@ Four sentences, each with something to know or to do. I left out the programme: 
 Nobody promises that you can change the light yourself. Two makers offer a discount on a new lamp instead.`,
           },
           {
-            agent: 'Editor',
+            agent: 'Researcher',
             task: 'Collect what customers ask our support about broken parts, in their own words.',
             think: 'The list of likely questions has them, with dates.',
             tools: ['searchDocuments', 'readDocumentByPath'],

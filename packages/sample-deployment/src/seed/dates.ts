@@ -1,26 +1,42 @@
 import { DAY } from '../clock.ts'
 
-/** The instant so many days from now, moved off a weekend, when nobody here works. */
+const isWeekend = (instant: number) => [0, 6].includes(new Date(instant).getUTCDay())
+
+/**
+ * The instant about so many days from now. It counts the days on which people work, so that nothing
+ * happens on a weekend and what follows each other does so in every week of the year.
+ */
 export function workday(now: number, days: number): number {
-  const day = now + days * DAY
-  const weekday = new Date(day).getUTCDay()
-  return day + (weekday === 6 ? 2 : weekday === 0 ? 1 : 0) * DAY
+  let day = now
+  for (let left = Math.round((Math.abs(days) * 5) / 7); left > 0;) {
+    day += Math.sign(days) * DAY
+    if (!isWeekend(day)) left -= 1
+  }
+  return day
 }
 
 const ORDINALS = ['first', 'second', 'third', 'fourth']
+const STYLES: Record<string, Intl.DateTimeFormatOptions> = {
+  short: { month: 'short', day: 'numeric' },
+  long: { month: 'long', day: 'numeric' },
+  weekday: { weekday: 'long' },
+}
 
-/** {{+9}} becomes a short date nine days from now, {{+9 long}} a long one, {{quarter}} the launch's quarter. */
+/**
+ * {{+9}} becomes a short date nine days from now, {{+9 long}} a long one and {{+9 weekday}} its day
+ * of the week; {{quarter}} and {{Q}} name the launch's quarter.
+ */
 export function fillDates(text: string, now: number): string {
   const launch = new Date(workday(now, 21))
   const quarter = Math.floor(launch.getUTCMonth() / 3)
   return text
     .replaceAll('{{quarter}}', `${ORDINALS[quarter]} quarter`)
     .replaceAll('{{Q}}', `Q${quarter + 1}`)
-    .replace(/\{\{([+-]\d+)( long)?\}\}/g, (_match, days: string, long?: string) =>
-      new Intl.DateTimeFormat('en-US', {
-        month: long ? 'long' : 'short',
-        day: 'numeric',
-        timeZone: 'UTC',
-      }).format(workday(now, Number(days))),
+    .replace(
+      /\{\{([+-]\d+)(?: (long|weekday))?\}\}/g,
+      (_match, days: string, style: string = 'short') =>
+        new Intl.DateTimeFormat('en-US', { ...STYLES[style], timeZone: 'UTC' }).format(
+          workday(now, Number(days)),
+        ),
     )
 }

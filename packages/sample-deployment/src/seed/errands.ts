@@ -1,4 +1,5 @@
 import { isoTime } from '../clock.ts'
+import { selectorOf } from '../data/agents.ts'
 import type { Person } from '../data/people.ts'
 import type { World } from '../world.ts'
 import type { Errand } from './conversations.ts'
@@ -12,17 +13,18 @@ interface Occasion {
 
 /** Leaves behind what a background run leaves behind that went well. */
 export function tellErrand(
-  { data: { runs } }: World,
+  { data: { agents, runs } }: World,
   user: Person,
   { agent, result, task, think, tools }: Errand,
   { conversation_id, endedAt, startedAt, turn_id }: Occasion,
 ) {
+  const worker = agents.find(({ name }) => name === agent)
   const run = runs.launch(
     {
       conversation_id,
       parent_turn_id: turn_id,
       alias: agent,
-      agent_selector: agent.toLowerCase(),
+      agent_selector: worker ? selectorOf(worker) : agent,
       agent_name: agent,
       task,
     },

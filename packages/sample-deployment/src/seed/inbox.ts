@@ -1,13 +1,11 @@
 import { HOUR, isoTime } from '../clock.ts'
 import type { Person } from '../data/people.ts'
-import { stableId } from '../ids.ts'
 import type { World } from '../world.ts'
 import { fillDates } from './dates.ts'
 import type { Team } from './people.ts'
 
 export function seedInbox({ clock, data }: World, { maria, ines, tomas, jonas }: Team) {
   const now = clock.now()
-  const conversation = data.chats.conversations.find(({ user_id }) => user_id === maria.id)
   const at = (hours: number) => isoTime(now - hours * HOUR)
   const send = (to: Person, from: Person, body: string, hoursAgo: number, more = {}) =>
     data.inbox.send(to, from, { body: fillDates(body, now), created_at: at(hoursAgo), ...more })
@@ -15,22 +13,11 @@ export function seedInbox({ clock, data }: World, { maria, ines, tomas, jonas }:
   send(
     maria,
     ines,
-    'Two of the new plugs passed our pull test. The third one tomorrow. [[engineering/Launch/Safety test.md|Safety test]]',
+    'Two of the new plugs passed our pull test. The third one is next. [[engineering/Launch/Safety test.md|Safety test]]',
     1.5,
     {
       priority: 'high',
       document_path: 'engineering/Launch/Safety test.md',
-    },
-  )
-  send(
-    maria,
-    maria,
-    '**Monday overview.** Three points are open, none is late. The first decides the date: the certificate on {{+9}}.',
-    4,
-    {
-      origin: 'schedule',
-      origin_ref: { title: 'Launch overview', schedule_id: stableId('schedule Launch overview') },
-      conversation_id: conversation?.id ?? null,
     },
   )
   send(

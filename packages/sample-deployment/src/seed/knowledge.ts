@@ -79,7 +79,7 @@ const authorship = ({
 }: Team): [string, Person, number, Classification | null][] => [
   ['engineering/Launch/Launch plan.md', ines, 2, 'internal'],
   ['engineering/Launch/Safety test.md', ines, 20, 'internal'],
-  ['engineering/Notes', maria, 9 * 24, 'internal'],
+  ['engineering/Notes', maria, 7 * 24, 'internal'],
   ['engineering', ines, 6 * 24, 'internal'],
   ['brand/Packaging', maria, 27, 'internal'],
   ['brand', maria, 4 * 24, 'internal'],

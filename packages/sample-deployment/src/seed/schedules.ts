@@ -1,44 +1,84 @@
 import { DAY, HOUR, isoTime } from '../clock.ts'
 import { DEPLOYMENT_TIMEZONE, type Person } from '../data/people.ts'
 import { nextRun, type Recurrence } from '../data/recurrence.ts'
+import type { Schedule } from '../data/schedules.ts'
 import { stableId } from '../ids.ts'
 import type { World } from '../world.ts'
+import { createTeller } from './chats.ts'
+import type { Turn } from './conversations.ts'
 import { fillDates, workday } from './dates.ts'
 import type { Team } from './people.ts'
 
-export function seedSchedules({ clock, data }: World, { maria, tomas }: Team) {
+const OVERVIEW: Omit<Turn, 'ask'> = {
+  seconds: 9,
+  steps: [{ read: 'engineering/Launch/Open points.md' }],
+  answer:
+    'Three points are open, none is late. Ines has the next one: the certificate for the EU plug, due on {{+9}}. Prices follow on {{+12}}, the photos of the packaging on {{+14}}.',
+}
+
+/** What the agent does by itself, and the last thing that came of it. */
+export function seedSchedules(world: World, { maria, tomas }: Team) {
+  const { clock, data } = world
   const now = clock.now()
-  const add = (
+  const tellTurn = createTeller(world)
+
+  function add(
     person: Person,
     title: string,
     prompt: string,
-    recurrence: Recurrence | null,
-    next: number | null,
-  ) =>
-    data.schedules.push({
+    timing: Pick<Schedule, 'kind' | 'recurrence' | 'status' | 'next_run' | 'last_run_at'>,
+  ): Schedule {
+    const schedule = {
       id: stableId(`schedule ${title}`),
       user_id: person.id,
       title,
       prompt: fillDates(prompt, now),
-      kind: recurrence ? 'recurring' : 'one_shot',
-      recurrence,
       timezone: DEPLOYMENT_TIMEZONE,
-      status: recurrence ? 'active' : next ? 'scheduled' : 'completed',
-      next_run: next ? isoTime(next) : null,
-      last_run_at: recurrence || !next ? isoTime(now - 4 * HOUR) : null,
       conversation_id: null,
       created_at: isoTime(now - 20 * DAY),
       updated_at: isoTime(now - 20 * DAY),
+      ...timing,
+    }
+    data.schedules.push(schedule)
+    return schedule
+  }
+  function recurring(person: Person, title: string, prompt: string, recurrence: Recurrence) {
+    const after = (instant: number) => nextRun(recurrence, instant, DEPLOYMENT_TIMEZONE)
+    let last = after(now - 8 * DAY - 2 * HOUR)
+    while (after(last) <= now) last = after(last)
+    return add(person, title, prompt, {
+      kind: 'recurring',
+      recurrence,
+      status: 'active',
+      next_run: isoTime(after(last)),
+      last_run_at: isoTime(last),
     })
-  const recurring = (person: Person, title: string, prompt: string, rule: Recurrence) =>
-    add(person, title, prompt, rule, nextRun(rule, now, DEPLOYMENT_TIMEZONE))
+  }
+  const once = { kind: 'one_shot' as const, recurrence: null }
 
-  recurring(
+  const overview = recurring(
     maria,
     'Launch overview',
     'Read the open points of the launch. Tell me in three sentences what is late, what is next and who has it.',
-    { type: 'weekly', weekdays: [0, 3], hour: 8, minute: 30 },
+    { type: 'weekly', weekdays: [0, 1, 2, 3, 4], hour: 8, minute: 30 },
   )
+  const conversation = data.chats.start({ title: overview.title }, maria)
+  const ranAt = Date.parse(overview.last_run_at ?? '')
+  overview.conversation_id = conversation.id = stableId('conversation Launch overview')
+  conversation.created_at = isoTime(ranAt)
+  const origin_ref = { schedule_id: overview.id, title: overview.title }
+  tellTurn(conversation, maria, { ask: overview.prompt, ...OVERVIEW }, ranAt + 9000, {
+    origin: 'schedule',
+    origin_ref,
+  })
+  data.inbox.send(maria, maria, {
+    body: fillDates('Three points are open, none is late. The next one is due on {{+9}}.', now),
+    created_at: isoTime(ranAt + 9000),
+    origin: 'schedule',
+    origin_ref,
+    conversation_id: conversation.id,
+  })
+
   recurring(
     maria,
     'What resellers asked',
@@ -49,16 +89,14 @@ export function seedSchedules({ clock, data }: World, { maria, tomas }: Team) {
     maria,
     'Book the photographer',
     'Remind me to book the photographer for {{+11}} if the second print has come.',
-    null,
-    workday(now, 6),
+    { ...once, status: 'scheduled', next_run: isoTime(workday(now, 6)), last_run_at: null },
   )
-  add(
-    maria,
-    'Ask for the first print',
-    'Ask the printer when the first print of the box comes.',
-    null,
-    null,
-  )
+  add(maria, 'Ask for the first print', 'Ask the printer when the first print of the box comes.', {
+    ...once,
+    status: 'completed',
+    next_run: null,
+    last_run_at: isoTime(workday(now, -9)),
+  })
   recurring(
     tomas,
     'Stock below 100',
