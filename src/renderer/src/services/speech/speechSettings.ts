@@ -47,7 +47,7 @@ export async function pushSpeechSettings(speech: SpeechBridge, values: StoredVal
   ])
 }
 
-/** A model that is not installed (any more) stays chosen, but there is nothing to speak to. */
+/** A model that is not installed, or no longer, stays chosen but cannot be used. */
 async function pushSelectedModels(speech: SpeechBridge, values: StoredValues) {
   const { models } = await speech.listModels()
   const readyModel = (key: string) => {

@@ -23,7 +23,10 @@ export function lazyPage(load: () => Promise<ComponentType>): ComponentType {
           loaded = page
           setPage(() => page)
         },
-        () => setHasFailed(true),
+        (failure: unknown) => {
+          console.error('Unable to load a page.', failure)
+          setHasFailed(true)
+        },
       )
     }, [attempt, reconnections])
 

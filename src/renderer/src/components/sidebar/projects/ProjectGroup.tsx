@@ -17,9 +17,10 @@ export function ProjectGroup({ group }: { group: ConversationGroup }) {
   const isExpanded = list.expanded.has(key)
   const isActive = key === list.activeChatProjectTarget
   const toggle = useFocusAfterForm(isRenaming)
+  const focusOfNeighbour = useFocusOfNeighbour()
 
   return (
-    <li className="project-group" {...useFocusOfNeighbour()}>
+    <li className="project-group" {...focusOfNeighbour}>
       {isRenaming ? (
         <NameForm
           label={`Rename ${name}`}
