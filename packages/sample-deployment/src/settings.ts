@@ -1,33 +1,36 @@
+import { z } from 'zod'
+
 /** What a deployment offers. Tests start one with other values, or change them while it runs. */
-export interface Settings {
+export const settingsSchema = z.strictObject({
   /** Shown on the sign-in screen and in the switcher. */
-  name: string
+  name: z.string(),
   /** An SVG picture, or null for a deployment without a logo of its own. */
-  logo: string | null
+  logo: z.string().nullable(),
   /** Whether pages of other origins may call the API. */
-  cors: boolean
-  tokenLifetimeSeconds: number
+  cors: z.boolean(),
+  tokenLifetimeSeconds: z.number().positive(),
   /** An older deployment has no public capability record and answers 404. */
-  publicCapability: boolean
-  registration: 'open' | 'invite' | 'closed'
-  allowedRegistrationDomains: string[]
+  publicCapability: z.boolean(),
+  registration: z.enum(['open', 'invite', 'closed']),
+  allowedRegistrationDomains: z.array(z.string()),
   /** Without e-mail there are no verification codes and no password resets. */
-  email: boolean
-  googleSignIn: boolean
-  microsoftSignIn: boolean
+  email: z.boolean(),
+  googleSignIn: z.boolean(),
+  microsoftSignIn: z.boolean(),
   /** Uploads that go straight to object storage. */
-  directUpload: boolean
-  maxUploadBytes: number
-  companyWideSearch: boolean
+  directUpload: z.boolean(),
+  maxUploadBytes: z.number().positive(),
+  companyWideSearch: z.boolean(),
   /** "absent" is an older deployment, "dormant" one where roles still decide. */
-  accessManagement: 'active' | 'dormant' | 'absent'
-  workflowProtocol: 2 | 3
+  accessManagement: z.enum(['active', 'dormant', 'absent']),
+  workflowProtocol: z.union([z.literal(2), z.literal(3)]),
   /** Whether the event socket carries agent runs; older deployments have a socket for them alone. */
-  runsOnEventSocket: boolean
+  runsOnEventSocket: z.boolean(),
   /** Whether a reviewer may approve what agents do. */
-  autoReview: boolean
-  reasoningEfforts: string[]
-}
+  autoReview: z.boolean(),
+  reasoningEfforts: z.array(z.string()),
+})
+export type Settings = z.output<typeof settingsSchema>
 
 export const defaultSettings: Settings = {
   name: 'Northlight',

@@ -3,9 +3,10 @@ import { z } from 'zod'
 import { parentOf } from './data/knowledge/nodes.ts'
 import { actorOf } from './data/knowledge/store.ts'
 import type { SampleDeployment } from './deployment.ts'
-import { invalid, notFound } from './http/errors.ts'
+import { notFound } from './http/errors.ts'
 import { page } from './http/layout.ts'
 import type { Routes } from './http/routes.ts'
+import { settingsSchema } from './settings.ts'
 
 const faultBody = z
   .strictObject({
@@ -40,10 +41,7 @@ export function switchRoutes(routes: Routes, deployment: SampleDeployment) {
   const { events, mail, providers, settings } = deployment
 
   open.get('/settings', {}, () => settings)
-  const changes = z.record(z.string(), z.unknown())
-  open.patch('/settings', { body: changes }, ({ body }) => {
-    const unknown = Object.keys(body).find((name) => !(name in settings))
-    if (unknown) throw invalid(unknown, 'There is no such setting')
+  open.patch('/settings', { body: settingsSchema.partial() }, ({ body }) => {
     Object.assign(settings, body)
     events.publish('deployment', 'deployment.branding_changed', {})
     return settings

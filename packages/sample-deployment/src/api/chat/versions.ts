@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { invalid, notFound } from '../../http/errors.ts'
+import { conflict, invalid, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
@@ -15,14 +15,16 @@ export function versionRoutes({ signedIn }: Routes, world: World) {
   signedIn.post(
     `${CONVERSATION}/compact`,
     { body: z.strictObject({ instructions: z.string().nullable() }) },
-    ({ param, user }) => {
+    ({ body, param, user }) => {
       const conversation = chats.conversation(param('conversationId'), user)
+      if (conversation.compaction_state !== 'idle') throw conflict('This chat is being compacted')
       conversation.compaction_state = 'pending'
       clock.after(COMPACTION_TIME, () => {
         conversation.compaction_state = 'idle'
         const changed = conversation.messages.length > 2
-        const finished = { state: 'completed', changed }
-        events.publish('chat', 'compaction_status', finished, { conversationId: conversation.id })
+        const state = /\bfail/i.test(body.instructions ?? '') ? 'failed' : 'completed'
+        const audience = { to: [user.id], conversationId: conversation.id }
+        events.publish('chat', 'compaction_status', { state, changed }, audience)
       })
       return { id: conversation.id, compaction_state: conversation.compaction_state }
     },
