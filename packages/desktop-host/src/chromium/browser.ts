@@ -37,8 +37,6 @@ export interface EmptyWindow {
 }
 
 export interface Browser {
-  /** Starts the browser ahead of its first window. */
-  warmUp(): void
   /** The window is empty and waits for its first document. */
   openWindow(look: EmptyWindow): Promise<OpenedWindow>
   /** A page that nobody sees. The browser makes one only after it has opened a window. */
@@ -76,9 +74,10 @@ export function createBrowser(options: BrowserOptions): Browser {
     ...(options.extraArguments ?? []),
   ]
 
-  function start(): Promise<BrowserProcess> {
+  /** A browser that has to be started opens its first window by itself, which saves a process. */
+  function start(firstWindow = '--no-startup-window'): Promise<BrowserProcess> {
     if (running) return running
-    const started = launch()
+    const started = launch(firstWindow)
     running = started
     const forget = () => {
       if (running === started) running = null
@@ -100,18 +99,20 @@ export function createBrowser(options: BrowserOptions): Browser {
     restart = setTimeout(() => start().catch(options.onLost), wait)
   }
 
-  async function launch(): Promise<BrowserProcess> {
+  async function launch(firstWindow: string): Promise<BrowserProcess> {
     prepareProfile(options.profileDirectory())
-    const browser = await startBrowserProcess(executable(), [...flags(), '--no-startup-window'])
+    const browser = await startBrowserProcess(executable(), [...flags(), firstWindow])
     const { protocol } = browser
     protocol.browser.on('Target.attachedToTarget', (page) => void receivePage(protocol, page))
-    await grantPermissions(protocol.browser, options.origin)
-    await protocol.browser.send('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-      filter: [{ type: 'page' }],
-    })
+    await Promise.all([
+      grantPermissions(protocol.browser, options.origin),
+      protocol.browser.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'page' }],
+      }),
+    ])
     return browser
   }
 
@@ -141,24 +142,18 @@ export function createBrowser(options: BrowserOptions): Browser {
   }
 
   return {
-    warmUp() {
-      start().catch(() => {
-        // Whoever opens a window gets to know why.
-      })
-    },
     async openWindow(look) {
-      const browser = await start()
       const id = `window-${++lastOpening}`
       const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
       const app = `--app=${emptyPage(options.title, look)}#${id}`
+      const isFirst = !running
       let stopWatching = () => {}
-      const ended = new Promise<never>((_resolve, reject) => {
-        stopWatching = browser.protocol.browser.onEnded(() =>
-          reject(new Error('The browser ended.')),
-        )
-      })
       try {
-        const failed = Promise.race([handOver(executable(), [...flags(), app]), ended])
+        const { protocol } = await start(app)
+        const failed = new Promise<never>((_resolve, reject) => {
+          stopWatching = protocol.browser.onEnded(() => reject(new Error('The browser ended.')))
+          if (!isFirst) handOver(executable(), [...flags(), app]).catch(reject)
+        })
         return await withTimeout(Promise.race([opened, failed]), OPEN_TIMEOUT_MS)
       } finally {
         openings.delete(id)

@@ -20,6 +20,8 @@ export function browserFlags(windowClass: string, profileDirectory: string): str
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
+    // The browser waits for the next window when the last one has closed.
+    '--keep-alive-for-test',
     '--disable-search-engine-choice-screen',
     // The program keeps its secrets itself; the browser must not ask for a keyring password.
     '--password-store=basic',

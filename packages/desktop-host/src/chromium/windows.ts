@@ -61,7 +61,6 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
   return {
     servePages(source) {
       pages = source
-      browser.warmUp()
     },
     admitOrigins(origins) {
       admittedOrigins = origins
