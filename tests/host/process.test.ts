@@ -32,7 +32,7 @@ afterAll(async () => {
 })
 beforeEach(async () => {
   directory = await mkdtemp(join(tmpdir(), 'host-'))
-  return () => rm(directory, { recursive: true, force: true })
+  return () => rm(directory, { recursive: true, force: true, maxRetries: 10 })
 })
 
 function start(command: string[], env: NodeJS.ProcessEnv = {}) {

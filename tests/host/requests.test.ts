@@ -119,3 +119,17 @@ it('serves the built pages at an origin that stays the same', async () => {
   expect(await read('/..%2f..%2fsupport.ts')).toEqual([404, null, false])
   expect(await test.run(window, '[origin, isSecureContext]')).toEqual([PAGE_ORIGIN, true])
 })
+
+it('shows the pages of a development server at the same origin', async () => {
+  const server = createServer((_request, response) => {
+    response.setHeader('Content-Type', 'text/html').end('<title>In the making</title>')
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  const developmentServer = `http://127.0.0.1:${port}/`
+  test.host.windows.servePages({ ...test.pages, developmentServer })
+  const own = await test.openWindow()
+  expect(await test.run(own, '[origin, document.title]')).toEqual([PAGE_ORIGIN, 'In the making'])
+  server.close()
+})

@@ -2,7 +2,12 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { createDesktopHost, type DesktopHost, type HostWindow } from '@loomwell/desktop-host'
+import {
+  createDesktopHost,
+  type DesktopHost,
+  type HostWindow,
+  type PageSource,
+} from '@loomwell/desktop-host'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { openDisplay } from '../support/display'
@@ -14,6 +19,8 @@ export const PAGE_ORIGIN = 'http://app.host-test.localhost'
 
 export interface TestHost {
   host: DesktopHost
+  /** What the windows show. */
+  pages: PageSource
   /** The data directory, gone after the tests. */
   directory: string
   /** A window with the fixture's page. */
@@ -40,11 +47,12 @@ export async function startHost(): Promise<TestHost> {
     exit: () => ended(),
   })
   host.app.setDataDirectory(directory)
-  host.windows.servePages({
+  const pages: PageSource = {
     directory: at('fixture/pages'),
     contentSecurityPolicy: "default-src 'self' 'unsafe-inline' 'unsafe-eval' blob:; connect-src *",
     bridgeScript: await buildBridgeScript(),
-  })
+  }
+  host.windows.servePages(pages)
   const run = createRunner(host)
 
   async function drive<Result>(wanted: HostWindow | string, act: (page: Page) => Promise<Result>) {
@@ -74,6 +82,7 @@ export async function startHost(): Promise<TestHost> {
 
   return {
     host,
+    pages,
     directory,
     run,
     drive,
@@ -88,7 +97,7 @@ export async function startHost(): Promise<TestHost> {
         host.app.quit()
       })
       display.close()
-      await rm(directory, { recursive: true, force: true })
+      await rm(directory, { recursive: true, force: true, maxRetries: 10 })
     },
   }
 }

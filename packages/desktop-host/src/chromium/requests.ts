@@ -45,14 +45,18 @@ async function decide(
 ): Promise<void> {
   const { requestId, request, resourceType, frameId } = paused
   const url = new URL(request.url)
-  const isOwn = url.origin === rules.origin
+  const { developmentServer } = rules.pages()
+  // An answer of the development server comes by under its own address.
+  const isOwn =
+    url.origin === rules.origin ||
+    (hasAnswer(paused) && developmentServer !== undefined && url.href.startsWith(developmentServer))
   const isWindowDocument = resourceType === 'Document' && frameId === navigation?.frameId
 
   if (isWindowDocument && !isOwn) {
     await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     navigation.onRefused(request.url)
   } else if (isOwn) {
-    if (isWindowDocument) navigation.onStarted()
+    if (isWindowDocument && !hasAnswer(paused)) navigation.onStarted()
     await servePage(session, rules.pages(), paused, url)
   } else if (isScripted(paused) && rules.admittedOrigins().includes(url.origin)) {
     await admit(session, rules, paused)
@@ -60,6 +64,9 @@ async function decide(
     await session.send('Fetch.continueRequest', { requestId })
   }
 }
+
+const hasAnswer = ({ responseStatusCode, responseErrorReason }: Paused) =>
+  responseStatusCode !== undefined || responseErrorReason !== undefined
 
 async function servePage(session: ProtocolSession, source: PageSource, paused: Paused, url: URL) {
   const { requestId, resourceType } = paused
@@ -84,9 +91,15 @@ async function serveFromDevelopmentServer(
   session: ProtocolSession,
   source: PageSource,
   server: string,
-  { requestId, resourceType, responseStatusCode, responseHeaders }: Paused,
+  paused: Paused,
   { pathname, search }: URL,
 ) {
+  const { requestId, resourceType, responseStatusCode, responseErrorReason, responseHeaders } =
+    paused
+  if (responseErrorReason) {
+    await session.send('Fetch.failRequest', { requestId, errorReason: responseErrorReason })
+    return
+  }
   if (responseStatusCode === undefined) {
     const interceptResponse = resourceType === 'Document'
     const url = new URL(pathname + search, server).href
