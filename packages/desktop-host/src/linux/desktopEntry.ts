@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { access, mkdir, rm, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -41,20 +41,20 @@ export function createLoginItem({ name, productName }: DesktopEntryOptions): Log
   }
 }
 
-/** Tells the desktop which program follows links of the scheme. */
+/** Tells the desktop which program follows links of the scheme, unless it knows. */
 export function registerLinkScheme(
   { name, productName }: DesktopEntryOptions,
   scheme: string,
 ): void {
   const folder = join(dataHome(), 'applications')
   const fileName = `${name}-${scheme}.desktop`
+  const file = join(folder, fileName)
   const type = `x-scheme-handler/${scheme}`
+  const content = entry(productName, `Exec=${command()} %u`, `MimeType=${type};`, 'NoDisplay=true')
+  if (existsSync(file) && readFileSync(file, 'utf8') === content) return
   try {
     mkdirSync(folder, { recursive: true })
-    writeFileSync(
-      join(folder, fileName),
-      entry(productName, `Exec=${command()} %u`, `MimeType=${type};`, 'NoDisplay=true'),
-    )
+    writeFileSync(file, content)
   } catch (error) {
     console.warn(`[desktop-host] links of "${scheme}" cannot be registered:`, error)
     return
