@@ -6,8 +6,8 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
 import type { PublicRoster } from '@shared/bridge'
-import { vi } from 'vitest'
 import { openDisplay } from '../support/display'
+import { eventually } from '../support/eventually'
 
 const PROGRAM = fileURLToPath(new URL('../../dist/main/index.js', import.meta.url))
 
@@ -36,7 +36,7 @@ export async function createUser(): Promise<UserOfProgram> {
   const display = await openDisplay()
   const home = await mkdtemp(join(tmpdir(), 'program-'))
   const dataDirectory = join(home, 'app.loomwell.desktop.dev')
-  const running = new Set<RunningProgram>()
+  const running = new Set<() => Promise<void>>()
 
   async function run(...launchArguments: string[]): Promise<RunningProgram> {
     const portFile = join(dataDirectory, 'browser/DevToolsActivePort')
@@ -51,38 +51,40 @@ export async function createUser(): Promise<UserOfProgram> {
       },
     })
     const ended = once(process_, 'exit')
-    const port = await vi.waitFor(async () => (await readFile(portFile, 'utf8')).split('\n')[0], {
-      timeout: 20_000,
-    })
+    async function quit() {
+      running.delete(quit)
+      process_.kill('SIGTERM')
+      await ended
+    }
+    running.add(quit)
+    const port = await eventually(async () => (await readFile(portFile, 'utf8')).split('\n')[0])
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const windows = () => browser.contexts().flatMap((context) => context.pages())
     const pages = () => windows().filter(isProgramPage)
-    const page = await vi.waitUntil(() => pages()[0], { timeout: 20_000 })
-    const program: RunningProgram = {
+    const page = await eventually(() => {
+      const [first] = pages()
+      if (first) return first
+      throw new Error('The program has opened no window.')
+    })
+    return {
       page,
       pages,
       findWindow: (title) =>
-        vi.waitFor(async () => {
+        eventually(async () => {
           for (const window of windows()) if ((await window.title()) === title) return window
           throw new Error(`No window is titled ${title}`)
-        }, 20_000),
-      async quit() {
-        running.delete(program)
-        process_.kill('SIGTERM')
-        await ended
-      },
+        }),
+      quit,
     }
-    running.add(program)
-    return program
   }
 
   return {
     dataDirectory,
     run,
     async close() {
-      for (const program of running) await program.quit()
+      for (const quit of running) await quit()
       display.close()
-      await rm(home, { recursive: true, force: true })
+      await rm(home, { recursive: true, force: true, maxRetries: 10 })
     },
   }
 }
