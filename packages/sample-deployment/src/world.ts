@@ -1,12 +1,12 @@
 import type { DeploymentClock } from './clock.ts'
 import type { Data } from './data/index.ts'
 import type { IdempotentRequests } from './http/idempotency.ts'
-import type { Outbox } from './mail.ts'
-import type { Providers } from './providers.ts'
+import type { Outbox } from './outside/mail.ts'
+import type { Providers } from './outside/providers.ts'
 import type { Sessions } from './sessions.ts'
 import type { Settings } from './settings.ts'
 import type { EventHub } from './sockets/eventHub.ts'
-import type { ObjectStorage } from './storage.ts'
+import type { ObjectStorage } from './outside/storage.ts'
 
 /** What every API family works with: one deployment's records and services. */
 export interface World {

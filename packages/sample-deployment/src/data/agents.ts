@@ -1,32 +1,40 @@
 import { createHash } from 'node:crypto'
+import { z } from 'zod'
 import { newId, stableId } from '../ids.ts'
 
-export interface Capabilities {
-  loomwell: 'off' | 'read_only' | 'read_write'
-  history: boolean
-  web_search: boolean
-  max_web_searches: number
-  external_image_search: boolean
-  google: boolean
-  microsoft: boolean
-  pdf: boolean
-  notifications: boolean
-  schedules: boolean
-  analysis: boolean
-}
-
-export type ModelPolicy =
-  { mode: 'inherit_default' } | { mode: 'pinned'; provider: string; model: string }
-export type ThinkingPolicy =
-  { mode: 'inherit' } | { mode: 'pinned'; level: 'none' | 'low' | 'medium' | 'high' | 'xhigh' }
+export const modelPolicy = z.discriminatedUnion('mode', [
+  z.strictObject({ mode: z.literal('inherit_default') }),
+  z.strictObject({ mode: z.literal('pinned'), provider: z.string(), model: z.string() }),
+])
+export const thinkingPolicy = z.discriminatedUnion('mode', [
+  z.strictObject({ mode: z.literal('inherit') }),
+  z.strictObject({
+    mode: z.literal('pinned'),
+    level: z.enum(['none', 'low', 'medium', 'high', 'xhigh']),
+  }),
+])
+export const capabilities = z.strictObject({
+  loomwell: z.enum(['off', 'read_only', 'read_write']),
+  history: z.boolean(),
+  web_search: z.boolean(),
+  max_web_searches: z.int().min(1).max(20),
+  external_image_search: z.boolean(),
+  google: z.boolean(),
+  microsoft: z.boolean(),
+  pdf: z.boolean(),
+  notifications: z.boolean(),
+  schedules: z.boolean(),
+  analysis: z.boolean(),
+})
+type Capabilities = z.output<typeof capabilities>
 
 /** What people edit of an agent. */
 export interface AgentContent {
   name: string
   description: string
   instructions: string
-  model_policy: ModelPolicy
-  thinking_policy: ThinkingPolicy
+  model_policy: z.output<typeof modelPolicy>
+  thinking_policy: z.output<typeof thinkingPolicy>
   capabilities: Capabilities
   mcp_connector_ids: string[]
 }

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { removeAccount } from '../../admission.ts'
+import { removeAccount } from '../../accounts.ts'
 import type { Person } from '../../data/people.ts'
 import { conflict, invalid } from '../../http/errors.ts'
 import { pageAt } from '../../http/paging.ts'

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { removeAccount } from '../../admission.ts'
+import { removeAccount } from '../../accounts.ts'
 import type { Person, WorkspaceRole } from '../../data/people.ts'
 import { forbidden, invalid } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'

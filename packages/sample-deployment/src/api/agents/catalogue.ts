@@ -4,19 +4,15 @@ import {
   createAgent,
   createDraft,
   defaultCapabilities,
+  modelPolicy,
   selectorOf,
+  thinkingPolicy,
 } from '../../data/agents.ts'
 import { isFinished } from '../../data/runs.ts'
 import { conflict, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
-import {
-  findAgent,
-  modelPolicy,
-  requireDraftVersion,
-  requireUnchanged,
-  thinkingPolicy,
-} from './lookup.ts'
+import { findAgent, requireDraftVersion, requireUnchanged } from './lookup.ts'
 
 const newAgent = z.strictObject({
   name: z.string().min(1),

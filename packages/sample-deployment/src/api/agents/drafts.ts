@@ -1,31 +1,20 @@
 import { z } from 'zod'
-import { contentOf, createDraft, hashOf, validateDraft, type Agent } from '../../data/agents.ts'
+import {
+  capabilities,
+  contentOf,
+  createDraft,
+  hashOf,
+  modelPolicy,
+  thinkingPolicy,
+  validateDraft,
+  type Agent,
+} from '../../data/agents.ts'
 import { conflict, invalid, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
-import {
-  draftOf,
-  findAgent,
-  modelPolicy,
-  requireDraftVersion,
-  requireUnchanged,
-  thinkingPolicy,
-} from './lookup.ts'
+import { draftOf, findAgent, requireDraftVersion, requireUnchanged } from './lookup.ts'
 
-const capabilities = z.strictObject({
-  loomwell: z.enum(['off', 'read_only', 'read_write']),
-  history: z.boolean(),
-  web_search: z.boolean(),
-  max_web_searches: z.int().min(1).max(20),
-  external_image_search: z.boolean(),
-  google: z.boolean(),
-  microsoft: z.boolean(),
-  pdf: z.boolean(),
-  notifications: z.boolean(),
-  schedules: z.boolean(),
-  analysis: z.boolean(),
-})
 const member = z.strictObject({
   selector: z.string(),
   expected_draft_version: z.int(),

@@ -1,18 +1,6 @@
-import { z } from 'zod'
 import type { Agent, AgentDraft } from '../../data/agents.ts'
 import { conflict, notFound } from '../../http/errors.ts'
 
-export const modelPolicy = z.discriminatedUnion('mode', [
-  z.strictObject({ mode: z.literal('inherit_default') }),
-  z.strictObject({ mode: z.literal('pinned'), provider: z.string(), model: z.string() }),
-])
-export const thinkingPolicy = z.discriminatedUnion('mode', [
-  z.strictObject({ mode: z.literal('inherit') }),
-  z.strictObject({
-    mode: z.literal('pinned'),
-    level: z.enum(['none', 'low', 'medium', 'high', 'xhigh']),
-  }),
-])
 export function findAgent(agents: readonly Agent[], selector: string): Agent {
   const agent = agents.find((each) => [each.key, each.definition_id].includes(selector))
   if (!agent) throw notFound('No such agent')

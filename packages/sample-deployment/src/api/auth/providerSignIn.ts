@@ -1,8 +1,8 @@
 import { z } from 'zod'
-import { admit, openSession, requireAdmission } from '../../admission.ts'
+import { admit, openSession, requireAdmission } from '../../accounts.ts'
 import { ApiError, forbidden } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
-import { chosenAccount } from '../../providers.ts'
+import { chosenAccount } from '../../outside/providers.ts'
 import type { World } from '../../world.ts'
 
 /** Signing in at Google or Microsoft: the program waits here while the person is in the browser. */

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { admit, openSession, requireAdmission, type Applicant } from '../../admission.ts'
+import { admit, openSession, requireAdmission, type Applicant } from '../../accounts.ts'
 import { MINUTE } from '../../clock.ts'
 import { ApiError, conflict } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { openSession } from '../../admission.ts'
+import { openSession } from '../../accounts.ts'
 import { currentUser } from '../../data/people.ts'
 import { ApiError } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'

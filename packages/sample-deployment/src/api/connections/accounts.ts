@@ -3,7 +3,7 @@ import { isoTime } from '../../clock.ts'
 import type { Person } from '../../data/people.ts'
 import { ApiError, forbidden, invalid } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
-import { chosenAccount } from '../../providers.ts'
+import { chosenAccount } from '../../outside/providers.ts'
 import type { World } from '../../world.ts'
 
 type Provider = 'google' | 'microsoft'

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { createSampleDeployment, type SampleDeployment } from './index.ts'
+import { createSampleDeployment, type SampleDeployment } from '../index.ts'
 import type { StorageTicket } from './storage.ts'
-import { caller } from './testing/caller.ts'
+import { caller } from '../testing/caller.ts'
 
 let deployment: SampleDeployment
 beforeAll(async () => {

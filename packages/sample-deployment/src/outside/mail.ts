@@ -1,4 +1,4 @@
-import { isoTime, type DeploymentClock } from './clock.ts'
+import { isoTime, type DeploymentClock } from '../clock.ts'
 
 export interface Mail {
   to: string

@@ -1,11 +1,11 @@
 import { Hono } from 'hono'
 import { createHash } from 'node:crypto'
-import { HOUR, type DeploymentClock } from './clock.ts'
-import { faultGate, type Faults } from './http/faults.ts'
-import { record } from './http/app.ts'
-import type { Env } from './http/routes.ts'
-import type { Traffic } from './http/traffic.ts'
-import { newId, newSecret } from './ids.ts'
+import { HOUR, type DeploymentClock } from '../clock.ts'
+import { faultGate, type Faults } from '../http/faults.ts'
+import { record } from '../http/app.ts'
+import type { Env } from '../http/routes.ts'
+import type { Traffic } from '../http/traffic.ts'
+import { newId, newSecret } from '../ids.ts'
 
 /** What a client needs to put one object into storage. */
 export interface StorageTicket {

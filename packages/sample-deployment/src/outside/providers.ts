@@ -2,11 +2,11 @@ import { createAdaptorServer } from '@hono/node-server'
 import { Hono } from 'hono'
 import { html } from 'hono/html'
 import { createServer } from 'node:https'
-import type { Person } from './data/people.ts'
-import { forbidden, notFound } from './http/errors.ts'
-import { newId, newSecret } from './ids.ts'
-import { page } from './http/layout.ts'
-import { listen, stop } from './http/listen.ts'
+import type { Person } from '../data/people.ts'
+import { forbidden, notFound } from '../http/errors.ts'
+import { newId, newSecret } from '../ids.ts'
+import { page } from '../http/layout.ts'
+import { listen, stop } from '../http/listen.ts'
 
 /** One visit to an outside sign-in page, from the address handed out to what the person chose there. */
 export interface Authorization {
