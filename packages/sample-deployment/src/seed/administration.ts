@@ -22,7 +22,7 @@ export function seedRoles({ clock, data }: World, { ines, jonas, maria, tomas }:
     {
       id: stableId('role member'),
       name: 'Member',
-      fixed: true,
+      fixed: false,
       default_key: 'member',
       capabilities: ['use_company_wide_search'],
       spaces: {},
