@@ -1,79 +1,96 @@
-import { gzipSync } from 'node:zlib'
-import { createSampleDeployment, SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
+import {
+  createSampleDeployment,
+  SAMPLE_PASSWORD,
+  type SampleDeployment,
+} from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { openWebSite } from '../pages/webPage'
 import { createUser, roster } from '../program/runProgram'
+import { calmestMedian } from './median'
 
-const SWITCHES = 20
+const SWITCHES = 8
+const REQUESTS = 100
 
-async function signIn(page: Page) {
+export interface WorkspaceFigures {
+  /** From the news of a switch to the painted workspace of the other deployment, in ms. */
+  switching: number
+  /** What a command takes longer than its request made directly, in ms. */
+  addedByBridge: number
+}
+
+/** Uses the program as somebody who is signed in to two deployments. */
+export async function measureWorkspace(): Promise<WorkspaceFigures> {
+  const deployments = await Promise.all([createSampleDeployment(), createSampleDeployment()])
+  const [first, second] = deployments
+  const user = await createUser()
+  try {
+    const { page } = await user.run(`--deployment=${first.origin}`)
+    await signIn(page, 'draft 0')
+    await page.evaluate(`loomwell.instances.add({ baseUrl: '${second.origin}' })`)
+    await signIn(page, 'draft 1')
+    const ids = (await roster(page)).instances.map(({ id }) => id)
+    const asCommand = await calmestMedian(() => page.evaluate(COMMAND_TIMES))
+    const asRequest = await calmestMedian(() => requestTimes(second))
+    return {
+      switching: await calmestMedian(() => switchTimes(page, ids)),
+      addedByBridge: asCommand - asRequest,
+    }
+  } finally {
+    await user.close()
+    await Promise.all(deployments.map((deployment) => deployment.close()))
+  }
+}
+
+/** Leaves a draft, by which the workspace can be told from the other one. */
+async function signIn(page: Page, draft: string) {
   await page.getByLabel('Email').fill('maria@northlight.example')
   await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
   await page.keyboard.press('Enter')
-  await page.getByRole('textbox', { name: 'Message' }).waitFor()
+  await page.getByRole('textbox', { name: 'Message' }).fill(draft)
 }
 
-/** Switches to a deployment, and answers how long after the push of the roster its chat is on screen. */
-const SWITCH = `(instanceId) => new Promise((resolve) => {
-  const { instances } = globalThis.loomwell
-  const draft = () => document.querySelector('textarea')?.value
-  const before = draft()
-  const stop = instances.onChanged(({ activeId }) => {
-    if (activeId !== instanceId) return
-    stop()
-    const pushed = performance.now()
-    const look = () =>
-      draft() === undefined || draft() === before
-        ? requestAnimationFrame(look)
-        : resolve(performance.now() - pushed)
-    look()
+async function switchTimes(page: Page, ids: readonly string[]): Promise<number[]> {
+  const times: number[] = []
+  for (let round = 0; round < SWITCHES; round += 1) {
+    const to = round % ids.length
+    times.push(await page.evaluate<number>(switchScript(ids[to] ?? '', `draft ${to}`)))
+  }
+  return times
+}
+
+const switchScript = (id: string, draft: string) => `new Promise((resolve) => {
+  let toldAt
+  const stop = loomwell.instances.onChanged(({ activeId }) => {
+    if (activeId === '${id}') toldAt ??= performance.now()
   })
-  void instances.switch(instanceId)
+  const look = () => {
+    const isShown = document.querySelector('[aria-label="Message"]')?.value === '${draft}'
+    requestAnimationFrame(isShown && toldAt ? finish : look)
+  }
+  // The frame after the one that brought it begins when that has been painted.
+  const finish = () => {
+    stop()
+    resolve(performance.now() - toldAt)
+  }
+  look()
+  void loomwell.instances.switch('${id}')
 })`
 
-/** What it costs, in ms, until the window shows the other deployment: the median of many times. */
-export async function measureDeploymentSwitch(): Promise<number> {
-  const [northlight, harbour, user] = await Promise.all([
-    createSampleDeployment(),
-    createSampleDeployment(),
-    createUser(),
-  ])
-  try {
-    const { page } = await user.run(`--deployment=${northlight.origin}`)
-    await signIn(page)
-    await page.keyboard.type('Ask Ines about the plug')
-    await page.evaluate(
-      (baseUrl) => Reflect.get(globalThis, 'loomwell').instances.add({ baseUrl }),
-      harbour.origin,
-    )
-    await signIn(page)
-    const { instances } = await roster(page)
-    const costs: number[] = []
-    for (let count = 0; count < SWITCHES; count++) {
-      const { id } = instances[count % 2] ?? {}
-      costs.push(await page.evaluate(`(${SWITCH})(${JSON.stringify(id)})`))
-    }
-    return costs.toSorted((one, other) => one - other)[SWITCHES / 2] ?? NaN
-  } finally {
-    await user.close()
-    await Promise.all([northlight.close(), harbour.close()])
+const COMMAND_TIMES = `(async () => {
+  const times = []
+  while (times.length < ${REQUESTS}) {
+    const start = performance.now()
+    await loomwell.invoke('loomwell_auth_config', {})
+    times.push(performance.now() - start)
   }
-}
+  return times
+})()`
 
-/** How many bytes of compressed script a browser loads until the workspace is open. */
-export async function measureWorkspaceScripts(): Promise<number> {
-  const site = await openWebSite()
-  try {
-    const page = await site.visit()
-    const scripts: Promise<Buffer>[] = []
-    page.on('response', (response) => {
-      if (response.url().endsWith('.js')) scripts.push(response.body())
-    })
-    await page.reload()
-    await signIn(page)
-    const sizes = (await Promise.all(scripts)).map((script) => gzipSync(script).length)
-    return sizes.reduce((sum, size) => sum + size, 0)
-  } finally {
-    await site.close()
+async function requestTimes({ origin }: SampleDeployment): Promise<number[]> {
+  const times: number[] = []
+  while (times.length < REQUESTS) {
+    const start = performance.now()
+    await (await fetch(`${origin}/v1/auth/config`)).json()
+    times.push(performance.now() - start)
   }
+  return times
 }

@@ -1,0 +1,67 @@
+/**
+ * Measures what must stay quick and small, and fails when a limit is not kept.
+ *   npm run bench            all of it
+ *   npm run bench palette    one group
+ */
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { build } from './build.mjs'
+import { ensureBrowser, ensurePackages, main, root } from './setup.mjs'
+
+const WIDTHS = [42, 10, 14]
+
+const figure = (value, unit) => {
+  const digits = value >= 100 ? 0 : value >= 10 ? 1 : 2
+  return `${value.toFixed(digits)} ${unit}`
+}
+
+const print = (cells, end) =>
+  console.log(cells.map((cell, column) => cell.padEnd(WIDTHS[column])).join('') + end)
+
+/** Answers whether the limit is kept. */
+function show({ name, result, unit, atMost, atLeast }) {
+  const isKept = atMost === undefined ? result >= atLeast : result <= atMost
+  const limit = atMost === undefined ? `at least ${atLeast} ${unit}` : `${atMost} ${unit}`
+  print([name, figure(result, unit), limit], isKept ? 'ok' : 'not kept')
+  return isKept
+}
+
+/** Runs in a process of its own, so that what the measured programs print stays out of the table. */
+async function measure(wanted) {
+  const { loadConfigFromFile, runnerImport } = await import('vite')
+  const command = { command: 'build', mode: 'production' }
+  const { config } = await loadConfigFromFile(command, join(root, 'vite.config.ts'))
+  const { resolve, define } = config
+  const { module } = await runnerImport(join(root, 'tests/bench/measures.ts'), { resolve, define })
+  for (const [group, run] of Object.entries(module.MEASURES)) {
+    if (wanted && group !== wanted) continue
+    try {
+      process.send({ measures: await run() })
+    } catch (error) {
+      process.send({ failure: `${group} could not be measured: ${error.stack}` })
+    }
+  }
+  process.disconnect()
+}
+
+async function printTable(wanted) {
+  ensurePackages()
+  const browser = ensureBrowser()
+  await build()
+  print(['', 'result', 'limit'], '')
+  const measuring = fork(fileURLToPath(import.meta.url), wanted ? [wanted] : [], {
+    stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+    env: { ...process.env, LOOMWELL_BROWSER: browser },
+  })
+  let areKept = true
+  measuring.on('message', ({ measures = [], failure }) => {
+    if (failure) console.error(failure)
+    areKept = measures.map(show).every(Boolean) && !failure && areKept
+  })
+  const [code] = await once(measuring, 'exit')
+  if (!areKept || code !== 0) process.exitCode = 1
+}
+
+await main(() => (process.send ? measure : printTable)(process.argv[2]))

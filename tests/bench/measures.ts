@@ -1,0 +1,81 @@
+import { measureLiveTurn, measureTranscript } from './chatModel'
+import { measureBridge } from './host'
+import { measurePalette } from './palette'
+import { measureScripts } from './scripts'
+import { measureStart } from './start'
+import { measureUpload } from './upload'
+import { measureWorkspace } from './workspace'
+
+/** A result with its unit, and the limit that it has to keep. */
+export interface Measure {
+  name: string
+  result: number
+  unit: string
+  atMost?: number
+  atLeast?: number
+}
+
+/** What must stay quick and small. Measures that need the same preparation stand together. */
+export const MEASURES: Record<string, () => Promise<Measure[]>> = {
+  // First, while the memory of this process is still small.
+  async upload() {
+    const { addedMegabytes, shareOfBareSpeed } = await measureUpload()
+    const share = shareOfBareSpeed * 100
+    return [
+      { name: 'Memory for an upload of 300 MB', result: addedMegabytes, unit: 'MB', atMost: 64 },
+      { name: 'Its speed, against a bare PUT', result: share, unit: '%', atLeast: 80 },
+    ]
+  },
+
+  async start() {
+    const { signInScreen, emptyWindow } = await measureStart()
+    const result = signInScreen / emptyWindow
+    return [{ name: 'Sign-in screen, against an empty window', result, unit: '×', atMost: 1.5 }]
+  },
+
+  async scripts() {
+    const { signInScreen, workspace } = await measureScripts()
+    return [
+      { name: 'JavaScript of the sign-in screen', result: signInScreen, unit: 'KB', atMost: 250 },
+      { name: 'JavaScript of the workspace', result: workspace, unit: 'KB', atMost: 400 },
+    ]
+  },
+
+  async bridge() {
+    const { roundTrip, keptMegabytes } = await measureBridge()
+    return [
+      { name: 'Round trip over the bridge', result: roundTrip, unit: 'ms', atMost: 1 },
+      {
+        name: 'Left behind by 50 MB that crossed it',
+        result: keptMegabytes,
+        unit: 'MB',
+        atMost: 5,
+      },
+    ]
+  },
+
+  async workspace() {
+    const { switching, addedByBridge } = await measureWorkspace()
+    return [
+      { name: 'Command, against its bare request', result: addedByBridge, unit: 'ms', atMost: 2 },
+      { name: 'Switch between deployments', result: switching, unit: 'ms', atMost: 100 },
+    ]
+  },
+
+  async palette() {
+    const { percentile95 } = await measurePalette()
+    return [
+      { name: 'Key in the palette, 10,000 files', result: percentile95, unit: 'ms', atMost: 16 },
+    ]
+  },
+
+  async chat() {
+    const transcript = measureTranscript()
+    const { atTheBeginning, atTheEnd } = measureLiveTurn()
+    return [
+      { name: 'Transcript of 1,000 messages', result: transcript, unit: 'ms', atMost: 50 },
+      { name: 'Streamed word, first of 200 KB', result: atTheBeginning, unit: 'ms', atMost: 1 },
+      { name: 'Streamed word, last of 200 KB', result: atTheEnd, unit: 'ms', atMost: 1 },
+    ]
+  },
+}
