@@ -1,6 +1,6 @@
 import { parseJson, type JsonRecord } from '@shared/json/records'
 import type { Session } from '@shared/session'
-import { hasNewerToken } from './refusedToken'
+import { hasNewerToken } from '../refusedToken'
 import { sessionSocketUrl, type Socket, type SocketPlatform } from './socket'
 import { countDown } from './waits'
 

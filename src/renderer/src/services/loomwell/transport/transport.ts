@@ -12,6 +12,7 @@ import {
 } from '@shared/loomwellProtocol'
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
+import { hasNewerToken } from '../../refusedToken'
 import type { CallCommand } from '../callCommand'
 import {
   httpErrorFromFailure,
@@ -107,8 +108,7 @@ export function createLoomwellTransport(
     } catch (failure) {
       const isRefused = failure instanceof LoomwellHttpError && failure.httpStatus === 401
       if (!accessToken || !isRefused) throw failure
-      await destination.replaceToken?.(accessToken)
-      if (newestToken() === accessToken) throw failure
+      if (!(await hasNewerToken({ session: destination, clock }, accessToken))) throw failure
       ended?.throwIfAborted()
       return send(newestToken())
     }
