@@ -1,5 +1,5 @@
 import type { HostLinks, HostWindow } from '@loomwell/desktop-host'
-import { httpJson, LoomwellClientError } from '@main/loomwellClient/transport'
+import { httpJson, isNotFound, LoomwellClientError } from '@main/loomwellClient/transport'
 import type { JsonRecord } from '@shared/json/records'
 import { sleep, type Clock } from '@shared/time/clock'
 import { focusWindow } from '../windows/messages'
@@ -53,12 +53,10 @@ export async function runPolledFlow(
       focusWindow(win)
       return result
     } catch (error) {
-      if (!isUnfinished(error)) throw error
+      // The deployment does not know yet.
+      if (!isNotFound(error)) throw error
     }
     await sleep(clock, Math.min(POLL_PAUSE_MS, deadline - clock.monotonic()))
   }
   throw new LoomwellClientError('backend_error', flow.timedOut)
 }
-
-const isUnfinished = (error: unknown) =>
-  error instanceof LoomwellClientError && error.status === 404

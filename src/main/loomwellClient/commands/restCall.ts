@@ -1,6 +1,6 @@
 import { commandRequest, type CommandCall } from '@shared/loomwellProtocol/commands'
 import { textOf } from '@shared/json/records'
-import { httpJson, LoomwellClientError } from '../transport'
+import { httpJson, isNotFound } from '../transport'
 import type { CommandHandler } from './context'
 
 /** The command that makes one JSON call. */
@@ -15,6 +15,6 @@ export const restCall =
   }
 
 function acceptGone(failure: unknown): undefined {
-  if (failure instanceof LoomwellClientError && failure.status === 404) return undefined
+  if (isNotFound(failure)) return undefined
   throw failure
 }

@@ -19,6 +19,10 @@ export class LoomwellClientError extends Error {
   }
 }
 
+/** Whether the deployment does not have what it was asked for. */
+export const isNotFound = (failure: unknown): boolean =>
+  failure instanceof LoomwellClientError && failure.status === 404
+
 /** An upload in which nothing moved for too long, or which took longer than it may. */
 export class UploadStallError extends Error {
   override readonly name = 'UploadStallError'

@@ -1,6 +1,6 @@
 import { sleep, type Clock } from '@shared/time/clock'
 import type { SignInProvider } from '@renderer/services/loomwell/auth'
-import { LoomwellHttpError, type LoomwellTransport } from '@renderer/services/loomwell/transport'
+import { isNotFound, type LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { AuthResponse } from '@renderer/session/authRecords'
 import { SignInError } from './authErrors'
 
@@ -63,6 +63,6 @@ export async function signInWithPopup(
 }
 
 function acceptPending(failure: unknown): null {
-  if (failure instanceof LoomwellHttpError && failure.httpStatus === 404) return null
+  if (isNotFound(failure)) return null
   throw failure
 }

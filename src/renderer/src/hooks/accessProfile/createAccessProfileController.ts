@@ -4,7 +4,7 @@ import type { ReadableStore } from '@renderer/lib/readableStore'
 import { subscribeToAccessChanges } from '@renderer/services/loomwell/access/changes'
 import { createAccessApi } from '@renderer/services/loomwell/access/client'
 import type { AccessProfile } from '@renderer/services/loomwell/access/records'
-import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { isNotFound } from '@renderer/services/loomwell/transport'
 import type { SocketPlatform } from '@renderer/services/sockets/socket'
 import type { Connection } from '@renderer/session/connection'
 
@@ -95,5 +95,4 @@ const stateFromFailure = (error: unknown): AccessProfileState =>
   isUnsupportedAccessProfile(error) ? { kind: 'legacy' } : { kind: 'unavailable', error }
 
 /** Whether reading the profile failed because the deployment has none. */
-export const isUnsupportedAccessProfile = (error: unknown): boolean =>
-  error instanceof LoomwellHttpError && error.httpStatus === 404
+export const isUnsupportedAccessProfile = isNotFound

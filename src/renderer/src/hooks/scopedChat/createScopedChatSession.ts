@@ -1,10 +1,9 @@
 import { createStore } from 'zustand/vanilla'
-import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
 import { createCompaction } from './compaction'
 import { createOlderMessages } from './olderMessages'
 import {
   EMPTY_SNAPSHOT,
-  isMissing,
   type ScopedChatCore,
   type ScopedChatPorts,
   type ScopedChatSession,
@@ -70,7 +69,7 @@ export function createScopedChatSession(path: string, ports: ScopedChatPorts): S
     try {
       if (conversationId) await ports.client.deleteChatConversation(conversationId)
     } catch (failure) {
-      if (!isMissing(failure)) return failure
+      if (!isNotFound(failure)) return failure
     }
     return null
   }

@@ -1,4 +1,5 @@
 import { latest } from '@shared/async/latest'
+import { isNotFound } from '@renderer/services/loomwell/transport'
 import {
   EMPTY_PAGE,
   mergeOlderMessages,
@@ -6,7 +7,7 @@ import {
   PAGE_SIZE,
   type ScopedMessagePage,
 } from './messagePages'
-import { isMissing, type ScopedChatCore } from './scopedChatTypes'
+import type { ScopedChatCore } from './scopedChatTypes'
 
 interface OlderMessagesHost extends ScopedChatCore {
   reread(older: ScopedMessagePage): Promise<boolean>
@@ -39,7 +40,7 @@ export function createOlderMessages({ client, reread, session, store }: OlderMes
       }))
     } catch (failure) {
       if (signal.aborted) return
-      if (isMissing(failure)) return await startOver()
+      if (isNotFound(failure)) return await startOver()
       console.warn('[app-side-chat] Loading older messages failed.', failure)
     } finally {
       if (!signal.aborted) setState({ isLoadingMoreMessages: false })

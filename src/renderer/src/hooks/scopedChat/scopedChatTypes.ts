@@ -7,7 +7,6 @@ import type { ChatConnectionStatus, ChatStreams } from '@renderer/services/chatS
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import type { ChatClient } from '@renderer/services/loomwell/chats/client'
 import type { ConversationEvents } from '@renderer/services/loomwell/conversationRooms'
-import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
 
 export interface ScopedChatSessionSnapshot {
   /** How far the pane is with finding its conversation. */
@@ -96,7 +95,3 @@ export interface ScopedChatCore extends ScopedChatPorts {
   readonly path: string
   readonly store: StoreApi<ScopedChatSessionSnapshot>
 }
-
-/** Whether the deployment no longer has what it was asked for. */
-export const isMissing = (failure: unknown): boolean =>
-  failure instanceof LoomwellHttpError && failure.httpStatus === 404

@@ -6,12 +6,7 @@ import {
   type CommandCall,
   type CommandCalls,
 } from '@shared/loomwellProtocol/commands'
-import {
-  LoomwellHttpError,
-  withHttpErrors,
-  type JsonOptions,
-  type LoomwellTransport,
-} from './transport'
+import { isNotFound, withHttpErrors, type JsonOptions, type LoomwellTransport } from './transport'
 
 interface RequestOptions extends Pick<JsonOptions, 'cache' | 'headers' | 'signal'> {
   /** Writes the identifiers of the path. */
@@ -35,7 +30,7 @@ export async function sendCall(
 }
 
 function acceptGone(failure: unknown): undefined {
-  if (failure instanceof LoomwellHttpError && failure.httpStatus === 404) return undefined
+  if (isNotFound(failure)) return undefined
   throw failure
 }
 

@@ -6,7 +6,7 @@ import {
   type KnowledgeTreeEntry,
 } from '@renderer/services/loomwell/knowledge/client'
 import { createSpacesClient } from '@renderer/services/loomwell/knowledge/spaces'
-import { LoomwellHttpError, type LoomwellTransport } from '@renderer/services/loomwell/transport'
+import { isNotFound, type LoomwellTransport } from '@renderer/services/loomwell/transport'
 
 const MAX_INDEXED_DIRECTORIES = 500
 const FILE_INDEX_FETCH_CONCURRENCY = 8
@@ -69,8 +69,7 @@ export async function walkKnowledge(
       listed += 1
       return entries
     } catch (error) {
-      const isMissing = error instanceof LoomwellHttpError && error.httpStatus === 404
-      if (path === SHARED_ROOT && mayLackSharedRoot && isMissing) listed += 1
+      if (path === SHARED_ROOT && mayLackSharedRoot && isNotFound(error)) listed += 1
       else failed += 1
       return []
     }

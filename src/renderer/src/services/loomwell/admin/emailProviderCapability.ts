@@ -1,4 +1,4 @@
-import { LoomwellHttpError } from '../transport'
+import { isNotFound } from '../transport'
 import type { EmailProvider } from './records'
 
 /** What a deployment can do about sending invitations. */
@@ -18,9 +18,7 @@ export const emailProviderCapabilityFromSetup = (
 })
 
 export const emailProviderCapabilityFromError = (error: unknown): EmailProviderCapability =>
-  error instanceof LoomwellHttpError && error.httpStatus === 404
-    ? { kind: 'unsupported', httpStatus: 404 }
-    : { kind: 'unavailable', error }
+  isNotFound(error) ? { kind: 'unsupported', httpStatus: 404 } : { kind: 'unavailable', error }
 
 export const isEmailProviderCapabilityReady = ({ kind }: EmailProviderCapability): boolean =>
   kind !== 'loading' && kind !== 'unavailable'

@@ -29,6 +29,10 @@ export class LoomwellHttpError extends Error {
   }
 }
 
+/** Whether the deployment does not have what it was asked for, or no longer. */
+export const isNotFound = (failure: unknown): boolean =>
+  failure instanceof LoomwellHttpError && failure.httpStatus === 404
+
 export const httpErrorFromFailure = (failure: LoomwellFailure): LoomwellHttpError =>
   new LoomwellHttpError(
     prefixedFailureMessage(failure),
