@@ -18,11 +18,14 @@ const parent = process.ppid
 const hasDisplay = () =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
-/** Runs a built program out of reach of Ctrl+C, which would otherwise come twice. */
-function run(program, args, { stdio, env }) {
+/**
+ * Runs a built program out of reach of Ctrl+C, which would otherwise come twice. Whatever ends this
+ * script closes the program's channel, and that ends the program.
+ */
+function run(program, { args = [], stdout = 'inherit', env }) {
   return spawn(process.execPath, [join(root, 'dist/main', program), ...args], {
     cwd: root,
-    stdio,
+    stdio: ['ignore', stdout, 'inherit', 'ipc'],
     env: { ...process.env, ...env },
     detached: true,
   })
@@ -30,9 +33,8 @@ function run(program, args, { stdio, env }) {
 
 /** Answers the sample's process once it listens; what it prints says who can sign in. */
 async function startSample() {
-  const sample = run('sample.js', [], {
-    // Whatever ends this script closes the channel, and that ends the sample.
-    stdio: ['ignore', 'pipe', 'inherit', 'ipc'],
+  const sample = run('sample.js', {
+    stdout: 'pipe',
     env: {
       SAMPLE_PORT,
       SAMPLE_PAGES: join(root, 'dist/renderer'),
@@ -78,8 +80,8 @@ export async function start(address, env = {}) {
     )
     return sample ? follow(sample) : 0
   }
-  const program = run('index.js', [`--deployment=${deployment}`], {
-    stdio: 'inherit',
+  const program = run('index.js', {
+    args: [`--deployment=${deployment}`],
     env: { LOOMWELL_BROWSER: browser, ...env },
   })
   const code = await follow(program)

@@ -83,6 +83,8 @@ export function createApplication(options: ApplicationOptions): Application {
     endOnce()
   }
   for (const signal of END_SIGNALS) process.on(signal, endOnSignal)
+  // Whoever started the program with a channel is gone.
+  process.once('disconnect', endOnce)
 
   const launchArguments = process.argv.slice(2)
 
