@@ -1,6 +1,6 @@
 import type { HostWindow } from '@loomwell/desktop-host'
 import type { WindowSize } from '@shared/bridge'
-import { isRecord } from '@shared/json/records'
+import { having, positiveNumber } from '@shared/json/checks'
 import { isAuxiliaryWindowRole, type WindowRoles } from '../windows/roles'
 import type { BridgeHandlers, ChannelsOf, PageCaller } from './bridgeHandlers'
 
@@ -48,10 +48,9 @@ export function windowHandlers({
   }
 }
 
+const isSize = having({ width: positiveNumber, height: positiveNumber })
+
 function parseSize(value: unknown): WindowSize {
-  const { width, height } = isRecord(value) ? value : {}
-  const isLength = (length: unknown): length is number =>
-    typeof length === 'number' && Number.isFinite(length) && length > 0
-  if (!isLength(width) || !isLength(height)) throw new Error('A window needs a width and a height.')
-  return { width: Math.round(width), height: Math.round(height) }
+  if (!isSize(value)) throw new Error('A window needs a width and a height.')
+  return { width: Math.round(value.width), height: Math.round(value.height) }
 }

@@ -1,5 +1,13 @@
 import { LoomwellClientError } from '@main/loomwellClient/transport'
-import { filledText, flag, having, listOf, nullable, text, type Check } from '@shared/json/checks'
+import {
+  filledText,
+  flag,
+  having,
+  listOf,
+  nullable,
+  positiveNumber,
+  text,
+} from '@shared/json/checks'
 import { isRecord, type JsonRecord } from '@shared/json/records'
 
 /** What is wrong when an answer does not hold the rule. */
@@ -79,14 +87,11 @@ export const validateMicrosoftSignInStart = createReader(
   ],
 )
 
-const positive: Check<number> = (value): value is number =>
-  typeof value === 'number' && Number.isFinite(value) && value > 0
-
 const isSession = having({
   tokens: having({
     access_token: filledText,
     refresh_token: filledText,
-    expires_in: positive,
+    expires_in: positiveNumber,
     token_type: filledText,
   }),
   user: having({ id: filledText }),

@@ -18,6 +18,8 @@ export const isNull: Check<null> = (value): value is null => value === null
 
 export const text: Check<string> = (value): value is string => typeof value === 'string'
 
+export const number: Check<number> = (value): value is number => typeof value === 'number'
+
 export const flag: Check<boolean> = (value): value is boolean => typeof value === 'boolean'
 
 /** Length counts UTF-16 code units. */
@@ -31,7 +33,13 @@ export const filledText = textOfLength(1)
 export const wholeNumber =
   (min = 0, max = Infinity): Check<number> =>
   (value): value is number =>
-    typeof value === 'number' && Number.isInteger(value) && value >= min && value <= max
+    number(value) && Number.isInteger(value) && value >= min && value <= max
+
+export const integer = wholeNumber(-Infinity)
+
+/** Also with a fraction, but not without end. */
+export const positiveNumber: Check<number> = (value): value is number =>
+  number(value) && value > 0 && value < Infinity
 
 export function oneOf<const T extends string | number | boolean>(values: readonly T[]): Check<T> {
   const known: ReadonlySet<unknown> = new Set(values)

@@ -1,3 +1,4 @@
+import { wholeNumber } from '../json/checks'
 import { isRecord } from '../json/records'
 import { optionalNonEmptyString, type Args } from './args'
 import { LoomwellProtocolError, type LoomwellErrorCode } from './errors'
@@ -19,8 +20,7 @@ export type MultipartPart =
   | { type: 'field'; name: string; value: string }
   | { type: 'file'; name: string; filename: string; contentType: string; bytes: Uint8Array }
 
-const isByte = (value: unknown) =>
-  typeof value === 'number' && Number.isInteger(value) && value >= 0 && value <= 255
+const isByte = wholeNumber(0, 255)
 
 /** The bytes of a file as it crossed the bridge; undefined when the value has none. */
 export function bytesOf(value: unknown): Uint8Array | undefined {

@@ -1,4 +1,4 @@
-import { filledText, having, text, type Check, type Checked } from '@shared/json/checks'
+import { filledText, having, number, text, type Checked } from '@shared/json/checks'
 import { lastSegment } from '@shared/text/pathSegments'
 import { localValues } from './storedValues'
 import { isTrashPath } from './trashPath'
@@ -6,7 +6,6 @@ import { isTrashPath } from './trashPath'
 const STORAGE_KEY = 'loomwell.commandPalette.recentDocuments.'
 const MAX_RECENTS = 10
 
-const number: Check<number> = (value): value is number => typeof value === 'number'
 const isRecentDocument = having({
   path: filledText,
   title: text,

@@ -1,4 +1,4 @@
-import { filledText, having, text, type Check } from '@shared/json/checks'
+import { filledText, having, number, text, type Check } from '@shared/json/checks'
 import type { StoredValues } from '../lib/storedValues'
 import type { AuthTokens } from './authRecords'
 
@@ -19,7 +19,7 @@ const AUTH_KEY = 'loomwell.auth.v1'
 
 const isKeptTokens: Check<KeptTokens> = having({
   access_token: filledText,
-  expires_in: (value): value is number => typeof value === 'number',
+  expires_in: number,
   token_type: filledText,
   refresh_token: text,
   origin: filledText,

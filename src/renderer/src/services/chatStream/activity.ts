@@ -1,3 +1,4 @@
+import { integer, text } from '@shared/json/checks'
 import { isRecord, type JsonRecord } from '@shared/json/records'
 import { parseComparisonReference, type ComparisonReference } from '../loomwell/comparisonReference'
 import type { ChatStreamEvent } from './events'
@@ -95,17 +96,14 @@ function pick<Key extends string, Value>(
   return picked
 }
 
-const isText = (value: unknown): value is string => typeof value === 'string'
-const isWholeNumber = (value: unknown): value is number => Number.isInteger(value)
-
 export function calendarActivityTarget(value: unknown): CalendarActivityTarget | null {
   if (!isRecord(value)) return null
   const kind = CALENDAR_TARGET_KINDS.find((known) => known === value.kind)
   if (!kind) return null
   return {
     kind,
-    ...pick(value, CALENDAR_TARGET_NUMBERS, isWholeNumber),
-    ...pick(value, CALENDAR_TARGET_TEXTS, isText),
+    ...pick(value, CALENDAR_TARGET_NUMBERS, integer),
+    ...pick(value, CALENDAR_TARGET_TEXTS, text),
   }
 }
 
@@ -116,8 +114,8 @@ export function chatStreamActivity(event: ChatStreamEvent, message: string): Cha
   const comparison = parseComparisonReference(event.comparison_ref)
   return {
     ...NO_TEXTS,
-    ...pick(event, TEXTS, isText),
-    ...pick(event, OPTIONAL_TEXTS, isText),
+    ...pick(event, TEXTS, text),
+    ...pick(event, OPTIONAL_TEXTS, text),
     message,
     count: typeof count === 'number' ? count : null,
     seq: typeof seq === 'number' ? seq : null,

@@ -1,3 +1,4 @@
+import { integer } from '@shared/json/checks'
 import { isRecord, parseJson, textOf, type JsonRecord } from '@shared/json/records'
 
 /** One inbound frame: the payload of a chat event with its envelope's members laid over it. */
@@ -50,8 +51,6 @@ export const parseWebSocketMessage = (data: unknown): unknown =>
 const deliveryOf = (value: unknown): ChatStreamDelivery | null =>
   value === 'live' || value === 'replay' ? value : null
 
-const isWholeNumber = (value: unknown) => typeof value === 'number' && Number.isInteger(value)
-
 export function normalizeChatStreamEvent(frame: unknown): ChatStreamEvent | null {
   if (!isRecord(frame)) return null
   if (frame.type === 'done' || frame.type === 'cancelled') return null
@@ -63,8 +62,7 @@ export function normalizeChatStreamEvent(frame: unknown): ChatStreamEvent | null
 
   const { conversation_seq, turn_seq } = frame
   const delivery = deliveryOf(frame.delivery)
-  const complete =
-    textOf(event_id) && isWholeNumber(conversation_seq) && isWholeNumber(turn_seq) && delivery
+  const complete = textOf(event_id) && integer(conversation_seq) && integer(turn_seq) && delivery
   if (!complete) return null
   const envelope = {
     type,

@@ -1,5 +1,5 @@
 import type { HotkeyConfig, LoomwellBridge } from '@shared/bridge'
-import { having, listOf, oneOf, type Check } from '@shared/json/checks'
+import { having, listOf, number, oneOf, text, type Check } from '@shared/json/checks'
 import type { StoredValues } from '@renderer/lib/storedValues'
 
 const SELECTED_MODEL_KEY = 'loomwell.speech.model.v1'
@@ -13,13 +13,12 @@ const DEFAULT_HOTKEY: HotkeyConfig = {
   minHoldMs: 150,
 }
 
-const isKey = (value: unknown): value is string | number =>
-  typeof value === 'string' || typeof value === 'number'
+const isKey = (value: unknown): value is string | number => text(value) || number(value)
 
 const isHotkey: Check<HotkeyConfig> = having({
   keys: listOf(isKey),
   mode: oneOf(['hold', 'toggle']),
-  minHoldMs: (value): value is number => typeof value === 'number',
+  minHoldMs: number,
 })
 
 export function loadDictationHotkey(values: StoredValues): HotkeyConfig {

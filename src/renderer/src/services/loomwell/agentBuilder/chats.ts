@@ -1,15 +1,5 @@
-import {
-  anything,
-  exactly,
-  having,
-  oneOf,
-  text,
-  wholeNumber,
-  type Checked,
-} from '@shared/json/checks'
+import { anything, exactly, having, integer, oneOf, text, type Checked } from '@shared/json/checks'
 import { isDateTime } from './events'
-
-const anyInteger = wholeNumber(-Infinity)
 
 /** A chat in which the builder reads and edits agent drafts. Further members pass through. */
 export const isBuilderChat = having({
@@ -20,8 +10,8 @@ export const isBuilderChat = having({
   profile: oneOf(['agent_builder']),
   created_at: text,
   updated_at: text,
-  last_message_seq: anyInteger,
-  last_event_seq: anyInteger,
+  last_message_seq: integer,
+  last_event_seq: integer,
 })
 export type BuilderChat = Checked<typeof isBuilderChat>
 
@@ -29,7 +19,7 @@ const isStoredMessage = exactly(
   {
     message_id: text,
     chat_id: text,
-    sequence: anyInteger,
+    sequence: integer,
     role: oneOf(['user', 'builder', 'tool']),
     content: text,
     created_at: isDateTime,

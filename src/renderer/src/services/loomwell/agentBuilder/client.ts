@@ -1,5 +1,5 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import { anything, flag, having, listOf, oneOf, wholeNumber } from '@shared/json/checks'
+import { anything, flag, having, integer, listOf, oneOf } from '@shared/json/checks'
 import { isRecord, textOf } from '@shared/json/records'
 import { admit } from '../invalidAnswer'
 import { askOf } from '../requestCommand'
@@ -53,14 +53,13 @@ export interface BuilderClient {
   continueBuilderInNewChat(chatId: string): Promise<{ chat: BuilderChat }>
 }
 
-const anyInteger = wholeNumber(-Infinity)
 const hasChat = having({ chat: isBuilderChat })
 const hasChats = having({ chats: listOf(isBuilderChat) })
 const isReplay = having({
   v: oneOf([2]),
   events: listOf(anything),
-  next_seq: anyInteger,
-  high_watermark: anyInteger,
+  next_seq: integer,
+  high_watermark: integer,
   has_more: flag,
 })
 

@@ -1,12 +1,10 @@
-import { having, text, type Check } from '@shared/json/checks'
+import { having, number, text, type Check } from '@shared/json/checks'
 import { isRecord, textOf } from '@shared/json/records'
 import type { AuthResponse, AuthTokens } from '@renderer/session/authRecords'
 import { parseCurrentUser } from '@renderer/session/parseCurrentUser'
 import { InvalidAnswerError } from '../invalidAnswer'
 
-const number: Check<number> = (value): value is number => typeof value === 'number'
-
-export const isAuthTokens: Check<AuthTokens> = having({
+const isAuthTokens: Check<AuthTokens> = having({
   access_token: text,
   refresh_token: text,
   expires_in: number,

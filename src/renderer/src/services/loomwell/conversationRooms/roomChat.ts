@@ -1,3 +1,4 @@
+import { wholeNumber } from '@shared/json/checks'
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { tell } from './tell'
 
@@ -24,13 +25,14 @@ export interface RoomChat {
   onEvent(frame: JsonRecord): void
 }
 
+const isCursor = wholeNumber()
+
 export function createRoomChat(): RoomChat {
   const listeners = new Set<ChatEventListener>()
   let cursor: number | null = null
 
   function raiseCursor(seen: unknown) {
-    if (typeof seen !== 'number' || !Number.isInteger(seen) || seen < 0) return
-    cursor = Math.max(cursor ?? 0, seen)
+    if (isCursor(seen)) cursor = Math.max(cursor ?? 0, seen)
   }
 
   return {
