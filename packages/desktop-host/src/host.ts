@@ -95,11 +95,8 @@ export interface WindowOptions {
   title?: string
   /** "hidden": the page reaches the top edge where the platform allows it. */
   titleBar?: 'standard' | 'hidden'
-  backgroundColor?: string
   /** Without it the window shows foreign content and cannot reach the program. Default: true. */
   bridge?: boolean
-  /** Small always-on-top helper windows. */
-  overlay?: { focusable: boolean; movable: boolean }
 }
 
 export interface WindowSize {

@@ -24,6 +24,8 @@ export const HOST_CHANNELS = {
   openRequest: '#open-request',
   /** The page gained or lost the keyboard. */
   focus: '#focus',
+  /** The colour behind the page is another one. */
+  colour: '#colour',
   /** The page was covered, minimised or shown again. */
   visibility: '#visibility',
   /** Asks for the path of the file that the page holds under `PICKED_FILE`. */

@@ -1,7 +1,9 @@
+import { join } from 'node:path'
 import { findBrowser } from './executable'
 import { browserFlags, prepareProfile } from './flags'
 import { grantPermissions } from './permissions'
 import { handOver, startBrowserProcess, type BrowserProcess } from './process'
+import { createPageColour, type PageColour } from './pageColour'
 import type { Point } from './placement'
 import type { ProtocolConnection, ProtocolEvent, ProtocolSession } from './protocol'
 
@@ -29,16 +31,13 @@ export interface OpenedWindow {
   protocol: ProtocolConnection
 }
 
-export interface EmptyWindow {
-  /** The browser remembers a place on the screen for each kind of window. */
-  kind: string
-  /** The colour of what comes, so that nothing flashes when it comes. Left out, it follows the system. */
-  backgroundColor?: string
-}
-
 export interface Browser {
-  /** The window is empty and waits for its first document. */
-  openWindow(look: EmptyWindow): Promise<OpenedWindow>
+  readonly pageColour: PageColour
+  /**
+   * The window is empty, in the colour of the program's pages, and waits for its first document. The
+   * browser remembers a place on the screen for each kind of window.
+   */
+  openWindow(kind: string): Promise<OpenedWindow>
   /** A page that nobody sees. The browser makes one only after it has opened a window. */
   openHiddenPage(): Promise<ProtocolSession>
   /** A browser without windows, with a profile of its own. */
@@ -57,6 +56,7 @@ const STEADY_MS = 30_000
  */
 export function createBrowser(options: BrowserOptions): Browser {
   const openings = new Map<string, (window: OpenedWindow) => void>()
+  const pageColour = createPageColour(() => join(options.profileDirectory(), 'page-colour'))
   let running: Promise<BrowserProcess> | null = null
   let restart: NodeJS.Timeout | undefined
   let crashesInARow = 0
@@ -142,10 +142,11 @@ export function createBrowser(options: BrowserOptions): Browser {
   }
 
   return {
-    async openWindow(look) {
+    pageColour,
+    async openWindow(kind) {
       const id = `window-${++lastOpening}`
       const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
-      const app = `--app=${emptyPage(options.title, look)}#${id}`
+      const app = `--app=${emptyPage(options.title, kind, pageColour.current())}#${id}`
       const isFirst = !running
       let stopWatching = () => {}
       try {
@@ -190,9 +191,8 @@ export function createBrowser(options: BrowserOptions): Browser {
  * The address of an empty page names the window on the desktop and the place it comes back to, so
  * it is the same for all windows of a kind.
  */
-function emptyPage(title: string, { kind, backgroundColor }: EmptyWindow): string {
-  const style = backgroundColor ? `background:${backgroundColor}` : 'color-scheme:light dark'
-  const html = `<title>${title}</title><html style="${style}">`
+function emptyPage(title: string, kind: string, colour: string): string {
+  const html = `<title>${title}</title><html style="background:${colour}">`
   return `data:text/html;kind=${kind},${encodeURIComponent(html)}`
 }
 

@@ -74,9 +74,8 @@ export abstract class ChromiumWindow implements HostWindow {
 
   /** Opens the window, gives it its place, and its page the word to go. */
   protected open(browser: Browser): void {
-    const { width, height, minWidth = width, minHeight = height, backgroundColor } = this.options
-    const kind = `${minWidth}x${minHeight}`
-    this.opened = browser.openWindow({ kind, backgroundColor }).then(async (window) => {
+    const { width, height, minWidth = width, minHeight = height } = this.options
+    this.opened = browser.openWindow(`${minWidth}x${minHeight}`).then(async (window) => {
       const { page } = window
       page.onEnded((cause) => (cause === 'browser' ? this.comeBack(browser) : this.end()))
       page.on('Page.frameResized', () => this.readBounds())

@@ -27,6 +27,7 @@ export function connectPage(): PageHost | null {
   const socket = connectSocket(connection.address)
   turnLinksIntoRequests((url) => socket.note(HOST_CHANNELS.openRequest, url))
   reportAttention(socket)
+  reportColour(socket)
   return {
     ...socket,
     pathOfFile: filePathLookup(socket),
@@ -43,6 +44,18 @@ function reportAttention(socket: PageSocket) {
   addEventListener('blur', () => setTimeout(reportFocus))
   document.addEventListener('DOMContentLoaded', reportFocus)
   document.addEventListener('visibilitychange', () => socket.note(HOST_CHANNELS.visibility))
+}
+
+/** Pages change their theme with an attribute of the root element. */
+function reportColour(socket: PageSocket) {
+  const report = () => {
+    const { backgroundColor } = getComputedStyle(document.body)
+    socket.note(HOST_CHANNELS.colour, backgroundColor)
+  }
+  addEventListener('load', () => {
+    report()
+    new MutationObserver(report).observe(document.documentElement, { attributes: true })
+  })
 }
 
 /** The browser tells a file's path only from outside the page, so the page holds it up for a moment. */

@@ -18,7 +18,7 @@ export interface DialogPage {
 
 /** Opens a small window of the program's own; answers what its page says, or null when it is closed. */
 export async function showDialogWindow(browser: Browser, dialog: DialogPage): Promise<unknown> {
-  const window = await browser.openWindow({ kind: dialog.kind })
+  const window = await browser.openWindow(dialog.kind)
   const { page } = window
   const answered = new Promise<unknown>((resolve) => {
     page.onEnded(() => resolve(null))
@@ -32,7 +32,7 @@ export async function showDialogWindow(browser: Browser, dialog: DialogPage): Pr
   if (dialog.parent?.isDestroyed) close(window)
   try {
     // What cannot be shown cannot be answered; the person may also close it before it is complete.
-    present(window, dialog).catch(() => close(window))
+    present(window, dialog, browser.pageColour.scheme()).catch(() => close(window))
     return await answered
   } finally {
     stopFollowing?.()
@@ -40,7 +40,7 @@ export async function showDialogWindow(browser: Browser, dialog: DialogPage): Pr
   }
 }
 
-async function present(window: OpenedWindow, dialog: DialogPage) {
+async function present(window: OpenedWindow, dialog: DialogPage, scheme: string) {
   const { page } = window
   await Promise.all([
     page.send('Page.enable'),
@@ -52,7 +52,7 @@ async function present(window: OpenedWindow, dialog: DialogPage) {
     place(window, dialog),
   ])
   await page.send('Runtime.runIfWaitingForDebugger')
-  const html = dialog.html.replace('<!-- style.html -->', style)
+  const html = dialog.html.replace('<!-- style.html -->', style.replace('light dark', scheme))
   await navigate(page, `data:text/html;base64,${Buffer.from(html).toString('base64')}`)
   await fit(window, dialog.size)
   await page.send('Page.bringToFront')
