@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -15,10 +15,29 @@ export const define = {
   __RELEASE_CHANNEL__: JSON.stringify(process.env.LOOMWELL_RELEASE_CHANNEL ?? ''),
 }
 
+/**
+ * The page brings its first stylesheet along: a window that waits for one flashes white, whatever its
+ * theme.
+ */
+const stylesInPage: Plugin = {
+  name: 'styles-in-page',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html, { bundle = {} }) =>
+      html.replace(/<link rel="stylesheet"[^>]* href="\/([^"]+)">/g, (link, file: string) => {
+        const styles = bundle[file]
+        if (styles?.type !== 'asset') return link
+        delete bundle[file]
+        return `<style>${styles.source}</style>`
+      }),
+  },
+}
+
 /** The user interface: the same files serve the program's windows and the web page of a deployment. */
 export default defineConfig({
   root: at('src/renderer'),
-  plugins: [react()],
+  plugins: [react(), stylesInPage],
   resolve: { alias },
   define,
   build: {

@@ -7,7 +7,7 @@ const THEME_KEY = 'loomwell.theme'
 
 const parseTheme = (value: unknown): ThemeMode => (value === 'dark' ? 'dark' : 'light')
 
-/** The window's theme. The page has it already from the start: `theme.js` sets it before the first paint. */
+/** The window's theme. The page has it already from the start: `index.html` sets it before the first paint. */
 export function useTheme() {
   const [themeMode, setThemeMode] = useState(() =>
     parseTheme(document.documentElement.dataset.theme),
