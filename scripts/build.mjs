@@ -39,17 +39,33 @@ export async function build() {
   const sources = fingerprint()
   if (lastBuild() === sources) return
   console.log('Building …')
-  const vite = await import('vite')
-  const built = await Promise.allSettled(
-    CONFIGS.map((configFile) =>
-      vite.build({ configFile: join(root, configFile), logLevel: 'warn' }),
-    ),
-  )
+  const built = await inProduction(buildAll)
   const failure = built.find((result) => result.status === 'rejected')
   if (failure)
     throw new SetupError(`The build failed: ${failure.reason?.message ?? failure.reason}`)
   mkdirSync(join(root, 'dist'), { recursive: true })
   writeFileSync(STAMP, sources)
+}
+
+async function buildAll() {
+  const vite = await import('vite')
+  return Promise.allSettled(
+    CONFIGS.map((configFile) =>
+      vite.build({ configFile: join(root, configFile), logLevel: 'warn' }),
+    ),
+  )
+}
+
+/** Libraries are built for use, while what runs afterwards keeps the environment that it had. */
+async function inProduction(work) {
+  const { NODE_ENV } = process.env
+  process.env.NODE_ENV = 'production'
+  try {
+    return await work()
+  } finally {
+    if (NODE_ENV === undefined) delete process.env.NODE_ENV
+    else process.env.NODE_ENV = NODE_ENV
+  }
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
