@@ -3,8 +3,7 @@ import type {
   ScopedChatSession,
   ScopedChatSessionSnapshot,
 } from '@renderer/hooks/scopedChat/scopedChatTypes'
-import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
-import { loomwellInvokeWeb } from '@renderer/services/loomwell/webCommands'
+import { testConnection } from '@renderer/session/testing/signIn'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { signIn, type SignedIn } from './signedIn'
 
@@ -19,9 +18,11 @@ afterEach(() => person.end())
 /** The chat beside a document, as a window opens it. */
 async function openSideChat() {
   const { session, clock } = person.context
-  const transport = createLoomwellTransport(session, { clock, webCommands: loomwellInvokeWeb })
   const nextFrame = (run: () => void) => clock.after(16, run)
-  const chats = createScopedChats({ session, transport }, { ...person.context, nextFrame })
+  const chats = createScopedChats(testConnection(session, person.context), {
+    ...person.context,
+    nextFrame,
+  })
   const chat = chats.getOrCreateScopedChatSession(DOCUMENT)
   chat.ensureFreshResolve()
   chat.ensureFreshResolve()

@@ -1,5 +1,4 @@
 import type { LoomwellBridge } from '@shared/bridge'
-import type { WorkspaceEvents } from '@renderer/services/loomwell/knowledgeEvents'
 import type { PagePlatform } from '@renderer/session/platform'
 import type { AuthSessionOptions } from './authSessionTypes'
 import type { AuthStore } from './authState'
@@ -25,7 +24,6 @@ export interface AuthContext {
   readonly platform: AuthPlatform
   /** The window around the controller, as it is now. */
   readonly host: { readonly current: AuthSessionOptions }
-  readonly events: WorkspaceEvents
   readonly challenges: RegistrationChallenges
   readonly lastDeployment: LastDeployment
   /** Marks the window as busy while this runs. */

@@ -9,7 +9,7 @@ import type {
 } from '@renderer/session/authRecords'
 import type { ChatConnectionStatus } from '@renderer/services/chatStream'
 import type { DeploymentHealth } from '@renderer/services/loomwell/health'
-import type { KnowledgeEvent, WorkspaceEvents } from '@renderer/services/loomwell/knowledgeEvents'
+import type { KnowledgeEvent } from '@renderer/services/loomwell/knowledgeEvents'
 
 /** Which screen a person sees before the workspace. Signed in is no step: the step then rests at "signin". */
 export type AuthScreenStep = 'connect' | 'checking_session' | 'signin' | 'connection_failed'
@@ -65,9 +65,7 @@ interface DeploymentState {
   registrationEnabled: boolean
   inviteRequired: boolean
   emailConfigured: boolean
-  /** Every knowledge event and notification of the deployment, for views that must not miss one. */
-  events: WorkspaceEvents
-  /** The latest of them; null after a gap. */
+  /** The latest, for display; null after a gap. Whoever must not miss one listens to them all. */
   knowledgeEvent: KnowledgeEvent | null
   appConnectionStatus: ChatConnectionStatus | null
 }

@@ -8,7 +8,7 @@ type Values<Whole> = {
     Name in keyof Whole as Whole[Name] extends (...args: never[]) => unknown ? never : Name
   ]: Whole[Name]
 }
-type AuthValues = Omit<Values<AuthSessionController>, 'events'>
+type AuthValues = Values<AuthSessionController>
 type DerivedValue =
   | 'isLoggedIn'
   | 'currentUserName'

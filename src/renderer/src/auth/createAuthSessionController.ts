@@ -1,7 +1,6 @@
 import type { ReadableStore } from '@renderer/lib/readableStore'
 import type { StoredValues } from '@renderer/lib/storedValues'
 import { createAuthClient } from '@renderer/services/loomwell/auth'
-import { createWorkspaceEvents } from '@renderer/services/loomwell/knowledgeEvents'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { storedSignIn } from '@renderer/session/signInRecord'
 import { createAddressForm } from './addressForm'
@@ -41,7 +40,6 @@ type Actions<Whole> = {
 /** Everything that a window does about signing in; its hook only shows the store. */
 export interface AuthSession extends Actions<AuthSessionController>, MicrosoftSignIn {
   readonly store: ReadableStore<AuthState>
-  readonly events: AuthSessionController['events']
   /** Answers what ends everything that runs. */
   start(): () => void
   /** The window around the controller has changed. */
@@ -57,7 +55,6 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
     store,
     platform,
     host,
-    events: createWorkspaceEvents(),
     challenges: createRegistrationChallenges(deps.sessionValues),
     lastDeployment,
     whileBusy: busyMarker(host),
@@ -86,7 +83,6 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
 
   return {
     store,
-    events: context.events,
     setOptions(options) {
       host.current = options
     },

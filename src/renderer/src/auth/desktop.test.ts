@@ -239,7 +239,7 @@ it('tells every listener of every knowledge event of the deployment on screen', 
   open()
   await page.until((state) => state.session !== null)
   const heard: number[] = []
-  page.auth.events.onKnowledgeEvent((event) => heard.push(event.event_id))
+  page.events.onKnowledgeEvent((event) => heard.push(event.event_id))
   const frame = (instanceId: string, cursor: number) => ({
     instanceId,
     channel: 'knowledge',

@@ -12,22 +12,22 @@ import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { AuthContext } from './authContext'
 
 /** Every listener hears of it; the store keeps the latest for display. */
-function announceKnowledgeEvent({ events, store }: AuthContext, event: KnowledgeEvent) {
-  events.dispatchKnowledgeEvent(event)
+function announceKnowledgeEvent({ platform, store }: AuthContext, event: KnowledgeEvent) {
+  platform.events.dispatchKnowledgeEvent(event)
   store.setState({ knowledgeEvent: event })
 }
 
 /** What was known of the latest event no longer counts. */
-function announceKnowledgeGap({ events, store }: AuthContext) {
-  events.dispatchKnowledgeGap()
+function announceKnowledgeGap({ platform, store }: AuthContext) {
+  platform.events.dispatchKnowledgeGap()
   store.setState({ knowledgeEvent: null })
 }
 
 /** Passes on what the main process hears from the deployment that the window shows. */
 export function onEventFrame(context: AuthContext, { instanceId, channel, payload }: EventFrame) {
-  const { store, events, platform } = context
+  const { store, platform } = context
   if (instanceId !== store.getState().activeInstanceId) return
-  if (channel === 'notifications') events.dispatchNotificationFrame(payload)
+  if (channel === 'notifications') platform.events.dispatchNotificationFrame(payload)
   if (channel === 'deployment') platform.brandings.clearBrandingCache()
   if (channel !== 'knowledge') return
   const event = normalizeUnifiedKnowledgeFrame(payload)
@@ -43,11 +43,11 @@ export const followChats = ({ store, platform }: AuthContext, session: Session) 
 
 /** Listens to the workspace from a web page for as long as the session lasts; in the program the main process does. */
 export async function followWorkspace(context: AuthContext, session: Session) {
-  const { events, platform } = context
+  const { platform } = context
   const subscription: KnowledgeSubscription = {
     cursors: { knowledge: 0, notifications: 0 },
     onEvent: (event) => announceKnowledgeEvent(context, event),
-    onNotificationFrame: events.dispatchNotificationFrame,
+    onNotificationFrame: platform.events.dispatchNotificationFrame,
     onSyncRequired: () => announceKnowledgeGap(context),
   }
   const streamContext = { ...platform, session }

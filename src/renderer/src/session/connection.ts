@@ -1,14 +1,38 @@
 import { createContext, useContext } from 'react'
 import type { Session } from '@shared/session'
+import {
+  createConversationEvents,
+  type ConversationEvents,
+} from '../services/loomwell/conversationRooms'
 import type { WorkspaceEvents } from '../services/loomwell/knowledgeEvents'
-import type { LoomwellTransport } from '../services/loomwell/transport'
+import {
+  createLoomwellTransport,
+  type LoomwellTransport,
+  type TransportPlatform,
+} from '../services/loomwell/transport'
+import type { SocketPlatform } from '../services/sockets/socket'
 
-/** How components reach the deployment that the window shows, for the person who is signed in. */
+/** How the window reaches the deployment that it shows, for the person who is signed in. */
 export interface Connection {
-  session: Session
-  transport: LoomwellTransport
+  readonly session: Session
+  readonly transport: LoomwellTransport
+  readonly events: WorkspaceEvents
+  /** Everybody listens here to what happens in a conversation: it has one socket for all of them. */
+  readonly conversationEvents: ConversationEvents
+}
+
+export interface ConnectionPlatform extends TransportPlatform, SocketPlatform {
+  /** Those of whichever deployment the window shows. */
   events: WorkspaceEvents
 }
+
+/** To be called once for each session. */
+export const createConnection = (session: Session, platform: ConnectionPlatform): Connection => ({
+  session,
+  transport: createLoomwellTransport(session, platform),
+  events: platform.events,
+  conversationEvents: createConversationEvents({ ...platform, session }),
+})
 
 export const ConnectionContext = createContext<Connection | null>(null)
 

@@ -1,13 +1,15 @@
 import { createContext, useContext } from 'react'
 import type { LoomwellBridge } from '@shared/bridge'
 import { systemClock } from '@shared/time/clock'
-import type { TransportPlatform, WebCommands } from '../services/loomwell/transport'
-import { socketsOf, type SocketPlatform } from '../services/sockets/socket'
+import { createWorkspaceEvents } from '../services/loomwell/knowledgeEvents'
+import type { WebCommands } from '../services/loomwell/transport'
+import { socketsOf } from '../services/sockets/socket'
 import { createBrandings, type Brandings } from './branding'
+import type { ConnectionPlatform } from './connection'
 import { createInstanceRoster, type InstanceRoster } from './instanceRoster'
 
 /** What a page gets from where it runs: a window of the program, or a browser. */
-export interface PagePlatform extends TransportPlatform, SocketPlatform {
+export interface PagePlatform extends ConnectionPlatform {
   /** Absent on the web. */
   bridge?: LoomwellBridge
   roster: InstanceRoster
@@ -21,6 +23,7 @@ export function createPagePlatform(webCommands: WebCommands): PagePlatform {
   return {
     ...transport,
     openSocket: socketsOf(WebSocket),
+    events: createWorkspaceEvents(),
     roster: createInstanceRoster(bridge),
     brandings: createBrandings(transport),
   }

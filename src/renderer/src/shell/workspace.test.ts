@@ -1,7 +1,7 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { visibleChatConversations } from '@renderer/chat/threads/conversationRows'
-import { connectAsPage, signInTo } from '@renderer/session/testing/signIn'
+import { signInTo, testConnection } from '@renderer/session/testing/signIn'
 import { createWorkspace, type Workspace } from './workspace'
 
 let northlight: SampleDeployment
@@ -11,7 +11,7 @@ let workspace: Workspace
 beforeEach(async () => {
   ;[northlight, harbour] = await Promise.all([createSampleDeployment(), createSampleDeployment()])
   workspace = createWorkspace({
-    connect: connectAsPage,
+    connect: testConnection,
     hasLists: true,
     navigate: () => undefined,
   })

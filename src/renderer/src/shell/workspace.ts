@@ -1,4 +1,5 @@
 import type { Session } from '@shared/session'
+import { createStore } from 'zustand/vanilla'
 import { createChatProjectController } from '@renderer/hooks/chatSession/createChatProjectController'
 import { createChatThreadController } from '@renderer/hooks/chatSession/createChatThreadController'
 import type {
@@ -22,8 +23,9 @@ import {
   createWorkspaceStatus,
   type WorkspaceStatus,
 } from '@renderer/hooks/workspace/workspaceStatus'
-import { deploymentSnapshotKey } from '@renderer/session/scopeKeys'
-import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
+import type { ReadableStore } from '@renderer/lib/readableStore'
+import type { Connection } from '@renderer/session/connection'
+import { sessionScopeKey } from '@renderer/session/scopeKeys'
 
 /** What a window keeps of a person on a deployment while it shows another. */
 interface DeploymentSnapshot {
@@ -33,7 +35,7 @@ interface DeploymentSnapshot {
 }
 
 export interface WorkspaceWindow extends Pick<WorkspacePorts, 'navigate'> {
-  connect(session: Session): LoomwellTransport
+  connect(session: Session): Connection
   /** Absent where no further window can be opened. */
   openDocumentWindow?(path: string): void
   /** A window with a single chat or document lists no others. */
@@ -42,6 +44,8 @@ export interface WorkspaceWindow extends Pick<WorkspacePorts, 'navigate'> {
 
 /** The controllers of a window, which stay while its person moves between deployments. */
 export interface Workspace {
+  /** Null while nobody is signed in. */
+  readonly connection: ReadableStore<Connection | null>
   status: WorkspaceStatus
   chat: ChatThreadController
   project: ChatProjectController
@@ -56,10 +60,10 @@ export interface Workspace {
 }
 
 export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow): Workspace {
-  let current: { session: Session; transport: LoomwellTransport } | null = null
+  const connection = createStore<Connection | null>()(() => null)
   const snapshots = new Map<string, DeploymentSnapshot>()
   const status = createWorkspaceStatus()
-  const shared = { ...ports, status, connection: () => current }
+  const shared = { ...ports, status, connection: connection.getState }
 
   const documentReader: DocumentReaderController = createDocumentReader({
     ...shared,
@@ -87,6 +91,7 @@ export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow
   }
 
   return {
+    connection,
     status,
     chat,
     project,
@@ -94,10 +99,11 @@ export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow
     reasoning,
     openDocumentWindow: ports.openDocumentWindow,
     enter(session) {
-      if (current) snapshots.set(scopeOf(current.session), capture())
-      current = session && { session, transport: connect(session) }
+      const left = connection.getState()?.session
+      if (left) snapshots.set(sessionScopeKey(left), capture())
+      connection.setState(session && connect(session), true)
       status.clearError()
-      restore(session ? snapshots.get(scopeOf(session)) : undefined)
+      restore(session ? snapshots.get(sessionScopeKey(session)) : undefined)
       askForEfforts()
       if (!session || !hasLists) return
       void project.refreshChatProjects()
@@ -105,6 +111,3 @@ export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow
     },
   }
 }
-
-const scopeOf = ({ instanceId, apiBase, userId }: Session): string =>
-  deploymentSnapshotKey(instanceId ?? apiBase, userId)

@@ -3,6 +3,10 @@ import { WebSocket } from 'ws'
 import type { Session } from '@shared/session'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { createStoredValues, type StoredValues } from '@renderer/lib/storedValues'
+import {
+  createWorkspaceEvents,
+  type WorkspaceEvents,
+} from '@renderer/services/loomwell/knowledgeEvents'
 import { socketsOf } from '@renderer/services/sockets/socket'
 import { createBrandings } from '@renderer/session/branding'
 import { createInstanceRoster, type InstanceRoster } from '@renderer/session/instanceRoster'
@@ -20,6 +24,7 @@ export interface TestWindow {
   until(isSo: (state: AuthState) => boolean): Promise<void>
   clock: TestClock
   roster: InstanceRoster
+  events: WorkspaceEvents
   host: AuthSessionOptions
   /** Everybody who was signed in, null for nobody, in order. */
   sessions: (Session | null)[]
@@ -61,6 +66,7 @@ export function openTestWindow({
   const webCommands = () => Promise.reject(new Error('Signing in needs no named commands.'))
   const transport = { bridge, clock, webCommands }
   const roster = createInstanceRoster(bridge)
+  const events = createWorkspaceEvents()
   const sessions: (Session | null)[] = []
   const notices: string[] = []
   const host: AuthSessionOptions = {
@@ -75,6 +81,7 @@ export function openTestWindow({
     platform: {
       ...transport,
       roster,
+      events,
       openSocket: socketsOf(WebSocket),
       brandings: createBrandings(transport),
     },
@@ -94,6 +101,7 @@ export function openTestWindow({
     },
     clock,
     roster,
+    events,
     host,
     sessions,
     notices,

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { WebSocket } from 'ws'
 import { createWorkspaceEvents } from '@renderer/services/loomwell/knowledgeEvents'
 import { socketsOf } from '@renderer/services/sockets/socket'
-import { connectAsPage, signInTo } from '@renderer/session/testing/signIn'
+import { signInTo, testConnection } from '@renderer/session/testing/signIn'
 import { createAccessProfileController } from './createAccessProfileController'
 
 const PROFILE = '/v1/access/profile'
@@ -21,7 +21,7 @@ afterEach(() => deployment.close())
 function follow(signedIn = signInTo(deployment), events = createWorkspaceEvents()) {
   const { session } = signedIn
   const platform = { clock, openSocket: socketsOf(WebSocket) }
-  const connection = { session, events, transport: connectAsPage(session) }
+  const connection = testConnection(session, { events })
   const controller = createAccessProfileController(connection, platform)
   const seen: unknown[] = []
   controller.store.subscribe((state) =>

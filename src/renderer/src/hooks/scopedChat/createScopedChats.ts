@@ -2,7 +2,6 @@ import { nextFrame } from '@renderer/lib/nextFrame'
 import { createChatStreamReads, createChatStreams } from '@renderer/services/chatStream'
 import type { ChatDesktop } from '@renderer/services/chatStream/desktop'
 import { createChatClient } from '@renderer/services/loomwell/chats/client'
-import { createConversationEvents } from '@renderer/services/loomwell/conversationRooms'
 import type { SocketPlatform } from '@renderer/services/sockets/socket'
 import type { Connection } from '@renderer/session/connection'
 import { createScopedChatSession } from './createScopedChatSession'
@@ -20,7 +19,11 @@ interface ScopedChatPlatform extends SocketPlatform, Partial<Pick<ScopedChatPort
 }
 
 export function createScopedChats(
-  { session, transport }: Pick<Connection, 'session' | 'transport'>,
+  {
+    session,
+    transport,
+    conversationEvents,
+  }: Pick<Connection, 'session' | 'transport' | 'conversationEvents'>,
   platform: ScopedChatPlatform,
 ): ScopedChats {
   const context = { ...platform, session }
@@ -30,7 +33,7 @@ export function createScopedChats(
     ...context,
     client: createChatClient(transport),
     streams: createChatStreams({ ...context, reads, desktop: platform.bridge }),
-    events: createConversationEvents(context),
+    events: conversationEvents,
   }
   const sessions = new Map<string, ScopedChatSession>()
   return {

@@ -2,24 +2,14 @@ import { cleanup, render } from '@testing-library/react'
 import { StrictMode } from 'react'
 import { createMemoryRouter, Outlet, RouterProvider } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
-import { createTestClock } from '@shared/testing/testClock'
 import { testSession } from '@shared/testing/testSession'
-import { createWorkspaceEvents } from '@renderer/services/loomwell/knowledgeEvents'
-import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
 import { ConnectionContext } from '@renderer/session/connection'
+import { testConnection } from '@renderer/session/testing/signIn'
 import { OAuthCallback } from './OAuthCallback'
 
 afterEach(cleanup)
 
-const session = testSession('http://deployment.test/v1')
-const connection = {
-  session,
-  transport: createLoomwellTransport(session, {
-    clock: createTestClock(),
-    webCommands: () => Promise.reject(new Error('The page asks for nothing else.')),
-  }),
-  events: createWorkspaceEvents(),
-}
+const connection = testConnection(testSession('http://deployment.test/v1'))
 
 /** Comes back from a provider with this query, and answers where the person goes from there. */
 function comeBack(query: string, exchange = vi.fn(), isSignedIn = true) {

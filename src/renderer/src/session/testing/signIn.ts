@@ -2,8 +2,12 @@ import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { apiBaseUrl } from '@shared/loomwellProtocol'
 import type { Session } from '@shared/session'
 import { systemClock } from '@shared/time/clock'
+import { WebSocket } from 'ws'
+import { createWorkspaceEvents } from '../../services/loomwell/knowledgeEvents'
 import { createLoomwellTransport } from '../../services/loomwell/transport'
 import { loomwellInvokeWeb } from '../../services/loomwell/webCommands'
+import { socketsOf } from '../../services/sockets/socket'
+import { createConnection, type ConnectionPlatform } from '../connection'
 
 type Person = SampleDeployment['data']['people'][number]
 
@@ -30,6 +34,16 @@ export function signInTo(deployment: SampleDeployment, index = 0): SignedInPerso
   return { person, session, end: () => life.abort() }
 }
 
-/** Reaches the session's deployment as a web page does. */
+/** Everything by which a web page reaches the session's deployment. */
+export const testConnection = (session: Session, platform: Partial<ConnectionPlatform> = {}) =>
+  createConnection(session, {
+    clock: systemClock,
+    webCommands: loomwellInvokeWeb,
+    openSocket: socketsOf(WebSocket),
+    events: createWorkspaceEvents(),
+    ...platform,
+  })
+
+/** Its requests alone. */
 export const connectAsPage = (session: Session) =>
   createLoomwellTransport(session, { clock: systemClock, webCommands: loomwellInvokeWeb })

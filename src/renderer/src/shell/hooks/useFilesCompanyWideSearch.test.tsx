@@ -2,12 +2,10 @@ import { act, cleanup, renderHook } from '@testing-library/react'
 import type { PublicRoster } from '@shared/bridge'
 import { createTestClock } from '@shared/testing/testClock'
 import { testSession } from '@shared/testing/testSession'
-import { systemClock } from '@shared/time/clock'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { createWorkspaceEvents } from '@renderer/services/loomwell/knowledgeEvents'
-import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
 import { createInstanceRoster } from '@renderer/session/instanceRoster'
 import { filesPreferenceScopeKey } from '@renderer/session/scopeKeys'
+import { testConnection } from '@renderer/session/testing/signIn'
 import { useFilesCompanyWideSearch } from './useFilesCompanyWideSearch'
 
 const clock = createTestClock()
@@ -49,12 +47,7 @@ function openWindow() {
     events: { onFrame: () => () => undefined },
   })
   roster.start()
-  const session = testSession('https://a.example/v1')
-  const connection = {
-    session,
-    events: createWorkspaceEvents(),
-    transport: createLoomwellTransport(session, { clock: systemClock, webCommands: refuse }),
-  }
+  const connection = testConnection(testSession('https://a.example/v1'))
   return renderHook(
     ({ instance = 'a', person = 'maria' }) =>
       useFilesCompanyWideSearch(connection, filesPreferenceScopeKey(instance, null, person), {

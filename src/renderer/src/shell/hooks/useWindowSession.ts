@@ -1,9 +1,8 @@
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { useAuthSessionController } from '@renderer/hooks/useAuthSessionController'
 import { useOfflineAwareError, useOnlineStatus } from '@renderer/hooks/useOnlineStatus'
-import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
 import { usePlatform } from '@renderer/session/platform'
 import { useWorkspace } from './useWorkspace'
 
@@ -37,16 +36,11 @@ export function useWindowSession(isMainWindow: boolean) {
       navigate('/', { replace: true })
     },
   })
-  const { session, events } = auth
-  const connection = useMemo(
-    () => session && { session, events, transport: createLoomwellTransport(session, platform) },
-    [session, events, platform],
-  )
 
   return {
     workspace,
     auth,
-    connection,
+    connection: useStore(workspace.connection),
     appBusy: isSigningIn || pending > 0,
     error: useOfflineAwareError(error, useOnlineStatus(), changeError),
     setAppError,

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
+import { createConnection } from '@renderer/session/connection'
 import type { PagePlatform } from '@renderer/session/platform'
 import { createWorkspace, type Workspace } from '../workspace'
 
@@ -9,7 +9,7 @@ export function useWorkspace(platform: PagePlatform, isMainWindow: boolean): Wor
   const navigate = useNavigate()
   const [workspace] = useState(() =>
     createWorkspace({
-      connect: (session) => createLoomwellTransport(session, platform),
+      connect: (session) => createConnection(session, platform),
       // Only the main window may open further ones.
       openDocumentWindow: isMainWindow ? documentWindowOpener(platform) : undefined,
       hasLists: isMainWindow,

@@ -3,8 +3,7 @@ import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { memoryValues } from '@renderer/auth/testing/window'
 import type { StoredValues } from '@renderer/lib/storedValues'
-import { createWorkspaceEvents } from '@renderer/services/loomwell/knowledgeEvents'
-import { connectAsPage, signInTo, type SignedInPerson } from '@renderer/session/testing/signIn'
+import { signInTo, testConnection, type SignedInPerson } from '@renderer/session/testing/signIn'
 import { createNotificationUnread } from './createNotificationUnread'
 import type { SystemNotice } from './systemNotices'
 import { workflowReviewAlertTarget } from './workflowReviewTarget'
@@ -31,10 +30,9 @@ const reviews = () => deployment.traffic.requests.filter(({ path }) => path.ends
 
 /** The page has loaded, and has counted what waits in the inbox. */
 async function openPage() {
-  const { session } = maria
-  const events = createWorkspaceEvents()
+  const connection = testConnection(maria.session)
   const controller = createNotificationUnread({
-    connection: { session, events, transport: connectAsPage(session) },
+    connection,
     clock,
     values,
     findSystemNotices: () => (notice) => shown.push(notice),
@@ -48,7 +46,7 @@ async function openPage() {
     unread: controller.store.getState,
     onInboxUnreadChange: controller.onInboxUnreadChange,
     receive: (notification: Notification) =>
-      events.dispatchNotificationFrame({
+      connection.events.dispatchNotificationFrame({
         type: 'notification.received',
         payload: { notification },
       }),

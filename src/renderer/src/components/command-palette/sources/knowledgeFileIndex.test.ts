@@ -6,11 +6,8 @@ import {
 import { createTestClock } from '@shared/testing/testClock'
 import { afterEach, expect, it } from 'vitest'
 import { until } from '@renderer/lib/until'
-import {
-  createWorkspaceEvents,
-  type KnowledgeEvent,
-} from '@renderer/services/loomwell/knowledgeEvents'
-import { connectAsPage, signInTo } from '@renderer/session/testing/signIn'
+import type { KnowledgeEvent } from '@renderer/services/loomwell/knowledgeEvents'
+import { signInTo, testConnection } from '@renderer/session/testing/signIn'
 import { createKnowledgeFileIndex } from './knowledgeFileIndex'
 
 const PLAN = 'engineering/Launch/Launch plan.md'
@@ -21,8 +18,8 @@ afterEach(() => deployment.close())
 async function openIndex(options?: SampleDeploymentOptions) {
   deployment = await createSampleDeployment(options)
   const { person, session } = signInTo(deployment)
-  const events = createWorkspaceEvents()
-  const connection = { session, transport: connectAsPage(session), events }
+  const connection = testConnection(session)
+  const { events } = connection
   const { store, follow, watch } = createKnowledgeFileIndex(connection, false, createTestClock())
   follow()
 

@@ -1,7 +1,7 @@
 import type { Session } from '@shared/session'
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/lib/readableStore'
-import { deploymentSnapshotKey } from '@renderer/session/scopeKeys'
+import { sessionScopeKey } from '@renderer/session/scopeKeys'
 
 /**
  * What a window remembers of changes of access, for each person on each deployment that it has shown: who
@@ -23,8 +23,8 @@ interface Entry {
 export function createAccessChangeLog(): AccessChangeLog {
   const entries = new Map<string, Entry>()
 
-  function entryFor({ instanceId, apiBase, userId }: Session): Entry {
-    const key = deploymentSnapshotKey(instanceId ?? apiBase, userId)
+  function entryFor(session: Session): Entry {
+    const key = sessionScopeKey(session)
     const entry = entries.get(key) ?? { revision: null, count: createStore<number>()(() => 0) }
     entries.set(key, entry)
     return entry
