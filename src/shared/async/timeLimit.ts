@@ -1,4 +1,5 @@
-import type { Clock } from '@shared/time/clock'
+import type { Clock } from '../time/clock'
+import { anySignal } from './anySignal'
 
 /**
  * Waits for an answer at most so long, and no longer than the other signals allow. `run` gets the signal
@@ -8,10 +9,10 @@ export function withTimeLimit<T>(
   clock: Clock,
   ms: number,
   run: (signal: AbortSignal) => Promise<T>,
-  ...others: AbortSignal[]
+  ...others: (AbortSignal | undefined)[]
 ): Promise<T> {
   const late = new AbortController()
-  const signal = AbortSignal.any([late.signal, ...others])
+  const signal = anySignal(late.signal, ...others)
   if (signal.aborted) return Promise.reject(signal.reason)
   return new Promise((resolve, reject) => {
     const cancel = clock.after(ms, () =>
@@ -29,3 +30,7 @@ export function withTimeLimit<T>(
     run(signal).finally(finish).then(resolve, reject)
   })
 }
+
+/** Whether a wait failed because its time was over. */
+export const isOverdue = (failure: unknown): boolean =>
+  failure instanceof DOMException && failure.name === 'TimeoutError'

@@ -1,3 +1,5 @@
+import { anySignal } from './anySignal'
+
 /**
  * Ends the wait for an answer as soon as one of the signals fires. What was asked for goes on; its late
  * answer is dropped.
@@ -6,7 +8,7 @@ export function untilAborted<T>(
   answer: Promise<T>,
   ...signals: (AbortSignal | undefined)[]
 ): Promise<T> {
-  const signal = AbortSignal.any(signals.filter((each) => each !== undefined))
+  const signal = anySignal(...signals)
   return new Promise((resolve, reject) => {
     const end = () => reject(new DOMException('Aborted', 'AbortError'))
     answer.finally(() => signal.removeEventListener('abort', end)).then(resolve, reject)

@@ -1,3 +1,4 @@
+import { isOverdue, withTimeLimit } from '../async/timeLimit'
 import { parseJson } from '../json/records'
 import { systemClock, type Clock } from '../time/clock'
 import { parseLoomwellFailure, type LoomwellFailure } from './failure'
@@ -35,22 +36,15 @@ export async function performJsonRequest(
   call: JsonRequestCall,
   hooks: JsonRequestHooks,
 ): Promise<unknown> {
-  const limit = limitOf(call)
-  let status: number
-  let text: string
-  try {
-    const response = await fetch(call.baseUrl + call.path, {
-      ...requestInit(call),
-      signal: limit.signal,
-    })
-    status = response.status
-    text = await response.text()
-  } catch (failure) {
-    if (call.signal?.aborted) throw failure
-    throw limit.signal.aborted ? hooks.onTimeout() : hooks.onNetwork(failure)
-  } finally {
-    limit.end()
-  }
+  const { signal, timeoutMs, clock = systemClock } = call
+  const exchange =
+    timeoutMs === undefined
+      ? send(call, signal)
+      : withTimeLimit(clock, timeoutMs, (limited) => send(call, limited), signal)
+  const { status, text } = await exchange.catch((failure: unknown) => {
+    if (signal?.aborted) throw failure
+    throw isOverdue(failure) ? hooks.onTimeout() : hooks.onNetwork(failure)
+  })
   if (status < 200 || status > 299) throw hooks.onHttp(parseLoomwellFailure(status, text))
   if (!text.trim()) return undefined
   const answer = parseJson(text)
@@ -58,27 +52,11 @@ export async function performJsonRequest(
   return answer
 }
 
-const requestInit = (call: JsonRequestCall) => ({
-  method: call.method,
-  headers: buildJsonHeaders(call.accessToken, call.headers),
-  body: call.jsonBody === undefined ? call.rawBody : JSON.stringify(call.jsonBody),
-  redirect: call.redirect,
-  cache: call.cache,
-})
-
-/** A signal that fires with the caller's or when the time is over; `end` leaves nothing behind. */
-function limitOf({ signal, timeoutMs, clock = systemClock }: JsonRequestCall) {
-  const controller = new AbortController()
-  const cancel = () => controller.abort(signal?.reason)
-  if (signal?.aborted) cancel()
-  signal?.addEventListener('abort', cancel)
-  const stopTimer =
-    timeoutMs === undefined ? undefined : clock.after(timeoutMs, () => controller.abort())
-  return {
-    signal: controller.signal,
-    end() {
-      stopTimer?.()
-      signal?.removeEventListener('abort', cancel)
-    },
-  }
+async function send(call: JsonRequestCall, signal?: AbortSignal) {
+  const { method, redirect, cache } = call
+  const headers = buildJsonHeaders(call.accessToken, call.headers)
+  const body = call.jsonBody === undefined ? call.rawBody : JSON.stringify(call.jsonBody)
+  const init = { method, headers, body, redirect, cache, signal }
+  const response = await fetch(call.baseUrl + call.path, init)
+  return { status: response.status, text: await response.text() }
 }

@@ -14,8 +14,7 @@ export async function hasNewerToken(
   const isNewer = () => session.accessToken?.() !== refused
   if (isNewer()) return true
   const renewal = async () => session.replaceToken?.(refused)
-  const endings = session.signal ? [session.signal] : []
   // What counts is the token that is there afterwards.
-  await withTimeLimit(clock, RENEWAL_MS, renewal, ...endings).catch(() => undefined)
+  await withTimeLimit(clock, RENEWAL_MS, renewal, session.signal).catch(() => undefined)
   return isNewer()
 }

@@ -1,3 +1,4 @@
+import { anySignal } from '@shared/async/anySignal'
 import { uniqueId } from '@shared/ids/uniqueId'
 import type { ChatConversation } from '../../loomwell/chatConversation'
 import type { ChatStreamCallbacks } from '../callbacks'
@@ -84,8 +85,7 @@ export function runChatTurn(
       }
     }
 
-    const signals = [context.session.signal, ...(run.signal ? [run.signal] : [])]
-    const stopped = AbortSignal.any(signals)
+    const stopped = anySignal(context.session.signal, run.signal)
     const abort = () => dispatch({ type: 'aborted' })
     stopped.addEventListener('abort', abort, { signal: ended })
     if (stopped.aborted) abort()

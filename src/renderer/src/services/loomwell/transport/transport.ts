@@ -1,4 +1,4 @@
-import { withTimeLimit } from '@shared/async/timeLimit'
+import { isOverdue, withTimeLimit } from '@shared/async/timeLimit'
 import { untilAborted } from '@shared/async/untilAborted'
 import { LW_ERROR_MARKER, type LoomwellBridge } from '@shared/bridge'
 import type { JsonRecord } from '@shared/json/records'
@@ -156,9 +156,9 @@ export function createLoomwellTransport(
               headers: buildBearerHeaders(accessToken, headers),
               signal: either,
             }),
-          ...(signal ? [signal] : []),
+          signal,
         ).catch((failure: unknown) => {
-          if (signal?.aborted || !isTimeout(failure)) throw failure
+          if (signal?.aborted || !isOverdue(failure)) throw failure
           throw new LoomwellHttpError('The upload timed out — please try again.', 'backend_error')
         })
       return whileSignedIn(() => withToken(send))
@@ -201,6 +201,3 @@ async function readFile(url: string, init: RequestInit): Promise<AssetContent> {
   if (!response.ok) throw parseLoomwellHttpError(await response.text(), response.status)
   return assetContentOf(response.headers, new Uint8Array(await response.arrayBuffer()))
 }
-
-const isTimeout = (failure: unknown) =>
-  failure instanceof DOMException && failure.name === 'TimeoutError'
