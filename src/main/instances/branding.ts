@@ -1,10 +1,9 @@
 import { httpJson } from '@main/loomwellClient/transport'
 import { latest } from '@shared/async/latest'
-import { isRecord, textOf } from '@shared/json/records'
+import { parseBranding } from '@shared/loomwellProtocol'
 import type { InstanceContext } from './context'
 
 export const BRANDING_FETCH_MIN_INTERVAL_MS = 5000
-const DEFAULT_DISPLAY_NAME = 'Loomwell'
 
 /** Keeps an instance's name and logo as its deployment shows them. */
 export interface Branding {
@@ -43,18 +42,4 @@ export function createBranding(context: InstanceContext): Branding {
       askedAt = -Infinity
     },
   }
-}
-
-function parseBranding(answer: unknown, baseUrl: string) {
-  const { display_name, logo_url } = isRecord(answer) ? answer : {}
-  const logo = textOf(logo_url)
-  return {
-    displayName: textOf(display_name)?.trim() || DEFAULT_DISPLAY_NAME,
-    logoUrl: logo ? absoluteUrl(logo, baseUrl) : null,
-  }
-}
-
-function absoluteUrl(url: string, baseUrl: string): string {
-  const { origin } = new URL(baseUrl)
-  return URL.canParse(url, origin) ? new URL(url, origin).href : url
 }

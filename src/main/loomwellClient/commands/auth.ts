@@ -1,5 +1,7 @@
+import { isOverdue, withTimeLimit } from '@shared/async/timeLimit'
+import { parseHealth } from '@shared/loomwellProtocol'
 import { commandCalls, type CommandCall } from '@shared/loomwellProtocol/commands'
-import { isRecord, textOf } from '@shared/json/records'
+import { textOf } from '@shared/json/records'
 import { systemClock } from '@shared/time/clock'
 import {
   DEFAULT_TIMEOUT_MS,
@@ -13,20 +15,15 @@ import { restCall } from './restCall'
 
 /** Whether a deployment answers at all, before anyone is signed in. */
 const health: CommandHandler = async (_args, { baseUrl, clock = systemClock }) => {
-  const limit = new AbortController()
-  const stopTimer = clock.after(DEFAULT_TIMEOUT_MS, () => limit.abort())
-  const response = await fetch(`${baseUrl}/health`, { signal: limit.signal })
-    .catch((failure: unknown) => {
-      if (limit.signal.aborted) throw requestTimedOut()
-      const reason = `Loomwell health check failed: ${describeFailure(failure)}`
-      throw new LoomwellClientError('backend_error', reason)
-    })
-    .finally(stopTimer)
+  const ask = (signal: AbortSignal) => fetch(`${baseUrl}/health`, { signal })
+  const response = await withTimeLimit(clock, DEFAULT_TIMEOUT_MS, ask).catch((failure: unknown) => {
+    if (isOverdue(failure)) throw requestTimedOut()
+    const reason = `Loomwell health check failed: ${describeFailure(failure)}`
+    throw new LoomwellClientError('backend_error', reason)
+  })
   if (!response.ok) throw await parseResponseError(response)
   const text = await response.text()
-  const answer: unknown = text.trim() ? JSON.parse(text) : null
-  const status = (isRecord(answer) ? answer.status : undefined) ?? 'unknown'
-  return { ok: status === 'ok' || status === 'healthy', status, baseUrl, root: '' }
+  return parseHealth(text.trim() ? JSON.parse(text) : null, baseUrl)
 }
 
 /** Refuses a window that asks about another deployment than the one that is active by now. */

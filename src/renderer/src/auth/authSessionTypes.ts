@@ -1,5 +1,6 @@
 import type { FormEvent } from 'react'
 import type { PublicInstance } from '@shared/bridge'
+import type { DeploymentHealth } from '@shared/loomwellProtocol'
 import type { Session } from '@shared/session'
 import type {
   AuthResponse,
@@ -8,7 +9,6 @@ import type {
   PublicCapability,
 } from '@renderer/session/authRecords'
 import type { ChatConnectionStatus } from '@renderer/services/chatStream'
-import type { DeploymentHealth } from '@renderer/services/loomwell/health'
 import type { KnowledgeEvent } from '@renderer/services/loomwell/knowledgeEvents'
 
 /** Which screen a person sees before the workspace. Signed in is no step: the step then rests at "signin". */

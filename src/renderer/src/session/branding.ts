@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { LoomwellBridge } from '@shared/bridge'
-import { isRecord, textOf } from '@shared/json/records'
+import { isRecord } from '@shared/json/records'
+import { DEFAULT_DISPLAY_NAME, parseBranding } from '@shared/loomwellProtocol'
 import type { ReadableStore } from '../lib/readableStore'
 import { createLoomwellTransport, type TransportPlatform } from '../services/loomwell/transport'
 
@@ -14,7 +15,7 @@ export interface DeploymentBranding {
 }
 
 export const DEFAULT_BRANDING: DeploymentBranding = {
-  displayName: 'Loomwell',
+  displayName: DEFAULT_DISPLAY_NAME,
   logoUrl: null,
   resolved: false,
 }
@@ -55,7 +56,7 @@ export function createBrandings(platform: BrandingPlatform): Brandings {
       const asked = version.getState()
       const answer = await ask(origin).catch(() => null)
       if (!isRecord(answer)) return DEFAULT_BRANDING
-      const branding = parseBranding(answer, origin)
+      const branding = { ...parseBranding(answer, origin), resolved: true }
       if (version.getState() === asked) known.set(origin, branding)
       return branding
     },
@@ -69,15 +70,3 @@ export function createBrandings(platform: BrandingPlatform): Brandings {
 }
 
 const withoutSlash = (baseUrl: string) => baseUrl.replace(/\/$/, '')
-
-function parseBranding(answer: Record<string, unknown>, origin: string): DeploymentBranding {
-  const logo = textOf(answer.logo_url)?.trim()
-  return {
-    displayName: textOf(answer.display_name)?.trim() || DEFAULT_BRANDING.displayName,
-    logoUrl: logo ? absolute(logo, origin) : null,
-    resolved: true,
-  }
-}
-
-const absolute = (url: string, origin: string) =>
-  /^https?:\/\//i.test(url) ? url : `${origin}/${url.replace(/^\//, '')}`

@@ -1,19 +1,11 @@
 import { isRecord, textOf } from '@shared/json/records'
+import { parseHealth, type DeploymentHealth } from '@shared/loomwellProtocol'
 import type { LoomwellTransport } from './transport'
-
-export interface DeploymentHealth {
-  ok: boolean
-  status: string
-  baseUrl: string
-  root: string | null
-}
 
 /** Asks from the page itself whether the deployment is well. */
 export async function fetchLoomwellHealth(transport: LoomwellTransport): Promise<DeploymentHealth> {
   const answer = await transport.fetchLoomwellJson('/health', { isPublic: true })
-  const status = (isRecord(answer) ? textOf(answer.status) : undefined) ?? 'unknown'
-  const ok = status === 'ok' || status === 'healthy'
-  return { ok, status, baseUrl: transport.apiBase, root: '' }
+  return parseHealth(answer, transport.apiBase)
 }
 
 /** Fails unless the deployment answers and is well. */

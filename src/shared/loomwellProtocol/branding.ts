@@ -1,0 +1,17 @@
+import { isRecord, textOf } from '../json/records'
+
+/** What a deployment without a name of its own is called. */
+export const DEFAULT_DISPLAY_NAME = 'Loomwell'
+
+/** How a deployment presents itself; null stands for the product's own logo. */
+export function parseBranding(answer: unknown, baseUrl: string) {
+  const { display_name, logo_url } = isRecord(answer) ? answer : {}
+  const logo = textOf(logo_url)?.trim()
+  return {
+    displayName: textOf(display_name)?.trim() || DEFAULT_DISPLAY_NAME,
+    logoUrl: logo ? absoluteUrl(logo, new URL(baseUrl).origin) : null,
+  }
+}
+
+const absoluteUrl = (url: string, origin: string): string =>
+  URL.canParse(url, origin) ? new URL(url, origin).href : url
