@@ -1,6 +1,6 @@
-import { httpJson } from '@main/loomwellClient/transport'
 import { latest } from '@shared/async/latest'
 import { parseBranding } from '@shared/loomwellProtocol'
+import { httpJson } from '../loomwellClient/transport'
 import type { InstanceContext } from './context'
 
 export const BRANDING_FETCH_MIN_INTERVAL_MS = 5000

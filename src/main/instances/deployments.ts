@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { normalizeServerBaseUrl, serverApiBaseUrl } from '@main/loomwellClient/transport'
 import type { SerialQueue } from '@shared/async/queue'
 import type { AddedInstance } from '@shared/bridge'
+import { normalizeServerBaseUrl, serverApiBaseUrl } from '../loomwellClient/transport'
 import type { RefreshTokens } from './refreshTokens'
 import type { InstanceInfo, Roster } from './roster'
 import type { Sessions } from './sessions'

@@ -1,4 +1,3 @@
-import { httpJson } from '@main/loomwellClient/transport'
 import type { ActiveSessionIdentity, EventFrame } from '@shared/bridge'
 import { authPaths, authRefreshBody } from '@shared/loomwellProtocol'
 import { normalizeActiveSessionUser } from '@shared/signIn/identity'
@@ -9,6 +8,7 @@ import {
   refreshIntervalMs,
   shouldRetryInvalidGrant,
 } from '@shared/signIn/refreshRules'
+import { httpJson } from '../loomwellClient/transport'
 import { createBranding, type Branding } from './branding'
 import type { InstanceContext } from './context'
 import { createEventFeed } from './eventFeed'

@@ -1,6 +1,6 @@
-import { httpJson } from '@main/loomwellClient/transport'
 import { latest } from '@shared/async/latest'
 import { isRecord } from '@shared/json/records'
+import { httpJson } from '../loomwellClient/transport'
 import type { InstanceContext } from './context'
 import type { WorkflowProtocol } from './workflowProtocol'
 

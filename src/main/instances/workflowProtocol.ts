@@ -1,5 +1,5 @@
-import { httpJson } from '@main/loomwellClient/transport'
 import { isRecord } from '@shared/json/records'
+import { httpJson } from '../loomwellClient/transport'
 import type { InstanceContext } from './context'
 
 export type WorkflowProtocol = 2 | 3

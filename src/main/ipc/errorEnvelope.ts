@@ -1,5 +1,5 @@
-import { LoomwellClientError } from '@main/loomwellClient/transport'
 import { LW_ERROR_MARKER, type ErrorEnvelope } from '@shared/bridge'
+import { LoomwellClientError } from '../loomwellClient/transport'
 
 /**
  * Answers a failed deployment request as a value, so that its code and status survive the way to the

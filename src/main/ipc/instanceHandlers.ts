@@ -1,6 +1,6 @@
-import { httpJson, serverApiBaseUrl } from '@main/loomwellClient/transport'
 import { isRecord, textOf } from '@shared/json/records'
 import type { Instances } from '../instances'
+import { httpJson, serverApiBaseUrl } from '../loomwellClient/transport'
 import { isAuxiliaryWindowRole, type WindowRoles } from '../windows/roles'
 import type { BridgeHandlers, ChannelsOf, PageCaller } from './bridgeHandlers'
 

@@ -1,6 +1,6 @@
-import type { CommandHandler } from '@main/loomwellClient/commands'
 import { isRecord, type JsonRecord } from '@shared/json/records'
 import type { Instances } from '../instances'
+import type { CommandHandler } from '../loomwellClient/commands'
 import { requireCommandAllowed, requireGivenFile } from '../windows/commandPolicy'
 import { sendToWindow } from '../windows/messages'
 import type { WindowRoles } from '../windows/roles'

@@ -1,4 +1,3 @@
-import { LoomwellClientError } from '@main/loomwellClient/transport'
 import {
   filledText,
   flag,
@@ -9,6 +8,7 @@ import {
   text,
 } from '@shared/json/checks'
 import { isRecord, type JsonRecord } from '@shared/json/records'
+import { LoomwellClientError } from '../loomwellClient/transport'
 
 /** What is wrong when an answer does not hold the rule. */
 type Rule = readonly [reason: string, holds: (answer: JsonRecord) => boolean]

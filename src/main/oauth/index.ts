@@ -1,6 +1,6 @@
-import { httpJson, LoomwellClientError, rethrowAsClientError } from '@main/loomwellClient/transport'
 import type { JsonRecord } from '@shared/json/records'
 import { authPaths, encodeIdentifier, googleLoginUrlBody } from '@shared/loomwellProtocol'
+import { httpJson, LoomwellClientError, rethrowAsClientError } from '../loomwellClient/transport'
 import {
   validateGoogleIntegrationStatus,
   validateGoogleLoginResponse,

@@ -1,7 +1,7 @@
 import type { HostLinks, HostWindow } from '@loomwell/desktop-host'
-import { httpJson, isNotFound, LoomwellClientError } from '@main/loomwellClient/transport'
 import type { JsonRecord } from '@shared/json/records'
 import { sleep, type Clock } from '@shared/time/clock'
+import { httpJson, isNotFound, LoomwellClientError } from '../loomwellClient/transport'
 import { focusWindow } from '../windows/messages'
 import type { ReadAnswer } from './answers'
 

@@ -1,4 +1,3 @@
-import { commandHandlers } from '@main/loomwellClient/commands'
 import { createChatCompletionNotifications } from '../chatNotifications'
 import { createOnActiveDeployment } from '../ipc/activeDeployment'
 import { appHandlers } from '../ipc/appHandlers'
@@ -13,6 +12,7 @@ import {
   windowStateCommands,
 } from '../ipc/mainCommands'
 import { windowHandlers } from '../ipc/windowHandlers'
+import { commandHandlers } from '../loomwellClient/commands'
 import { createBrowserFlows } from '../oauth'
 import { createPrintPreview } from '../printPreview'
 import { createFileSaver } from '../saveFiles'

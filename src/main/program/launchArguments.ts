@@ -1,5 +1,5 @@
-import { serverApiBaseUrl } from '@main/loomwellClient/transport'
 import type { Instances } from '../instances'
+import { serverApiBaseUrl } from '../loomwellClient/transport'
 import type { Parts } from './parts'
 
 const DEPLOYMENT = '--deployment='

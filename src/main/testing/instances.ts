@@ -3,11 +3,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
-import { httpJson, serverApiBaseUrl } from '@main/loomwellClient/transport'
 import type { EventFrame, PublicRoster } from '@shared/bridge'
 import { authLoginBody, authPaths } from '@shared/loomwellProtocol'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { createInstances, ROSTER_FILE, type Instances } from '../instances'
+import { httpJson, serverApiBaseUrl } from '../loomwellClient/transport'
 import { eventually } from './eventually'
 
 /** The real roster and sessions over a temporary directory, with a keychain that can be taken away. */

@@ -2,8 +2,11 @@ import { createStore } from 'zustand/vanilla'
 import type { LoomwellBridge } from '@shared/bridge'
 import { isRecord } from '@shared/json/records'
 import { DEFAULT_DISPLAY_NAME, parseBranding } from '@shared/loomwellProtocol'
-import type { ReadableStore } from '../lib/readableStore'
-import { createLoomwellTransport, type TransportPlatform } from '../services/loomwell/transport'
+import type { ReadableStore } from '@renderer/lib/readableStore'
+import {
+  createLoomwellTransport,
+  type TransportPlatform,
+} from '@renderer/services/loomwell/transport'
 
 /** How a deployment presents itself. */
 export interface DeploymentBranding {

@@ -3,14 +3,14 @@ import type { Session } from '@shared/session'
 import {
   createConversationEvents,
   type ConversationEvents,
-} from '../services/loomwell/conversationRooms'
-import type { WorkspaceEvents } from '../services/loomwell/knowledgeEvents'
+} from '@renderer/services/loomwell/conversationRooms'
+import type { WorkspaceEvents } from '@renderer/services/loomwell/knowledgeEvents'
 import {
   createLoomwellTransport,
   type LoomwellTransport,
   type TransportPlatform,
-} from '../services/loomwell/transport'
-import type { SocketPlatform } from '../services/sockets/socket'
+} from '@renderer/services/loomwell/transport'
+import type { SocketPlatform } from '@renderer/services/sockets/socket'
 
 /** How the window reaches the deployment that it shows, for the person who is signed in. */
 export interface Connection {

@@ -5,7 +5,7 @@ import type {
   LoomwellBridge,
   PublicRoster,
 } from '@shared/bridge'
-import type { ReadableStore } from '../lib/readableStore'
+import type { ReadableStore } from '@renderer/lib/readableStore'
 
 export interface RosterState extends PublicRoster {
   /** Deployments in the background that something new has arrived from. */

@@ -1,5 +1,5 @@
 import { filledText, having, number, text, type Check } from '@shared/json/checks'
-import type { StoredValues } from '../lib/storedValues'
+import type { StoredValues } from '@renderer/lib/storedValues'
 import type { AuthTokens } from './authRecords'
 
 /** Tokens with the deployment that issued them, so that no other one ever sees them. */
