@@ -1,5 +1,5 @@
 import type { JsonRecord } from '@shared/json/records'
-import type { ApproveMode } from '../chatStream'
+import type { ApproveMode } from '../chatStream/frames'
 import type { ChatAttachment } from './chatAttachment'
 
 /**
