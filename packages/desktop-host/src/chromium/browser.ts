@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import type { WindowSize } from '../host'
 import { findBrowser } from './executable'
 import { browserFlags, prepareProfile } from './flags'
 import { grantPermissions } from './permissions'
@@ -37,7 +38,7 @@ export interface Browser {
    * The window is empty, in the colour of the program's pages, and waits for its first document. The
    * browser remembers a place on the screen for each kind of window.
    */
-  openWindow(kind: string): Promise<OpenedWindow>
+  openWindow(kind: string, size: WindowSize): Promise<OpenedWindow>
   /** A page that nobody sees. The browser makes one only after it has opened a window. */
   openHiddenPage(): Promise<ProtocolSession>
   /** A browser without windows, with a profile of its own. */
@@ -75,7 +76,7 @@ export function createBrowser(options: BrowserOptions): Browser {
   ]
 
   /** A browser that has to be started opens its first window by itself, which saves a process. */
-  function start(firstWindow = '--no-startup-window'): Promise<BrowserProcess> {
+  function start(...firstWindow: string[]): Promise<BrowserProcess> {
     if (running) return running
     const started = launch(firstWindow)
     running = started
@@ -99,9 +100,11 @@ export function createBrowser(options: BrowserOptions): Browser {
     restart = setTimeout(() => start().catch(options.onLost), wait)
   }
 
-  async function launch(firstWindow: string): Promise<BrowserProcess> {
+  async function launch(firstWindow: string[]): Promise<BrowserProcess> {
     prepareProfile(options.profileDirectory())
-    const browser = await startBrowserProcess(executable(), [...flags(), firstWindow])
+    const window = firstWindow.length > 0 ? firstWindow : ['--no-startup-window']
+    const isDark = pageColour.scheme() === 'dark'
+    const browser = await startBrowserProcess(executable(), [...flags(), ...window], isDark)
     const { protocol } = browser
     protocol.browser.on('Target.attachedToTarget', (page) => void receivePage(protocol, page))
     await Promise.all([
@@ -125,7 +128,7 @@ export function createBrowser(options: BrowserOptions): Browser {
     if (type !== 'page') return
     const { browser } = protocol
     const page = protocol.session(sessionId)
-    const opened = openings.get(url.slice(url.lastIndexOf('#') + 1))
+    const opened = openings.get(/#([\w-]+)&/.exec(url)?.[1] ?? '')
     try {
       if (opened) {
         const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
@@ -143,14 +146,15 @@ export function createBrowser(options: BrowserOptions): Browser {
 
   return {
     pageColour,
-    async openWindow(kind) {
+    async openWindow(kind, size) {
       const id = `window-${++lastOpening}`
       const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
-      const app = `--app=${emptyPage(options.title, kind, pageColour.current())}#${id}`
+      const colour = pageColour.current().replaceAll(' ', '')
+      const app = `--app=${emptyPage(options.title, kind)}#${id}&${colour}`
       const isFirst = !running
       let stopWatching = () => {}
       try {
-        const { protocol } = await start(app)
+        const { protocol } = await start(app, `--window-size=${size.width},${size.height}`)
         const failed = new Promise<never>((_resolve, reject) => {
           stopWatching = protocol.browser.onEnded(() => reject(new Error('The browser ended.')))
           if (!isFirst) handOver(executable(), [...flags(), app]).catch(reject)
@@ -188,12 +192,12 @@ export function createBrowser(options: BrowserOptions): Browser {
 }
 
 /**
- * The address of an empty page names the window on the desktop and the place it comes back to, so
- * it is the same for all windows of a kind.
+ * The browser remembers the place of a window under the address of its first page, up to the "#". So
+ * it is the same for all windows of a kind, and has no dots, which the browser would not find again.
  */
-function emptyPage(title: string, kind: string, colour: string): string {
-  const html = `<title>${title}</title><html style="background:${colour}">`
-  return `data:text/html;kind=${kind},${encodeURIComponent(html)}`
+function emptyPage(title: string, kind: string): string {
+  const paint = `document['documentElement']['style']['background']=location['hash']['split']('&')[1]`
+  return `data:text/html;${kind},<title>${encodeURIComponent(title)}</title><script>${paint}</script>`
 }
 
 async function withTimeout<Value>(value: Promise<Value>, ms: number): Promise<Value> {

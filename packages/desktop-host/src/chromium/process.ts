@@ -20,10 +20,11 @@ const TAKEOVER_RETRY_MS = 200
 export async function startBrowserProcess(
   executable: string,
   flags: readonly string[],
+  isDark = false,
 ): Promise<BrowserProcess> {
   const giveUpAt = performance.now() + TAKEOVER_MS
   for (;;) {
-    const { child, failure } = run(executable, flags)
+    const { child, failure } = run(executable, flags, isDark)
     const [, , , output, input] = child.stdio
     const protocol = connectProtocol(output as Writable, input as Readable)
     try {
@@ -36,8 +37,13 @@ export async function startBrowserProcess(
   }
 }
 
-function run(executable: string, flags: readonly string[]) {
-  const child = spawn(executable, [...flags, '--remote-debugging-pipe'], {
+/** The ground of a window shows before any page is painted, so it has to be dark where the pages are. */
+const DARK = { flags: ['--force-dark-mode'], env: { GTK_THEME: 'Adwaita:dark' } }
+
+function run(executable: string, flags: readonly string[], isDark: boolean) {
+  const look = isDark ? DARK : { flags: [], env: {} }
+  const child = spawn(executable, [...flags, ...look.flags, '--remote-debugging-pipe'], {
+    env: { ...process.env, ...look.env },
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // A group of its own: Ctrl+C in a terminal must not take the windows before the program ends.
     detached: true,

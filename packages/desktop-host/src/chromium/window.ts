@@ -19,6 +19,8 @@ type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen
 /** The browser tells of many sizes while a person drags an edge. */
 const SETTLED_MS = 150
 
+const PAINT_LIMIT_MS = 500
+
 /** The part of the screen that windows may cover, as pages see it. */
 export const WORK_AREA =
   '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })'
@@ -72,23 +74,29 @@ export abstract class ChromiumWindow implements HostWindow {
   /** Prepares the page while it is held back, so that nothing of it runs unprepared. */
   protected abstract prepare(window: OpenedWindow): Promise<void>
 
-  /** Opens the window, gives it its place, and its page the word to go. */
   protected open(browser: Browser): void {
-    const { width, height, minWidth = width, minHeight = height } = this.options
-    this.opened = browser.openWindow(`${minWidth}x${minHeight}`).then(async (window) => {
-      const { page } = window
-      page.onEnded((cause) => (cause === 'browser' ? this.comeBack(browser) : this.end()))
-      page.on('Page.frameResized', () => this.readBounds())
-      await Promise.all([
-        page.send('Page.enable'),
-        page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-        this.place(window),
-        this.prepare(window),
-      ])
-      await page.send('Runtime.runIfWaitingForDebugger')
-      return window
-    })
+    this.opened = this.stand(browser)
     this.opened.catch(() => this.end())
+  }
+
+  /** Opens the window, gives it its place, and its page the word to go. */
+  private async stand(browser: Browser): Promise<OpenedWindow> {
+    const { width, height, minWidth = width, minHeight = height } = this.options
+    const window = await browser.openWindow(`${minWidth}x${minHeight}`, this.size())
+    const { page } = window
+    page.onEnded((cause) => (cause === 'browser' ? this.comeBack(browser) : this.end()))
+    page.on('Page.frameResized', () => this.readBounds())
+    const painted = firstPaint(page)
+    await Promise.all([
+      page.send('Page.enable'),
+      page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      this.place(window),
+      this.prepare(window),
+    ])
+    await page.send('Runtime.runIfWaitingForDebugger')
+    // The next page begins on the colour that was painted last, else on white.
+    if (browser.pageColour.scheme() === 'dark') await painted
+    return window
   }
 
   /** The browser crashed and took all windows along, which a person did not ask for. */
@@ -222,6 +230,21 @@ export abstract class ChromiumWindow implements HostWindow {
       height: Math.max(height, this.minimum.height),
     }
   }
+}
+
+/** Settles all the same when the page is never painted, as behind other windows. */
+function firstPaint(page: ProtocolSession): Promise<void> {
+  return new Promise((resolve) => {
+    const settle = () => {
+      clearTimeout(limit)
+      stopListening()
+      resolve()
+    }
+    const limit = setTimeout(settle, PAINT_LIMIT_MS)
+    const stopListening = page.on('Page.lifecycleEvent', ({ name }) => {
+      if (name === 'firstPaint') settle()
+    })
+  })
 }
 
 /** Navigates and waits until everything that the document names has loaded. */

@@ -18,7 +18,7 @@ export interface DialogPage {
 
 /** Opens a small window of the program's own; answers what its page says, or null when it is closed. */
 export async function showDialogWindow(browser: Browser, dialog: DialogPage): Promise<unknown> {
-  const window = await browser.openWindow(dialog.kind)
+  const window = await browser.openWindow(dialog.kind, dialog.size)
   const { page } = window
   const answered = new Promise<unknown>((resolve) => {
     page.onEnded(() => resolve(null))
