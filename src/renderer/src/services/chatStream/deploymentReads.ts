@@ -6,15 +6,17 @@ import {
   listOf,
   nullable,
   wholeNumber,
-  type Check,
 } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
-import { encodeIdentifier } from '@shared/loomwellProtocol'
+import { encodeIdentifier, formQuery } from '@shared/loomwellProtocol'
+import { admit } from '../loomwell/invalidAnswer'
 import type { LoomwellTransport } from '../loomwell/transport'
 import { isChatConversation } from './conversation'
 import type { ChatStreamReads } from './reads'
 
 type Deployment = Pick<LoomwellTransport, 'fetchLoomwellJson'>
+
+const REFUSAL = 'The deployment sent another record than the one asked for.'
 
 const isWorkPage = having({
   presentation_id: filledText,
@@ -24,22 +26,21 @@ const isWorkPage = having({
   next_cursor: nullable(filledText),
 })
 
-function admit<T>(check: Check<T>, answer: unknown): T {
-  if (!check(answer)) throw new Error('The deployment sent another record than the one asked for.')
-  return answer
-}
-
 /** Reads straight from the deployment, on the desktop too: a turn must not wait for the main process. */
 export function createChatStreamReads({ fetchLoomwellJson }: Deployment): ChatStreamReads {
   const pathOf = (conversationId: string) =>
     `/chat-conversations/${encodeIdentifier(conversationId)}`
   return {
     conversation: async (conversationId, signal) =>
-      admit(isChatConversation, await fetchLoomwellJson(pathOf(conversationId), { signal })),
+      admit(
+        await fetchLoomwellJson(pathOf(conversationId), { signal }),
+        isChatConversation,
+        REFUSAL,
+      ),
     async turnWork(conversationId, presentationId, { cursor, limit }, signal) {
-      const query = new URLSearchParams({ limit: String(limit), ...(cursor && { cursor }) })
+      const query = formQuery({ limit, cursor: cursor || undefined })
       const work = `${pathOf(conversationId)}/presentations/${encodeIdentifier(presentationId)}/work`
-      return admit(isWorkPage, await fetchLoomwellJson(`${work}?${query}`, { signal }))
+      return admit(await fetchLoomwellJson(work + query, { signal }), isWorkPage, REFUSAL)
     },
   }
 }
