@@ -6,7 +6,7 @@ import { meetingsBridge, speechBridge } from './speech'
 const TEXT_SCALES = [1, 1.125, 1.25]
 
 export function createLoomwellBridge(host: PageHost, platform: string): LoomwellBridge {
-  const { ask, listen } = createForwarders(host)
+  const { ask, listen, note } = createForwarders(host)
   const invoke = ask('loomwell:invoke')
   const getBootstrap = ask('document-window:get-bootstrap')
   const notifyChatCompleted = ask('chat:completion-notification')
@@ -60,7 +60,7 @@ export function createLoomwellBridge(host: PageHost, platform: string): Loomwell
         if (!TEXT_SCALES.includes(factor)) throw new Error('Unsupported text scale.')
         host.setZoom(factor)
       },
-      signalReady: () => host.note('app:renderer-ready'),
+      signalReady: note('app:renderer-ready'),
       async notifyChatCompleted(completion) {
         if (/^(Mac|Win)/.test(platform)) await notifyChatCompleted(completion)
       },

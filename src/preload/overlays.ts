@@ -14,7 +14,8 @@ export function createMeetingOverlayBridge(
   host: PageHost,
   monotonic: () => number,
 ): MeetingOverlayBridge {
-  const { ask, listen } = createForwarders(host)
+  const { ask, listen, note } = createForwarders(host)
+  const tellReceipt = note('meeting-overlay:level-received')
   const onLevel = listen('meeting-overlay:level')
   return {
     onState: listen('meeting-overlay:state'),
@@ -24,7 +25,7 @@ export function createMeetingOverlayBridge(
         listener(level)
         if (monotonic() - toldAt < LEVEL_RECEIPT_MS) return
         toldAt = monotonic()
-        host.note('meeting-overlay:level-received')
+        tellReceipt()
       })
     },
     retryMic: ask('meetings:retry-mic'),

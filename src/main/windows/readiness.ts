@@ -1,4 +1,7 @@
 import type { HostBridge, HostWindow } from '@loomwell/desktop-host'
+import type { BridgeNoteChannel } from '@shared/bridge'
+
+const PAGE_LISTENS: BridgeNoteChannel = 'app:renderer-ready'
 
 /** Knows which pages listen, and holds what is meant for those that do not yet. */
 export interface Readiness {
@@ -11,7 +14,7 @@ export interface Readiness {
 export function createReadiness(bridge: HostBridge): Readiness {
   const pages = new WeakMap<HostWindow, { isReady: boolean; held: (() => void)[] }>()
 
-  bridge.on('app:renderer-ready', ({ window }) => {
+  bridge.on(PAGE_LISTENS, ({ window }) => {
     const page = window && pages.get(window)
     if (!page) return
     page.isReady = true

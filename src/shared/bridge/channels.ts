@@ -145,12 +145,10 @@ export interface BridgeRequests {
   'meetings:dismiss-prompt': () => void
 }
 
-/** One-way messages of a window. */
-export interface BridgeNotes {
+/** Messages of a window that bring nothing but themselves, and get no answer. */
+export type BridgeNoteChannel =
   /** The page has painted and listens. */
-  'app:renderer-ready': []
-  'meeting-overlay:level-received': []
-}
+  'app:renderer-ready' | 'meeting-overlay:level-received'
 
 /** Events that the main process pushes to windows, with their payloads. */
 export interface BridgeEvents {
@@ -176,5 +174,4 @@ export interface BridgeEvents {
 }
 
 export type BridgeRequestChannel = keyof BridgeRequests
-export type BridgeNoteChannel = keyof BridgeNotes
 export type BridgeEventChannel = keyof BridgeEvents
