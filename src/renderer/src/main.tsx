@@ -5,6 +5,7 @@ import { createRoot } from 'react-dom/client'
 import { RouterProvider } from 'react-router/dom'
 import type { WindowBootstrap } from '@shared/bridge'
 import { withTimeLimit } from '@shared/async/timeLimit'
+import { nextFrame } from './lib/nextFrame'
 import { createAppRouter, createChatWindowRouter } from './routes'
 import { loomwellInvokeWeb } from './services/loomwell/webCommands'
 import { createPagePlatform, PlatformContext, type PagePlatform } from './session/platform'
@@ -58,8 +59,6 @@ async function mountRenderer(platform: PagePlatform) {
 async function painted() {
   const font = () => document.fonts.load('13px "Inter Variable"')
   await withTimeLimit(platform.clock, FONT_WAIT_MS, font).catch(() => undefined)
-  await nextFrame()
-  await nextFrame()
+  await new Promise<void>(nextFrame)
+  await new Promise<void>(nextFrame)
 }
-
-const nextFrame = () => new Promise(requestAnimationFrame)
