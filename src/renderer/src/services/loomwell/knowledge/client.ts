@@ -33,6 +33,7 @@ export interface SearchOptions {
   limit?: number
   excludeTrash?: boolean
   companyWide?: boolean
+  signal?: AbortSignal
 }
 
 export interface TreeOptions {
@@ -104,9 +105,9 @@ export function createKnowledgeClient({
     }
 
   return {
-    async searchKnowledge(query, { limit, excludeTrash, companyWide } = {}) {
+    async searchKnowledge(query, { limit, excludeTrash, companyWide, signal } = {}) {
       const args = { query, limit, excludeTrash, companyWide: companyWide || undefined }
-      const answer = await loomwellInvoke('loomwell_knowledge_search', args)
+      const answer = await loomwellInvoke('loomwell_knowledge_search', args, signal)
       return normalizeKnowledgeSearch(admit(answer, isSearchAnswer))
     },
     async getKnowledgeTree(path = '~/raw', { depth = 1, companyWide } = {}) {
