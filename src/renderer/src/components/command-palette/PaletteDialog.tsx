@@ -1,7 +1,6 @@
 import { Search } from 'lucide-react'
-import { useContext, useState, type KeyboardEvent } from 'react'
+import { useState, type KeyboardEvent } from 'react'
 import type { OpenClick } from '@renderer/hooks/documentReader/documentReaderTypes'
-import { DocumentWindowContext } from '@renderer/session/windowBootstrap'
 import { AppModal } from '../common/AppModal'
 import { Spinner } from '../common/Spinner'
 import './PaletteDialog.css'
@@ -22,8 +21,7 @@ export function PaletteDialog({ onOpenDocument, onClose, ...sources }: PaletteDi
   const [armedId, setArmedId] = useState<string | null>(null)
   const { groups, rows, notice, isSearchingContents } = usePaletteGroups(typed.trim(), sources)
   const { selected, point, move } = useSelection(rows, typed)
-  const isDocumentWindow = useContext(DocumentWindowContext) !== null
-  const purpose = `Search ${isDocumentWindow ? 'files' : 'actions, files,'} and content`
+  const purpose = `Search ${sources.onlyDocuments ? 'files' : 'actions, files,'} and content`
 
   function type(text: string) {
     setTyped(text)

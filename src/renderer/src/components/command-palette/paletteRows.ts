@@ -106,8 +106,11 @@ export function recentRows(
   recents: readonly RecentDocument[],
   { entries, status, readAt }: KnowledgeFileIndex,
 ): PaletteRow[] {
-  const files = new Map(entries.map((file) => [file.path, file]))
-  const isWhole = status === 'complete' && files.size > 0
+  const paths = new Set(recents.map(({ path }) => path))
+  const files = new Map(
+    entries.filter(({ path }) => paths.has(path)).map((file) => [file.path, file]),
+  )
+  const isWhole = status === 'complete' && entries.length > 0
   const live = filterLiveRecents(recents, isWhole ? new Set(files.keys()) : undefined, readAt)
   return live.map(({ path, title }) => {
     const file = files.get(path)

@@ -1,4 +1,4 @@
-import { useContext, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { visibleChatConversations } from '@renderer/chat/threads/conversationRows'
 import type {
@@ -7,7 +7,6 @@ import type {
 } from '@renderer/hooks/chatSession/chatSessionTypes'
 import { useInstanceRoster } from '@renderer/hooks/useInstanceRoster'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { DocumentWindowContext } from '@renderer/session/windowBootstrap'
 import { toast } from '../toast/toastStore'
 import {
   buildCommandActions,
@@ -36,7 +35,6 @@ export function useCommandActions({
   project,
   ...ports
 }: CommandActionProps): readonly CommandAction[] {
-  const isDocumentWindow = useContext(DocumentWindowContext) !== null
   const { instances, activeId, switch: switchDeployment } = useInstanceRoster()
   const chatProjects = useStore(project.store, (state) => state.chatProjects)
   const listed = useStore(chat.store, (state) => state.chatConversations)
@@ -45,8 +43,6 @@ export function useCommandActions({
     () => visibleChatConversations(chat.store.getState().chatThreads, listed, now),
     [chat, listed, now],
   )
-  // Such a window shows documents and nothing else, and may not change the deployment.
-  if (isDocumentWindow) return []
   return buildCommandActions({
     ...ports,
     startNewChat: chat.startNewChat,

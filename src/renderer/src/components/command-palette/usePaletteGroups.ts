@@ -44,17 +44,14 @@ export function usePaletteGroups(query: string, sources: PaletteSources): Palett
   const [recents] = useState(() => readRecentDocuments(filesScopeKey))
 
   // Going through all files is what costs time; a moved selection must not repeat it.
-  const recent = useMemo(
-    () => (query ? NO_ROWS : recentRows(recents, index)),
-    [query, recents, index],
-  )
+  const recent = useMemo(() => recentRows(recents, index), [recents, index])
   const findFiles = useMemo(() => createFileFinder(index.entries), [index.entries])
   const files = useMemo(() => (query ? findFiles(query) : NO_ROWS), [query, findFiles])
   const isSearchingFiles = query !== '' && index.status === 'loading'
   const isSearchingContents = contents.status === 'loading'
 
   const groups: PaletteGroup[] = [
-    { title: 'Recent', rows: recent },
+    { title: 'Recent', rows: query ? NO_ROWS : recent },
     { title: 'Actions', rows: onlyDocuments ? NO_ROWS : actionRows(query, actions) },
     { title: 'Files', rows: files, isLoading: isSearchingFiles },
     {
