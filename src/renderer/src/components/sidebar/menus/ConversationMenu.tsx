@@ -4,8 +4,8 @@ import {
   FloatingMenuLabel,
   FloatingMenuSeparator,
 } from '@renderer/components/common/FloatingMenu'
+import { MenuButton } from '@renderer/components/common/MenuButton'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
-import { MenuButton } from './MenuButton'
 import './SidebarMenu.css'
 
 interface ConversationMenuProps {

@@ -1,7 +1,7 @@
 import { Ellipsis, NotebookText, Pencil, Trash2 } from 'lucide-react'
 import { FloatingMenuItem } from '@renderer/components/common/FloatingMenu'
+import { MenuButton } from '@renderer/components/common/MenuButton'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
-import { MenuButton } from './MenuButton'
 import './SidebarMenu.css'
 
 interface ProjectMenuProps {

@@ -1,8 +1,8 @@
 import { Ellipsis, Pin } from 'lucide-react'
 import { FloatingMenuItem } from '@renderer/components/common/FloatingMenu'
 import { IconButton } from '@renderer/components/common/IconButton'
+import { MenuButton } from '@renderer/components/common/MenuButton'
 import { classNames } from '@renderer/components/common/classNames'
-import { MenuButton } from '../menus/MenuButton'
 import { type Destination, type DestinationId, destinationName } from './destinations'
 import './MoreDestinations.css'
 

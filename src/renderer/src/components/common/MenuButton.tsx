@@ -1,8 +1,8 @@
 import { type ReactNode, useRef, useState } from 'react'
-import { FloatingMenu } from '@renderer/components/common/FloatingMenu'
-import type { FloatingMenuPlacement } from '@renderer/components/common/floatingPlacement'
-import { IconButton, type IconButtonProps } from '@renderer/components/common/IconButton'
-import { Tooltip } from '@renderer/components/common/Tooltip'
+import { FloatingMenu } from './FloatingMenu'
+import type { FloatingMenuPlacement } from './floatingPlacement'
+import { IconButton, type IconButtonProps } from './IconButton'
+import { Tooltip } from './Tooltip'
 
 interface MenuButtonProps extends Pick<IconButtonProps, 'size' | 'className' | 'disabled'> {
   label: string
