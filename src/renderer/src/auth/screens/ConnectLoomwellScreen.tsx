@@ -4,9 +4,9 @@ import type { PublicInstance } from '@shared/bridge'
 import { BrandMark } from '@renderer/components/branding/BrandMark'
 import { useBranding } from '@renderer/components/branding/BrandingProvider'
 import { Button } from '@renderer/components/common/Button'
+import { DeploymentAddressField } from '@renderer/components/common/DeploymentAddressField'
 import { FormMessage } from '@renderer/components/common/FormMessage'
 import { LoadingLabel } from '@renderer/components/common/LoadingLabel'
-import { TextField } from '@renderer/components/common/TextField'
 import { DEFAULT_BRANDING } from '@renderer/session/branding'
 import { originOf } from '../rosterRunner'
 import { AuthDivider } from './AuthDivider'
@@ -103,20 +103,7 @@ function AddressForm({ url, error, isBusy, onSubmit, onUrlChange }: AddressFormP
   const form = useFormFocus(isBusy)
   return (
     <form ref={form} className="auth-form" noValidate onSubmit={onSubmit}>
-      <TextField
-        label="Loomwell URL"
-        fieldSize="lg"
-        name="url"
-        inputMode="url"
-        autoComplete="url"
-        autoCapitalize="none"
-        spellCheck={false}
-        placeholder="loomwell.yourcompany.com"
-        value={url}
-        error={error}
-        disabled={isBusy}
-        onChange={({ target }) => onUrlChange(target.value)}
-      />
+      <DeploymentAddressField value={url} error={error} disabled={isBusy} onChange={onUrlChange} />
       <Button type="submit" variant="primary" size="lg" block disabled={isBusy}>
         {isBusy ? <LoadingLabel label="Connecting" /> : 'Continue'}
       </Button>

@@ -2,8 +2,8 @@ import { type FormEvent, useState } from 'react'
 import { normalizeDeploymentBaseUrl } from '@shared/loomwellProtocol'
 import { AppModal } from '@renderer/components/common/AppModal'
 import { Button } from '@renderer/components/common/Button'
+import { DeploymentAddressField } from '@renderer/components/common/DeploymentAddressField'
 import { LoadingLabel } from '@renderer/components/common/LoadingLabel'
-import { TextField } from '@renderer/components/common/TextField'
 
 interface AddDeploymentModalProps {
   /** Gets the deployment's origin. */
@@ -42,21 +42,13 @@ export function AddDeploymentModal({ onConnect, onClose }: AddDeploymentModalPro
       onClose={isBusy ? undefined : onClose}
     >
       <form noValidate onSubmit={submit}>
-        <TextField
-          label="Loomwell URL"
-          fieldSize="lg"
-          name="url"
-          inputMode="url"
-          autoComplete="url"
-          autoCapitalize="none"
-          spellCheck={false}
+        <DeploymentAddressField
           autoFocus
-          placeholder="loomwell.yourcompany.com"
           value={url}
           error={error}
           // A disabled field would drop the focus, and with it the next attempt.
           readOnly={isBusy}
-          onChange={({ target }) => setUrl(target.value)}
+          onChange={setUrl}
         />
         <footer className="app-modal-actions">
           <Button type="submit" variant="primary" disabled={isBusy}>
