@@ -5,7 +5,7 @@ import { expect, it } from 'vitest'
 import { createLoomwellTransport } from '../transport'
 import { loomwellInvokeWeb } from '../webCommands'
 import { createBuilderClient } from './client'
-import { builderEvent, chat, CHAT, historyMessage } from './fixtures'
+import { builderEvent, chat, CHAT, historyMessage } from './testing/records'
 
 /** A client in the program, whose main process hands on this answer. */
 const answering = (answer: unknown) => {

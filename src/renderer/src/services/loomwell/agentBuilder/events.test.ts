@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { parseBuilderV2Event } from './events'
-import { builderEvent, CHAT } from './fixtures'
+import { builderEvent, CHAT } from './testing/records'
 
 const chunk = (text: string) => ({ segment_id: 's', index: 0, text })
 const changes = (...entries: object[]) => ({

@@ -13,7 +13,7 @@ import {
   statusEnd,
   streamEnd,
   uuid,
-} from './fixtures'
+} from './testing/records'
 import { parseWireFrame } from './frames'
 import { serializeSubscribe } from './subscribe'
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { JsonRecord } from '@shared/json/records'
 import { parseWireEvent, parseWireRestPage } from './events'
-import { event, page, run, TIME, uuid } from './fixtures'
+import { event, page, run, TIME, uuid } from './testing/records'
 import { parseWireProjection } from './records'
 
 const without = (record: JsonRecord, key: string) =>

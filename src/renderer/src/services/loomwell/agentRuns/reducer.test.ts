@@ -15,7 +15,7 @@ import {
   statusEnd,
   streamEnd,
   uuid,
-} from './fixtures'
+} from './testing/records'
 import { parseWireFrame } from './frames'
 import { reduceWireInput, type AgentRunWireAction, type AgentRunWireInput } from './reducer'
 import { newWireState } from './wireState'
