@@ -13,7 +13,6 @@ import {
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
 import { hasNewerToken } from '../../refusedToken'
-import type { CallCommand } from '../callCommand'
 import {
   httpErrorFromFailure,
   isLwErrorMarker,
@@ -54,7 +53,7 @@ export interface FormOptions {
 export interface LoomwellTransport {
   readonly apiBase: string
   /** Runs a named command in the main process, on the web by the routes of the web page. */
-  readonly loomwellInvoke: CallCommand
+  loomwellInvoke(command: string, args: JsonRecord, signal?: AbortSignal): Promise<unknown>
   /** The same for a service that knows itself how a web page does the work. */
   invokeLoomwell(
     command: string,
