@@ -8,7 +8,7 @@ import {
 import { filledList, storedRecords, storedText } from './storedActivities'
 import { trimmedText } from './values'
 
-export const FILE_CHANGE_ACTIONS = [
+const FILE_CHANGE_ACTIONS = [
   'created',
   'edited',
   'moved',

@@ -4,7 +4,7 @@ import { localValues } from '@renderer/lib/storedValues'
 
 const EXPANDED_GROUPS_KEY = 'loomwell.projectConversations.expandedGroups.v1'
 
-export const parseExpandedGroups = (stored: unknown): ReadonlySet<ProjectTarget> =>
+const parseExpandedGroups = (stored: unknown): ReadonlySet<ProjectTarget> =>
   new Set(Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : [])
 
 /** Which groups of conversations stand open. The window remembers it. */

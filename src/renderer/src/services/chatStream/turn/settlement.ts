@@ -3,7 +3,7 @@ import { isFinished } from './state'
 import type { TurnStep } from './step'
 
 /** A stop by the user or by the end of the session; callers know it by its name. */
-export class ChatStoppedError extends Error {
+class ChatStoppedError extends Error {
   override readonly name = 'AbortError'
 
   constructor() {

@@ -17,15 +17,9 @@ import { utf8Length } from '@shared/text/utf8'
 import { artifactHandle, resultArtifact, runStatus } from './records'
 import { canonicalizeTimestamps, isTimestamp } from './timestamps'
 
-export const RUN_APPROVAL_STATES = [
-  'pending',
-  'allowed',
-  'denied',
-  'superseded',
-  'expired',
-] as const
+const RUN_APPROVAL_STATES = ['pending', 'allowed', 'denied', 'superseded', 'expired'] as const
 
-export const RUN_ERROR_CODES = [
+const RUN_ERROR_CODES = [
   'provider_error',
   'validation_error',
   'authorization_error',
