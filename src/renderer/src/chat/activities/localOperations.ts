@@ -19,8 +19,8 @@ const STATE_RANKS: Readonly<Record<LocalOperationState, number>> = {
   expired: 5,
 }
 
-/** States whose message doesn't depend on the tool. */
-const STATE_MESSAGES: Readonly<Partial<Record<LocalOperationState, string>>> = {
+/** States that are worded alike for every tool. */
+export const STATE_MESSAGES: Readonly<Partial<Record<LocalOperationState, string>>> = {
   awaiting_approval: 'Waiting for approval',
   approved: 'Approved',
   queued: 'Waiting for computer',

@@ -1,5 +1,6 @@
 import { lastLocalSegment } from '@shared/text/pathSegments'
 import type { LiveActivity, LocalOperationState } from '../liveActivity'
+import { STATE_MESSAGES } from '../localOperations'
 import type { ToolCallActivityCopy } from './toolActivityCopy'
 
 interface OperationWording {
@@ -16,18 +17,9 @@ const stated = (state: string, label: string): OperationWording => ({
   progress: state,
 })
 
-/** States that read alike for files and commands. */
-const SHARED_STATES: Readonly<Partial<Record<LocalOperationState, string>>> = {
-  expired: 'Approval expired',
-  awaiting_approval: 'Waiting for approval',
-  approved: 'Approved',
-  queued: 'Waiting for computer',
-  denied: 'Not approved',
-  cancelled: 'Cancelled',
-}
-
 const emphasised = (label: string): OperationWording => ({ label, progress: label, emphasis: true })
 
+/** Where a row of a command has words of its own. */
 const COMMAND_STATES: Readonly<Partial<Record<LocalOperationState, OperationWording>>> = {
   running: emphasised('Running Command'),
   succeeded: emphasised('Ran Command'),
@@ -79,14 +71,8 @@ function fileWording(activity: LiveActivity): OperationWording {
       return { prefix: verbs.running, label, progress: verbs.progress }
     case 'succeeded':
       return { prefix: verbs.succeeded, label, progress: `${verbs.succeeded} ${label}` }
-    case 'failed':
-      return { prefix: 'Failed', label, progress: `Failed ${label}` }
-    case 'not_run':
-      return stated('Not run', label)
-    case 'uncertain':
-      return stated('Outcome uncertain', label)
     default:
-      return stated('Cancelled', label)
+      return { prefix: 'Failed', label, progress: `Failed ${label}` }
   }
 }
 
@@ -94,9 +80,12 @@ function fileWording(activity: LiveActivity): OperationWording {
 export function localOperationCopy(activity: LiveActivity): OperationWording {
   const state = activity.localOperationState ?? 'cancelled'
   const isCommand = activity.tool === 'localRunCommand'
-  const shared = SHARED_STATES[state]
-  if (shared) return stated(shared, isCommand ? 'Command' : targetOf(activity))
-  return (isCommand && COMMAND_STATES[state]) || fileWording(activity)
+  const command = isCommand && COMMAND_STATES[state]
+  if (command) return command
+  const message = STATE_MESSAGES[state]
+  return message
+    ? stated(message, isCommand ? 'Command' : targetOf(activity))
+    : fileWording(activity)
 }
 
 function lateWording({
