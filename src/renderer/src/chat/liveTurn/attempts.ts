@@ -6,7 +6,12 @@ import { NO_TEXT } from '../streamedText'
 import type { TurnWorkItem } from '../turnWork'
 import { normalizeTurnWorkItem } from '../turnWorkItems'
 import { firstRound, roundNumber } from './liveRounds'
-import { initialLiveTurnMessage, type LiveTurnState, type PreambleAnchor } from './liveTurnState'
+import {
+  initialLiveTurnMessage,
+  turnOutcomes,
+  type LiveTurnState,
+  type PreambleAnchor,
+} from './liveTurnState'
 import { closeText, paintedWork, type LiveWork } from './liveWork'
 
 const isPreamble = (item: TurnWorkItem): boolean => item.displayState === 'preamble'
@@ -53,12 +58,7 @@ export function retryLiveTurnMessage(
     liveWorkItems: paintedWork(state.work),
     workStartedAtMs: current.workStartedAtMs ?? state.startedAtMs,
     turnId: current.turnId,
-    fileReadCount: current.fileReadCount,
-    readActivities: current.readActivities,
-    notificationSents: current.notificationSents,
-    scheduleChanges: current.scheduleChanges,
-    documentVersionRestoreRequests: current.documentVersionRestoreRequests,
-    connectorConnectionRequests: current.connectorConnectionRequests,
+    ...turnOutcomes(current),
   }
 }
 

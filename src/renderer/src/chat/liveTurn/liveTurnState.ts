@@ -85,15 +85,20 @@ export function liveTurnMessage(
     statusNote: current.statusNote,
     liveActivity: current.liveActivity,
     liveActivities: current.liveActivities,
-    fileReadCount: current.fileReadCount,
-    readActivities: current.readActivities,
-    notificationSents: current.notificationSents,
-    scheduleChanges: current.scheduleChanges,
-    documentVersionRestoreRequests: current.documentVersionRestoreRequests,
-    connectorConnectionRequests: current.connectorConnectionRequests,
+    ...turnOutcomes(current),
     approvalProposalIds: current.approvalProposalIds,
   }
 }
+
+/** What the activities of a turn have left behind; another attempt keeps it. */
+export const turnOutcomes = (message: Partial<ChatMessage>): Partial<ChatMessage> => ({
+  fileReadCount: message.fileReadCount,
+  readActivities: message.readActivities,
+  notificationSents: message.notificationSents,
+  scheduleChanges: message.scheduleChanges,
+  documentVersionRestoreRequests: message.documentVersionRestoreRequests,
+  connectorConnectionRequests: message.connectorConnectionRequests,
+})
 
 const thinkingText = (rounds: readonly ThinkingRound[]): string | undefined =>
   rounds

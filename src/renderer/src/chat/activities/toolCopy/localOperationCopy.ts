@@ -19,7 +19,7 @@ const stated = (state: string, label: string): OperationWording => ({
 
 const emphasised = (label: string): OperationWording => ({ label, progress: label, emphasis: true })
 
-/** Where a row of a command has words of its own. */
+/** States for which a command has words of its own. */
 const COMMAND_STATES: Readonly<Partial<Record<LocalOperationState, OperationWording>>> = {
   running: emphasised('Running Command'),
   succeeded: emphasised('Ran Command'),
