@@ -48,6 +48,7 @@ export function createParts(host: DesktopHost, clock: Clock, dataDirectory: stri
     createWindow,
     readiness,
     state: windowState,
+    isSignedIn: () => instances.roster.active()?.encryptedCredentials !== undefined,
     loadApp,
     onCreated(window) {
       deepLinks.followMainWindow(window)

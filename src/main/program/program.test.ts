@@ -35,6 +35,18 @@ it('signs a person in and keeps them signed in when it starts again', async () =
   expect(JSON.parse(readFileSync(file, 'utf8')).instances[0].encryptedCredentials).toMatch(sealed)
 })
 
+it('opens small for signing in, and for the workspace in the size that it was left in', async () => {
+  const first = await startTestProgram(folder.path)
+  expect(first.window().size()).toEqual({ width: 620, height: 680 })
+  await first.signIn(deployment, MARIA)
+  first.window().resize({ width: 1200, height: 800 })
+  await first.invoke('loomwell_save_main_window_state')
+  await first.quit()
+  const second = await startTestProgram(folder.path)
+  expect(second.window().size()).toEqual({ width: 1200, height: 800 })
+  await second.quit()
+})
+
 it('opens connected to the deployment that its launch names, once', async () => {
   const launchArguments = [`--deployment=${deployment.origin}`]
   const first = await startTestProgram(folder.path, { launchArguments })

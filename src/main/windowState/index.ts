@@ -1,10 +1,9 @@
 import { join } from 'node:path'
 import type { HostScreen, HostWindow, Rectangle, WindowSize } from '@loomwell/desktop-host'
+import { mainWindowMinSize } from '@shared/mainWindowSizes'
 import type { Clock } from '@shared/time/clock'
 import { createSizeMemory, type SizeMemory } from './sizeMemory'
 
-export const MAIN_WINDOW_SIZE: WindowSize = { width: 1100, height: 760 }
-export const MAIN_WINDOW_MIN_SIZE: WindowSize = { width: 900, height: 640 }
 export const DOCUMENT_WINDOW_SIZE: WindowSize = { width: 1000, height: 760 }
 export const DOCUMENT_WINDOW_MIN_SIZE: WindowSize = { width: 720, height: 480 }
 
@@ -32,7 +31,7 @@ export function createWindowState(deps: {
   const { dataDirectory, clock } = deps
   const main = createSizeMemory({
     path: join(dataDirectory, 'main-window-state.json'),
-    smallest: MAIN_WINDOW_MIN_SIZE,
+    smallest: mainWindowMinSize,
     clock,
     settleMs: 400,
     failure: 'Unable to persist Loomwell window state.',

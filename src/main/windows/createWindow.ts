@@ -1,8 +1,9 @@
 import type { HostLinks, HostWindow, HostWindows, WindowOptions } from '@loomwell/desktop-host'
 import type { WindowBootstrap, WindowRole } from '@shared/bridge'
+import { mainWindowMinSize } from '@shared/mainWindowSizes'
 import { isUnstableRelease, releaseIdentity } from '@shared/releaseIdentity'
 import type { Clock } from '@shared/time/clock'
-import { DOCUMENT_WINDOW_MIN_SIZE, MAIN_WINDOW_MIN_SIZE } from '../windowState'
+import { DOCUMENT_WINDOW_MIN_SIZE } from '../windowState'
 import { mayLeaveProgram } from './links'
 import type { Readiness } from './readiness'
 import type { WindowRoles } from './roles'
@@ -17,8 +18,8 @@ const KINDS: Record<
   Pick<WindowOptions, 'minWidth' | 'minHeight' | 'title' | 'titleBar'>
 > = {
   main: {
-    minWidth: MAIN_WINDOW_MIN_SIZE.width,
-    minHeight: MAIN_WINDOW_MIN_SIZE.height,
+    minWidth: mainWindowMinSize.width,
+    minHeight: mainWindowMinSize.height,
     titleBar: 'hidden',
     title,
   },

@@ -1,6 +1,11 @@
 import type { HostWindow } from '@loomwell/desktop-host'
 import type { BridgeEventChannel, BridgeEvents } from '@shared/bridge'
-import { MAIN_WINDOW_SIZE, type WindowState } from '../windowState'
+import {
+  authWindowMinSize,
+  authWindowTargetSize,
+  mainWindowDefaultSize,
+} from '@shared/mainWindowSizes'
+import type { WindowState } from '../windowState'
 import type { CreateWindow } from './createWindow'
 import { focusWindow, sendToWindow } from './messages'
 import type { Readiness } from './readiness'
@@ -27,6 +32,8 @@ export interface MainWindowDeps {
   createWindow: CreateWindow
   readiness: Readiness
   state: WindowState
+  /** Somebody is signed in to the deployment that the window will show. */
+  isSignedIn(): boolean
   loadApp(window: HostWindow): void
   /** Hears of every new main window before its page loads. */
   onCreated(window: HostWindow): void
@@ -38,8 +45,12 @@ export function createMainWindow(deps: MainWindowDeps): MainWindow {
   const current = () => (latest?.isDestroyed ? null : latest)
 
   function create() {
-    const size = state.main.read() ?? MAIN_WINDOW_SIZE
-    latest = deps.createWindow(MAIN_BOOTSTRAP, size)
+    const isSignedIn = deps.isSignedIn()
+    latest = deps.createWindow(
+      MAIN_BOOTSTRAP,
+      isSignedIn ? (state.main.read() ?? mainWindowDefaultSize) : authWindowTargetSize,
+    )
+    if (!isSignedIn) latest.setMinSize(authWindowMinSize)
     state.followMainWindow(latest)
     deps.onCreated(latest)
     return latest

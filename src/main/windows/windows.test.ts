@@ -121,6 +121,7 @@ describe('a document window', () => {
     await expect(program.invoke('loomwell_auth_login', {}, document)).rejects.toThrow(
       'Auxiliary windows cannot invoke deployment/auth mutation command "loomwell_auth_login".',
     )
+    main.resize({ width: 1200, height: 800 })
     expect(await program.invoke('loomwell_save_main_window_state', {}, document)).toBe(false)
     expect(await program.invoke('loomwell_save_main_window_state', {}, main)).toBe(true)
   })

@@ -1,9 +1,10 @@
 import type { LoomwellBridge } from '@shared/bridge'
-
-const authWindowMinSize = { width: 560, height: 620 }
-const authWindowTargetSize = { width: 620, height: 680 }
-const mainWindowMinSize = { width: 900, height: 640 }
-const mainWindowDefaultSize = { width: 1100, height: 760 }
+import {
+  authWindowMinSize,
+  authWindowTargetSize,
+  mainWindowDefaultSize,
+  mainWindowMinSize,
+} from '@shared/mainWindowSizes'
 
 type SizeBridge = Pick<LoomwellBridge, 'invoke' | 'window'>
 

@@ -1,24 +1,30 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { AuthSessionController } from '@renderer/auth/authSessionTypes'
 import { syncWindowSizeMode } from '@renderer/auth/windowSizeMode'
 import type { PagePlatform } from '@renderer/session/platform'
 
+type SignInState = Pick<AuthSessionController, 'authReady' | 'isLoggedIn' | 'authScreenStep'>
+
+/** Null while it is being found out. */
+function needsSignIn({ authReady, isLoggedIn, authScreenStep }: SignInState): boolean | null {
+  if (isLoggedIn) return false
+  return authReady && authScreenStep !== 'checking_session' ? true : null
+}
+
 /** A small window for signing in, and the person's own size for the workspace. */
-export function useWindowSizeMode(
-  {
-    authReady,
-    isLoggedIn,
-    authScreenStep,
-  }: Pick<AuthSessionController, 'authReady' | 'isLoggedIn' | 'authScreenStep'>,
-  { bridge }: PagePlatform,
-) {
+export function useWindowSizeMode(auth: SignInState, { bridge }: PagePlatform) {
+  const [isAuthMode, setIsAuthMode] = useState<boolean | null>(null)
   const before = useRef<boolean | null>(null)
-  const isSignedOut = authReady && !isLoggedIn && authScreenStep !== 'checking_session'
+  // While a deployment is being asked the window keeps its size, so that it does not jump twice.
+  const next = needsSignIn(auth) ?? isAuthMode
+  if (next !== isAuthMode) setIsAuthMode(next)
+
   useEffect(() => {
+    if (isAuthMode === null) return
     const life = new AbortController()
-    const leavesWorkspace = isSignedOut && before.current === false
-    before.current = isSignedOut
-    void syncWindowSizeMode(isSignedOut, leavesWorkspace, () => life.signal.aborted, bridge)
+    const leavesWorkspace = isAuthMode && before.current === false
+    before.current = isAuthMode
+    void syncWindowSizeMode(isAuthMode, leavesWorkspace, () => life.signal.aborted, bridge)
     return () => life.abort()
-  }, [isSignedOut, bridge])
+  }, [isAuthMode, bridge])
 }
