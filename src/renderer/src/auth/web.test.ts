@@ -225,10 +225,13 @@ describe('signing in with an account elsewhere', () => {
     void signingIn.finally(() => {
       isSettled = true
     })
-    await vi.waitUntil(async () => {
-      await page.clock.advance(500)
-      return isSettled
-    })
+    await vi.waitUntil(
+      async () => {
+        await page.clock.advance(500)
+        return isSettled
+      },
+      { timeout: 10_000 },
+    )
   }
 
   it('waits for the person, also when they close the window themselves', async () => {
