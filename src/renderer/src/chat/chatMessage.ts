@@ -10,7 +10,7 @@ import type {
   ScheduleChange,
 } from './activities/turnOutcomes'
 import type { CitationSource } from './citationSource'
-import type { TurnWorkItem } from './turnWork'
+import type { TurnWorkItem } from './turnWork/records'
 
 /** Which placeholder search card a message shows while its turn has not started yet. */
 export type SearchScene = 'portfolio' | 'portfolio-meeting' | 'investor-meeting'

@@ -27,7 +27,7 @@ import type { ChatMessage, OriginRef } from './chatMessage'
 import { normalizeCitationSources } from './citationSources'
 import { normalizeImageResults } from './imageResults'
 import { sceneForConversation } from './searchScenes'
-import { sanitizeAssistantText } from './streamText'
+import { sanitizeAssistantText } from './toolMarkup'
 
 /** The transcript of a stored conversation. */
 export function conversationMessagesForUi(conversation: ChatConversation): ChatMessage[] {

@@ -7,7 +7,7 @@ import {
   NO_TEXT,
   paintedText,
 } from './streamedText'
-import { holdBackToolProtocolPrefix, sanitizeAssistantText } from './streamText'
+import { holdBackToolProtocolPrefix, sanitizeAssistantText } from './toolMarkup'
 
 test.each([
   [['One.', 'Two'], 'One.\nTwo'],

@@ -1,5 +1,5 @@
 import { overlapLength } from '@shared/text/overlap'
-import { holdBackToolProtocolPrefix, sanitizeTextPiece, toolMarkupStart } from './streamText'
+import { holdBackToolProtocolPrefix, sanitizeTextPiece, toolMarkupStart } from './toolMarkup'
 
 /**
  * A text that arrives delta by delta. Leaked tool markup may come in several of them, so the end stays

@@ -3,8 +3,8 @@ import { appendLiveActivity } from '../activities/activityList'
 import { liveActivityFromWarning } from '../activities/liveActivities'
 import type { ChatMessage } from '../chatMessage'
 import { NO_TEXT } from '../streamedText'
-import type { TurnWorkItem } from '../turnWork'
-import { normalizeTurnWorkItem } from '../turnWorkItems'
+import type { TurnWorkItem } from '../turnWork/records'
+import { normalizeTurnWorkItem } from '../turnWork/items'
 import { firstRound, roundNumber } from './liveRounds'
 import {
   initialLiveTurnMessage,

@@ -1,6 +1,6 @@
 import type { ChatMessage, LiveTurnPhase, SearchScene, ThinkingRound } from '../chatMessage'
 import { appendStreamDelta, NO_TEXT, paintedText, type StreamedText } from '../streamedText'
-import type { TurnWorkItem } from '../turnWork'
+import type { TurnWorkItem } from '../turnWork/records'
 import {
   appendAnswerToRounds,
   appendThinkingToRounds,

@@ -3,7 +3,7 @@ import type { LiveActivity } from '../activities/liveActivity'
 import { localOperationActivityIdentity } from '../activities/localOperations'
 import { normalizeFileChanges } from '../activities/workActivities'
 import { appendDelta, cleanText, NO_TEXT, paintedText, type StreamedText } from '../streamedText'
-import type { TurnWorkItem } from '../turnWork'
+import type { TurnWorkItem } from '../turnWork/records'
 
 type TextKind = 'reasoning_summary' | 'assistant_text'
 

@@ -1,5 +1,5 @@
-import { stringField } from './activities/values'
-import type { TurnFailureKind } from './turnWork'
+import { stringField } from '../activities/values'
+import type { TurnFailureKind } from './records'
 
 const FAILURE_MESSAGES: Readonly<Record<TurnFailureKind, string>> = {
   provider_error: 'The agent could not finish because the AI provider returned an error.',

@@ -1,5 +1,5 @@
-import type { FileChange } from './activities/fileChange'
-import type { LiveActivity } from './activities/liveActivity'
+import type { FileChange } from '../activities/fileChange'
+import type { LiveActivity } from '../activities/liveActivity'
 
 export type TurnLifecycle = 'accepted' | 'running' | 'waiting' | 'succeeded' | 'failed' | 'stopped'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { holdBackToolProtocolPrefix, sanitizeAssistantText } from './streamText'
+import { holdBackToolProtocolPrefix, sanitizeAssistantText } from './toolMarkup'
 
 test.each([
   ['  a\r\nb\rc ', 'a\nb\nc '],

@@ -1,6 +1,6 @@
 import { wholeNumber } from '@shared/json/checks'
-import { isTerminalPresentation } from './turnLifecycle'
-import type { TurnPresentationRecord } from './turnWork'
+import { isTerminalPresentation } from './lifecycle'
+import type { TurnPresentationRecord } from './records'
 
 export const isDurationMs = wholeNumber(0, Number.MAX_SAFE_INTEGER)
 

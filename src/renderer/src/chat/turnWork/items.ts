@@ -9,13 +9,13 @@ import {
   safeTimestamp,
   stringField,
   wordKey,
-} from './activities/values'
+} from '../activities/values'
 import {
   normalizeActivity,
   normalizeCanonicalActivity,
   normalizeFileChanges,
-} from './activities/workActivities'
-import type { TurnWorkItem, TurnWorkItemKind, TurnWorkRound, WorkDisplayState } from './turnWork'
+} from '../activities/workActivities'
+import type { TurnWorkItem, TurnWorkItemKind, TurnWorkRound, WorkDisplayState } from './records'
 
 const KINDS: ReadonlyMap<string, TurnWorkItemKind> = new Map(
   Object.entries<TurnWorkItemKind>({

@@ -5,12 +5,12 @@ import {
   safeText,
   safeTimestamp,
   stringField,
-} from './activities/values'
-import { isDurationMs } from './turnDuration'
-import { normalizeFailureKind } from './turnFailure'
-import { isTerminalLifecycle, normalizeLifecycle } from './turnLifecycle'
-import type { TurnPresentationRecord, TurnWorkHistory, TurnWorkItem } from './turnWork'
-import { normalizeDisplayState, normalizeItems } from './turnWorkItems'
+} from '../activities/values'
+import { isDurationMs } from './duration'
+import { normalizeFailureKind } from './failure'
+import { normalizeDisplayState, normalizeItems } from './items'
+import { isTerminalLifecycle, normalizeLifecycle } from './lifecycle'
+import type { TurnPresentationRecord, TurnWorkHistory, TurnWorkItem } from './records'
 import { normalizeWorkflowOutputs } from './workflowOutputs'
 
 function presentationKind(value: unknown): TurnPresentationRecord['presentationKind'] {

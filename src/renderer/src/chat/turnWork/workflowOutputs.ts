@@ -1,8 +1,8 @@
 import { oneOf, wholeNumber } from '@shared/json/checks'
 import { isUuid } from '@shared/ids/uuid'
 import { isRecord } from '@shared/json/records'
-import { stringField } from './activities/values'
-import type { WorkflowOutput } from './turnWork'
+import { stringField } from '../activities/values'
+import type { WorkflowOutput } from './records'
 
 const MAX_WORKFLOW_OUTPUTS = 100
 const MAX_TEXT_LENGTH = 500

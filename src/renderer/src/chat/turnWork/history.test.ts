@@ -1,14 +1,10 @@
 import { describe, expect, test } from 'vitest'
-import { formatTurnDuration, turnDurationMs } from './turnDuration'
-import { publicFailureMessage } from './turnFailure'
-import { normalizeLifecycle } from './turnLifecycle'
-import type { TurnWorkItem } from './turnWork'
-import {
-  finalAnswerText,
-  normalizeTurnPresentation,
-  normalizeTurnWorkHistory,
-} from './turnWorkHistory'
-import { normalizeItems, normalizeTurnWorkItem, workItemsByRound } from './turnWorkItems'
+import { formatTurnDuration, turnDurationMs } from './duration'
+import { publicFailureMessage } from './failure'
+import { finalAnswerText, normalizeTurnPresentation, normalizeTurnWorkHistory } from './history'
+import { normalizeItems, normalizeTurnWorkItem, workItemsByRound } from './items'
+import { normalizeLifecycle } from './lifecycle'
+import type { TurnWorkItem } from './records'
 
 const STARTED = '2026-03-05T10:00:00Z'
 const answer = (sequence: number, text: string, more = {}) => ({

@@ -1,5 +1,5 @@
-import { wordKey } from './activities/values'
-import type { TurnLifecycle, TurnPresentationRecord } from './turnWork'
+import { wordKey } from '../activities/values'
+import type { TurnLifecycle, TurnPresentationRecord } from './records'
 
 const LIFECYCLES: ReadonlyMap<string, TurnLifecycle> = new Map(
   Object.entries<TurnLifecycle>({
