@@ -88,21 +88,20 @@ export function createConversationActions(
       const current = connection()
       if (!current) return void status.showError('Log in before opening chat history.')
       status.clearError()
-      const cached = threads.activateCachedThread(id)
-      if (cached) navigateToThread(cached)
-      const shown = store.getState().activeChatKey
+      const thread = threads.activateConversation(id)
+      navigateToThread(thread)
       const signal = opening(current.session.signal)
       try {
         const client = createChatClient(current.transport)
         const conversation = await client.getChatConversation(id, signal)
         signal.throwIfAborted()
-        const thread = threads.hydrateThread(conversation)
+        const read = threads.hydrateThread(conversation)
         const row = parseConversationSummary(conversation)
         if (row) list.put(row)
         // Who went on to another chat meanwhile is not called back.
-        if (store.getState().activeChatKey !== shown) return
-        threads.activate(thread)
-        if (!cached) navigateToThread(thread)
+        if (!isActive(read.key)) return
+        project.selectChatProjectTarget(read.projectTarget)
+        if (read.calendarSelection !== thread.calendarSelection) navigateToThread(read)
       } catch (failure) {
         if (!signal.aborted) status.showError(formatLoomwellError(failure))
       }

@@ -120,6 +120,25 @@ it('goes on with a new chat in the same project when the one on screen is delete
   expect(project.store.getState().activeChatProjectTarget).toBe(UNFILED)
 })
 
+it('keeps what is written while a chat is being read with that chat', async () => {
+  const { chat, state, status } = openChats()
+  const { id } = store('Prices')
+  const before = chat.startNewChat()
+  chat.setComposerDraft(before, 'Half a thought')
+  const path = `/v1/chat-conversations/${id}`
+  deployment.faults.add({ path, delayMs: 30, answer: { status: 500, body: { message: 'Busy' } } })
+  const opened = chat.openChatConversation(id)
+  const key = state().activeChatKey ?? ''
+  chat.setComposerDraft(key, 'A lower price')
+  await opened
+  expect(status.store.getState().error).toBe('Server Error: Busy')
+
+  await chat.openChatConversation(id)
+  expect(state().activeChatKey).toBe(key)
+  expect(state().chatThreads.get(key)).toMatchObject({ conversationId: id, draft: 'A lower price' })
+  expect(state().chatThreads.get(before)?.draft).toBe('Half a thought')
+})
+
 it('does not call back a person who went on to another chat while one was loading', async () => {
   const { chat, state } = openChats()
   const { id } = store('Prices')

@@ -7,6 +7,10 @@ export const activeConversationId = ({
 }: ChatThreadState): string | null =>
   (activeChatKey && chatThreads.get(activeChatKey)?.conversationId) || null
 
+/** The chat on screen as lists name it: one that nobody has sent yet by the key of its thread. */
+export const activeChatId = (state: ChatThreadState): string | null =>
+  activeConversationId(state) ?? state.activeChatKey
+
 /** What the chat on screen is called; empty while it has no title. */
 export function activeChatTitle(state: ChatThreadState): string {
   const id = activeConversationId(state)

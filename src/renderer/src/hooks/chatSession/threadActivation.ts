@@ -99,13 +99,24 @@ export function createThreadActivation(
   const keyOf = (conversationId: string): ChatThreadKey =>
     getState().conversationIdToKey.get(conversationId) ?? conversationChatKey(conversationId)
 
-  /** Shows a conversation as the window remembers it. */
-  function activateCachedThread(conversationId: string): ChatThread | null {
-    const cached = getState().chatThreads.get(keyOf(conversationId))
-    if (!cached) return null
-    updateThread(cached.key, seen)
-    activate(cached)
-    return cached
+  /** Shows a conversation at once, even before it was read: what people write from now on is for it. */
+  function activateConversation(conversationId: string): ChatThread {
+    const key = keyOf(conversationId)
+    const thread = seen(getState().chatThreads.get(key) ?? listedThread(key, conversationId))
+    setState(({ chatThreads }) => ({ chatThreads: new Map(chatThreads).set(key, thread) }))
+    activate(thread)
+    return thread
+  }
+
+  /** What the list of conversations tells of one. */
+  function listedThread(key: ChatThreadKey, conversationId: string): ChatThread {
+    const row = getState().chatConversations.find(({ id }) => id === conversationId)
+    return createChatThread({
+      key,
+      conversationId,
+      projectTarget: targetOf(row?.project_id ?? null),
+      ...(row?.calendar_context && { calendarSelection: 'explicit_resume' }),
+    })
   }
 
   /** Puts a conversation as the deployment stores it into its thread. */
@@ -138,7 +149,7 @@ export function createThreadActivation(
     setComposerDraft,
     setComposerAttachments,
     keyOf,
-    activateCachedThread,
+    activateConversation,
     hydrateThread,
   }
 }

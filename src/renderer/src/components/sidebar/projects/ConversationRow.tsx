@@ -55,10 +55,10 @@ interface ConversationButtonProps {
 
 function ConversationButton({ ref, title, conversation }: ConversationButtonProps) {
   const { bridge } = usePlatform()
-  const { marksOf, shownId, openConversation } = useProjectList()
+  const { chat, marksOf, activeChatId } = useProjectList()
   const { id, calendar_context, updated_at } = conversation
   const { status, hasDraft } = marksOf(id)
-  const isActive = id === shownId
+  const isActive = id === activeChatId
   const openWindow = (event: MouseEvent) => openChatWindowOnModifierClick(bridge, event, id)
   return (
     <button
@@ -67,7 +67,7 @@ function ConversationButton({ ref, title, conversation }: ConversationButtonProp
       className="conversation-open"
       aria-current={isActive ? 'page' : undefined}
       title={title}
-      onClick={(event) => openWindow(event) || void openConversation(id)}
+      onClick={(event) => openWindow(event) || void chat.openChatConversation(id)}
       onContextMenu={openWindow}
     >
       {calendar_context?.version === 1 && (

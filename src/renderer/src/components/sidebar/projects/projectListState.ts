@@ -4,11 +4,11 @@ import type {
   ChatProjectController,
   ChatThreadController,
 } from '@renderer/hooks/chatSession/chatSessionTypes'
+import { activeChatId } from '@renderer/hooks/chatSession/selectors'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { useExpandedGroups } from './expandedGroups'
 import { useConversations } from './useConversations'
-import { useOpenConversation } from './useOpenConversation'
 
 export interface ProjectListProps {
   chat: ChatThreadController
@@ -45,8 +45,8 @@ export function useProjectListState({
     ...props,
     ...projects,
     ...useConversations(chat),
-    ...useOpenConversation(chat),
     ...useExpandedGroups(),
+    activeChatId: useStore(chat.store, activeChatId),
     isLoading,
     areChatsKnown,
     /** Neither chats nor projects can begin for the moment. */
