@@ -1,5 +1,5 @@
 import type { UpdateCheck } from '@loomwell/desktop-host'
-import { having, listOf, text, wholeNumber } from '@shared/json/checks'
+import { having, listOf, safeInteger, text } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
 import { SIGNING_GENERATION } from '@shared/releaseIdentity'
 
@@ -9,7 +9,7 @@ export type MacUpdate =
   | { type: 'manual'; version: string }
   | { type: 'download'; check: UpdateCheck }
 
-const isGeneration = wholeNumber(1, Number.MAX_SAFE_INTEGER)
+const isGeneration = safeInteger(1)
 const isFileList = listOf(having({ url: text, sha512: text }), 2)
 
 /** Checks what the feed says before anything is downloaded. */

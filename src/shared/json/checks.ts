@@ -35,6 +35,9 @@ export const wholeNumber =
   (value): value is number =>
     number(value) && Number.isInteger(value) && value >= min && value <= max
 
+/** A whole number that arrives as exactly as it was sent. */
+export const safeInteger = (min = 0): Check<number> => wholeNumber(min, Number.MAX_SAFE_INTEGER)
+
 export const integer = wholeNumber(-Infinity)
 
 /** Also with a fraction, but not without end. */

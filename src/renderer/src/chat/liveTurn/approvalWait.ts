@@ -1,4 +1,4 @@
-import { wholeNumber } from '@shared/json/checks'
+import { safeInteger } from '@shared/json/checks'
 import type { ChatApprovalState, ChatStreamEventMeta } from '@renderer/services/chatStream'
 import type { ChatMessage } from '../chatMessage'
 import { isWaitingChatTurnStatus, markLiveTurnWaiting } from './waiting'
@@ -27,7 +27,7 @@ const ENDED: ReadonlySet<string | undefined> = new Set([
   'stopped',
 ])
 
-const isSequence = wholeNumber(0, Number.MAX_SAFE_INTEGER)
+const isSequence = safeInteger()
 const differ = (one: string | null | undefined, other: string | null | undefined): boolean =>
   Boolean(one && other) && one !== other
 const unchanged: UpdateMessage = (message) => message

@@ -1,8 +1,8 @@
-import { wholeNumber } from '@shared/json/checks'
+import { safeInteger } from '@shared/json/checks'
 import { isTerminalPresentation } from './lifecycle'
 import type { TurnPresentationRecord } from './records'
 
-export const isDurationMs = wholeNumber(0, Number.MAX_SAFE_INTEGER)
+export const isDurationMs = safeInteger()
 
 /** How long a turn took, or has taken so far. */
 export function turnDurationMs(

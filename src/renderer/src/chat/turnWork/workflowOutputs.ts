@@ -1,4 +1,4 @@
-import { oneOf, wholeNumber } from '@shared/json/checks'
+import { oneOf, safeInteger } from '@shared/json/checks'
 import { isUuid } from '@shared/ids/uuid'
 import { isRecord } from '@shared/json/records'
 import { stringField } from '../activities/values'
@@ -11,7 +11,7 @@ const MAX_PATH_LENGTH = 1000
 const isAction = oneOf(['created', 'edited'])
 const isDraftState = oneOf(['validated', 'invalid'])
 const isValidationState = oneOf(['validated', 'invalid', 'pending', 'error', 'missing'])
-const isCount = wholeNumber(0, Number.MAX_SAFE_INTEGER)
+const isCount = safeInteger()
 
 const uuidOf = (value: unknown): string | undefined => {
   const id = stringField(value).toLowerCase()

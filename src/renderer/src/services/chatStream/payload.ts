@@ -1,4 +1,4 @@
-import { textOfLength, wholeNumber } from '@shared/json/checks'
+import { safeInteger, textOfLength } from '@shared/json/checks'
 import { isRecord, textOf } from '@shared/json/records'
 import { overlapLength } from '@shared/text/overlap'
 import { utf8Length } from '@shared/text/utf8'
@@ -37,8 +37,8 @@ const askAgain = ({ before }: ChatEventPayload, reason: string) =>
   chatStep(before, { kind: 'request-replay', reason })
 
 const isLocationId = textOfLength(1, 128)
-const isOffset = wholeNumber(0, Number.MAX_SAFE_INTEGER)
-const isAttempt = wholeNumber(1, Number.MAX_SAFE_INTEGER)
+const isOffset = safeInteger()
+const isAttempt = safeInteger(1)
 
 /** Located texts are exact, so they must belong to the turn and conversation that are followed. */
 const isFollowed = ({ before, meta }: ChatEventPayload) =>

@@ -1,13 +1,13 @@
 import {
   byMember,
+  type Checked,
   having,
   nullable,
   oneOf,
+  safeInteger,
   text,
   textOfLength,
   where,
-  wholeNumber,
-  type Checked,
 } from '@shared/json/checks'
 
 const isPlain = (value: string) =>
@@ -21,7 +21,7 @@ const uploaded = {
   path: line(4096),
   filename: line(512),
   content_type: line(255),
-  size_bytes: wholeNumber(0, Number.MAX_SAFE_INTEGER),
+  size_bytes: safeInteger(),
 }
 
 const isUploadedFile = byMember('kind', {

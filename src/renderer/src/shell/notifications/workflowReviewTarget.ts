@@ -1,6 +1,6 @@
-import { filledText, having, wholeNumber, type Checked } from '@shared/json/checks'
+import { type Checked, filledText, having, safeInteger } from '@shared/json/checks'
 
-const counted = wholeNumber(1, Number.MAX_SAFE_INTEGER)
+const counted = safeInteger(1)
 
 const isTarget = having(
   {
