@@ -1,14 +1,14 @@
-import { Folder, MessageCircle, NotebookText, Pencil, Trash2 } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { Ellipsis, Folder, MessageCircle, NotebookText, Pencil, Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import { Button } from '@renderer/components/common/Button'
 import {
-  FloatingMenu,
   FloatingMenuItem,
   FloatingMenuLabel,
   FloatingMenuSeparator,
 } from '@renderer/components/common/FloatingMenu'
 import type { FloatingMenuPlacement } from '@renderer/components/common/floatingPlacement'
 import { IconButton } from '@renderer/components/common/IconButton'
+import { MenuButton } from '@renderer/components/common/MenuButton'
 import { Tabs } from '@renderer/components/common/Tabs'
 import { Tooltip } from '@renderer/components/common/Tooltip'
 import { toast } from '@renderer/components/toast/toastStore'
@@ -38,44 +38,25 @@ export function MenusSection() {
 }
 
 function ConversationMenu({ placement }: { placement: FloatingMenuPlacement }) {
-  const trigger = useRef<HTMLButtonElement>(null)
-  const [isOpen, setIsOpen] = useState(false)
   const say = (text: string) => () => toast.info(text)
   return (
-    <>
-      <Button
-        ref={trigger}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={() => setIsOpen(!isOpen)}
-      >
-        {placement}
-      </Button>
-      {isOpen && (
-        <FloatingMenu
-          label="Conversation"
-          anchorRef={trigger}
-          placement={placement}
-          onClose={() => setIsOpen(false)}
-        >
-          <FloatingMenuItem icon={<Pencil />} onSelect={say('Renamed')}>
-            Rename
-          </FloatingMenuItem>
-          <FloatingMenuSeparator />
-          <FloatingMenuLabel>Move to project</FloatingMenuLabel>
-          <FloatingMenuItem icon={<Folder />} disabled onSelect={say('Moved')}>
-            General
-          </FloatingMenuItem>
-          <FloatingMenuItem icon={<Folder />} onSelect={say('Moved')}>
-            Colour contrast on packaging for every country
-          </FloatingMenuItem>
-          <FloatingMenuSeparator />
-          <FloatingMenuItem icon={<Trash2 />} danger onSelect={say('Deleted')}>
-            Delete
-          </FloatingMenuItem>
-        </FloatingMenu>
-      )}
-    </>
+    <MenuButton label={`Conversation, ${placement}`} placement={placement} icon={<Ellipsis />}>
+      <FloatingMenuItem icon={<Pencil />} onSelect={say('Renamed')}>
+        Rename
+      </FloatingMenuItem>
+      <FloatingMenuSeparator />
+      <FloatingMenuLabel>Move to project</FloatingMenuLabel>
+      <FloatingMenuItem icon={<Folder />} disabled onSelect={say('Moved')}>
+        General
+      </FloatingMenuItem>
+      <FloatingMenuItem icon={<Folder />} onSelect={say('Moved')}>
+        Colour contrast on packaging for every country
+      </FloatingMenuItem>
+      <FloatingMenuSeparator />
+      <FloatingMenuItem icon={<Trash2 />} danger onSelect={say('Deleted')}>
+        Delete
+      </FloatingMenuItem>
+    </MenuButton>
   )
 }
 
