@@ -6,6 +6,8 @@ import { SignInError } from './authErrors'
 
 const BROWSER_SIGN_IN_TIMEOUT_MS = 300_000
 const BROWSER_POLL_INTERVAL_MS = 500
+/** A window that is just changing to another page may not hear that it shall close. */
+const CLOSE_AGAIN_MS = 1000
 
 /** A window of the browser that shows a provider's page. */
 export interface Popup {
@@ -23,7 +25,10 @@ export const openBrowserPopup: OpenPopup = (name) => {
     popup && {
       isClosed: () => popup.closed,
       show: (url) => popup.location.replace(url),
-      close: () => popup.close(),
+      close() {
+        popup.close()
+        setTimeout(() => popup.close(), CLOSE_AGAIN_MS)
+      },
     }
   )
 }
