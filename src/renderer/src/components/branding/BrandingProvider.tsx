@@ -17,33 +17,32 @@ interface BrandingProviderProps {
 export function BrandingProvider({ baseUrl, children }: BrandingProviderProps) {
   const answered = useAnsweredBranding(baseUrl)
   const remembered = useRememberedBranding(baseUrl)
-  const isAnswered = answered.baseUrl === baseUrl && answered.branding.resolved
-  const branding = isAnswered ? answered.branding : (remembered ?? answered.branding)
-  return <BrandingContext value={baseUrl ? branding : DEFAULT_BRANDING}>{children}</BrandingContext>
+  const branding = answered ?? remembered ?? DEFAULT_BRANDING
+  return <BrandingContext value={branding}>{children}</BrandingContext>
 }
 
-/** What the deployment says; until it does, the answer of the one before. */
-function useAnsweredBranding(baseUrl: string | null) {
+/** What the deployment has said. Nobody shall sign in to one under the name of another. */
+function useAnsweredBranding(baseUrl: string | null): DeploymentBranding | null {
   const { brandings } = usePlatform()
   const version = useStore(brandings.version)
-  const [answered, setAnswered] = useState({ baseUrl, branding: DEFAULT_BRANDING })
+  const [answered, setAnswered] = useState<{
+    baseUrl: string
+    branding: DeploymentBranding
+  } | null>(null)
 
   useEffect(() => {
+    if (!baseUrl) return
     let isCurrent = true
-    const answer = baseUrl ? brandings.fetchDeploymentBranding(baseUrl) : DEFAULT_BRANDING
-    void Promise.resolve(answer).then((branding) => {
-      if (!isCurrent) return
+    void brandings.fetchDeploymentBranding(baseUrl).then((branding) => {
       // One that does not answer just now is still called what it was.
-      setAnswered((before) =>
-        branding.resolved || before.baseUrl !== baseUrl ? { baseUrl, branding } : before,
-      )
+      if (isCurrent && branding.resolved) setAnswered({ baseUrl, branding })
     })
     return () => {
       isCurrent = false
     }
   }, [brandings, baseUrl, version])
 
-  return answered
+  return answered?.baseUrl === baseUrl ? answered.branding : null
 }
 
 /** What the program has known of the deployment since an earlier start. */
