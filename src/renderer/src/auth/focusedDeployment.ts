@@ -29,8 +29,12 @@ export interface Focus {
   turnAway(): void
 }
 
-/** What holds until a deployment has spoken. */
-const unknown = {
+/** What holds until a deployment has spoken. Passwords typed for another are nothing for it. */
+const untouched = {
+  loginPassword: '',
+  loginError: '',
+  registerPassword: '',
+  registerError: '',
   authRuntimeConfig: defaultAuthRuntimeConfig,
   publicCapability: defaultPublicCapability,
   registrationVerificationError: '',
@@ -77,7 +81,7 @@ export function createFocus({ store, platform, challenges }: AuthContext): Focus
       const signal = nextSignal()
       const transport = createLoomwellTransport({ apiBase: `${origin}/v1`, signal }, platform)
       store.setState({
-        ...unknown,
+        ...untouched,
         configuredBaseUrl: origin,
         authConfigReady: false,
         registrationChallenge: challenges.read(origin),
@@ -92,7 +96,7 @@ export function createFocus({ store, platform, challenges }: AuthContext): Focus
       nextSignal.abort()
       current = null
       store.setState({
-        ...unknown,
+        ...untouched,
         configuredBaseUrl: null,
         authConfigReady: true,
         registrationChallenge: null,

@@ -40,6 +40,8 @@ export function createSessionInForce(
         accessToken: signIn?.accessToken ?? null,
         currentUser: orSameAsBefore(signIn?.user ?? null, currentUser),
         ...(isNew && { knowledgeEvent: null, appConnectionStatus: null, showLoginModal: false }),
+        // Who has to sign in again finds their own address, not the one that was typed last.
+        ...(isNew && signIn && { loginEmail: signIn.user.email }),
       }))
     },
   }

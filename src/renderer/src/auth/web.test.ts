@@ -156,6 +156,15 @@ describe('signing in', () => {
     expect(page.state().loginError).toBe('Invalid email or password.')
   })
 
+  it('keeps no password for another deployment than it was typed for', async () => {
+    open()
+    await connect(a.origin)
+    await signIn('mistyped')
+    page.auth.editLoomwellUrl()
+    await connect(b.origin)
+    expect(page.state()).toMatchObject({ loginPassword: '', loginError: '' })
+  })
+
   it.each([
     ['', 'Enter your Loomwell URL.'],
     ['ftp://a.example', 'Enter a valid Loomwell URL.'],
