@@ -2,9 +2,9 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { gzipSync } from 'node:zlib'
-import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { openWebSite } from '../pages/webPage'
+import { signIn } from '../support/signIn'
 
 const PAGES = fileURLToPath(new URL('../../dist/renderer', import.meta.url))
 
@@ -19,10 +19,7 @@ export async function measureScripts(): Promise<ScriptFigures> {
   try {
     const page = await site.visit()
     const signInScreen = await loadedKilobytes(page)
-    await page.getByLabel('Email').fill('maria@northlight.example')
-    await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
-    await page.keyboard.press('Enter')
-    await page.getByRole('textbox', { name: 'Message' }).waitFor()
+    await signIn(page)
     return { signInScreen, workspace: await loadedKilobytes(page) }
   } finally {
     await site.close()

@@ -1,10 +1,7 @@
-import {
-  createSampleDeployment,
-  SAMPLE_PASSWORD,
-  type SampleDeployment,
-} from '@loomwell/sample-deployment'
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { createUser, roster } from '../program/runProgram'
+import { signIn } from '../support/signIn'
 import { calmestMedian } from './median'
 
 const SWITCHES = 8
@@ -24,9 +21,9 @@ export async function measureWorkspace(): Promise<WorkspaceFigures> {
   const user = await createUser()
   try {
     const { page } = await user.run(`--deployment=${first.origin}`)
-    await signIn(page, 'draft 0')
+    await begin(page, 'draft 0')
     await page.evaluate(`loomwell.instances.add({ baseUrl: '${second.origin}' })`)
-    await signIn(page, 'draft 1')
+    await begin(page, 'draft 1')
     const ids = (await roster(page)).instances.map(({ id }) => id)
     const asCommand = await calmestMedian(() => page.evaluate(COMMAND_TIMES))
     const asRequest = await calmestMedian(() => requestTimes(second))
@@ -41,10 +38,8 @@ export async function measureWorkspace(): Promise<WorkspaceFigures> {
 }
 
 /** Leaves a draft, by which the workspace can be told from the other one. */
-async function signIn(page: Page, draft: string) {
-  await page.getByLabel('Email').fill('maria@northlight.example')
-  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
-  await page.keyboard.press('Enter')
+async function begin(page: Page, draft: string) {
+  await signIn(page)
   await page.getByRole('textbox', { name: 'Message' }).fill(draft)
 }
 

@@ -1,6 +1,6 @@
-import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
 
 /** Keeps what the system would show outside the window. */
@@ -38,9 +38,7 @@ beforeAll(async () => {
   page = await site.visit()
   await page.addInitScript(RECORD_NOTICES)
   await page.reload()
-  await page.getByLabel('Email').fill('maria@northlight.example')
-  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
-  await page.keyboard.press('Enter')
+  await signIn(page)
   await press('General')
 })
 afterAll(() => site.close())

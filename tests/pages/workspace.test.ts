@@ -1,6 +1,6 @@
-import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
 
 let site: WebSite
@@ -8,10 +8,7 @@ let page: Page
 beforeAll(async () => {
   site = await openWebSite()
   page = await site.visit()
-  await page.getByLabel('Email').fill('maria@northlight.example')
-  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
-  await page.keyboard.press('Enter')
-  await composer().waitFor()
+  await signIn(page)
 })
 afterAll(() => site.close())
 

@@ -1,10 +1,6 @@
-import {
-  createSampleDeployment,
-  SAMPLE_PASSWORD,
-  type SampleDeployment,
-} from '@loomwell/sample-deployment'
-import type { Page } from 'playwright-core'
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
 import { createUser, roster, type RunningProgram, type UserOfProgram } from './runProgram'
 
 let northlight: SampleDeployment
@@ -23,13 +19,6 @@ afterAll(async () => {
   await user.close()
   await Promise.all([northlight.close(), harbour.close()])
 })
-
-async function signIn(page: Page) {
-  await page.getByLabel('Email').fill('maria@northlight.example')
-  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
-  await page.getByRole('button', { name: 'Sign in with email' }).click()
-  await page.getByRole('textbox', { name: 'Message' }).waitFor()
-}
 
 it('adds a deployment, and leaves it only when somebody presses Enter twice', async () => {
   const { page } = program

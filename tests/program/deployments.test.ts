@@ -1,10 +1,7 @@
-import {
-  createSampleDeployment,
-  SAMPLE_PASSWORD,
-  type SampleDeployment,
-} from '@loomwell/sample-deployment'
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
 import { createUser, roster, type UserOfProgram } from './runProgram'
 
 let deployment: SampleDeployment
@@ -25,10 +22,7 @@ const gone = (page: Page, heading: string) =>
 async function connectAndSignIn(page: Page) {
   await page.getByLabel('Loomwell URL').fill(deployment.origin)
   await page.getByRole('button', { name: 'Continue' }).click()
-  await page.getByLabel('Email').fill('maria@northlight.example')
-  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
-  await page.getByRole('button', { name: 'Sign in with email' }).click()
-  await gone(page, 'Welcome back')
+  await signIn(page)
 }
 
 it('connects, signs in, and finds the session again when the deployment comes back', async () => {

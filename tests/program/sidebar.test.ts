@@ -1,10 +1,7 @@
-import {
-  createSampleDeployment,
-  SAMPLE_PASSWORD,
-  type SampleDeployment,
-} from '@loomwell/sample-deployment'
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
 import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
 
 const EMAIL = 'maria@northlight.example'
@@ -23,7 +20,7 @@ beforeAll(async () => {
   for (const notification of inbox().of(maria())) notification.read_at = notification.created_at
   program = await user.run(`--deployment=${northlight.origin}`)
   page = program.page
-  await signIn()
+  await signIn(page)
 })
 afterAll(async () => {
   await user.close()
@@ -33,13 +30,6 @@ afterAll(async () => {
 const inbox = () => northlight.data.inbox
 const maria = () => northlight.data.personWithEmail(EMAIL) ?? expect.unreachable()
 const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
-
-async function signIn() {
-  await page.getByLabel('Email').fill(EMAIL)
-  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
-  await page.keyboard.press('Enter')
-  await page.getByRole('navigation', { name: 'Application Rail' }).waitFor()
-}
 
 it('opens a chat in a window of its own for a click with Ctrl', async () => {
   await press('General')
@@ -55,7 +45,7 @@ it('shows where something new waits among several deployments, and goes there', 
   await page.getByRole('menuitem', { name: 'Add Deployment' }).click()
   await page.keyboard.type(harbour.origin)
   await page.keyboard.press('Enter')
-  await signIn()
+  await signIn(page)
 
   inbox().send(maria(), maria(), { body: 'The third plug passed.' })
   await press('Switch deployment')

@@ -1,10 +1,7 @@
-import {
-  createSampleDeployment,
-  SAMPLE_PASSWORD,
-  type SampleDeployment,
-} from '@loomwell/sample-deployment'
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { signIn } from '../support/signIn'
 import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
 
 let northlight: SampleDeployment
@@ -28,13 +25,6 @@ const composer = (page: Page) => page.getByRole('textbox', { name: 'Message' })
 const reader = (page: Page) => page.getByRole('complementary', { name: 'Document reader' })
 const press = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
 const choose = (page: Page, name: string) => page.getByRole('menuitem', { name }).click()
-
-async function signIn(page: Page, email = 'maria@northlight.example') {
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
-  await press(page, 'Sign in with email')
-  await composer(page).waitFor()
-}
 
 async function switchTo(page: Page, deployment: string) {
   await press(page, 'Switch deployment')
