@@ -1,3 +1,4 @@
+import { withTimeLimit } from '@shared/async/timeLimit'
 import type { EventFrame } from '@shared/bridge'
 import type { Session } from '@shared/session'
 import { watchChatStream } from '@renderer/services/chatStream'
@@ -6,7 +7,6 @@ import {
   normalizeUnifiedKnowledgeFrame,
   subscribeToKnowledgeEvents,
   type KnowledgeEvent,
-  type KnowledgeSubscription,
 } from '@renderer/services/loomwell/knowledgeEvents'
 import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { AuthContext } from './authContext'
@@ -41,22 +41,26 @@ export const followChats = ({ store, platform }: AuthContext, session: Session) 
     store.setState({ appConnectionStatus }),
   )
 
+/** How long events wait for the deployment to say which protocol it speaks. */
+const PROTOCOL_WAIT_MS = 5000
+
 /** Listens to the workspace from a web page for as long as the session lasts; in the program the main process does. */
 export async function followWorkspace(context: AuthContext, session: Session) {
   const { platform } = context
-  const subscription: KnowledgeSubscription = {
-    cursors: { knowledge: 0, notifications: 0 },
-    onEvent: (event) => announceKnowledgeEvent(context, event),
-    onNotificationFrame: platform.events.dispatchNotificationFrame,
-    onSyncRequired: () => announceKnowledgeGap(context),
-  }
-  const streamContext = { ...platform, session }
-  const unsubscribe = subscribeToKnowledgeEvents(subscription, streamContext)
-
   const transport = createLoomwellTransport(session, platform)
-  // Whatever cannot be read is not offered; protocol 2 goes on.
-  const hasProtocol3 = await readWorkflowTriggersV3Capability(transport).catch(() => false)
-  if (!hasProtocol3) return
-  unsubscribe()
-  subscribeToKnowledgeEvents({ ...subscription, workflowProtocol: 3 }, streamContext)
+  // Whatever cannot be read is not offered.
+  const hasProtocol3 = await withTimeLimit(platform.clock, PROTOCOL_WAIT_MS, (signal) =>
+    readWorkflowTriggersV3Capability(transport, signal),
+  ).catch(() => false)
+  if (session.signal.aborted) return
+  subscribeToKnowledgeEvents(
+    {
+      cursors: { knowledge: 0, notifications: 0 },
+      onEvent: (event) => announceKnowledgeEvent(context, event),
+      onNotificationFrame: platform.events.dispatchNotificationFrame,
+      onSyncRequired: () => announceKnowledgeGap(context),
+      ...(hasProtocol3 && { workflowProtocol: 3 }),
+    },
+    { ...platform, session },
+  )
 }

@@ -130,6 +130,15 @@ describe('a web page', () => {
     expect(page.state().isLoggedIn).toBe(true)
   })
 
+  it('listens to the workspace once, in the newest protocol that the deployment speaks', async () => {
+    open()
+    await connect(a.origin)
+    await signIn()
+    const subscriptions = () =>
+      a.traffic.frames.filter(({ path, from }) => path === '/v1/events' && from === 'client')
+    await expect.poll(subscriptions).toMatchObject([{ frame: { workflow_protocol: 3 } }])
+  })
+
   it('forgets the sign-in at once when somebody logs out', async () => {
     open()
     await connect(a.origin)
