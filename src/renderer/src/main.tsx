@@ -34,7 +34,7 @@ async function readBootstrap({ bridge }: PagePlatform): Promise<WindowBootstrap 
 async function mountRenderer(platform: PagePlatform) {
   const root = document.getElementById('root')
   if (!root) throw new Error('The page has no place for the program.')
-  const bootstrap = await readBootstrap(platform)
+  const [bootstrap] = await Promise.all([readBootstrap(platform), platform.roster.read()])
   const chatWindow = bootstrap?.role === 'chat' ? bootstrap : null
   const router = chatWindow
     ? createChatWindowRouter()

@@ -31,7 +31,8 @@ export function useAuthSessionController(
   )
   const { store, start, setOptions, openLoginModal } = controller
   useLayoutEffect(() => setOptions(options))
-  useEffect(start, [start])
+  // Before the first paint, which then shows the right screen.
+  useLayoutEffect(start, [start])
   const state = useStore(store)
 
   const isAskedToSignIn = new URLSearchParams(options.locationSearch).get('login') === '1'

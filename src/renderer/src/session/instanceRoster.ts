@@ -22,6 +22,8 @@ interface RosterBridge {
 /** The deployments of the program as this window sees them. On a web page there are none. */
 export interface InstanceRoster {
   readonly store: ReadableStore<RosterState>
+  /** Asks the main process, so that the first screen is the right one. Without an answer nothing is known. */
+  read(): Promise<void>
   /** Listens to the main process until the answer is called. */
   start(): () => void
   switch(instanceId: string): Promise<void>
@@ -67,12 +69,24 @@ export function createInstanceRoster(bridge: RosterBridge | undefined): Instance
     store.setState({ badgeMap: new Map([...badgeMap, [instanceId, true]]) })
   }
 
+  async function read() {
+    const { instances } = store.getState()
+    try {
+      const roster = await bridge?.instances.list()
+      // What was pushed meanwhile is newer.
+      if (roster && store.getState().instances === instances) take(roster)
+    } catch (error) {
+      console.error('[instances] Unable to read the roster.', error)
+    }
+  }
+
   const readyToLeave = async () => {
     await Promise.all([...unfinished].map(({ finish }) => finish()))
   }
 
   return {
     store,
+    read,
     start() {
       if (!bridge) return () => undefined
       const subscriptions = [
@@ -82,11 +96,7 @@ export function createInstanceRoster(bridge: RosterBridge | undefined): Instance
           if (channel === 'notifications' && isBackground) setBadge(instanceId)
         }),
       ]
-      bridge.instances.list().then(
-        // What was pushed meanwhile is newer.
-        (roster) => !store.getState().isKnown && take(roster),
-        (error: unknown) => console.error('[instances] Unable to read the roster.', error),
-      )
+      void read()
       return () => subscriptions.forEach((unsubscribe) => unsubscribe())
     },
     async switch(instanceId) {
