@@ -11,7 +11,7 @@ import { ProjectList } from './projects/ProjectList'
 import type { ProjectListProps } from './projects/projectListState'
 import { SidebarApplications } from './rail/SidebarApplications'
 import './Sidebar.css'
-import { sidebarPageOf } from './sidebarPage'
+import { isChatListShown, sidebarPageOf, type SidebarPage } from './sidebarPage'
 import { useCalendarConnection } from './useCalendarConnection'
 
 /** Most of it is the outlet context and what the frame gets itself, under the same names. */
@@ -63,10 +63,16 @@ export function Sidebar({
   ...projectList
 }: SidebarProps) {
   const navigate = useNavigate()
-  const activePage = sidebarPageOf(useLocation().pathname)
+  const location = useLocation()
+  const activePage = sidebarPageOf(location.pathname)
   const calendarConnected = useCalendarConnection(useConnection())
   const activeApplication = sidebarApplications.find(({ id }) => id === activeSidebarApplicationId)
   const hasList = activePage === 'chat' && !activeApplication
+
+  function goTo(page: SidebarPage) {
+    const showsList = page === 'chat' && !isChatListShown(location.state)
+    navigate(`/${page}`, { state: { isChatListShown: showsList } })
+  }
 
   return (
     <aside
@@ -85,7 +91,7 @@ export function Sidebar({
           activePage={activePage}
           activeApplicationId={activeApplication?.id ?? null}
           applications={sidebarApplications}
-          onSelectPage={(page) => navigate(`/${page}`)}
+          onSelectPage={goTo}
           onOpenBlueprints={onOpenBlueprints}
           onOpenApplication={onOpenSidebarApplication}
           onRemoveApplication={onRemoveSidebarApplication}

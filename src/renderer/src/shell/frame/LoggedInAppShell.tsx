@@ -3,6 +3,7 @@ import { Navigate } from 'react-router'
 import { useStore } from 'zustand'
 import { classNames } from '@renderer/components/common/classNames'
 import { Sidebar, type SidebarProps } from '@renderer/components/sidebar/Sidebar'
+import { isChatListShown } from '@renderer/components/sidebar/sidebarPage'
 import { activeChatTitle } from '@renderer/hooks/chatSession/selectors'
 import { ChatWindowContext } from '@renderer/session/windowBootstrap'
 import type { AppOutletContext } from '../outletContext'
@@ -76,6 +77,7 @@ export function LoggedInAppShell({
           'app-window',
           hasSettings && 'app-window--settings',
           isChatWindow && 'app-window--chat-popout',
+          hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
           pageLabel && `${path.split('/')[1]}-route`,
           hasRightPanel && 'document-reader-open',
           sidebarPanel.isResizing && 'sidebar-resizing',
