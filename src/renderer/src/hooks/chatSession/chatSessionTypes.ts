@@ -45,6 +45,8 @@ export interface ChatThreadController {
   startNewChat(options?: NewChatOptions): ChatThreadKey
   /** Takes a conversation's id, or the key of a thread that the deployment does not know yet. */
   openChatConversation(id: string): Promise<void>
+  /** Reads the conversation that was opened last once more, if it could not be read. */
+  retryOpening(): Promise<void>
   setComposerDraft(key: ChatThreadKey, draft: Update<string>): void
   setComposerAttachments(
     key: ChatThreadKey,

@@ -24,6 +24,7 @@ interface ActionPorts extends WorkspacePorts, ActivationPorts {
 type ConversationActions = Pick<
   ChatThreadController,
   | 'openChatConversation'
+  | 'retryOpening'
   | 'handleMoveChatConversation'
   | 'handleRenameChatConversation'
   | 'handleDeleteChatConversation'
@@ -37,6 +38,8 @@ export function createConversationActions(
 ): ConversationActions {
   const { connection, status, navigate, project, documentReader, list, threads } = ports
   const opening = latest()
+  /** Reads the conversation that was opened last, which has failed. */
+  let retry: (() => Promise<void>) | null = null
   const moves = new Map<string, Latest>()
 
   function signedIn(purpose: string) {
@@ -76,6 +79,33 @@ export function createConversationActions(
     navigate('/')
   }
 
+  async function readConversation(id: string, thread: ChatThread) {
+    retry = null
+    const current = connection()
+    if (!current) return
+    const signal = opening(current.session.signal)
+    try {
+      const client = createChatClient(current.transport)
+      const conversation = await client.getChatConversation(id, signal)
+      signal.throwIfAborted()
+      const read = threads.hydrateThread(conversation)
+      const row = parseConversationSummary(conversation)
+      if (row) list.put(row)
+      // Who went on to another chat meanwhile is not called back.
+      if (!isActive(read.key)) return
+      project.selectChatProjectTarget(read.projectTarget)
+      if (read.calendarSelection !== thread.calendarSelection) navigateToThread(read)
+    } catch (failure) {
+      if (signal.aborted) return
+      const forgetFailure = status.showError(formatLoomwellError(failure))
+      retry = async () => {
+        if (current.session.signal.aborted) return
+        forgetFailure()
+        await readConversation(id, thread)
+      }
+    }
+  }
+
   return {
     async openChatConversation(id) {
       const local = isLocalChatKey(id) && store.getState().chatThreads.get(id)
@@ -85,27 +115,13 @@ export function createConversationActions(
         threads.activate(local)
         return navigateToThread(local)
       }
-      const current = connection()
-      if (!current) return void status.showError('Log in before opening chat history.')
+      if (!connection()) return void status.showError('Log in before opening chat history.')
       status.clearError()
       const thread = threads.activateConversation(id)
       navigateToThread(thread)
-      const signal = opening(current.session.signal)
-      try {
-        const client = createChatClient(current.transport)
-        const conversation = await client.getChatConversation(id, signal)
-        signal.throwIfAborted()
-        const read = threads.hydrateThread(conversation)
-        const row = parseConversationSummary(conversation)
-        if (row) list.put(row)
-        // Who went on to another chat meanwhile is not called back.
-        if (!isActive(read.key)) return
-        project.selectChatProjectTarget(read.projectTarget)
-        if (read.calendarSelection !== thread.calendarSelection) navigateToThread(read)
-      } catch (failure) {
-        if (!signal.aborted) status.showError(formatLoomwellError(failure))
-      }
+      await readConversation(id, thread)
     },
+    retryOpening: async () => retry?.(),
 
     async handleMoveChatConversation(id, projectId) {
       const { client, signal: session } = signedIn('moving a chat')

@@ -133,7 +133,8 @@ it('keeps what is written while a chat is being read with that chat', async () =
   await opened
   expect(status.store.getState().error).toBe('Server Error: Busy')
 
-  await chat.openChatConversation(id)
+  await chat.retryOpening()
+  expect(status.store.getState().error).toBe('')
   expect(state().activeChatKey).toBe(key)
   expect(state().chatThreads.get(key)).toMatchObject({ conversationId: id, draft: 'A lower price' })
   expect(state().chatThreads.get(before)?.draft).toBe('Half a thought')

@@ -5,10 +5,13 @@ import type {
 } from '@renderer/hooks/chatSession/chatSessionTypes'
 import type { ChatConnectionStatus } from '@renderer/services/chatStream'
 
-/** Reads chats and their projects again after a lost connection: what happened meanwhile was not heard. */
+/**
+ * Reads chats and their projects again after a lost connection: what happened meanwhile was not heard,
+ * and what was opened meanwhile could not be read.
+ */
 export function useListsAfterReconnect(
   connectionStatus: ChatConnectionStatus | null,
-  { refreshChatConversations }: ChatThreadController,
+  { refreshChatConversations, retryOpening }: ChatThreadController,
   { refreshChatProjects }: ChatProjectController,
 ) {
   const state = connectionStatus?.state
@@ -19,5 +22,6 @@ export function useListsAfterReconnect(
     wasLost.current = false
     void refreshChatProjects()
     void refreshChatConversations()
-  }, [state, refreshChatConversations, refreshChatProjects])
+    void retryOpening()
+  }, [state, refreshChatConversations, refreshChatProjects, retryOpening])
 }
