@@ -2,12 +2,13 @@ import { findBrowser } from '@loomwell/desktop-host'
 import { createSampleDeployment } from '@loomwell/sample-deployment'
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { browserFlags } from '../../packages/desktop-host/src/chromium/flags'
 import { createUser, type UserOfProgram } from '../program/runProgram'
+import { connectToBrowser, portFileOf } from '../support/browser'
 import { eventually } from '../support/eventually'
 
 const ROUNDS = 5
@@ -50,8 +51,7 @@ async function startProgram(user: UserOfProgram, deployment: string): Promise<nu
 }
 
 async function startEmptyWindow(profile: string): Promise<number> {
-  const portFile = join(profile, 'DevToolsActivePort')
-  await rm(portFile, { force: true })
+  await rm(portFileOf(profile), { force: true })
   const start = Date.now()
   const browser = spawn(
     findBrowser() ?? '',
@@ -63,8 +63,7 @@ async function startEmptyWindow(profile: string): Promise<number> {
     { stdio: 'ignore' },
   )
   const ended = once(browser, 'exit')
-  const port = await eventually(async () => (await readFile(portFile, 'utf8')).split('\n')[0])
-  const connection = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const connection = await connectToBrowser(profile)
   const page = await eventually(() => firstPage(connection.contexts()[0]?.pages()))
   const paintedAt = await eventually(() => page.evaluate<number>(FIRST_PAINT))
   await connection.close()

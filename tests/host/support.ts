@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -8,8 +8,9 @@ import {
   type HostWindow,
   type PageSource,
 } from '@loomwell/desktop-host'
-import { chromium, type Browser, type Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { build } from 'vite'
+import { connectToBrowser } from '../support/browser'
 import { openDisplay } from '../support/display'
 import { eventually } from '../support/eventually'
 
@@ -56,10 +57,7 @@ export async function startHost(): Promise<TestHost> {
   const run = createRunner(host)
 
   async function drive<Result>(wanted: HostWindow | string, act: (page: Page) => Promise<Result>) {
-    const ports = await eventually(() =>
-      readFile(join(directory, 'browser/DevToolsActivePort'), 'utf8'),
-    )
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${ports.split('\n')[0]}`)
+    const browser = await connectToBrowser(join(directory, 'browser'))
     try {
       return await act(await findPage(browser, wanted))
     } finally {

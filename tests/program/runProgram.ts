@@ -1,11 +1,12 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import type { PublicRoster } from '@shared/bridge'
+import { connectToBrowser, portFileOf } from '../support/browser'
 import { openDisplay } from '../support/display'
 import { eventually } from '../support/eventually'
 
@@ -39,8 +40,8 @@ export async function createUser(): Promise<UserOfProgram> {
   const running = new Set<() => Promise<void>>()
 
   async function run(...launchArguments: string[]): Promise<RunningProgram> {
-    const portFile = join(dataDirectory, 'browser/DevToolsActivePort')
-    await rm(portFile, { force: true })
+    const profile = join(dataDirectory, 'browser')
+    await rm(portFileOf(profile), { force: true })
     const process_ = spawn(process.execPath, [PROGRAM, ...launchArguments], {
       stdio: 'inherit',
       env: {
@@ -57,8 +58,7 @@ export async function createUser(): Promise<UserOfProgram> {
       await ended
     }
     running.add(quit)
-    const port = await eventually(async () => (await readFile(portFile, 'utf8')).split('\n')[0])
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const browser = await connectToBrowser(profile)
     const windows = () => browser.contexts().flatMap((context) => context.pages())
     const pages = () => windows().filter(isProgramPage)
     const page = await eventually(() => {
