@@ -26,6 +26,7 @@ export default defineConfig({
           name: 'program',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
+          globalSetup: 'tests/build.mjs',
           testTimeout: 60_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 20_000 } },

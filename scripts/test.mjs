@@ -1,5 +1,4 @@
 /** Everything that must hold before a change lands. Ends with the count of passed and failed tests. */
-import { build } from './build.mjs'
 import { ensureBrowser, ensurePackages, main, run } from './setup.mjs'
 
 await main(async () => {
@@ -8,7 +7,6 @@ await main(async () => {
   run('npm', ['run', '--silent', 'typecheck'])
   run('npm', ['run', '--silent', 'lint'])
   run('npx', ['prettier', '--check', '--log-level', 'warn', '.'])
-  await build()
   run('npx', ['vitest', 'run', '--reporter=dot', '--reporter=./scripts/countReporter.mjs'], {
     env: { ...process.env, LOOMWELL_BROWSER: browser },
   })
