@@ -99,6 +99,15 @@ it('ends with its display, and leaves nothing', async () => {
   await eventually(async () => expect(await processes()).toEqual([]))
 })
 
+it('ends when there is no display, and does not stand in the way of a later start', async () => {
+  const unseen = start(program(directory, pages), { DISPLAY: ':9999' })
+  expect(await unseen.ended).toBe(0)
+  const seen = start(program(directory, pages))
+  await seen.says('open')
+  seen.kill('SIGTERM')
+  await seen.ended
+})
+
 it('runs once for each data directory and hands later launches over', async () => {
   const first = start(program(directory, pages))
   await first.says('open')

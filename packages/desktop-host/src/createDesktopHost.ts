@@ -41,8 +41,9 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     title: productName,
     origin,
     profileDirectory: () => join(app.dataDirectory(), 'browser'),
-    onLost() {
-      console.error('[desktop-host] the display has gone, and the program ends with it')
+    onLost(cause) {
+      // A program that nobody sees would only stand in the way of its next start.
+      console.error('[desktop-host] no window can be shown, so the program ends:', cause)
       app.end()
     },
     executable: options.browser,

@@ -16,8 +16,8 @@ export interface BrowserOptions {
   title: string
   /** Where the program's own pages seem to come from. */
   origin: string
-  /** The browser ended by itself and cannot be started again: the display has gone. */
-  onLost: () => void
+  /** No browser can be started: none is installed, or the display is not there or has gone. */
+  onLost: (cause: unknown) => void
   executable?: string
   extraArguments?: readonly string[]
 }
@@ -83,13 +83,19 @@ export function createBrowser(options: BrowserOptions): Browser {
     const forget = () => {
       if (running === started) running = null
     }
-    started.then(({ protocol }) => {
-      const startedAt = performance.now()
-      protocol.browser.onEnded(() => {
+    started.then(
+      ({ protocol }) => {
+        const startedAt = performance.now()
+        protocol.browser.onEnded(() => {
+          forget()
+          if (!isClosing) startAgain(performance.now() - startedAt)
+        })
+      },
+      (cause) => {
         forget()
-        if (!isClosing) startAgain(performance.now() - startedAt)
-      })
-    }, forget)
+        if (!isClosing) options.onLost(cause)
+      },
+    )
     return started
   }
 
@@ -97,7 +103,7 @@ export function createBrowser(options: BrowserOptions): Browser {
     crashesInARow = ranForMs < STEADY_MS ? crashesInARow + 1 : 0
     const wait = Math.min(crashesInARow * RESTART_STEP_MS, STEADY_MS)
     clearTimeout(restart)
-    restart = setTimeout(() => start().catch(options.onLost), wait)
+    restart = setTimeout(() => void start(), wait)
   }
 
   async function launch(firstWindow: string[]): Promise<BrowserProcess> {
