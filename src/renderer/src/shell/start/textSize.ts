@@ -13,12 +13,12 @@ export function getStoredFontSize(): FontSize {
   return isFontSize(stored) ? stored : 's'
 }
 
-/** The program scales the whole window; a browser page scales itself. */
+/** The program scales its window; a browser page scales itself. */
 export function applyFontSize(size: FontSize, app?: Pick<LoomwellBridge['app'], 'setTextScale'>) {
   const scale = SCALES[size]
-  if (app) return app.setTextScale(scale)
   const { style } = document.documentElement
-  style.zoom = String(scale)
   // The height of the window, "100vh", grows along.
   style.setProperty('--page-zoom', String(scale))
+  if (app) app.setTextScale(scale)
+  else style.zoom = String(scale)
 }
