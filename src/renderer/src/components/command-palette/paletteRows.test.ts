@@ -49,16 +49,25 @@ it.each([
   expect(titles(query)).toEqual(expected)
 })
 
+const file = (path: string) => ({
+  path,
+  name: path.slice(path.lastIndexOf('/') + 1),
+  type: 'document',
+  contentType: null,
+})
+
 it('marks in the name of a file only what stands there', () => {
-  const file = (path: string) => ({
-    path,
-    name: path.slice(path.lastIndexOf('/') + 1),
-    type: 'document',
-    contentType: null,
-  })
   const files = [file('launch/Notes.md'), file('company/Launch.md')]
   expect(createFileFinder(files)('launch')).toMatchObject([
     { title: 'Launch.md', ranges: [{ start: 0, end: 6 }] },
     { title: 'Notes.md', ranges: [] },
   ])
+})
+
+it('finds the same files whatever was typed before', () => {
+  const files = ['Plan A.md', 'Plan B.md', 'Lamp.md', 'Prices.md'].map(file)
+  const find = createFileFinder(files)
+  for (const query of ['p', 'pla', 'plan b', 'pla', 'PL', 'p', '', 'lam', 'zz', 'l']) {
+    expect(find(query)).toEqual(createFileFinder(files)(query))
+  }
 })

@@ -47,24 +47,34 @@ export const actionRows = (query: string, actions: readonly CommandAction[]): Pa
     : actions.filter(({ showWhenEmpty }) => showWhenEmpty)
   ).map((action) => actionRow(query, action))
 
-/** Finds files for whoever types: what fewer letters have not found, more letters need not look at. */
-export function createFileFinder(files: readonly IndexedFile[]): (query: string) => PaletteRow[] {
-  let last = { typed: '', found: files }
+/**
+ * Finds files while somebody types. More letters only narrow what fewer have found, and whoever goes back
+ * sees again what was there.
+ */
+export function createFileFinder(
+  files: readonly IndexedFile[],
+): (query: string) => readonly PaletteRow[] {
+  const known = new Map<string, { all: readonly IndexedFile[]; rows: readonly PaletteRow[] }>()
+  known.set('', { all: files, rows: [] })
+
   return (query) => {
     const typed = query.toLowerCase()
-    const scoreOf = pathScorer(query)
-    const found: IndexedFile[] = []
-    const best = bestMatches(
-      typed.startsWith(last.typed) ? last.found : files,
-      (file) => {
-        const score = scoreOf(file.path)
-        if (score !== null) found.push(file)
-        return score
-      },
-      MAX_FILE_RESULTS,
+    let before = known.get(typed)
+    if (before) return before.rows
+    for (let end = typed.length - 1; !before; end -= 1) before = known.get(typed.slice(0, end))
+
+    const scoreOf = pathScorer(typed)
+    const all: IndexedFile[] = []
+    function scoreFile(file: IndexedFile) {
+      const score = scoreOf(file.path)
+      if (score !== null) all.push(file)
+      return score
+    }
+    const rows = bestMatches(before.all, scoreFile, MAX_FILE_RESULTS).map((file) =>
+      fileRow(typed, file),
     )
-    last = { typed, found }
-    return best.map((file) => fileRow(query, file))
+    known.set(typed, { all, rows })
+    return rows
   }
 }
 

@@ -46,14 +46,13 @@ export function usePaletteGroups(query: string, sources: PaletteSources): Palett
   // Going through all files is what costs time; a moved selection must not repeat it.
   const recent = useMemo(() => recentRows(recents, index), [recents, index])
   const findFiles = useMemo(() => createFileFinder(index.entries), [index.entries])
-  const files = useMemo(() => (query ? findFiles(query) : NO_ROWS), [query, findFiles])
   const isSearchingFiles = query !== '' && index.status === 'loading'
   const isSearchingContents = contents.status === 'loading'
 
   const groups: PaletteGroup[] = [
     { title: 'Recent', rows: query ? NO_ROWS : recent },
     { title: 'Actions', rows: onlyDocuments ? NO_ROWS : actionRows(query, actions) },
-    { title: 'Files', rows: files, isLoading: isSearchingFiles },
+    { title: 'Files', rows: findFiles(query), isLoading: isSearchingFiles },
     {
       title: 'Contents',
       rows: contents.results.map(contentRow),
