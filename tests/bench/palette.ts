@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { openWebSite } from '../pages/webPage'
 
 const FILES = 10_000
+const ROUNDS = 5
 const QUERIES = ['launch plan', 'meeting notes 42', 'rsl prices', 'q3', 'zzz', 'settings']
 
 export interface PaletteFigures {
@@ -58,11 +59,21 @@ const MEASURE = `
   })
 `
 
+/** Types everything again and again, and the best of each key press counts: a busy machine only adds. */
 async function typeAll(page: Page): Promise<number[]> {
   await page.evaluate(MEASURE)
-  for (const query of QUERIES) {
-    await page.keyboard.type(query, { delay: 60 })
-    for (const _ of query) await page.keyboard.press('Backspace', { delay: 30 })
+  for (let round = 0; round < ROUNDS; round += 1) {
+    for (const query of QUERIES) {
+      await page.keyboard.type(query, { delay: 40 })
+      for (const _ of query) await page.keyboard.press('Backspace', { delay: 20 })
+    }
+    // Once opened again, it remembers nothing of what was found.
+    await page.keyboard.press('Escape')
+    await page.keyboard.press('Control+k')
   }
-  return page.evaluate<number[]>('keyCosts')
+  const costs = await page.evaluate<number[]>('keyCosts')
+  const keys = costs.length / ROUNDS
+  return costs
+    .slice(0, keys)
+    .map((_, key) => Math.min(...costs.filter((_, at) => at % keys === key)))
 }
