@@ -14,10 +14,30 @@ beforeAll(async () => {
     createUser(),
   ])
   program = await user.run(`--deployment=${northlight.origin}`)
+  await signIn(program.page)
 })
 afterAll(async () => {
   await user.close()
   await Promise.all([northlight.close(), harbour.close()])
+})
+
+it('offers nothing but documents in the window of a document', async () => {
+  const { page, findWindow } = program
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('launch plan')
+  await page
+    .getByRole('group', { name: 'Files' })
+    .getByRole('option')
+    .click({ modifiers: ['Control'] })
+  const window = await findWindow('Launch plan.md')
+
+  await window.keyboard.press('Control+k')
+  const groups = window.getByRole('dialog', { name: 'Command palette' }).getByRole('group')
+  expect(await groups.allTextContents()).toEqual([expect.stringMatching(/^Recent/)])
+  await window.keyboard.type('reseller prices')
+  await groups.filter({ hasText: 'Files' }).getByRole('option').waitFor()
+  await window.keyboard.press('Enter')
+  await findWindow('Reseller prices.md')
 })
 
 it('adds a deployment, and leaves it only when somebody presses Enter twice', async () => {
@@ -26,7 +46,6 @@ it('adds a deployment, and leaves it only when somebody presses Enter twice', as
     const { instances, activeId } = await roster(page)
     return instances.find(({ id }) => id === activeId)?.displayName
   }
-  await signIn(page)
   await page.keyboard.press('Control+k')
   await page.keyboard.type('add deployment')
   await page.keyboard.press('Enter')
@@ -37,6 +56,8 @@ it('adds a deployment, and leaves it only when somebody presses Enter twice', as
 
   await page.keyboard.press('Control+k')
   await page.keyboard.type('northlight')
+  // These rows come last: afterwards the arrow keys lead where they are meant to.
+  await page.getByRole('group', { name: 'Contents' }).getByRole('option').first().waitFor()
   const question = page.getByText('Press Enter again to switch')
   await page.keyboard.down('Enter')
   await question.waitFor()
