@@ -12,6 +12,10 @@ const composerKey = ({ activeChatKey, fallbackComposerChatKey }: ChatThreadState
 
 const draft = (state: ChatThreadState) => state.chatThreads.get(composerKey(state))?.draft ?? ''
 
+/** Who comes back to a draft goes on where it ends. */
+const placeCaret = (field: HTMLTextAreaElement | null) =>
+  field?.setSelectionRange(field.value.length, field.value.length)
+
 /** Keeps what people write in each chat. The transcript and the agent's answers follow. */
 export function Chat() {
   const { chat, error } = useAppOutletContext()
@@ -31,6 +35,7 @@ export function Chat() {
         {error && <FormMessage role="alert">{error}</FormMessage>}
         <textarea
           key={key}
+          ref={placeCaret}
           aria-label="Message"
           placeholder="Write a draft"
           autoFocus
