@@ -130,6 +130,18 @@ describe('a web page', () => {
     expect(page.state().isLoggedIn).toBe(true)
   })
 
+  it('ends the sign-in on every page of the browser when somebody logs out on one', async () => {
+    open()
+    await connect(a.origin)
+    await signIn()
+    const other = openTestWindow({ localValues: browser })
+    await other.until(({ session }) => session !== null)
+    await page.auth.logout()
+    await other.until(({ session }) => session === null)
+    expect(other.state()).toMatchObject({ authScreenStep: 'signin', configuredBaseUrl: a.origin })
+    other.close()
+  })
+
   it('listens to the workspace once, in the newest protocol that the deployment speaks', async () => {
     open()
     await connect(a.origin)

@@ -49,7 +49,14 @@ export function createWebDeployments(
   }
 
   return {
-    start: () => own.stop,
+    start() {
+      // Nothing is kept then, which ends the session here, too.
+      const stopListening = record.onClearedElsewhere(() => void own.renewNow())
+      return () => {
+        stopListening()
+        own.stop()
+      }
+    },
 
     async connect(origin, signal) {
       const { transport, configRead } = focus.turnTo(origin, null)

@@ -13,10 +13,15 @@ export interface StoredValues {
   remove(key: string): void
   /** Removes every value whose key begins so. */
   removeAll(prefix: string): void
+  /** Hears when another page of this browser removes the value. Answers what ends that. */
+  onRemovedElsewhere(key: string, listener: () => void): () => void
 }
 
-/** A browser may refuse the storage itself, so it is asked for each time. */
-export function createStoredValues(storage: () => Storage): StoredValues {
+/**
+ * A browser may refuse the storage itself, so it is asked for each time. Its pages hear of each other's
+ * changes by events of the window.
+ */
+export function createStoredValues(storage: () => Storage, page?: EventTarget): StoredValues {
   function attempt<T>(run: (values: Storage) => T): T | null {
     try {
       return run(storage())
@@ -38,10 +43,17 @@ export function createStoredValues(storage: () => Storage): StoredValues {
         const keys = Array.from({ length: values.length }, (_, index) => values.key(index) ?? '')
         for (const key of keys) if (key.startsWith(prefix)) values.removeItem(key)
       }),
+    onRemovedElsewhere(key, listener) {
+      const onChange = (change: Event & Partial<StorageEvent>) => {
+        if (change.key === key && change.newValue === null) listener()
+      }
+      page?.addEventListener('storage', onChange)
+      return () => page?.removeEventListener('storage', onChange)
+    },
   }
 }
 
 /** Kept until somebody removes it. */
-export const localValues = createStoredValues(() => localStorage)
+export const localValues = createStoredValues(() => localStorage, globalThis.window)
 /** Kept as long as the window. */
 export const sessionValues = createStoredValues(() => sessionStorage)

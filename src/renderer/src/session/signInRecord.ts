@@ -13,6 +13,8 @@ export interface SignInRecord {
   /** Answers whether it is kept now. */
   write(tokens: KeptTokens): boolean
   clear(): void
+  /** Hears when somebody logs out on another page of this browser. Answers what ends that. */
+  onClearedElsewhere(listener: () => void): () => void
 }
 
 const AUTH_KEY = 'loomwell.auth.v1'
@@ -38,5 +40,6 @@ export function storedSignIn(values: StoredValues): SignInRecord {
       return read()?.access_token === access_token
     },
     clear: () => values.remove(AUTH_KEY),
+    onClearedElsewhere: (listener) => values.onRemovedElsewhere(AUTH_KEY, listener),
   }
 }

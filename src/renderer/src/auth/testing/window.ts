@@ -32,19 +32,24 @@ export interface TestWindow {
   close(): void
 }
 
-/** The browser's storage, for as long as a test wants. */
+/** The browser's storage, for as long as a test wants, shared by all pages that get it. */
 export function memoryValues(): StoredValues {
   const values = new Map<string, string>()
-  return createStoredValues(() => ({
+  const pages = new EventTarget()
+  const storage: Storage = {
     getItem: (key) => values.get(key) ?? null,
     setItem: (key, value) => void values.set(key, value),
-    removeItem: (key) => void values.delete(key),
+    removeItem(key) {
+      values.delete(key)
+      pages.dispatchEvent(Object.assign(new Event('storage'), { key, newValue: null }))
+    },
     clear: () => values.clear(),
     key: (index) => [...values.keys()][index] ?? null,
     get length() {
       return values.size
     },
-  }))
+  }
+  return createStoredValues(() => storage, pages)
 }
 
 export const submit = { preventDefault: () => undefined }
