@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Request } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
@@ -51,6 +51,20 @@ it('finds documents by what they say, and says so when it cannot', async () => {
   await palette().getByText('Search could not be completed. Try again.').waitFor()
   await page.keyboard.type('q')
   await palette().getByText('No matches.').waitFor()
+  await page.keyboard.press('Escape')
+})
+
+it('gives up a slow search as soon as somebody types on', async () => {
+  site.deployment.faults.add({ path: '/v1/knowledge/search', delayMs: 30_000 })
+  const isSearch = (request: Request) => request.url().includes('/v1/knowledge/search')
+  await page.keyboard.press('Control+k')
+  const begun = page.waitForRequest(isSearch)
+  await page.keyboard.insertText('resell')
+  await begun
+  const givenUp = page.waitForEvent('requestfailed', isSearch)
+  await page.keyboard.insertText('er')
+  await givenUp
+  await group('Contents').getByText('Reseller prices', { exact: true }).waitFor()
   await page.keyboard.press('Escape')
 })
 

@@ -22,7 +22,7 @@ export const invokeKnowledgeBrowserCommand = commandFamily({
       query: ({ path, depth, companyWide }) =>
         uriQuery({ path, depth, companyWide: trueOnly(companyWide) }),
     },
-    loomwell_knowledge_search: { defaults: { query: '' } },
+    loomwell_knowledge_search: { defaults: { query: '' }, endsWithCaller: true },
     loomwell_knowledge_document_update_content: {
       body: ({ content, revision, metadata, origin }) => ({ content, revision, metadata, origin }),
     },
