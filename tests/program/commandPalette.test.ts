@@ -58,7 +58,7 @@ it('adds a deployment, and leaves it only when somebody presses Enter twice', as
   await page.keyboard.type('northlight')
   // These rows come last: afterwards the arrow keys lead where they are meant to.
   await page.getByRole('group', { name: 'Contents' }).getByRole('option').first().waitFor()
-  const question = page.getByText('Press Enter again to switch')
+  const question = page.getByRole('option').getByText('Press Enter again to switch')
   await page.keyboard.down('Enter')
   await question.waitFor()
   // Held down, the key is no second answer, and another row takes the question back.

@@ -7,6 +7,7 @@ import './PaletteDialog.css'
 import { optionId } from './PaletteOption'
 import { LISTBOX_ID, PaletteResults } from './PaletteResults'
 import type { PaletteDocument, PaletteRow } from './paletteRows'
+import type { CommandAction } from './sources/commandActions'
 import { usePaletteGroups, type PaletteSources } from './usePaletteGroups'
 import { useSelection } from './useSelection'
 
@@ -18,19 +19,20 @@ interface PaletteDialogProps extends PaletteSources {
 /** Finds things while somebody types, and does what they choose. */
 export function PaletteDialog({ onOpenDocument, onClose, ...sources }: PaletteDialogProps) {
   const [typed, setTyped] = useState('')
-  const [armedId, setArmedId] = useState<string | null>(null)
+  /** Waits for its second confirmation. */
+  const [armed, setArmed] = useState<CommandAction | null>(null)
   const { groups, rows, notice, isSearchingContents } = usePaletteGroups(typed.trim(), sources)
   const { selected, point, move } = useSelection(rows, typed)
   const purpose = `Search ${sources.onlyDocuments ? 'files' : 'actions, files,'} and content`
 
   function type(text: string) {
     setTyped(text)
-    setArmedId(null)
+    setArmed(null)
   }
 
   function run({ target }: PaletteRow, event?: OpenClick) {
-    if ('perform' in target && target.armedLabel && armedId !== target.id) {
-      return setArmedId(target.id)
+    if ('perform' in target && target.armedLabel && armed?.id !== target.id) {
+      return setArmed(target)
     }
     onClose()
     if ('perform' in target) target.perform()
@@ -44,7 +46,7 @@ export function PaletteDialog({ onOpenDocument, onClose, ...sources }: PaletteDi
     if (steps) {
       event.preventDefault()
       move(steps)
-      setArmedId(null)
+      setArmed(null)
     }
     if (event.key === 'Enter' && !event.repeat) {
       event.preventDefault()
@@ -88,11 +90,15 @@ export function PaletteDialog({ onOpenDocument, onClose, ...sources }: PaletteDi
           groups={groups}
           rows={rows}
           selected={selected}
-          armedId={armedId}
+          armedId={armed?.id}
           notice={notice}
           onPoint={point}
           onRun={run}
         />
+        {/* Screen readers pass over what changes in a row that they have read. */}
+        <p className="visually-hidden" role="alert">
+          {armed?.armedLabel}
+        </p>
         <footer className="command-palette-keys">
           <span>
             <kbd>↑</kbd> <kbd>↓</kbd> navigate

@@ -11,7 +11,7 @@ interface PaletteResultsProps {
   rows: readonly PaletteRow[]
   selected: PaletteRow | undefined
   /** The row that waits for its second confirmation. */
-  armedId: string | null
+  armedId?: string
   /** Why there is nothing, or not everything. */
   notice: string | null
   onPoint(row: PaletteRow): void
