@@ -72,7 +72,8 @@ export function SignInForm({ reset: [reset, setReset], ...props }: SignInFormPro
         hasNewPassword={reset === 'done'}
         onForgotten={() => setReset('open')}
         onSubmit={(event) => {
-          setReset('none')
+          // An Enter too many after the new password is no attempt yet.
+          if (props.password) setReset('none')
           props.onSubmit(event)
         }}
       />
