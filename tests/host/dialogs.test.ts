@@ -47,6 +47,26 @@ it('counts as cancelled when the dialog or its window closes', async () => {
   expect(await answer).toBe(1)
 })
 
+it('follows the theme of the pages', async () => {
+  const window = await test.openWindow()
+  await test.run(
+    window,
+    `void (() => {
+      document.body.style.background = 'rgb(21, 22, 20)'
+      document.documentElement.dataset.theme = 'dark'
+    })()`,
+  )
+  // The page's word about its colour comes before this answer.
+  await test.run(window, 'new Promise((resolve) => setTimeout(resolve))')
+  const answer = test.host.dialogs.showMessage(question, window)
+  const scheme = await test.drive(question.title, (page) =>
+    page.evaluate('getComputedStyle(document.documentElement).colorScheme'),
+  )
+  expect(scheme).toBe('dark')
+  window.close()
+  await answer
+})
+
 it('finds files without a desktop that has a dialog for them', async () => {
   const { dialogs } = test.host
   const filters = [{ name: 'PDF', extensions: ['pdf'] }]

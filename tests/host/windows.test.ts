@@ -112,24 +112,6 @@ it('keeps its smallest size and tells of every new one', async () => {
   expect(window.size()).toEqual({ width: 500, height: 400 })
 })
 
-it('opens in the colour of the pages before, so that nothing flashes', async () => {
-  await test.run(
-    window,
-    `void (() => {
-      document.body.style.background = 'rgb(21, 22, 20)'
-      document.documentElement.dataset.theme = 'dark'
-    })()`,
-  )
-  // The page's word about its colour comes before this answer.
-  await test.run(window, 'new Promise((resolve) => setTimeout(resolve))')
-  const next = test.host.windows.create({ width: 400, height: 300 })
-  const background = await test.drive('Host test', (page) =>
-    page.evaluate('getComputedStyle(document.documentElement).backgroundColor'),
-  )
-  expect(background).toBe('rgb(21, 22, 20)')
-  next.close()
-})
-
 it('opens again after the last window closed', async () => {
   const closed = hasClosed(window)
   window.close()

@@ -38,8 +38,8 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
   const bridge = createBridgeServer(origin)
   const browser = createBrowser({
     windowClass: name,
-    title: productName,
     origin,
+    silentOrigin: bridge.silentOrigin,
     profileDirectory: () => join(app.dataDirectory(), 'browser'),
     onLost(cause) {
       // A program that nobody sees would only stand in the way of its next start.

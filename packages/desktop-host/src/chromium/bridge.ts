@@ -19,6 +19,8 @@ export interface PageLink {
 }
 
 export interface BridgeServer extends HostBridge {
+  /** The same server for other requests, none of which it ever answers. */
+  silentOrigin: Promise<string>
   link(window: HostWindow): PageLink
   close(): void
 }
@@ -34,7 +36,9 @@ export function createBridgeServer(origin: string): BridgeServer {
   const listeners = new Map<string, Listeners<[BridgeCaller, ...unknown[]]>>()
   const links = new Map<string, (socket: WebSocket) => void>()
 
-  const http = createServer((_request, response) => response.writeHead(404).end())
+  const http = createServer(() => {
+    // Empty windows wait here for their first page.
+  })
   const sockets = new WebSocketServer({
     noServer: true,
     maxPayload: MAX_MESSAGE_BYTES,
@@ -78,6 +82,8 @@ export function createBridgeServer(origin: string): BridgeServer {
   }
 
   return {
+    // The browser finds places of windows again only when their address has no dots.
+    silentOrigin: port.then((number) => `http://localhost:${number}`),
     handle(channel, handler) {
       if (handlers.has(channel)) throw new Error(`"${channel}" has a handler already.`)
       handlers.set(channel, handler)
@@ -135,6 +141,7 @@ export function createBridgeServer(origin: string): BridgeServer {
     close() {
       for (const socket of sockets.clients) socket.terminate()
       http.close()
+      http.closeAllConnections()
     },
   }
 }

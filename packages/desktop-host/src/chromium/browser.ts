@@ -4,7 +4,7 @@ import { findBrowser } from './executable'
 import { browserFlags, prepareProfile } from './flags'
 import { grantPermissions } from './permissions'
 import { handOver, startBrowserProcess, type BrowserProcess } from './process'
-import { createPageColour, type PageColour } from './pageColour'
+import { createPageTheme, type PageTheme } from './pageTheme'
 import type { Point } from './placement'
 import type { ProtocolConnection, ProtocolEvent, ProtocolSession } from './protocol'
 
@@ -12,10 +12,10 @@ export interface BrowserOptions {
   /** Groups the program's windows on the desktop. */
   windowClass: string
   profileDirectory: () => string
-  /** Stands in the title bar until a page has given its own. */
-  title: string
   /** Where the program's own pages seem to come from. */
   origin: string
+  /** A server on this machine that never answers. */
+  silentOrigin: Promise<string>
   /** No browser can be started: none is installed, or the display is not there or has gone. */
   onLost: (cause: unknown) => void
   executable?: string
@@ -33,10 +33,10 @@ export interface OpenedWindow {
 }
 
 export interface Browser {
-  readonly pageColour: PageColour
+  readonly pageTheme: PageTheme
   /**
-   * The window is empty, in the colour of the program's pages, and waits for its first document. The
-   * browser remembers a place on the screen for each kind of window.
+   * The window is empty and waits for its first document. The browser remembers a place on the screen
+   * for each kind of window.
    */
   openWindow(kind: string, size: WindowSize): Promise<OpenedWindow>
   /** A page that nobody sees. The browser makes one only after it has opened a window. */
@@ -57,7 +57,7 @@ const STEADY_MS = 30_000
  */
 export function createBrowser(options: BrowserOptions): Browser {
   const openings = new Map<string, (window: OpenedWindow) => void>()
-  const pageColour = createPageColour(() => join(options.profileDirectory(), 'page-colour'))
+  const pageTheme = createPageTheme(() => join(options.profileDirectory(), 'page-theme'))
   let running: Promise<BrowserProcess> | null = null
   let restart: NodeJS.Timeout | undefined
   let crashesInARow = 0
@@ -109,7 +109,7 @@ export function createBrowser(options: BrowserOptions): Browser {
   async function launch(firstWindow: string[]): Promise<BrowserProcess> {
     prepareProfile(options.profileDirectory())
     const window = firstWindow.length > 0 ? firstWindow : ['--no-startup-window']
-    const isDark = pageColour.scheme() === 'dark'
+    const isDark = pageTheme.current() === 'dark'
     const browser = await startBrowserProcess(executable(), [...flags(), ...window], isDark)
     const { protocol } = browser
     protocol.browser.on('Target.attachedToTarget', (page) => void receivePage(protocol, page))
@@ -134,7 +134,7 @@ export function createBrowser(options: BrowserOptions): Browser {
     if (type !== 'page') return
     const { browser } = protocol
     const page = protocol.session(sessionId)
-    const opened = openings.get(/#([\w-]+)&/.exec(url)?.[1] ?? '')
+    const opened = openings.get(url.slice(url.lastIndexOf('#') + 1))
     try {
       if (opened) {
         const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
@@ -151,12 +151,12 @@ export function createBrowser(options: BrowserOptions): Browser {
   }
 
   return {
-    pageColour,
+    pageTheme,
     async openWindow(kind, size) {
       const id = `window-${++lastOpening}`
       const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
-      const colour = pageColour.current().replaceAll(' ', '')
-      const app = `--app=${emptyPage(options.title, kind)}#${id}&${colour}`
+      // While a page is awaited, the window keeps its ground and a process that is free for any page.
+      const app = `--app=${await options.silentOrigin}/${kind}#${id}`
       const isFirst = !running
       let stopWatching = () => {}
       try {
@@ -195,15 +195,6 @@ export function createBrowser(options: BrowserOptions): Browser {
       await browser?.close()
     },
   }
-}
-
-/**
- * The browser remembers the place of a window under the address of its first page, up to the "#". So
- * it is the same for all windows of a kind, and has no dots, which the browser would not find again.
- */
-function emptyPage(title: string, kind: string): string {
-  const paint = `document['documentElement']['style']['background']=location['hash']['split']('&')[1]`
-  return `data:text/html;${kind},<title>${encodeURIComponent(title)}</title><script>${paint}</script>`
 }
 
 async function withTimeout<Value>(value: Promise<Value>, ms: number): Promise<Value> {

@@ -48,6 +48,7 @@ export class ProgramWindow extends ChromiumWindow {
     page.on('Inspector.targetCrashed', () => this.recover(page))
     const navigation = {
       frameId: targetId,
+      isWaiting: () => !hasPage,
       onStarted: () => {
         hasPage = true
         this.link.expectNextPage()

@@ -93,7 +93,7 @@ export function connectProtocol(output: Writable, input: Readable): ProtocolConn
     for (const [id, command] of waiting) {
       if (command.sessionId !== sessionId) continue
       waiting.delete(id)
-      command.reject(new ProtocolError(`${command.method}: the page has ended`))
+      command.reject(new ProtocolError(`${command.method}: the ${cause} has ended`))
     }
     state?.ended.emit(cause)
   }

@@ -13,6 +13,8 @@ export interface RequestRules {
 }
 
 export interface Navigation {
+  /** The window is still empty. */
+  isWaiting(): boolean
   /** The page is about to be replaced by a page of the program. */
   onStarted(): void
   /** The page wanted to go elsewhere and stays. */
@@ -53,6 +55,7 @@ async function decide(
   const isWindowDocument = resourceType === 'Document' && frameId === navigation?.frameId
 
   if (isWindowDocument && !isOwn) {
+    if (navigation.isWaiting()) return
     await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     navigation.onRefused(request.url)
   } else if (isOwn) {

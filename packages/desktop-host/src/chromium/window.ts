@@ -19,8 +19,6 @@ type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen
 /** The browser tells of many sizes while a person drags an edge. */
 const SETTLED_MS = 150
 
-const PAINT_LIMIT_MS = 500
-
 /** The part of the screen that windows may cover, as pages see it. */
 export const WORK_AREA =
   '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })'
@@ -86,7 +84,6 @@ export abstract class ChromiumWindow implements HostWindow {
     const { page } = window
     page.onEnded((cause) => (cause === 'browser' ? this.comeBack(browser) : this.end()))
     page.on('Page.frameResized', () => this.readBounds())
-    const painted = firstPaint(page)
     await Promise.all([
       page.send('Page.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
@@ -94,8 +91,6 @@ export abstract class ChromiumWindow implements HostWindow {
       this.prepare(window),
     ])
     await page.send('Runtime.runIfWaitingForDebugger')
-    // The next page begins on the colour that was painted last, else on white.
-    if (browser.pageColour.scheme() === 'dark') await painted
     return window
   }
 
@@ -230,21 +225,6 @@ export abstract class ChromiumWindow implements HostWindow {
       height: Math.max(height, this.minimum.height),
     }
   }
-}
-
-/** Settles all the same when the page is never painted, as behind other windows. */
-function firstPaint(page: ProtocolSession): Promise<void> {
-  return new Promise((resolve) => {
-    const settle = () => {
-      clearTimeout(limit)
-      stopListening()
-      resolve()
-    }
-    const limit = setTimeout(settle, PAINT_LIMIT_MS)
-    const stopListening = page.on('Page.lifecycleEvent', ({ name }) => {
-      if (name === 'firstPaint') settle()
-    })
-  })
 }
 
 /** Navigates and waits until everything that the document names has loaded. */

@@ -56,7 +56,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
   ]) {
     bridge.on(channel, ({ window }, value) => findPage(window)?.hear(channel, value))
   }
-  bridge.on(HOST_CHANNELS.colour, (_caller, colour) => browser.pageColour.remember(colour))
+  bridge.on(HOST_CHANNELS.colour, (_caller, colour) => browser.pageTheme.remember(colour))
   bridge.handle(HOST_CHANNELS.filePath, ({ window }) => findPage(window)?.pickedFilePath())
 
   return {

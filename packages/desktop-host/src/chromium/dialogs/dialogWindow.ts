@@ -1,5 +1,6 @@
 import type { WindowSize } from '../../host'
 import type { Browser, OpenedWindow } from '../browser'
+import type { Theme } from '../pageTheme'
 import { centre } from '../placement'
 import { navigate, WORK_AREA, type ChromiumWindow } from '../window'
 import style from './style.html?raw'
@@ -32,7 +33,7 @@ export async function showDialogWindow(browser: Browser, dialog: DialogPage): Pr
   if (dialog.parent?.isDestroyed) close(window)
   try {
     // What cannot be shown cannot be answered; the person may also close it before it is complete.
-    present(window, dialog, browser.pageColour.scheme()).catch(() => close(window))
+    present(window, dialog, browser.pageTheme.current()).catch(() => close(window))
     return await answered
   } finally {
     stopFollowing?.()
@@ -40,7 +41,7 @@ export async function showDialogWindow(browser: Browser, dialog: DialogPage): Pr
   }
 }
 
-async function present(window: OpenedWindow, dialog: DialogPage, scheme: string) {
+async function present(window: OpenedWindow, dialog: DialogPage, theme: Theme) {
   const { page } = window
   await Promise.all([
     page.send('Page.enable'),
@@ -52,7 +53,7 @@ async function present(window: OpenedWindow, dialog: DialogPage, scheme: string)
     place(window, dialog),
   ])
   await page.send('Runtime.runIfWaitingForDebugger')
-  const html = dialog.html.replace('<!-- style.html -->', style.replace('light dark', scheme))
+  const html = dialog.html.replace('<!-- style.html -->', style.replace('light dark', theme))
   await navigate(page, `data:text/html;base64,${Buffer.from(html).toString('base64')}`)
   await fit(window, dialog.size)
   await page.send('Page.bringToFront')
