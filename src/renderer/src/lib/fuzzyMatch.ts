@@ -24,7 +24,7 @@ const MAX_COUNTED_LENGTH = 60
 const BASENAME_BONUS = 50
 
 /** Lower case of the same length, so that positions in it are positions in the text. */
-function lowerCase(text: string): string {
+export function lowerCase(text: string): string {
   const lower = text.toLowerCase()
   if (lower.length === text.length) return lower
   return Array.from(text, (char) => {

@@ -65,9 +65,9 @@ it('marks in the name of a file only what stands there', () => {
 })
 
 it('finds the same files whatever was typed before', () => {
-  const files = ['Plan A.md', 'Plan B.md', 'Lamp.md', 'Prices.md'].map(file)
+  const files = ['Plan A.md', 'Plan B.md', 'Lamp.md', 'Prices.md', 'İzmir.md'].map(file)
   const find = createFileFinder(files)
-  for (const query of ['p', 'pla', 'plan b', 'pla', 'PL', 'p', '', 'lam', 'zz', 'l']) {
+  for (const query of ['p', 'pla', 'plan b', 'pla', 'PL', 'p', '', 'lam', 'zz', 'i', 'İ']) {
     expect(find(query)).toEqual(createFileFinder(files)(query))
   }
 })

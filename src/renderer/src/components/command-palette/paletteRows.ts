@@ -1,6 +1,12 @@
 import { FileText, type LucideIcon } from 'lucide-react'
 import type { ReaderEntityHint } from '@renderer/hooks/documentReader/documentReaderTypes'
-import { fuzzyMatch, fuzzyMatchPath, pathScorer, type MatchRange } from '@renderer/lib/fuzzyMatch'
+import {
+  fuzzyMatch,
+  fuzzyMatchPath,
+  lowerCase,
+  pathScorer,
+  type MatchRange,
+} from '@renderer/lib/fuzzyMatch'
 import { filterLiveRecents, type RecentDocument } from '@renderer/lib/recentDocuments'
 import type { KnowledgeSearchResult } from '@renderer/services/loomwell/knowledge/search'
 import { pickFileIcon } from './fileIcon'
@@ -58,7 +64,7 @@ export function createFileFinder(
   known.set('', { all: files, rows: [] })
 
   return (query) => {
-    const typed = query.toLowerCase()
+    const typed = lowerCase(query)
     let before = known.get(typed)
     if (before) return before.rows
     for (let end = typed.length - 1; !before; end -= 1) before = known.get(typed.slice(0, end))
