@@ -1,6 +1,7 @@
 // First of all: it sets the order of the layers that every other stylesheet belongs to.
 import './styles/index.css'
 import { StrictMode } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { RouterProvider } from 'react-router/dom'
 import type { WindowBootstrap } from '@shared/bridge'
@@ -34,31 +35,40 @@ async function readBootstrap({ bridge }: PagePlatform): Promise<WindowBootstrap 
 async function mountRenderer(platform: PagePlatform) {
   const root = document.getElementById('root')
   if (!root) throw new Error('The page has no place for the program.')
-  const [bootstrap] = await Promise.all([readBootstrap(platform), platform.roster.read()])
+  const [bootstrap] = await Promise.all([
+    readBootstrap(platform),
+    platform.roster.read(),
+    loadTypeface(),
+  ])
   const chatWindow = bootstrap?.role === 'chat' ? bootstrap : null
   const router = chatWindow
     ? createChatWindowRouter()
     : createAppRouter(platform.bridge !== undefined)
 
-  createRoot(root).render(
-    <StrictMode>
-      <PlatformContext value={platform}>
-        <ChatWindowContext value={chatWindow}>
-          <DocumentWindowContext value={bootstrap?.role === 'document' ? bootstrap : null}>
-            <RouterProvider router={router} />
-          </DocumentWindowContext>
-        </ChatWindowContext>
-      </PlatformContext>
-    </StrictMode>,
+  // At once with what its effects change, so that nobody sees a screen that is not the right one.
+  flushSync(() =>
+    createRoot(root).render(
+      <StrictMode>
+        <PlatformContext value={platform}>
+          <ChatWindowContext value={chatWindow}>
+            <DocumentWindowContext value={bootstrap?.role === 'document' ? bootstrap : null}>
+              <RouterProvider router={router} />
+            </DocumentWindowContext>
+          </ChatWindowContext>
+        </PlatformContext>
+      </StrictMode>,
+    ),
   )
   await painted()
   platform.bridge?.app.signalReady()
 }
 
-/** Resolves when the first screen stands, in the program's own typeface. */
-async function painted() {
+async function loadTypeface() {
   const font = () => document.fonts.load('13px "Inter Variable"')
   await withTimeLimit(platform.clock, FONT_WAIT_MS, font).catch(() => undefined)
+}
+
+async function painted() {
   await new Promise<void>(nextFrame)
   await new Promise<void>(nextFrame)
 }

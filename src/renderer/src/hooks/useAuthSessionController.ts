@@ -31,8 +31,7 @@ export function useAuthSessionController(
   )
   const { store, start, setOptions, openLoginModal } = controller
   useLayoutEffect(() => setOptions(options))
-  // Before the first paint, which then shows the right screen.
-  useLayoutEffect(start, [start])
+  useEffect(start, [start])
   const state = useStore(store)
 
   const isAskedToSignIn = new URLSearchParams(options.locationSearch).get('login') === '1'
