@@ -6,7 +6,6 @@ import { mkdtemp, open, rm } from 'node:fs/promises'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { pipeline } from 'node:stream/promises'
 import { fileURLToPath } from 'node:url'
 
 const MEGABYTE = 1024 * 1024
@@ -61,9 +60,9 @@ async function writeLargeFile(path: string) {
 async function barePut(url: string, path: string) {
   const headers = { 'Content-Length': FILE_MEGABYTES * MEGABYTE }
   const put = request(url, { method: 'PUT', headers, agent: false })
-  const answered = once(put, 'response')
-  await pipeline(createReadStream(path), put)
-  const [response] = await answered
+  // The server may hang up before this side has noted its own end, which a pipeline takes for a failure.
+  createReadStream(path).pipe(put)
+  const [response] = await once(put, 'response')
   response.resume()
   await once(response, 'end')
 }
