@@ -28,8 +28,7 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
   },
 
   async start() {
-    const { signInScreen, emptyWindow } = await measureStart()
-    const result = signInScreen / emptyWindow
+    const result = await measureStart()
     return [{ name: 'Sign-in screen, against an empty window', result, unit: '×', atMost: 1.5 }]
   },
 

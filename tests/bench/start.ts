@@ -10,30 +10,28 @@ import { browserFlags } from '../../packages/desktop-host/src/chromium/flags'
 import { createUser, type UserOfProgram } from '../program/runProgram'
 import { connectToBrowser, portFileOf } from '../support/browser'
 import { eventually } from '../support/eventually'
+import { median } from './median'
 
-const ROUNDS = 5
+const ROUNDS = 7
 
-export interface StartFigures {
-  /** From the start of the process to the painted sign-in screen, in ms. */
-  signInScreen: number
-  /** The same browser with a window that is empty, in ms. */
-  emptyWindow: number
-}
-
-/** Both start again and again in turn, and the best of each counts: a busy machine only adds. */
-export async function measureStart(): Promise<StartFigures> {
+/**
+ * How many times as long the program takes to its painted sign-in screen as the same browser to a
+ * window that is empty. They start in turn, so that both meet the same machine.
+ */
+export async function measureStart(): Promise<number> {
   const deployment = await createSampleDeployment()
   const user = await createUser()
   const profile = await mkdtemp(join(tmpdir(), 'empty-window-'))
-  const figures = { signInScreen: Infinity, emptyWindow: Infinity }
+  const ratios: number[] = []
   try {
-    for (let round = 0; round < ROUNDS; round += 1) {
+    // What only a first start has to do is done before.
+    await startEmptyWindow(profile)
+    await startProgram(user, deployment.origin)
+    while (ratios.length < ROUNDS) {
       const emptyWindow = await startEmptyWindow(profile)
-      const signInScreen = await startProgram(user, deployment.origin)
-      figures.emptyWindow = Math.min(figures.emptyWindow, emptyWindow)
-      figures.signInScreen = Math.min(figures.signInScreen, signInScreen)
+      ratios.push((await startProgram(user, deployment.origin)) / emptyWindow)
     }
-    return figures
+    return median(ratios)
   } finally {
     await user.close()
     await deployment.close()

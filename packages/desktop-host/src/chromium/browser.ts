@@ -2,10 +2,10 @@ import { join } from 'node:path'
 import type { WindowSize } from '../host'
 import { findBrowser } from './executable'
 import { browserFlags, prepareProfile } from './flags'
+import { findFrame, type WindowFrame } from './frame'
 import { grantPermissions } from './permissions'
 import { handOver, startBrowserProcess, type BrowserProcess } from './process'
 import { createPageTheme, type PageTheme } from './pageTheme'
-import type { Point } from './placement'
 import type { ProtocolConnection, ProtocolEvent, ProtocolSession } from './protocol'
 
 export interface BrowserOptions {
@@ -25,9 +25,7 @@ export interface BrowserOptions {
 /** A new window; its page is held back until it is released. */
 export interface OpenedWindow {
   targetId: string
-  windowId: number
-  /** Where the browser would put it. */
-  place: Point
+  frame: WindowFrame
   page: ProtocolSession
   protocol: ProtocolConnection
 }
@@ -113,15 +111,16 @@ export function createBrowser(options: BrowserOptions): Browser {
     const browser = await startBrowserProcess(executable(), [...flags(), ...window], isDark)
     const { protocol } = browser
     protocol.browser.on('Target.attachedToTarget', (page) => void receivePage(protocol, page))
-    await Promise.all([
-      grantPermissions(protocol.browser, options.origin),
-      protocol.browser.send('Target.setAutoAttach', {
-        autoAttach: true,
-        waitForDebuggerOnStart: true,
-        flatten: true,
-        filter: [{ type: 'page' }],
-      }),
-    ])
+    // Nobody waits for these: they are there before a page can make use of them.
+    grantPermissions(protocol.browser, options.origin).catch((error: unknown) =>
+      console.warn('[desktop-host] the browser grants the pages nothing:', error),
+    )
+    await protocol.browser.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    })
     return browser
   }
 
@@ -137,9 +136,7 @@ export function createBrowser(options: BrowserOptions): Browser {
     const opened = openings.get(url.slice(url.lastIndexOf('#') + 1))
     try {
       if (opened) {
-        const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
-        const place = { x: bounds.left ?? 0, y: bounds.top ?? 0 }
-        opened({ targetId, windowId, place, page, protocol })
+        opened({ targetId, frame: findFrame(browser, targetId), page, protocol })
       } else if (url.startsWith('devtools:')) {
         await page.send('Runtime.runIfWaitingForDebugger')
       } else {

@@ -1,6 +1,7 @@
 import type { HostWindow, Rectangle, Unsubscribe, WindowOptions, WindowSize } from '../host'
 import { createListeners } from '../listeners'
 import type { Browser, OpenedWindow } from './browser'
+import type { Bounds } from './frame'
 import {
   choosePlace,
   fit,
@@ -11,10 +12,6 @@ import {
 } from './placement'
 import type { ProtocolSession } from './protocol'
 import { createRecovery } from './recovery'
-
-type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen' } & {
-  [side in 'left' | 'top' | 'width' | 'height']?: number
-}
 
 /** The browser tells of many sizes while a person drags an edge. */
 const SETTLED_MS = 150
@@ -105,9 +102,11 @@ export abstract class ChromiumWindow implements HostWindow {
   private async place(window: OpenedWindow) {
     const room = await this.askRoom(window)
     const size = fit(this.size(), room)
-    const place = this.position ?? choosePlace(window.place, size, room, this.neighbours())
+    const { left = 0, top = 0 } = await window.frame.bounds()
+    const proposed = { x: left, y: top }
+    const place = this.position ?? choosePlace(proposed, size, room, this.neighbours())
     this.bounds = { ...size, left: place.x, top: place.y }
-    await this.applyBounds(window, this.bounds)
+    await window.frame.setBounds(this.bounds)
   }
 
   private async askRoom({ page }: OpenedWindow): Promise<Rectangle> {
@@ -153,11 +152,9 @@ export abstract class ChromiumWindow implements HostWindow {
     this.whenOpen(({ page }) => page.send('Page.bringToFront'))
   }
   restore() {
-    this.whenOpen(async (window) => {
-      const { bounds } = await this.askBounds(window)
-      if (bounds.windowState === 'minimized') {
-        await this.applyBounds(window, { windowState: 'normal' })
-      }
+    this.whenOpen(async ({ frame }) => {
+      const { windowState } = await frame.bounds()
+      if (windowState === 'minimized') await frame.setBounds({ windowState: 'normal' })
     })
   }
   close() {
@@ -173,9 +170,9 @@ export abstract class ChromiumWindow implements HostWindow {
     const allowed = this.atLeastMinimum(size)
     this.bounds = { ...this.bounds, ...allowed }
     this.whenOpen(async (window) => {
-      const { left = 0, top = 0 } = (await this.askBounds(window)).bounds
+      const { left = 0, top = 0 } = await window.frame.bounds()
       const place = keepInside({ x: left, y: top }, allowed, await this.askRoom(window))
-      await this.applyBounds(window, { ...allowed, left: place.x, top: place.y })
+      await window.frame.setBounds({ ...allowed, left: place.x, top: place.y })
     })
   }
   setMinSize({ width, height }: WindowSize) {
@@ -191,18 +188,10 @@ export abstract class ChromiumWindow implements HostWindow {
   onResized = (listener: () => void) => this.events.resized.add(listener)
   onClosed = (listener: () => void) => this.events.closed.add(listener)
 
-  private askBounds({ protocol, windowId }: OpenedWindow) {
-    return protocol.browser.send('Browser.getWindowBounds', { windowId })
-  }
-
-  private async applyBounds({ protocol, windowId }: OpenedWindow, bounds: Bounds) {
-    await protocol.browser.send('Browser.setWindowBounds', { windowId, bounds })
-  }
-
   /** Follows what a person, the desktop or the program did to the window. */
   protected readBounds(): void {
-    this.whenOpen(async (window) => {
-      this.bounds = (await this.askBounds(window)).bounds
+    this.whenOpen(async ({ frame }) => {
+      this.bounds = await frame.bounds()
       const { width, height } = this.size()
       if (width === this.reported.width && height === this.reported.height) return
       this.reported = { width, height }

@@ -83,27 +83,21 @@ async function reply({ page }: OpenedWindow, dialog: DialogPage, [id, question]:
 }
 
 /** Over the middle of its parent, else of the screen. */
-async function place({ page, protocol, windowId }: OpenedWindow, { size, parent }: DialogPage) {
+async function place({ page, frame }: OpenedWindow, { size, parent }: DialogPage) {
   const { result } = await page.send('Runtime.evaluate', {
     expression: WORK_AREA,
     returnByValue: true,
   })
   const around = parent?.position ? { ...parent.position, ...parent.size() } : result.value
   const { x, y } = centre(size, around)
-  await protocol.browser.send('Browser.setWindowBounds', {
-    windowId,
-    bounds: { left: x, top: y, ...size },
-  })
+  await frame.setBounds({ left: x, top: y, ...size })
 }
 
 /** Longer texts need more room than the proposed size. */
-async function fit({ page, protocol, windowId }: OpenedWindow, { height }: WindowSize) {
+async function fit({ page, frame }: OpenedWindow, { height }: WindowSize) {
   const { result } = await page.send('Runtime.evaluate', {
     expression: 'document.body.scrollHeight + outerHeight - innerHeight',
   })
   if (result.value === height) return
-  await protocol.browser.send('Browser.setWindowBounds', {
-    windowId,
-    bounds: { height: result.value },
-  })
+  await frame.setBounds({ height: result.value })
 }
