@@ -167,13 +167,7 @@ export abstract class ChromiumWindow implements HostWindow {
     return { width, height }
   }
   setSize(size: WindowSize) {
-    const allowed = this.atLeastMinimum(size)
-    this.bounds = { ...this.bounds, ...allowed }
-    this.whenOpen(async (window) => {
-      const { left = 0, top = 0 } = await window.frame.bounds()
-      const place = keepInside({ x: left, y: top }, allowed, await this.askRoom(window))
-      await window.frame.setBounds({ ...allowed, left: place.x, top: place.y })
-    })
+    this.resize(this.atLeastMinimum(size), 1 / 2)
   }
   setMinSize({ width, height }: WindowSize) {
     this.minimum = { width, height }
@@ -205,7 +199,22 @@ export abstract class ChromiumWindow implements HostWindow {
   private keepMinimum() {
     const allowed = this.atLeastMinimum(this.size())
     const isTooSmall = allowed.width > this.size().width || allowed.height > this.size().height
-    if (isTooSmall && this.bounds.windowState === 'normal') this.setSize(allowed)
+    if (isTooSmall && this.bounds.windowState === 'normal') this.resize(allowed, 0)
+  }
+
+  /** Puts a share of what is added before the window's left and top edge, as far as the screen allows. */
+  private resize(size: WindowSize, share: number) {
+    this.bounds = { ...this.bounds, ...size }
+    this.whenOpen(async (window) => {
+      const { left = 0, top = 0, ...before } = await window.frame.bounds()
+      const { width = size.width, height = size.height } = before
+      const wanted = {
+        x: Math.round(left + (width - size.width) * share),
+        y: Math.round(top + (height - size.height) * share),
+      }
+      const place = keepInside(wanted, size, await this.askRoom(window))
+      await window.frame.setBounds({ ...size, left: place.x, top: place.y })
+    })
   }
 
   private atLeastMinimum({ width, height }: WindowSize): WindowSize {
