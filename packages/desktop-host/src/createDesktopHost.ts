@@ -38,6 +38,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
   const bridge = createBridgeServer(origin)
   const browser = createBrowser({
     windowClass: name,
+    productName,
     origin,
     silentOrigin: bridge.silentOrigin,
     profileDirectory: () => join(app.dataDirectory(), 'browser'),

@@ -12,6 +12,7 @@ export interface BrowserOptions {
   /** Groups the program's windows on the desktop. */
   windowClass: string
   profileDirectory: () => string
+  productName: string
   /** Where the program's own pages seem to come from. */
   origin: string
   /** A server on this machine that never answers. */
@@ -153,7 +154,9 @@ export function createBrowser(options: BrowserOptions): Browser {
       const id = `window-${++lastOpening}`
       const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
       // While a page is awaited, the window keeps its ground and a process that is free for any page.
-      const app = `--app=${await options.silentOrigin}/${kind}#${id}`
+      // Its address is what the title bar shows until then.
+      const path = `${encodeURIComponent(options.productName)}/${kind}`
+      const app = `--app=${await options.silentOrigin}/${path}#${id}`
       const isFirst = !running
       let stopWatching = () => {}
       try {
