@@ -7,7 +7,8 @@ await main(async () => {
   run('npm', ['run', '--silent', 'typecheck'])
   run('npm', ['run', '--silent', 'lint'])
   run('npx', ['prettier', '--check', '--log-level', 'warn', '.'])
-  run('npx', ['vitest', 'run', '--reporter=dot', '--reporter=./scripts/countReporter.mjs'], {
+  const reporters = ['--reporter=dot', '--reporter=./scripts/countReporter.mjs']
+  run('npx', ['vitest', 'run', ...reporters, '--silent=passed-only'], {
     env: { ...process.env, LOOMWELL_BROWSER: browser },
   })
 })
