@@ -47,7 +47,7 @@ it('finds documents by what they say, and says so when it cannot', async () => {
   await page.keyboard.type('reseller')
   await group('Contents').getByText('Reseller prices', { exact: true }).waitFor()
   site.deployment.faults.add({ path: '/v1/knowledge/search', answer: { status: 503 } })
-  await page.keyboard.type(' qqq')
+  await page.keyboard.insertText(' qqq')
   await palette().getByText('Search could not be completed. Try again.').waitFor()
   await page.keyboard.type('q')
   await palette().getByText('No matches.').waitFor()
