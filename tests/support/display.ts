@@ -18,6 +18,8 @@ export async function openDisplay(): Promise<{ close(): void }> {
   })
   const [number] = await Promise.race([once(server.stdio[3] as Readable, 'data'), failed])
   process.env.DISPLAY = `:${String(number).trim()}`
+  // Also when the tests end before they close it.
+  process.once('exit', () => server.kill())
   return {
     close() {
       delete process.env.DISPLAY
