@@ -5,6 +5,7 @@ import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { browserFlags } from '../../packages/desktop-host/src/chromium/flags'
 import { createUser, type UserOfProgram } from '../program/runProgram'
@@ -12,7 +13,9 @@ import { connectToBrowser, portFileOf } from '../support/browser'
 import { eventually } from '../support/eventually'
 import { median } from './median'
 
-const ROUNDS = 7
+const ROUNDS = 11
+/** Both starts are over by then, and the browser still knows when it painted what. */
+const LEAVE_ALONE_MS = 2500
 
 /**
  * How many times as long the program takes to its painted sign-in screen as the same browser to a
@@ -20,7 +23,7 @@ const ROUNDS = 7
  */
 export async function measureStart(): Promise<number> {
   const deployment = await createSampleDeployment()
-  const user = await createUser()
+  const user = await createUser({ leaveAloneMs: LEAVE_ALONE_MS })
   const profile = await mkdtemp(join(tmpdir(), 'empty-window-'))
   const ratios: number[] = []
   try {
@@ -61,6 +64,7 @@ async function startEmptyWindow(profile: string): Promise<number> {
     { stdio: 'ignore' },
   )
   const ended = once(browser, 'exit')
+  await sleep(LEAVE_ALONE_MS)
   const connection = await connectToBrowser(profile)
   const page = await eventually(() => firstPage(connection.contexts()[0]?.pages()))
   const paintedAt = await eventually(() => page.evaluate<number>(FIRST_PAINT))

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import type { PublicRoster } from '@shared/bridge'
@@ -32,8 +33,11 @@ export interface UserOfProgram {
   close(): Promise<void>
 }
 
-/** Someone with a screen, and with nothing of Loomwell on their disk yet. */
-export async function createUser(): Promise<UserOfProgram> {
+/**
+ * Someone with a screen, and with nothing of Loomwell on their disk yet. Taking hold of the windows slows
+ * a start, so who measures one leaves the program alone for a moment.
+ */
+export async function createUser({ leaveAloneMs = 0 } = {}): Promise<UserOfProgram> {
   const display = await openDisplay()
   const home = await mkdtemp(join(tmpdir(), 'program-'))
   const dataDirectory = join(home, 'app.loomwell.desktop.dev')
@@ -46,6 +50,8 @@ export async function createUser(): Promise<UserOfProgram> {
       stdio: 'inherit',
       env: {
         ...process.env,
+        // Node.js would read certificates of this workplace before it runs anything.
+        NODE_EXTRA_CA_CERTS: undefined,
         XDG_CONFIG_HOME: home,
         XDG_DATA_HOME: home,
         LOOMWELL_BROWSER_ARGUMENTS: '--remote-debugging-port=0',
@@ -58,6 +64,7 @@ export async function createUser(): Promise<UserOfProgram> {
       await ended
     }
     running.add(quit)
+    await sleep(leaveAloneMs)
     const browser = await connectToBrowser(profile)
     const windows = () => browser.contexts().flatMap((context) => context.pages())
     const pages = () => windows().filter(isProgramPage)
