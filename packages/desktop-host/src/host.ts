@@ -72,6 +72,13 @@ export interface HostWindows {
   /** Deployments that the program's own pages may call directly, asked for at every request. */
   admitOrigins(origins: () => readonly string[]): void
   create(options: WindowOptions): HostWindow
+  /**
+   * Has an empty window on its way before the program can say what belongs in it. The next one that is
+   * created with the same smallest size takes it over. It opens in the size that it had last.
+   */
+  openAhead(
+    options: Required<Pick<WindowOptions, 'width' | 'height' | 'minWidth' | 'minHeight'>>,
+  ): void
   all(): readonly HostWindow[]
 }
 

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { WebSocketServer, type RawData, type WebSocket } from 'ws'
+import type { RawData, WebSocket } from 'ws'
 import type { BridgeCaller, HostBridge, HostWindow } from '../host'
 import { createListeners, type Listeners } from '../listeners'
 import { createFrameReader, writeFrames, type ProgramMessage } from '../wire'
@@ -19,7 +19,7 @@ export interface PageLink {
 }
 
 export interface BridgeServer extends HostBridge {
-  /** The same server for other requests, none of which it ever answers. */
+  /** The host of the pages at this server, which never answers there. */
   silentOrigin: Promise<string>
   link(window: HostWindow): PageLink
   close(): void
@@ -39,16 +39,12 @@ export function createBridgeServer(origin: string): BridgeServer {
   const http = createServer(() => {
     // Empty windows wait here for their first page.
   })
-  const sockets = new WebSocketServer({
-    noServer: true,
-    maxPayload: MAX_MESSAGE_BYTES,
-    perMessageDeflate: false,
-    skipUTF8Validation: true,
-  })
-  http.on('upgrade', (request: IncomingMessage, socket, head) => {
+  let sockets: ReturnType<typeof createSocketServer> | undefined
+  http.on('upgrade', async (request: IncomingMessage, socket, head) => {
     const accept = links.get(request.url?.slice(1) ?? '')
-    if (accept && request.headers.origin === origin) {
-      sockets.handleUpgrade(request, socket, head, accept)
+    if (accept && sockets && request.headers.origin === origin) {
+      const server = await sockets
+      server.handleUpgrade(request, socket, head, accept)
     } else {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
     }
@@ -82,8 +78,7 @@ export function createBridgeServer(origin: string): BridgeServer {
   }
 
   return {
-    // The browser finds places of windows again only when their address has no dots.
-    silentOrigin: port.then((number) => `http://localhost:${number}`),
+    silentOrigin: port.then((number) => `${origin}:${number}`),
     handle(channel, handler) {
       if (handlers.has(channel)) throw new Error(`"${channel}" has a handler already.`)
       handlers.set(channel, handler)
@@ -97,6 +92,7 @@ export function createBridgeServer(origin: string): BridgeServer {
       return known.add(listener)
     },
     link(window) {
+      sockets ??= createSocketServer()
       const secret = randomBytes(32).toString('hex')
       let page: WebSocket | null = null
       let held: ProgramMessage[] = []
@@ -139,11 +135,22 @@ export function createBridgeServer(origin: string): BridgeServer {
       }
     },
     close() {
-      for (const socket of sockets.clients) socket.terminate()
+      void sockets?.then(({ clients }) => clients.forEach((socket) => socket.terminate()))
       http.close()
       http.closeAllConnections()
     },
   }
+}
+
+/** Loads when the first window is made, which opens meanwhile. */
+async function createSocketServer() {
+  const { WebSocketServer } = await import('ws')
+  return new WebSocketServer({
+    noServer: true,
+    maxPayload: MAX_MESSAGE_BYTES,
+    perMessageDeflate: false,
+    skipUTF8Validation: true,
+  })
 }
 
 type Reply = (message: ProgramMessage) => void

@@ -1,11 +1,12 @@
 import { join } from 'node:path'
 import type { WindowSize } from '../host'
 import { findBrowser } from './executable'
-import { browserFlags, prepareProfile } from './flags'
+import { browserFlags } from './flags'
 import { findFrame, type WindowFrame } from './frame'
 import { grantPermissions } from './permissions'
 import { handOver, startBrowserProcess, type BrowserProcess } from './process'
 import { createPageTheme, type PageTheme } from './pageTheme'
+import { isNewProfile, prepareProfile } from './profile'
 import type { ProtocolConnection, ProtocolEvent, ProtocolSession } from './protocol'
 
 export interface BrowserOptions {
@@ -15,7 +16,7 @@ export interface BrowserOptions {
   productName: string
   /** Where the program's own pages seem to come from. */
   origin: string
-  /** A server on this machine that never answers. */
+  /** The same host, at a server on this machine that never answers. */
   silentOrigin: Promise<string>
   /** No browser can be started: none is installed, or the display is not there or has gone. */
   onLost: (cause: unknown) => void
@@ -38,6 +39,11 @@ export interface Browser {
    * for each kind of window.
    */
   openWindow(kind: string, size: WindowSize): Promise<OpenedWindow>
+  /**
+   * Starts the browser with a window that the next opening of this kind gets. It has the size that its
+   * kind had last, or the given one when there was none.
+   */
+  openAhead(kind: string, firstSize: WindowSize): void
   /** A page that nobody sees. The browser makes one only after it has opened a window. */
   openHiddenPage(): Promise<ProtocolSession>
   /** A browser without windows, with a profile of its own. */
@@ -62,6 +68,7 @@ export function createBrowser(options: BrowserOptions): Browser {
   let crashesInARow = 0
   let isClosing = false
   let lastOpening = 0
+  let ahead: { kind: string; window: Promise<OpenedWindow> } | null = null
 
   function executable(): string {
     const path = options.executable || findBrowser()
@@ -106,7 +113,7 @@ export function createBrowser(options: BrowserOptions): Browser {
   }
 
   async function launch(firstWindow: string[]): Promise<BrowserProcess> {
-    prepareProfile(options.profileDirectory())
+    prepareProfile(options.profileDirectory(), new URL(options.origin).hostname)
     const window = firstWindow.length > 0 ? firstWindow : ['--no-startup-window']
     const isDark = pageTheme.current() === 'dark'
     const browser = await startBrowserProcess(executable(), [...flags(), ...window], isDark)
@@ -148,28 +155,44 @@ export function createBrowser(options: BrowserOptions): Browser {
     }
   }
 
+  async function open(kind: string, size: WindowSize | null): Promise<OpenedWindow> {
+    const id = `window-${++lastOpening}`
+    const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
+    // While a page is awaited, the window keeps its ground, and the process in which that page will run.
+    // Its address is what the title bar shows until then.
+    const path = `${encodeURIComponent(options.productName)}/${kind}`
+    const app = `--app=${await options.silentOrigin}/${path}#${id}`
+    const isFirst = !running
+    let stopWatching = () => {}
+    try {
+      const sizeFlag = size ? [`--window-size=${size.width},${size.height}`] : []
+      const { protocol } = await start(app, ...sizeFlag)
+      const failed = new Promise<never>((_resolve, reject) => {
+        stopWatching = protocol.browser.onEnded(() => reject(new Error('The browser ended.')))
+        if (!isFirst) handOver(executable(), [...flags(), app]).catch(reject)
+      })
+      return await withTimeout(Promise.race([opened, failed]), OPEN_TIMEOUT_MS)
+    } finally {
+      openings.delete(id)
+      stopWatching()
+    }
+  }
+
   return {
     pageTheme,
-    async openWindow(kind, size) {
-      const id = `window-${++lastOpening}`
-      const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
-      // While a page is awaited, the window keeps its ground and a process that is free for any page.
-      // Its address is what the title bar shows until then.
-      const path = `${encodeURIComponent(options.productName)}/${kind}`
-      const app = `--app=${await options.silentOrigin}/${path}#${id}`
-      const isFirst = !running
-      let stopWatching = () => {}
-      try {
-        const { protocol } = await start(app, `--window-size=${size.width},${size.height}`)
-        const failed = new Promise<never>((_resolve, reject) => {
-          stopWatching = protocol.browser.onEnded(() => reject(new Error('The browser ended.')))
-          if (!isFirst) handOver(executable(), [...flags(), app]).catch(reject)
-        })
-        return await withTimeout(Promise.race([opened, failed]), OPEN_TIMEOUT_MS)
-      } finally {
-        openings.delete(id)
-        stopWatching()
-      }
+    openWindow(kind, size) {
+      if (ahead?.kind !== kind) return open(kind, size)
+      const { window } = ahead
+      ahead = null
+      return window
+    },
+    openAhead(kind, firstSize) {
+      const isFirst = isNewProfile(options.profileDirectory())
+      const window = open(kind, isFirst ? firstSize : null)
+      window.catch(() => {
+        // Whoever gets the window hears of it.
+      })
+      ahead = { kind, window }
     },
     async openHiddenPage() {
       const { protocol } = await start()

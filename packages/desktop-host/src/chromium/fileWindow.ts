@@ -1,7 +1,7 @@
 import { pathToFileURL } from 'node:url'
 import type { Unsubscribe, WindowOptions } from '../host'
 import type { Browser, OpenedWindow } from './browser'
-import type { Point } from './placement'
+import type { Neighbourhood } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
 import { fixedTitleScript, keyScript, PRESSED } from './fileWindowScripts'
 import { openStage, printPage, type Stage } from './stage'
@@ -20,9 +20,9 @@ export class FileWindow extends ChromiumWindow {
     id: number,
     options: WindowOptions,
     private readonly browser: Browser,
-    neighbours: () => readonly Point[],
+    neighbourhood: Neighbourhood,
   ) {
-    super(id, options, neighbours)
+    super(id, options, neighbourhood)
     this.title = options.title ?? ''
   }
 

@@ -1,6 +1,3 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-
 const DISABLED_FEATURES = [
   // A page that is left is gone: its bridge must not linger.
   'BackForwardCache',
@@ -41,20 +38,4 @@ export function browserFlags(windowClass: string, profileDirectory: string): str
     // The browser refuses to sandbox as root, and would show a warning bar about it.
     ...(isRoot ? ['--no-sandbox', '--test-type'] : []),
   ]
-}
-
-const PREFERENCES = {
-  autofill: { profile_enabled: false, credit_card_enabled: false },
-  credentials_enable_service: false,
-  profile: { password_manager_enabled: false },
-  translate: { enabled: false },
-}
-
-/** A new profile starts without the browser's own offers to save passwords and addresses. */
-export function prepareProfile(profileDirectory: string): void {
-  const directory = join(profileDirectory, 'Default')
-  const file = join(directory, 'Preferences')
-  if (existsSync(file)) return
-  mkdirSync(directory, { recursive: true, mode: 0o700 })
-  writeFileSync(file, JSON.stringify(PREFERENCES), { mode: 0o600 })
 }

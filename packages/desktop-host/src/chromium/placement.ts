@@ -5,6 +5,14 @@ export interface Point {
   y: number
 }
 
+/** What a window has to know of others to find its place. */
+export interface Neighbourhood {
+  /** Where they stand. */
+  taken(): readonly Point[]
+  /** Where the last one of this kind stood when it closed. */
+  lastOf(kind: string): Point | undefined
+}
+
 /** Linux desktops draw the title bar above the place that the browser is given. */
 export const TITLE_BAR_HEIGHT = process.platform === 'linux' ? 40 : 0
 

@@ -2,7 +2,7 @@ import type { Unsubscribe, WindowOptions } from '../host'
 import { HOST_CHANNELS, PICKED_FILE } from '../wire'
 import type { BridgeServer, PageLink } from './bridge'
 import type { Browser, OpenedWindow } from './browser'
-import type { Point } from './placement'
+import type { Neighbourhood } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
 import { createRecovery } from './recovery'
 import { ruleRequests, type Navigation, type RequestRules } from './requests'
@@ -13,7 +13,7 @@ export interface ProgramWindowDeps {
   bridge: BridgeServer
   rules: RequestRules
   developerTools: boolean
-  neighbours: () => readonly Point[]
+  neighbourhood: Neighbourhood
 }
 
 const FILES_ONLY = 'Only a window without a bridge does that.'
@@ -29,7 +29,7 @@ export class ProgramWindow extends ChromiumWindow {
     options: WindowOptions,
     private readonly deps: ProgramWindowDeps,
   ) {
-    super(id, options, deps.neighbours)
+    super(id, options, deps.neighbourhood)
     this.link = deps.bridge.link(this)
     this.open(deps.browser)
     if (options.title) this.setTitle(options.title)
@@ -146,6 +146,8 @@ export class ProgramWindow extends ChromiumWindow {
     if (channel === HOST_CHANNELS.visibility) this.readBounds()
     else if (channel === HOST_CHANNELS.openRequest) this.events.openRequest.emit(String(value))
     else if (channel === HOST_CHANNELS.focus) {
+      // Nothing tells that a person has moved the window.
+      this.readBounds()
       const wasFocused = this.isFocused
       this.isFocused = value === true
       if (this.isFocused && !wasFocused) this.events.focused.emit()

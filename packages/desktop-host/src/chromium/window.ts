@@ -8,6 +8,7 @@ import {
   keepInside,
   roomForPages,
   TITLE_BAR_HEIGHT,
+  type Neighbourhood,
   type Point,
 } from './placement'
 import type { ProtocolSession } from './protocol'
@@ -19,6 +20,10 @@ const SETTLED_MS = 150
 /** The part of the screen that windows may cover, as pages see it. */
 export const WORK_AREA =
   '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })'
+
+/** Windows are of the same kind when they may become equally small. */
+export const kindOf = ({ width, height, minWidth = width, minHeight = height }: WindowOptions) =>
+  `${minWidth}x${minHeight}`
 
 /** What every window has, whatever it shows: a place on the screen, a size and an end. */
 export abstract class ChromiumWindow implements HostWindow {
@@ -49,8 +54,7 @@ export abstract class ChromiumWindow implements HostWindow {
   constructor(
     readonly id: number,
     protected readonly options: WindowOptions,
-    /** Where the program's other windows stand. */
-    private readonly neighbours: () => readonly Point[],
+    private readonly neighbourhood: Neighbourhood,
   ) {
     const { width, height, x, y, minWidth = 0, minHeight = 0 } = options
     this.bounds = { left: x, top: y === undefined ? y : y + TITLE_BAR_HEIGHT, width, height }
@@ -76,8 +80,7 @@ export abstract class ChromiumWindow implements HostWindow {
 
   /** Opens the window, gives it its place, and its page the word to go. */
   private async stand(browser: Browser): Promise<OpenedWindow> {
-    const { width, height, minWidth = width, minHeight = height } = this.options
-    const window = await browser.openWindow(`${minWidth}x${minHeight}`, this.size())
+    const window = await browser.openWindow(kindOf(this.options), this.size())
     const { page } = window
     page.onEnded((cause) => (cause === 'browser' ? this.comeBack(browser) : this.end()))
     page.on('Page.frameResized', () => this.readBounds())
@@ -103,8 +106,9 @@ export abstract class ChromiumWindow implements HostWindow {
     const room = await this.askRoom(window)
     const size = fit(this.size(), room)
     const { left = 0, top = 0 } = await window.frame.bounds()
-    const proposed = { x: left, y: top }
-    const place = this.position ?? choosePlace(proposed, size, room, this.neighbours())
+    const { lastOf, taken } = this.neighbourhood
+    const proposed = lastOf(kindOf(this.options)) ?? { x: left, y: top }
+    const place = this.position ?? choosePlace(proposed, size, room, taken())
     this.bounds = { ...size, left: place.x, top: place.y }
     await window.frame.setBounds(this.bounds)
   }

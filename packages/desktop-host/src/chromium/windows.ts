@@ -3,8 +3,9 @@ import { HOST_CHANNELS } from '../wire'
 import type { BridgeServer } from './bridge'
 import type { Browser } from './browser'
 import { FileWindow } from './fileWindow'
+import type { Neighbourhood, Point } from './placement'
 import { ProgramWindow, type ProgramWindowDeps } from './programWindow'
-import type { ChromiumWindow } from './window'
+import { kindOf, type ChromiumWindow } from './window'
 
 export interface WindowsOptions {
   browser: Browser
@@ -27,13 +28,16 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
   let admittedOrigins: () => readonly string[] = () => []
   let lastId = 0
 
-  const neighbours = () =>
-    [...windows.values()].flatMap(({ position }) => (position ? [position] : []))
+  const lastPlaces = new Map<string, Point>()
+  const neighbourhood: Neighbourhood = {
+    taken: () => [...windows.values()].flatMap(({ position }) => (position ? [position] : [])),
+    lastOf: (kind) => lastPlaces.get(kind),
+  }
   const deps: ProgramWindowDeps = {
     browser,
     bridge,
     developerTools,
-    neighbours,
+    neighbourhood,
     rules: {
       origin,
       admittedOrigins: () => admittedOrigins(),
@@ -70,12 +74,16 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
       const id = ++lastId
       const window =
         windowOptions.bridge === false
-          ? new FileWindow(id, windowOptions, browser, neighbours)
+          ? new FileWindow(id, windowOptions, browser, neighbourhood)
           : new ProgramWindow(id, windowOptions, deps)
       windows.set(id, window)
-      window.onClosed(() => windows.delete(id))
+      window.onClosed(() => {
+        windows.delete(id)
+        if (window.position) lastPlaces.set(kindOf(windowOptions), window.position)
+      })
       return window
     },
+    openAhead: (options) => browser.openAhead(kindOf(options), options),
     all: () => [...windows.values()],
     find,
     async closeAll() {

@@ -72,6 +72,9 @@ function createTestWindows(page: TestPage, log: CallLog): TestHost['windows'] {
       windows.push(window)
       return window
     },
+    openAhead(options) {
+      log.record('windows.openAhead', options)
+    },
     all: () => windows.filter((window) => !window.isDestroyed),
   }
 }

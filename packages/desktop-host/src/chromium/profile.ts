@@ -1,0 +1,64 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+
+const PREFERENCES = {
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  translate: { enabled: false },
+}
+
+const preferencesOf = (profileDirectory: string) => join(profileDirectory, 'Default/Preferences')
+
+/** No browser has run with it yet. */
+export const isNewProfile = (profileDirectory: string): boolean =>
+  !existsSync(preferencesOf(profileDirectory))
+
+/**
+ * A new profile starts without the browser's own offers to save passwords and addresses. In a used one
+ * the windows with addresses of this host find their places again.
+ */
+export function prepareProfile(profileDirectory: string, host: string): void {
+  const file = preferencesOf(profileDirectory)
+  if (isNewProfile(profileDirectory)) {
+    mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+    write(file, PREFERENCES)
+    return
+  }
+  try {
+    const preferences: unknown = JSON.parse(readFileSync(file, 'utf8'))
+    if (renamePlaces(preferences, host)) write(file, preferences)
+  } catch {
+    // The browser starts a damaged file anew.
+  }
+}
+
+/** A file that is only half written would cost the person all that the browser remembers. */
+function write(file: string, preferences: unknown) {
+  const unfinished = `${file}.unfinished`
+  writeFileSync(unfinished, JSON.stringify(preferences), { mode: 0o600 })
+  renameSync(unfinished, file)
+}
+
+/**
+ * The browser files a window's place under its address split at the dots, and looks for it under the whole
+ * address. Answers whether there was anything to rename.
+ */
+function renamePlaces(preferences: unknown, host: string): boolean {
+  const places = entry(entry(preferences, 'browser'), 'app_window_placement')
+  const [top = '', ...rest] = host.split('.')
+  const end = rest.pop()
+  const filed = rest.reduce(entry, entry(places, top))
+  if (!isRecord(places) || !isRecord(filed)) return false
+  for (const [name, place] of Object.entries(filed)) {
+    if (name.startsWith(`${end}_`)) places[[top, ...rest, name].join('.')] = place
+  }
+  delete places[top]
+  return true
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const entry = (record: unknown, name: string): unknown =>
+  isRecord(record) ? record[name] : undefined

@@ -1,0 +1,67 @@
+import type { DesktopHost, PageSource } from '@loomwell/desktop-host'
+import type { Clock } from '@shared/time/clock'
+import { CONTENT_SECURITY_POLICY } from '../windows/pagePolicy'
+import { bootParts } from './boot'
+import { registerIpcHandlers } from './bridge'
+import { followLaunchArguments } from './launchArguments'
+import { createParts, type Parts } from './parts'
+import { shutDown } from './shutdown'
+
+/** The meeting bar has this long to say that it was clicked, and not the program. */
+const ACTIVATION_DELAY_MS = 50
+
+export interface ProgramOptions {
+  host: DesktopHost
+  clock: Clock
+  pages: Omit<PageSource, 'contentSecurityPolicy'>
+}
+
+/** The program with its first window. */
+export interface Program {
+  followLink(link: string): void
+  followSecondLaunch(launchArguments: readonly string[]): void
+  /** Starts what the window can do without. */
+  boot(): Promise<void>
+}
+
+export async function openProgram(
+  { host, clock, pages }: ProgramOptions,
+  dataDirectory: string,
+): Promise<Program> {
+  const parts = createParts(host, clock, dataDirectory)
+  const { instances, mainWindow, deepLinks } = parts
+  host.windows.servePages({ ...pages, contentSecurityPolicy: CONTENT_SECURITY_POLICY })
+  host.windows.admitOrigins(() =>
+    instances.roster.instances.map(({ baseUrl }) => new URL(baseUrl).origin),
+  )
+  const window = mainWindow.create()
+  await followLaunchArguments(parts, host.app.launchArguments)
+  parts.speech.audioServer
+    .startRecordingServer()
+    .catch((error) => console.error('[index] failed to start recording audio server', error))
+
+  host.app.onShutdown(() => shutDown(parts))
+  parts.localFolders.start()
+  registerIpcHandlers(parts)
+  parts.loadApp(window)
+
+  return {
+    followLink: deepLinks.handleIncomingDeepLink,
+    followSecondLaunch(launchArguments) {
+      mainWindow.showMainWindow()
+      if (host.platform === 'darwin') host.app.stealFocus()
+      void followLaunchArguments(parts, launchArguments)
+    },
+    async boot() {
+      await bootParts(parts)
+      host.app.onActivate(() => showWindowWhenActivated(parts))
+    },
+  }
+}
+
+function showWindowWhenActivated({ clock, speech, mainWindow }: Parts) {
+  clock.after(ACTIVATION_DELAY_MS, () => {
+    const isMeetingBar = speech.recorder.shouldSuppressMainWindowActivation()
+    if (!isMeetingBar && !mainWindow.current()) mainWindow.showMainWindow()
+  })
+}
