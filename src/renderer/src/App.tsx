@@ -74,6 +74,8 @@ export function App() {
       if (prompt) chat.setComposerAttachments(key, (chips) => [...chips, promptChip(prompt)])
     },
   }
+  // Another screen would be drawn for nobody.
+  if (!auth.hasStarted) return null
   return (
     <AppWorkspace
       connection={connection}

@@ -21,6 +21,8 @@ type DerivedValue =
 export interface AuthState extends Omit<AuthValues, DerivedValue> {
   /** Stands for a registration that awaits the code from an e-mail. */
   registrationChallenge: string | null
+  /** Only now it is clear which screen comes first. */
+  hasStarted: boolean
 }
 
 export type AuthStore = StoreApi<AuthState>
@@ -64,6 +66,8 @@ export const createAuthStore = (lastBaseUrl: string | null): AuthStore =>
     registrationVerificationError: '',
     registrationVerificationNotice: '',
     registrationRecoveryError: '',
+
+    hasStarted: false,
   }))
 
 /** What follows from the rest. */

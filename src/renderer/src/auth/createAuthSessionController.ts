@@ -89,6 +89,7 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
     start() {
       const stopDeployments = deployments.start()
       if (!platform.bridge) addressForm.resumeLastDeployment()
+      store.setState({ hasStarted: true })
       return () => {
         addressForm.stopTrying()
         stopDeployments()

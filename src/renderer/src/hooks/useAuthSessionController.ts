@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
-import { derivedValues } from '@renderer/auth/authState'
+import { derivedValues, type AuthState } from '@renderer/auth/authState'
 import type {
   AuthSessionController,
   AuthSessionOptions,
@@ -15,7 +15,7 @@ import { usePlatform } from '@renderer/session/platform'
 /** Who is signed in where, and the forms before that: one for each window. */
 export function useAuthSessionController(
   options: AuthSessionOptions,
-): AuthSessionController & MicrosoftSignIn {
+): AuthSessionController & MicrosoftSignIn & Pick<AuthState, 'hasStarted'> {
   const platform = usePlatform()
   const [controller] = useState(() =>
     createAuthSessionController({
