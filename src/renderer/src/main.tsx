@@ -6,7 +6,7 @@ import { createRoot } from 'react-dom/client'
 import { RouterProvider } from 'react-router/dom'
 import type { WindowBootstrap } from '@shared/bridge'
 import { withTimeLimit } from '@shared/async/timeLimit'
-import { nextFrame } from './lib/nextFrame'
+import { painted } from './lib/nextFrame'
 import { createAppRouter, createChatWindowRouter } from './routes'
 import { loomwellInvokeWeb } from './services/loomwell/webCommands'
 import { createPagePlatform, PlatformContext, type PagePlatform } from './session/platform'
@@ -64,11 +64,6 @@ async function mountRenderer(platform: PagePlatform) {
 }
 
 async function loadTypeface() {
-  const font = () => document.fonts.load('13px "Inter Variable"')
+  const font = () => document.fonts.load('13px "Inter Latin"')
   await withTimeLimit(platform.clock, FONT_WAIT_MS, font).catch(() => undefined)
-}
-
-async function painted() {
-  await new Promise<void>(nextFrame)
-  await new Promise<void>(nextFrame)
 }

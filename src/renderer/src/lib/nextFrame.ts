@@ -9,3 +9,9 @@ export function nextFrame(run: () => void): () => void {
   const handle = requestAnimationFrame(run)
   return () => cancelAnimationFrame(handle)
 }
+
+/** Resolves when what has just been drawn can be seen. */
+export async function painted(): Promise<void> {
+  await new Promise<void>(nextFrame)
+  await new Promise<void>(nextFrame)
+}

@@ -2,6 +2,7 @@ import { lazy, Suspense, useEffect } from 'react'
 import { ConnectLoomwellScreen } from '@renderer/auth/screens/ConnectLoomwellScreen'
 import { signInProps } from '@renderer/auth/screens/signInProps'
 import { SignInScreen } from '@renderer/auth/screens/SignInScreen'
+import { painted } from '@renderer/lib/nextFrame'
 import { deploymentSnapshotKey } from '@renderer/session/scopeKeys'
 import { DesktopMainFrame } from './frame/DesktopMainFrame'
 import { RegisterOutletShell } from './frame/RegisterOutletShell'
@@ -23,8 +24,7 @@ export function AppRouteGate({ screen, ...workspace }: AppRouteGateProps) {
 
   // The first screen does not wait for the workspace, nor later the person who signs in.
   useEffect(() => {
-    void loadWorkspace()
-    void loadFirstPage()
+    void painted().then(() => Promise.all([loadWorkspace(), loadFirstPage()]))
   }, [])
 
   switch (screen) {
