@@ -45,6 +45,7 @@ function start(command: string[], env: NodeJS.ProcessEnv = {}) {
   createInterface(program.stdout).on('line', (line) => said.push(JSON.parse(line)))
   return {
     said,
+    stopListening: () => program.stdout.destroy(),
     kill: (signal: NodeJS.Signals) => program.kill(signal),
     ended: once(program, 'close').then(([code]) => code as number | null),
     says: (...words: unknown[]) => eventually(() => expect(said).toContainEqual(words)),
@@ -118,6 +119,16 @@ it('runs once for each data directory and hands later launches over', async () =
   await first.says('second', [directory, pages, 'ä://link'])
   first.kill('SIGTERM')
   await first.ended
+})
+
+it('runs on when nobody reads any longer what it prints', async () => {
+  const first = start(program(directory, pages))
+  await first.says('open')
+  first.stopListening()
+  const launch = start(program(directory, pages))
+  expect(await launch.ended).toBe(0)
+  first.kill('SIGTERM')
+  expect(await first.ended).toBe(0)
 })
 
 it('starts again when somebody launches it while it still ends', async () => {

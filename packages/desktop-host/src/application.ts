@@ -86,6 +86,12 @@ export function createApplication(options: ApplicationOptions): Application {
   // Whoever started the program with a channel is gone.
   process.once('disconnect', endOnce)
 
+  for (const output of [process.stdout, process.stderr]) {
+    output.on('error', () => {
+      // Whoever started the program no longer reads what it prints.
+    })
+  }
+
   const launchArguments = process.argv.slice(2)
 
   return {
