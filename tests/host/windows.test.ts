@@ -112,6 +112,20 @@ it('keeps its smallest size and tells of every new one', async () => {
   expect(window.size()).toEqual({ width: 500, height: 400 })
 })
 
+it('comes back where the last window of its kind stood', async () => {
+  await test.drive(window, async (page) => {
+    const devTools = await page.context().newCDPSession(page)
+    const { windowId } = await devTools.send('Browser.getWindowForTarget')
+    await devTools.send('Browser.setWindowBounds', { windowId, bounds: { left: 70, top: 90 } })
+  })
+  await eventually(() => expect(Reflect.get(window, 'position')).toEqual({ x: 70, y: 90 }))
+  const closed = hasClosed(window)
+  window.close()
+  await closed
+  window = await test.openWindow()
+  expect(await test.run(window, '[screenX, screenY]')).toEqual([70, 90])
+})
+
 it('opens again after the last window closed', async () => {
   const closed = hasClosed(window)
   window.close()

@@ -53,4 +53,17 @@ it('keeps a person signed in after a restart, with a new token that only the key
   for (const token of sentTokens) {
     expect(saved).not.toContain(Buffer.from(token).toString('hex'))
   }
+  await second.quit()
+})
+
+it('opens where its window stood last', async () => {
+  const first = await user.run()
+  const devTools = await first.page.context().newCDPSession(first.page)
+  const { windowId } = await devTools.send('Browser.getWindowForTarget')
+  await devTools.send('Browser.setWindowBounds', { windowId, bounds: { left: 70, top: 90 } })
+  const place = (page: Page) => page.evaluate('[screenX, screenY]')
+  await expect.poll(() => place(first.page)).toEqual([70, 90])
+  await first.quit()
+  const second = await user.run()
+  expect(await place(second.page)).toEqual([70, 90])
 })

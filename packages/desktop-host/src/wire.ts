@@ -26,7 +26,7 @@ export const HOST_CHANNELS = {
   focus: '#focus',
   /** The colour behind the page is another one. */
   colour: '#colour',
-  /** The page was covered, minimised or shown again. */
+  /** The window was covered, minimised, moved or shown again. */
   visibility: '#visibility',
   /** Asks for the path of the file that the page holds under `PICKED_FILE`. */
   filePath: '#file-path',

@@ -146,8 +146,6 @@ export class ProgramWindow extends ChromiumWindow {
     if (channel === HOST_CHANNELS.visibility) this.readBounds()
     else if (channel === HOST_CHANNELS.openRequest) this.events.openRequest.emit(String(value))
     else if (channel === HOST_CHANNELS.focus) {
-      // Nothing tells that a person has moved the window.
-      this.readBounds()
       const wasFocused = this.isFocused
       this.isFocused = value === true
       if (this.isFocused && !wasFocused) this.events.focused.emit()

@@ -17,6 +17,8 @@ export interface PageHost extends PageSocket {
   setZoom(factor: number): void
 }
 
+const MOVE_CHECK_MS = 500
+
 /** Call it once, first thing. Answers null in frames inside the page, which must not reach the program. */
 export function connectPage(): PageHost | null {
   const connection = desktopHostConnection
@@ -27,6 +29,7 @@ export function connectPage(): PageHost | null {
   const socket = connectSocket(connection.address)
   turnLinksIntoRequests((url) => socket.note(HOST_CHANNELS.openRequest, url))
   reportAttention(socket)
+  reportMoves(socket)
   reportColour(socket)
   return {
     ...socket,
@@ -44,6 +47,16 @@ function reportAttention(socket: PageSocket) {
   addEventListener('blur', () => setTimeout(reportFocus))
   document.addEventListener('DOMContentLoaded', reportFocus)
   document.addEventListener('visibilitychange', () => socket.note(HOST_CHANNELS.visibility))
+}
+
+/** A page is not told that a person moved its window, so it has to look. */
+function reportMoves(socket: PageSocket) {
+  let last = [screenX, screenY]
+  setInterval(() => {
+    if (screenX === last[0] && screenY === last[1]) return
+    last = [screenX, screenY]
+    socket.note(HOST_CHANNELS.visibility)
+  }, MOVE_CHECK_MS)
 }
 
 /** Pages change their theme with an attribute of the root element. */
