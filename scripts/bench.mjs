@@ -29,21 +29,12 @@ function show({ name, result, unit, atMost, atLeast }) {
 }
 
 /** Runs in a process of its own, so that what the measured programs print stays out of the table. */
-async function measure(wanted) {
+async function measure() {
   const { loadConfigFromFile, runnerImport } = await import('vite')
   const command = { command: 'build', mode: 'production' }
   const { config } = await loadConfigFromFile(command, join(root, 'vite.config.ts'))
   const { resolve, define } = config
-  const { module } = await runnerImport(join(root, 'tests/bench/measures.ts'), { resolve, define })
-  for (const [group, run] of Object.entries(module.MEASURES)) {
-    if (wanted && group !== wanted) continue
-    try {
-      process.send({ measures: await run() })
-    } catch (error) {
-      process.send({ failure: `${group} could not be measured: ${error.stack}` })
-    }
-  }
-  process.disconnect()
+  await runnerImport(join(root, 'tests/bench/run.ts'), { resolve, define })
 }
 
 async function printTable(wanted) {
@@ -61,6 +52,7 @@ async function printTable(wanted) {
     areKept = measures.map(show).every(Boolean) && !failure && areKept
   })
   const [code] = await once(measuring, 'exit')
+  if (code !== 0) console.error('The measuring ended early.')
   if (!areKept || code !== 0) process.exitCode = 1
 }
 
