@@ -1,7 +1,7 @@
 import WebSocket from 'ws'
 import type { JsonRecord } from '@shared/json/records'
 import { backoff } from '@shared/time/backoff'
-import type { Clock } from '@shared/time/clock'
+import { every, type Clock } from '@shared/time/clock'
 
 /** The one connection of a session to its deployment's events, kept open until it is closed. */
 export interface EventSocket {
@@ -25,6 +25,8 @@ export interface EventSocketOptions {
   onLost: () => void
 }
 
+/** How long a connection may stay silent, first until it stands and then after each ping. */
+const SILENCE_LIMIT_MS = 30_000
 const RECONNECT = { baseMs: 1000, maxExponent: 4, ceilingMs: 15_000, jitter: 0.2 }
 
 export const reconnectBackoffMs = (attempt: number): number => backoff(attempt, RECONNECT)
@@ -47,6 +49,7 @@ export function createEventSocket(options: EventSocketOptions): EventSocket {
       return
     }
     socket = opened
+    endWhenSilent(opened, clock)
     // An earlier socket that still talks or closes late has no say any more.
     const whileCurrent = (listener: () => void) => () => {
       if (socket === opened) listener()
@@ -98,4 +101,20 @@ export function createEventSocket(options: EventSocketOptions): EventSocket {
       closing?.close(1000, 'session-stopped')
     },
   }
+}
+
+/** A network that is gone closes no connection: without this, events would stay away unnoticed. */
+function endWhenSilent(socket: WebSocket, clock: Clock) {
+  let isHeard = false
+  const stop = every(clock, SILENCE_LIMIT_MS, () => {
+    if (!isHeard) return socket.terminate()
+    isHeard = false
+    if (socket.readyState === WebSocket.OPEN) socket.ping()
+  })
+  for (const sign of ['open', 'message', 'ping', 'pong'] as const) {
+    socket.on(sign, () => {
+      isHeard = true
+    })
+  }
+  socket.on('close', stop)
 }
