@@ -46,6 +46,12 @@ export interface SessionDeps {
   onRefused(): Promise<void>
 }
 
+/**
+ * A deployment that is slow to answer may already have replaced the refresh token. Whoever gives the
+ * answer up is signed out, so this wait is longer than others.
+ */
+const EXCHANGE_TIMEOUT_MS = 30_000
+
 export function createInstanceSession(
   context: InstanceContext,
   deps: SessionDeps,
@@ -101,7 +107,8 @@ export function createInstanceSession(
 
   async function requestTokens(baseUrl: string, refreshToken: string): Promise<RefreshAnswer> {
     const body = authRefreshBody({ refreshToken })
-    const answer = await httpJson(baseUrl, 'POST', authPaths.refresh, { body, clock })
+    const options = { body, clock, timeoutMs: EXCHANGE_TIMEOUT_MS }
+    const answer = await httpJson(baseUrl, 'POST', authPaths.refresh, options)
     deps.issuers.note(baseUrl, answer)
     const rotated = rotatedRefreshToken(answer)
     if (rotated && !signal.aborted) keepRotated(rotated)

@@ -65,6 +65,19 @@ it('signs a deployment out only when it refused twice, and leaves the others alo
   await other.close()
 })
 
+it('waits for a slow deployment, whose answer may hold the only refresh token that works', async () => {
+  const slow = await createSampleDeployment({ clock: client.clock })
+  const id = await client.signIn(slow, MARIA)
+  const token = client.sessions.getSessionAccessToken(id)
+  slow.faults.add({ path: REFRESH, delayMs: 20_000 })
+  const retried = client.sessions.retrySessionNow(id)
+  await eventually(() => client.clock.pending().includes(20_000))
+  await client.clock.advance(20_000)
+  await retried
+  expect(client.sessions.getSessionAccessToken(id)).not.toBe(token)
+  await slow.close()
+})
+
 it('asks the deployment once, however often a retry is wanted', async () => {
   const id = await client.signIn(deployment, MARIA)
   await Promise.all(Array.from({ length: 5 }, () => client.sessions.retrySessionNow(id)))
