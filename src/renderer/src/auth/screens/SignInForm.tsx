@@ -1,5 +1,6 @@
 import { type FormEvent, useId, useState } from 'react'
 import { Button } from '@renderer/components/common/Button'
+import { classNames } from '@renderer/components/common/classNames'
 import { FormMessage } from '@renderer/components/common/FormMessage'
 import { LoadingLabel } from '@renderer/components/common/LoadingLabel'
 import { AuthDivider } from './AuthDivider'
@@ -81,7 +82,12 @@ export function SignInForm({ reset: [reset, setReset], ...props }: SignInFormPro
       {props.onCancelBrowser ? (
         <BrowserWait onCancel={props.onCancelBrowser} />
       ) : (
-        <p className="auth-alternative">
+        <p
+          className={classNames(
+            'auth-alternative',
+            !props.authConfigReady && 'auth-alternative--early',
+          )}
+        >
           {props.register.question}{' '}
           <Button
             variant="link"

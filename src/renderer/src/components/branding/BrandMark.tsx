@@ -18,6 +18,7 @@ export function BrandMark({ className, logoUrl, appName = 'Loomwell' }: BrandMar
       <img
         src={isUsable ? logoUrl : productLogo}
         alt=""
+        decoding="sync"
         onError={() => setBrokenUrl(logoUrl ?? null)}
       />
     </div>
