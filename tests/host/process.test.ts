@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
+import { createDesktopHost } from '@loomwell/desktop-host'
 import { build } from 'vite'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { openDisplay } from '../support/display'
@@ -75,6 +76,26 @@ it.each(['SIGTERM', 'SIGINT'] as const)(
     expect(await readdir(directory)).toEqual(['browser'])
   },
 )
+
+it('leaves nothing when it is ended before it has looked for another instance', async () => {
+  let ended = () => {}
+  const exit = new Promise<void>((resolve) => {
+    ended = resolve
+  })
+  const { app } = createDesktopHost({
+    name: 'host-test',
+    productName: 'Host test',
+    version: '1.0.0',
+    isPackaged: false,
+    exit: ended,
+  })
+  app.setDataDirectory(directory)
+  const isOnly = app.lockSingleInstance(() => {})
+  app.quit()
+  expect(await isOnly).toBe(false)
+  await exit
+  expect(await readdir(directory)).toEqual([])
+})
 
 it('leaves nothing when it is killed, and starts again at once', async () => {
   const first = start(program(directory, pages))

@@ -39,7 +39,7 @@ export function createApplication(options: ApplicationOptions): Application {
   const quitRequested = createListeners<[request: { prevent(): void }]>()
   const shutdown = new Set<{ run: () => void | Promise<void> }>()
   let directory: string | null = null
-  let lock: InstanceLock | null = null
+  let lock: Promise<InstanceLock | null> | null = null
   let isEnding = false
   /** The arguments for a start right after this run. */
   let nextLaunch: readonly string[] | null = null
@@ -65,7 +65,7 @@ export function createApplication(options: ApplicationOptions): Application {
       }
     }
     await options.endParts()
-    await lock?.release()
+    await (await lock?.catch(() => null))?.release()
     clearTimeout(limit)
     for (const signal of END_SIGNALS) process.off(signal, endOnSignal)
     exit(0)
@@ -113,11 +113,11 @@ export function createApplication(options: ApplicationOptions): Application {
     // Links arrive as launch arguments, of the first launch or of a later one.
     onOpenLink: () => () => {},
     async lockSingleInstance(onSecondLaunch) {
-      lock = await lockInstance(dataDirectory(), launchArguments, (later) => {
+      lock = lockInstance(dataDirectory(), launchArguments, (later) => {
         if (isEnding) nextLaunch = later
         else onSecondLaunch(later)
       })
-      return lock !== null
+      return (await lock) !== null && !isEnding
     },
     // Only a Mac activates a program without launching it again.
     onActivate: () => () => {},

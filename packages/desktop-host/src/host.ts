@@ -35,7 +35,10 @@ export interface HostApp {
   // Launching
   registerLinkScheme(scheme: string): void
   onOpenLink(listener: (url: string) => void): Unsubscribe
-  /** False when another instance runs; that one gets this launch's arguments. */
+  /**
+   * False when another instance runs, which gets this launch's arguments, and when the program was ended
+   * meanwhile.
+   */
   lockSingleInstance(onSecondLaunch: (launchArguments: string[]) => void): Promise<boolean>
   onActivate(listener: () => void): Unsubscribe
   /** Takes the focus even from another program. */

@@ -10,6 +10,10 @@ export async function startProgram(options: ProgramOptions): Promise<void> {
   const { host } = options
   const { app } = host
   const dataDirectory = introduce(host)
+  let isEnding = false
+  app.onShutdown(() => {
+    isEnding = true
+  })
   let begin = (_program: Program) => {}
   const running = new Promise<Program>((resolve) => {
     begin = resolve
@@ -23,6 +27,8 @@ export async function startProgram(options: ProgramOptions): Promise<void> {
     void running.then((program) => program.followSecondLaunch(launchArguments))
   })
   if (!isOnlyInstance) {
+    // Whoever started a deployment for this launch must keep it for the window that shows it now.
+    process.send?.('handed over')
     app.quit()
     return
   }
@@ -35,9 +41,11 @@ export async function startProgram(options: ProgramOptions): Promise<void> {
     minHeight: mainWindowMinSize.height,
   })
   const { openProgram } = await import('./run')
+  if (isEnding) return
   const program = await openProgram(options, dataDirectory)
   begin(program)
-  await program.boot()
+  // Sessions that begin now would miss the shutdown, which waits for their new tokens.
+  if (!isEnding) await program.boot()
 }
 
 /** Tells the system what this program is; answers where it keeps everything for this user. */

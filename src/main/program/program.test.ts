@@ -1,9 +1,12 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { createTestHost } from '@loomwell/desktop-host/testing'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createTestClock } from '@shared/testing/testClock'
 import { createDataFolder, startTestProgram } from '../testing/program'
 import { eventually } from '../testing/eventually'
+import { startProgram } from '.'
 
 const MARIA = 'maria@northlight.example'
 
@@ -76,6 +79,15 @@ it('leaves a second launch to the program that runs', async () => {
   expect(window?.sent).toEqual([])
   window?.note('app:renderer-ready')
   expect(window?.sent).toEqual([['integrations:claim', { provider: 'google', claimId: 'c1' }]])
+})
+
+it('begins nothing when it is ended while it starts', async () => {
+  const host = createTestHost({ applicationData: folder.path })
+  const pages = { directory: '/pages', bridgeScript: '' }
+  const started = startProgram({ host, clock: createTestClock(), pages })
+  host.app.quit()
+  await Promise.all([started, host.ended])
+  expect(host.windows.all()).toEqual([])
 })
 
 it('keeps running without windows, and brings one back when it is activated', async () => {

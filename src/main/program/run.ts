@@ -34,13 +34,13 @@ export async function openProgram(
   host.windows.admitOrigins(() =>
     instances.roster.instances.map(({ baseUrl }) => new URL(baseUrl).origin),
   )
+  host.app.onShutdown(() => shutDown(parts))
   const window = mainWindow.create()
   await followLaunchArguments(parts, host.app.launchArguments)
   parts.speech.audioServer
     .startRecordingServer()
     .catch((error) => console.error('[index] failed to start recording audio server', error))
 
-  host.app.onShutdown(() => shutDown(parts))
   parts.localFolders.start()
   registerIpcHandlers(parts)
   parts.loadApp(window)
