@@ -1,6 +1,6 @@
 /**
  * Runs the sample deployment as a program of its own.
- *   SAMPLE_PORT   the port, 8000 unless given
+ *   SAMPLE_PORT   the port, 8000 unless given; 0 takes a free one
  *   SAMPLE_PAGES  folder of the built user interface, served as a web page
  *   SAMPLE_NAME   what it calls itself, for trying several side by side
  *   SAMPLE_STATE  file that keeps sign-ins across a restart
@@ -29,17 +29,34 @@ function fileStore(path: string): GrantStore {
   }
 }
 
-const { SAMPLE_NAME, SAMPLE_PAGES, SAMPLE_PORT = '8000', SAMPLE_STATE } = process.env
+function endWith(message: string): never {
+  console.error(message)
+  process.exit(1)
+}
+
+// Whoever started it with a channel may be gone at any moment, even before it listens.
+process.once('disconnect', () => process.exit())
+if (process.connected === false) process.exit()
+
+const { SAMPLE_NAME, SAMPLE_PAGES, SAMPLE_STATE } = process.env
+const port = Number(process.env.SAMPLE_PORT || 8000)
+if (!Number.isInteger(port) || port < 0 || port > 65_535) {
+  endWith(`SAMPLE_PORT is "${process.env.SAMPLE_PORT}", which is no port.`)
+}
 
 const deployment = await createSampleDeployment({
-  port: Number(SAMPLE_PORT),
+  port,
   pages: SAMPLE_PAGES,
   ...(SAMPLE_NAME ? { name: SAMPLE_NAME } : {}),
   signIns: SAMPLE_STATE ? fileStore(SAMPLE_STATE) : forgetfulStore,
 }).catch((error: NodeJS.ErrnoException) => {
-  if (error.code !== 'EADDRINUSE') throw error
-  console.error(`Port ${SAMPLE_PORT} is taken. Choose another one with SAMPLE_PORT.`)
-  process.exit(1)
+  if (error.code === 'EADDRINUSE') {
+    endWith(`Port ${port} is taken. Choose another one with SAMPLE_PORT.`)
+  }
+  if (error.code === 'EACCES') {
+    endWith(`Port ${port} is reserved. Choose another one with SAMPLE_PORT.`)
+  }
+  throw error
 })
 
 const { data, settings, origin } = deployment
@@ -51,11 +68,4 @@ console.log(
   ].join('\n'),
 )
 
-async function end() {
-  await deployment.close()
-  process.exit(0)
-}
-process.once('SIGTERM', end)
-process.once('SIGINT', end)
-// Whoever started it with a channel is gone.
-process.once('disconnect', end)
+process.send?.({ origin })
