@@ -1,3 +1,4 @@
+import { format } from 'node:util'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createTestInstances, type TestInstances } from '../testing/instances'
@@ -76,6 +77,20 @@ it('waits for a slow deployment, whose answer may hold the only refresh token th
   await retried
   expect(client.sessions.getSessionAccessToken(id)).not.toBe(token)
   await slow.close()
+})
+
+it('writes no refresh token to the log when the deployment repeats what it refused', async () => {
+  const id = await client.signIn(deployment, MARIA)
+  const input = client.savedToken(id)
+  const body = { detail: [{ loc: ['body', 'refresh_token'], msg: 'Too long', input }] }
+  deployment.faults.add({ path: REFRESH, answer: { status: 422, body } })
+  await client.sessions.retrySessionNow(id)
+  const log = vi
+    .mocked(console.warn)
+    .mock.calls.map((line) => format(...line))
+    .join()
+  expect(log).toContain('Too long')
+  expect(log).not.toContain(input)
 })
 
 it('asks the deployment once, however often a retry is wanted', async () => {

@@ -7,15 +7,22 @@ import {
 /** A failed request to a deployment; it reaches the window that asked with its code and status. */
 export class LoomwellClientError extends Error {
   override readonly name = 'LoomwellClientError'
+  /** Kept out of logs, which print an error's visible members: it may repeat the request, secrets and all. */
+  readonly #detail: unknown
 
   constructor(
     readonly code: LoomwellErrorCode,
     message: string,
     /** Present exactly when the deployment answered. */
     readonly status?: number,
-    readonly detail?: unknown,
+    detail?: unknown,
   ) {
     super(message)
+    this.#detail = detail
+  }
+
+  get detail(): unknown {
+    return this.#detail
   }
 }
 
