@@ -1,4 +1,3 @@
-import { latest } from '@shared/async/latest'
 import { parseBranding } from '@shared/loomwellProtocol'
 import { httpJson } from '../loomwellClient/transport'
 import type { InstanceContext } from './context'
@@ -15,29 +14,43 @@ export interface Branding {
 
 export function createBranding(context: InstanceContext): Branding {
   const { instanceId, roster, clock } = context
-  const attempt = latest()
   let askedAt = -Infinity
+  let isOutdated = false
+  let underWay: Promise<void> | null = null
 
-  async function refresh({ force } = { force: false }) {
+  async function ask() {
     const instance = roster.find(instanceId)
     if (context.signal.aborted || !instance) return
-    if (!force && clock.now() - askedAt < BRANDING_FETCH_MIN_INTERVAL_MS) return
-    askedAt = clock.now()
-    const signal = attempt(context.signal)
+    askedAt = clock.monotonic()
     try {
       const answer = await httpJson(instance.baseUrl, 'GET', '/deployment', { clock })
-      if (signal.aborted) return
+      if (context.signal.aborted) return
       roster.update(instanceId, parseBranding(answer, instance.baseUrl))
       context.pushRoster()
     } catch (error) {
-      if (signal.aborted) return
+      if (context.signal.aborted) return
       console.warn(`${context.tag} Branding fetch failed:`, error)
       askedAt = -Infinity
     }
   }
 
+  /** A new connection may repeat every change of the past at once; one more question answers them all. */
+  async function askUntilCurrent() {
+    while (isOutdated) {
+      isOutdated = false
+      await ask()
+    }
+    underWay = null
+  }
+
   return {
-    refresh,
+    refresh({ force } = { force: false }) {
+      if (force || clock.monotonic() - askedAt >= BRANDING_FETCH_MIN_INTERVAL_MS) {
+        isOutdated = true
+        underWay ??= askUntilCurrent()
+      }
+      return underWay ?? Promise.resolve()
+    },
     expire() {
       askedAt = -Infinity
     },

@@ -95,6 +95,18 @@ it('counts unread notifications once after a burst, by the deployment’s own li
   await eventually(() => deployment.traffic.to('GET', UNREAD).length === before + 1)
 })
 
+it('asks for the name a few times, not once for each of the many changes it missed', async () => {
+  for (let change = 0; change < 200; change += 1) {
+    deployment.events.publish('deployment', 'branding.changed', {})
+  }
+  await client.signIn(deployment, INES)
+  await eventually(() => client.frames.length === 200)
+  deployment.settings.name = 'Northlight Labs'
+  deployment.events.publish('deployment', 'branding.changed', {})
+  await eventually(() => client.roster.active()?.displayName === 'Northlight Labs')
+  expect(deployment.traffic.to('GET', '/v1/deployment').length).toBeLessThan(20)
+})
+
 it('shows a new name at once when the deployment announces it', async () => {
   deployment.settings.logo = '<svg/>'
   await client.signIn(deployment, INES)
