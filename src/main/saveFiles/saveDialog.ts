@@ -1,6 +1,6 @@
-import { writeFile } from 'node:fs/promises'
 import type { FileFilter, HostDialogs, HostWindow } from '@loomwell/desktop-host'
 import { isRecord, type JsonRecord } from '@shared/json/records'
+import { replaceFile } from '../files/replaceFile'
 
 /** What a window wants saved or printed: a member of the command's arguments, or all of them. */
 export const requestOf = (args: JsonRecord): JsonRecord =>
@@ -21,6 +21,6 @@ export async function saveWithDialog(
 ): Promise<boolean> {
   const path = await dialogs.saveFile(question, parent)
   if (!path) return false
-  await writeFile(path, content)
+  await replaceFile(path, content)
   return true
 }

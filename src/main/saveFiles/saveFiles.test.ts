@@ -1,4 +1,13 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import {
+  closeSync,
+  mkdirSync,
+  mkdtempSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createTestHost } from '@loomwell/desktop-host/testing'
@@ -49,4 +58,20 @@ it('writes what it was given where the user chose', async () => {
   expect(await saver.handleSaveBinaryFile({ request }, window)).toBe(true)
   expect([...readFileSync(image)]).toEqual([0, 255, 13, 10])
   await expect(saver.handleSaveBinaryFile({ request }, window)).rejects.toThrow('ENOENT')
+})
+
+it('leaves the file that it replaces whole until the new one is', async () => {
+  const path = join(folder, 'notes.md')
+  writeFileSync(path, 'Before')
+  const former = openSync(path, 'r')
+  host.answers.push(path)
+  await saver.handleSaveTextFile({ contents: 'After' }, window)
+  expect([readFileSync(former, 'utf8'), readFileSync(path, 'utf8')]).toEqual(['Before', 'After'])
+  closeSync(former)
+
+  const taken = join(folder, 'taken')
+  mkdirSync(taken)
+  host.answers.push(taken)
+  await expect(saver.handleSaveTextFile({ contents: 'After' }, window)).rejects.toThrow()
+  expect(readdirSync(folder)).toEqual(['notes.md', 'taken'])
 })
