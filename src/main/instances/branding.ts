@@ -25,8 +25,7 @@ export function createBranding(context: InstanceContext): Branding {
     try {
       const answer = await httpJson(instance.baseUrl, 'GET', '/deployment', { clock })
       if (context.signal.aborted) return
-      roster.update(instanceId, parseBranding(answer, instance.baseUrl))
-      context.pushRoster()
+      context.updateEntry(parseBranding(answer, instance.baseUrl))
     } catch (error) {
       if (context.signal.aborted) return
       console.warn(`${context.tag} Branding fetch failed:`, error)

@@ -1,5 +1,5 @@
 import type { Clock } from '@shared/time/clock'
-import type { Roster } from './roster'
+import type { InstanceChanges, Roster } from './roster'
 
 /** What the parts of one running session share. */
 export interface InstanceContext {
@@ -12,4 +12,6 @@ export interface InstanceContext {
   readonly signal: AbortSignal
   /** Tells every window how the roster looks now. */
   pushRoster(): void
+  /** Changes the instance's entry. Windows hear of it also when the disk does not take it. */
+  updateEntry(changes: InstanceChanges): void
 }

@@ -95,6 +95,15 @@ it('counts unread notifications once after a burst, by the deployment’s own li
   await eventually(() => deployment.traffic.to('GET', UNREAD).length === before + 1)
 })
 
+it('shows windows what the deployment says also while the disk is full', async () => {
+  await client.signIn(deployment, INES)
+  await subscribed(1)
+  client.breakDisk()
+  deployment.settings.name = 'Northlight Labs'
+  deployment.events.publish('deployment', 'branding.changed', {})
+  await eventually(() => client.rosters.at(-1)?.instances[0]?.displayName === 'Northlight Labs')
+})
+
 it('asks for the name a few times, not once for each of the many changes it missed', async () => {
   for (let change = 0; change < 200; change += 1) {
     deployment.events.publish('deployment', 'branding.changed', {})

@@ -19,6 +19,9 @@ export interface InstanceInfo {
   readonly encryptedCredentials?: string
 }
 
+/** A member given as undefined is dropped. */
+export type InstanceChanges = Partial<Omit<InstanceInfo, 'id'>>
+
 export interface RosterRecord {
   instances: readonly InstanceInfo[]
   activeId: string | null
@@ -34,8 +37,8 @@ export interface Roster extends Readonly<RosterRecord> {
   activate(instanceId: string): void
   /** The last of the remaining entries follows an active one. */
   remove(instanceId: string): void
-  /** Answers false when there is no such entry. A member given as undefined is dropped. */
-  update(instanceId: string, changes: Partial<Omit<InstanceInfo, 'id'>>): boolean
+  /** Answers false when there is no such entry. */
+  update(instanceId: string, changes: InstanceChanges): boolean
 }
 
 export function toPublicInstance(instance: InstanceInfo, signedIn: boolean): PublicInstance {

@@ -91,6 +91,13 @@ export function createSessions(deps: SessionsDeps): Sessions {
         clock,
         signal: ending.signal,
         pushRoster: sendRosterToWindows,
+        updateEntry(changes) {
+          try {
+            roster.update(instanceId, changes)
+          } finally {
+            sendRosterToWindows()
+          }
+        },
       },
       {
         refreshTokens,

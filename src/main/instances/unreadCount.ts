@@ -37,8 +37,7 @@ export function createUnreadCount(
       const answer = await httpJson(instance.baseUrl, 'GET', path, { accessToken, clock })
       if (signal.aborted) return
       const items = isRecord(answer) && Array.isArray(answer.items) ? answer.items : []
-      roster.update(instanceId, { unread: items.length })
-      context.pushRoster()
+      context.updateEntry({ unread: items.length })
     } catch (error) {
       if (!signal.aborted) console.warn(`${context.tag} Unread probe failed:`, error)
     }
