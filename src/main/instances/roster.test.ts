@@ -47,6 +47,12 @@ it('follows a removed active entry with the last one that remains', () => {
   expect(actives).toEqual(['a', 'c', null])
 })
 
+it('opens with a deployment that is there when the active one is not', () => {
+  const instances = [instance('a'), instance('b')]
+  writeFileSync(path, JSON.stringify({ instances, activeId: 'gone' }))
+  expect(openRoster(path).activeId).toBe('b')
+})
+
 describe('a damaged file', () => {
   const whole = JSON.stringify({ instances: [instance('a')], activeId: 'a' })
   it.each([

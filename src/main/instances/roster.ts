@@ -126,12 +126,10 @@ function parseRoster(content: unknown): { roster: RosterRecord; isWhole: boolean
     .filter(isEntry)
     .filter(({ baseUrl }) => URL.canParse(baseUrl))
     .map(parseInstance)
-  const activeId = textOf(content.activeId)
+  // An active entry that is gone or unusable is followed like a removed one.
+  const active = entries.find(({ id }) => id === content.activeId) ?? entries.at(-1)
   return {
-    roster: {
-      instances: entries,
-      activeId: entries.some(({ id }) => id === activeId) ? (activeId ?? null) : null,
-    },
+    roster: { instances: entries, activeId: active?.id ?? null },
     isWhole: entries.length === content.instances.length,
   }
 }
