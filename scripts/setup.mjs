@@ -15,10 +15,19 @@ export function run(command, args, options = {}) {
   if (status !== 0) throw new SetupError(`"${[command, ...args].join(' ')}" failed.`)
 }
 
-export function ensurePackages() {
+/** Whether everything was installed since the lock file changed, and is still there. */
+function hasPackages() {
   const installed = join(root, 'node_modules/.package-lock.json')
   const wanted = join(root, 'package-lock.json')
-  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return
+  if (!existsSync(installed) || statSync(installed).mtimeMs < statSync(wanted).mtimeMs) return false
+  const { packages } = JSON.parse(readFileSync(wanted, 'utf8'))
+  return Object.entries(packages).every(
+    ([path, { optional, devOptional }]) => optional || devOptional || existsSync(join(root, path)),
+  )
+}
+
+export function ensurePackages() {
+  if (hasPackages()) return
   console.log('Installing packages …')
   run('npm', ['ci', '--no-audit', '--no-fund'])
 }
@@ -32,12 +41,14 @@ const isExecutable = (path) => {
   }
 }
 
+function findOnPath(names) {
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable)
+}
+
 function findBrowser() {
   const names = readFileSync(join(root, 'packages/desktop-host/src/chromium/browserNames.json'))
-  const folders = (process.env.PATH ?? '').split(delimiter)
-  return JSON.parse(names)
-    .flatMap((name) => folders.map((folder) => join(folder, name)))
-    .find(isExecutable)
+  return findOnPath(JSON.parse(names))
 }
 
 const isDebian = () =>
@@ -48,7 +59,8 @@ const isDebian = () =>
 export function ensureBrowser() {
   const chosen = process.env.LOOMWELL_BROWSER
   if (chosen) {
-    if (isExecutable(chosen)) return chosen
+    const browser = isExecutable(chosen) ? chosen : findOnPath([chosen])
+    if (browser) return browser
     throw new SetupError(`LOOMWELL_BROWSER names "${chosen}", which cannot be run.`)
   }
   // Elsewhere browsers are not on the path; the program knows their usual places.

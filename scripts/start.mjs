@@ -10,7 +10,6 @@ import { pathToFileURL } from 'node:url'
 import { build } from './build.mjs'
 import { ensureBrowser, ensurePackages, main, root, SetupError } from './setup.mjs'
 
-const SAMPLE_PORT = process.env.SAMPLE_PORT ?? '8000'
 const ORPHAN_CHECK_MS = 500
 
 const parent = process.ppid
@@ -22,32 +21,29 @@ const hasDisplay = () =>
  * Runs a built program out of reach of Ctrl+C, which would otherwise come twice. Whatever ends this
  * script closes the program's channel, and that ends the program.
  */
-function run(program, { args = [], stdout = 'inherit', env }) {
+function run(program, { args = [], env }) {
   return spawn(process.execPath, [join(root, 'dist/main', program), ...args], {
     cwd: root,
-    stdio: ['ignore', stdout, 'inherit', 'ipc'],
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
     env: { ...process.env, ...env },
     detached: true,
   })
 }
 
-/** Answers the sample's process once it listens; what it prints says who can sign in. */
+/** Answers once the sample deployment listens and has said who can sign in. */
 async function startSample() {
   const sample = run('sample.js', {
-    stdout: 'pipe',
     env: {
-      SAMPLE_PORT,
       SAMPLE_PAGES: join(root, 'dist/renderer'),
       SAMPLE_STATE: join(root, '.cache/sample-deployment.json'),
     },
   })
-  sample.stdout.pipe(process.stdout)
   const ended = once(sample, 'exit').then(() => {
-    throw new SetupError(`The sample deployment could not start on port ${SAMPLE_PORT}.`)
+    throw new SetupError('The sample deployment could not start.')
   })
-  await Promise.race([once(sample.stdout, 'data'), ended])
+  const [{ origin }] = await Promise.race([once(sample, 'message'), ended])
   ended.catch(() => undefined)
-  return sample
+  return { origin, process: sample }
 }
 
 /** Hands on what ends this script, and waits until the other process has ended too. */
@@ -73,19 +69,27 @@ export async function start(address, env = {}) {
   await build()
 
   const sample = address ? null : await startSample()
-  const deployment = address ?? `http://127.0.0.1:${SAMPLE_PORT}`
+  const deployment = address ?? sample.origin
   if (!hasDisplay()) {
     console.log(
       `\nThere is no display here. The same interface runs as a web page at ${deployment}`,
     )
-    return sample ? follow(sample) : 0
+    return sample ? follow(sample.process) : 0
   }
   const program = run('index.js', {
     args: [`--deployment=${deployment}`],
     env: { LOOMWELL_BROWSER: browser, ...env },
   })
+  let isHandedOver = false
+  program.once('message', () => {
+    isHandedOver = true
+  })
   const code = await follow(program)
-  sample?.kill()
+  if (isHandedOver && sample) {
+    console.log('\nThe program was running already and shows this deployment. Ctrl+C ends it.')
+    return follow(sample.process)
+  }
+  sample?.process.kill()
   return code
 }
 

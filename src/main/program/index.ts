@@ -28,7 +28,7 @@ export async function startProgram(options: ProgramOptions): Promise<void> {
   })
   if (!isOnlyInstance) {
     // Whoever started a deployment for this launch must keep it for the window that shows it now.
-    process.send?.('handed over')
+    if (!isEnding) process.send?.('handed over')
     app.quit()
     return
   }
