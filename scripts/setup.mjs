@@ -10,7 +10,11 @@ export class SetupError extends Error {}
 
 /** Runs a program and shows what it prints; a failing one ends the setup. */
 export function run(command, args, options = {}) {
+  // Ctrl+C reaches that program as well, which may take a while to clean up behind itself.
+  const wait = () => {}
+  process.on('SIGINT', wait)
   const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
+  process.off('SIGINT', wait)
   if (error) throw new SetupError(`${command} could not be started: ${error.message}`)
   if (status !== 0) throw new SetupError(`"${[command, ...args].join(' ')}" failed.`)
 }
