@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect } from 'react'
+import { useEffect } from 'react'
 import { ConnectLoomwellScreen } from '@renderer/auth/screens/ConnectLoomwellScreen'
 import { signInProps } from '@renderer/auth/screens/signInProps'
 import { SignInScreen } from '@renderer/auth/screens/SignInScreen'
@@ -8,11 +8,14 @@ import { DesktopMainFrame } from './frame/DesktopMainFrame'
 import { RegisterOutletShell } from './frame/RegisterOutletShell'
 import type { AppOutletContext } from './outletContext'
 import type { SignedInWorkspaceProps } from './SignedInWorkspace'
+import { lazyPage } from './start/lazyPage'
 import type { WindowScreen } from './windowScreen'
 
-const loadWorkspace = () => import('./SignedInWorkspace')
 const loadFirstPage = () => import('@renderer/pages/chat/Chat')
-const SignedInWorkspace = lazy(async () => ({ default: (await loadWorkspace()).SignedInWorkspace }))
+const SignedInWorkspace = lazyPage(
+  async () => (await import('./SignedInWorkspace')).SignedInWorkspace,
+  DesktopMainFrame,
+)
 
 interface AppRouteGateProps extends SignedInWorkspaceProps {
   screen: WindowScreen
@@ -24,7 +27,11 @@ export function AppRouteGate({ screen, ...workspace }: AppRouteGateProps) {
 
   // The first screen does not wait for the workspace, nor later the person who signs in.
   useEffect(() => {
-    void painted().then(() => Promise.all([loadWorkspace(), loadFirstPage()]))
+    painted()
+      .then(() => Promise.all([SignedInWorkspace.preload(), loadFirstPage()]))
+      .catch(() => {
+        // Loaded again when it is shown, where a failure has its place.
+      })
   }, [])
 
   switch (screen) {
@@ -37,12 +44,8 @@ export function AppRouteGate({ screen, ...workspace }: AppRouteGateProps) {
     case 'sign-in':
       return <SignIn context={outletContext} />
     case 'workspace':
-      return (
-        <Suspense fallback={<DesktopMainFrame />}>
-          {/* Another person or deployment starts with fresh pages. */}
-          <SignedInWorkspace key={scopeOf(outletContext)} {...workspace} />
-        </Suspense>
-      )
+      // Another person or deployment starts with fresh pages.
+      return <SignedInWorkspace key={scopeOf(outletContext)} {...workspace} />
   }
 }
 

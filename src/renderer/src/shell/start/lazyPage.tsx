@@ -1,28 +1,44 @@
-import { type ComponentType, useEffect, useState } from 'react'
+import {
+  type ComponentType,
+  type ElementType,
+  Fragment,
+  type PropsWithChildren,
+  useEffect,
+  useState,
+} from 'react'
 import { Button } from '@renderer/components/common/Button'
 import { useEventCount } from '@renderer/hooks/useEventCount'
 import { WaitingCard } from './WaitingCard'
 
+export type LazyPage<Props> = ComponentType<Props> & {
+  /** A page that has been loaded before it is opened shows at once. */
+  preload(): Promise<void>
+}
+
 /**
  * A page that loads when somebody opens it, so that the sign-in screen stays light. One that cannot be
  * loaded takes nothing else with it: what people have begun elsewhere in the window is still there.
+ * The frame is around what stands in for it.
  */
-export function lazyPage(load: () => Promise<ComponentType>): ComponentType {
-  let loaded: ComponentType | null = null
+export function lazyPage<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  Frame: ElementType<PropsWithChildren> = Fragment,
+): LazyPage<Props> {
+  let loaded: ComponentType<Props> | null = null
 
-  return function LazyPage() {
+  async function preload() {
+    loaded ??= await load()
+  }
+
+  function LazyPage(props: Props) {
     const [Page, setPage] = useState(() => loaded)
     const [hasFailed, setHasFailed] = useState(false)
     const [attempt, setAttempt] = useState(0)
     const reconnections = useEventCount('online')
 
     useEffect(() => {
-      if (loaded) return
-      load().then(
-        (page) => {
-          loaded = page
-          setPage(() => page)
-        },
+      preload().then(
+        () => setPage(() => loaded),
         (failure: unknown) => {
           console.error('Unable to load a page.', failure)
           setHasFailed(true)
@@ -35,9 +51,11 @@ export function lazyPage(load: () => Promise<ComponentType>): ComponentType {
       setAttempt(attempt + 1)
     }
 
-    if (Page) return <Page />
-    return hasFailed ? <PageFailure onRetry={tryAgain} /> : <WaitingCard />
+    if (Page) return <Page {...props} />
+    return <Frame>{hasFailed ? <PageFailure onRetry={tryAgain} /> : <WaitingCard />}</Frame>
   }
+
+  return Object.assign(LazyPage, { preload })
 }
 
 const PageFailure = ({ onRetry }: { onRetry(): void }) => (
