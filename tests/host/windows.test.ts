@@ -136,15 +136,30 @@ it('opens again after the last window closed', async () => {
   expect(await test.run(window, 'document.title')).toBe('A page of the program')
 })
 
+const crashBrowser = (justBefore = () => {}) =>
+  test.drive(window, async (page) => {
+    const session = await page.context().browser()?.newBrowserCDPSession()
+    justBefore()
+    await session?.send('Browser.crash')
+  })
+
 it('comes back where it was after the browser crashed', async () => {
   await test.run(window, `void (location.hash = 'notes')`)
   const reloaded = new Promise<void>((resolve) => window.onLoadStarted(resolve))
-  const crash = test.drive(window, async (page) => {
-    const session = await page.context().browser()?.newBrowserCDPSession()
-    await session?.send('Browser.crash')
-  })
-  await Promise.allSettled([crash, reloaded])
+  await Promise.allSettled([crashBrowser(), reloaded])
   expect(await test.run(window, 'location.href')).toBe(`${PAGE_ORIGIN}/#notes`)
+})
+
+it('opens all the same when the browser crashes meanwhile', async () => {
+  let opening = window
+  await crashBrowser(() => {
+    opening = test.host.windows.create({ width: 800, height: 600 })
+    opening.loadPage().catch(() => {
+      // It loads when the window is back.
+    })
+  }).catch(() => {})
+  expect(await test.run(opening, 'document.title')).toBe('A page of the program')
+  opening.close()
 })
 
 it('brings a crashed page back', async () => {

@@ -1,5 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { mkdir, open, readFile } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HostKeychain } from './host'
 
@@ -84,13 +85,17 @@ async function readSystemKey({ service, account }: KeychainOptions): Promise<Buf
 async function readKeyFile(directory: string): Promise<Buffer> {
   await mkdir(directory, { recursive: true, mode: 0o700 })
   const path = join(directory, 'development-key')
+  const known = existsSync(path) ? await readFile(path) : null
+  // A full disk may have left a file without a key.
+  if (known?.length === KEY_BYTES) return known
+  const key = randomBytes(KEY_BYTES)
+  const beside = `${path}.tmp`
   try {
-    const file = await open(path, 'wx', 0o600)
-    const key = randomBytes(KEY_BYTES)
-    await file.writeFile(key)
-    await file.close()
-    return key
-  } catch {
-    return readFile(path)
+    await writeFile(beside, key, { mode: 0o600 })
+    await rename(beside, path)
+  } catch (error) {
+    await rm(beside, { force: true })
+    throw error
   }
+  return key
 }

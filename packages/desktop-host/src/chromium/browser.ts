@@ -169,7 +169,7 @@ export function createBrowser(options: BrowserOptions): Browser {
       const { protocol } = await start(app, ...sizeFlag)
       const failed = new Promise<never>((_resolve, reject) => {
         stopWatching = protocol.browser.onEnded(() => reject(new Error('The browser ended.')))
-        if (!isFirst) handOver(executable(), [...flags(), app]).catch(reject)
+        if (!isFirst) handOver(executable(), [...flags(), app], protocol).catch(reject)
       })
       return await withTimeout(Promise.race([opened, failed]), OPEN_TIMEOUT_MS)
     } finally {

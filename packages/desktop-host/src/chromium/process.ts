@@ -70,7 +70,14 @@ function describe(child: ChildProcess, protocol: ProtocolConnection): BrowserPro
 }
 
 /** Runs the browser's program once more: with the same profile it hands over to the running one. */
-export function handOver(executable: string, flags: readonly string[]): Promise<never> {
+export function handOver(
+  executable: string,
+  flags: readonly string[],
+  { browser }: ProtocolConnection,
+): Promise<never> {
   const child = spawn(executable, flags, { stdio: 'ignore', detached: true })
+  // With nobody to hand over to it would become a browser itself, and keep the profile from every other.
+  const stopWatching = browser.onEnded(() => child.kill('SIGKILL'))
+  child.on('exit', stopWatching)
   return new Promise((_resolve, reject) => child.on('error', reject))
 }

@@ -20,6 +20,7 @@ export interface ProtocolSession {
     event: Event,
     listener: (params: ProtocolEvent<Event>) => void,
   ): Unsubscribe
+  /** Also tells at once of an end that has been. */
   onEnded(listener: (cause: EndCause) => void): Unsubscribe
 }
 
@@ -53,6 +54,7 @@ interface SessionState {
   session: ProtocolSession
   listeners: Map<string, Listeners<[never]>>
   ended: Listeners<[cause: EndCause]>
+  endCause: EndCause | null
 }
 
 /** Speaks the browser's debugging protocol over a pair of pipes: JSON texts, each ended by a zero byte. */
@@ -80,9 +82,12 @@ export function connectProtocol(output: Writable, input: Readable): ProtocolConn
         listeners.set(event, known)
         return known.add(listener)
       },
-      onEnded: ended.add,
+      onEnded(listener) {
+        if (state.endCause) listener(state.endCause)
+        return ended.add(listener)
+      },
     }
-    const state = { session, listeners, ended }
+    const state: SessionState = { session, listeners, ended, endCause: null }
     sessions.set(sessionId, state)
     return state
   }
@@ -95,7 +100,9 @@ export function connectProtocol(output: Writable, input: Readable): ProtocolConn
       waiting.delete(id)
       command.reject(new ProtocolError(`${command.method}: the ${cause} has ended`))
     }
-    state?.ended.emit(cause)
+    if (!state) return
+    state.endCause = cause
+    state.ended.emit(cause)
   }
 
   function receive({ id, sessionId, method, params, result, error }: Message) {

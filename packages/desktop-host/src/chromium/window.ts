@@ -74,8 +74,12 @@ export abstract class ChromiumWindow implements HostWindow {
   protected abstract prepare(window: OpenedWindow): Promise<void>
 
   protected open(browser: Browser): void {
-    this.opened = this.stand(browser)
-    this.opened.catch(() => this.end())
+    const opened = this.stand(browser)
+    this.opened = opened
+    opened.catch(() => {
+      const isBack = this.opened !== opened
+      if (!isBack) this.comeBack(browser)
+    })
   }
 
   /** Opens the window, gives it its place, and its page the word to go. */
@@ -96,6 +100,7 @@ export abstract class ChromiumWindow implements HostWindow {
 
   /** The browser crashed and took all windows along, which a person did not ask for. */
   private comeBack(browser: Browser) {
+    if (this.isDestroyed) return
     if (this.isClosing || !this.mayComeBack()) return this.end()
     this.isFocused = false
     this.open(browser)
