@@ -195,6 +195,8 @@ it('does without a keychain in development only', async () => {
   await packaged.ended
   expect(packaged.said[0]).toMatchObject([{ isAvailable: false }])
 
+  // What a full disk leaves.
+  await writeFile(join(directory, 'development-key'), '')
   const first = start(program(directory), env)
   await first.ended
   const [[{ sealed }]] = first.said as [[{ sealed: string }]]
