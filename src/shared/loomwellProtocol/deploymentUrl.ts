@@ -11,7 +11,9 @@ export function normalizeDeploymentBaseUrl(input: string): string {
   if (!typed) throw refuse('Enter your Loomwell URL.')
   const url = parseUrl(SCHEME.test(typed) ? typed : `http://${typed}`)
   if (url.protocol === 'http:' && !LOOPBACK_HOST.test(url.hostname)) url.protocol = 'https:'
-  if (url.protocol !== 'https:' && url.protocol !== 'http:') {
+  // Browsers keep a blank or a stray sign in a host's name, encoded; no host is called so.
+  const isEncoded = url.hostname.includes('%')
+  if (isEncoded || (url.protocol !== 'https:' && url.protocol !== 'http:')) {
     throw refuse('Enter a valid Loomwell URL.')
   }
   if (!url.hostname) throw refuse('Loomwell URL must include a host.')
