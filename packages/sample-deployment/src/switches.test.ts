@@ -8,13 +8,14 @@ beforeAll(async () => {
 })
 afterAll(() => deployment.close())
 
+const send = (method: string, path: string, body: unknown) =>
+  fetch(`${deployment.origin}/_test${path}`, {
+    method,
+    body: JSON.stringify(body),
+    headers: { 'content-type': 'application/json' },
+  })
+
 test('a terminal can write as a colleague and read what was said', async () => {
-  const send = (method: string, path: string, body: unknown) =>
-    fetch(`${deployment.origin}/_test${path}`, {
-      method,
-      body: JSON.stringify(body),
-      headers: { 'content-type': 'application/json' },
-    })
   const maria = deployment.data.personWithEmail('maria@northlight.example')
   const socket = await openSocket(deployment)
   socket.send({
@@ -43,4 +44,15 @@ test('a terminal can write as a colleague and read what was said', async () => {
       ],
     }),
   ])
+})
+
+test.each([
+  ['POST', '/faults', { pattern: '(' }, 400, 'Unterminated group'],
+  ['POST', '/faults', { answer: { status: 5 } }, 422, '>=200'],
+  ['POST', '/sign-ins', { url: 'https://nowhere', email: null }, 400, 'Nobody was sent'],
+  ['PUT', '/documents', { as: 'ines@northlight.example', path: '', content: '' }, 422, 'a space'],
+])('a terminal hears what was wrong with %s %s %j', async (method, path, body, status, reason) => {
+  const answer = await send(method, path, body)
+  expect(answer.status).toBe(status)
+  expect(await answer.text()).toContain(reason)
 })

@@ -18,7 +18,7 @@ const faultBody = z
     delayMs: z.number().optional(),
     answer: z
       .strictObject({
-        status: z.number(),
+        status: z.int().min(200).max(599),
         body: z.unknown().optional(),
         headers: z.record(z.string(), z.string()).optional(),
       })
@@ -107,7 +107,8 @@ function colleagueSwitches({ open }: Routes, { data, sessions }: SampleDeploymen
   )
   open.post('/tokens/revoke', { body: signedIn }, ({ body }) => sessions.revokeUser(body.email.id))
 
-  const document = z.strictObject({ as: person, path: z.string(), content: z.string() })
+  const path = z.string().regex(/^[^/]+(\/[^/]+)+$/, 'Expected a space and a name in it')
+  const document = z.strictObject({ as: person, path, content: z.string() })
   open.put('/documents', { body: document }, ({ body: { as, content, path } }) => {
     const known = data.knowledge.find(path, as)
     if (known) return data.knowledge.commit(known, content, actorOf(as))

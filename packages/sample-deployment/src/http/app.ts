@@ -63,12 +63,15 @@ export function createApp(world: World, traffic: Traffic, faults: Faults): Hono<
     return context.json({ detail: message }, 404)
   })
   app.onError((error, context) => {
-    const known = error instanceof ApiError
+    // Whoever uses a switch is told what was wrong with it.
+    const isSwitch = context.req.path.startsWith('/_test/')
+    const refusal = isSwitch ? new ApiError(400, error.message) : null
+    const known = error instanceof ApiError ? error : refusal
     const log = context.get('log')
     if (log) log.refusal = known ? error.message : String(error.stack)
     if (!known) console.error(error)
-    return Response.json(known ? error.body() : { detail: 'Internal Server Error' }, {
-      status: known ? error.status : 500,
+    return Response.json(known?.body() ?? { detail: 'Internal Server Error' }, {
+      status: known?.status ?? 500,
     })
   })
   return app
