@@ -15,27 +15,33 @@ export const isNewProfile = (profileDirectory: string): boolean =>
   !existsSync(preferencesOf(profileDirectory))
 
 /**
- * A new profile starts without the browser's own offers to save passwords and addresses. In a used one
- * the windows with addresses of this host find their places again.
+ * A new profile starts without the browser's own offers to save passwords and addresses, and so does one
+ * whose file is damaged. In a used one the windows with addresses of this host find their places again.
  */
 export function prepareProfile(profileDirectory: string, host: string): void {
   const file = preferencesOf(profileDirectory)
-  if (isNewProfile(profileDirectory)) {
-    mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
-    write(file, PREFERENCES)
-    return
+  const used = read(file)
+  try {
+    if (!used) write(file, PREFERENCES)
+    else if (renamePlaces(used, host)) write(file, used)
+  } catch (error) {
+    console.warn('[desktop-host] the browser starts with settings of its own:', error)
   }
+}
+
+function read(file: string): Record<string, unknown> | null {
   try {
     const preferences: unknown = JSON.parse(readFileSync(file, 'utf8'))
-    if (renamePlaces(preferences, host)) write(file, preferences)
+    return isRecord(preferences) ? preferences : null
   } catch {
-    // The browser starts a damaged file anew.
+    return null
   }
 }
 
 /** A file that is only half written would cost the person all that the browser remembers. */
 function write(file: string, preferences: unknown) {
   const unfinished = `${file}.unfinished`
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
   writeFileSync(unfinished, JSON.stringify(preferences), { mode: 0o600 })
   renameSync(unfinished, file)
 }

@@ -1,0 +1,17 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
+import { prepareProfile } from './profile'
+
+it.each(['', '{"profile": {"na', '7'])('mends a profile whose file holds "%s"', (damaged) => {
+  const directory = mkdtempSync(join(tmpdir(), 'profile-'))
+  onTestFinished(() => rmSync(directory, { recursive: true }))
+  const file = join(directory, 'Default/Preferences')
+  mkdirSync(join(directory, 'Default'))
+  writeFileSync(file, damaged)
+  prepareProfile(directory, 'app.host-test.localhost')
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
+    profile: { password_manager_enabled: false },
+  })
+})
