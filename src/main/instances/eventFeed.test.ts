@@ -65,6 +65,20 @@ it('resumes after the last event when the connection was lost, and misses none',
   await eventually(() => client.roster.active()?.displayName === 'Northlight Labs')
 })
 
+it('renews a token that the deployment no longer takes, and subscribes with the new one', async () => {
+  const id = await client.signIn(deployment, INES)
+  await subscribed(1)
+  const token = client.sessions.getSessionAccessToken(id)
+  deployment.sessions.expireAccessTokens(client.sessions.getSessionUser(id)?.id ?? '')
+  deployment.sockets.drop(1006)
+  await waitsForReconnect(0)
+  await client.clock.advance(1200)
+  await eventually(() => client.sessions.getSessionAccessToken(id) !== token)
+  await waitsForReconnect(1)
+  await client.clock.advance(2400)
+  await subscribed(2)
+})
+
 it('connects anew with a fresh token when the machine has slept', async () => {
   const id = await client.signIn(deployment, INES)
   await subscribed(1)

@@ -10,6 +10,8 @@ import type { WorkflowProtocol } from './workflowProtocol'
 
 export interface EventFeedDeps {
   accessToken: () => string | null
+  /** The deployment no longer takes the access token, whatever its time. */
+  renewToken(): void
   workflowProtocol: () => Promise<WorkflowProtocol>
   branding: Branding
   unreadCount: UnreadCount
@@ -24,6 +26,7 @@ export function createEventFeed(
   const { instanceId, tag, clock } = context
   const cursors: EventCursors = { knowledge: 0, notifications: 0, deployment: 0 }
 
+  let isTokenRenewed = false
   const socket = createEventSocket({
     tag,
     clock,
@@ -56,10 +59,16 @@ export function createEventFeed(
     const message = parseEventMessage(text)
     if (!message) return
     if (message.type === 'acknowledged') {
+      isTokenRenewed = false
       socket.acknowledged()
       return
     }
     const { channel, frame } = message
+    // Once only: a deployment may refuse the new one, too.
+    if (message.type === 'control' && frame.code === 'unauthorized' && !isTokenRenewed) {
+      isTokenRenewed = true
+      deps.renewToken()
+    }
     if (message.type === 'event') {
       cursors[message.channel] = Math.max(cursors[message.channel], message.cursor)
     }

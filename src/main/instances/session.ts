@@ -69,6 +69,7 @@ export function createInstanceSession(
   const unreadCount = createUnreadCount(context, { accessToken, workflowProtocol })
   const events = createEventFeed(context, {
     accessToken,
+    renewToken: () => void refreshNow(),
     workflowProtocol,
     branding,
     unreadCount,
