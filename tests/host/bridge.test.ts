@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { writeFile } from 'node:fs/promises'
+import { connect } from 'node:net'
 import { join } from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
@@ -109,6 +111,19 @@ it('opens only to the secret of a window, and only to a page of the program', as
   expect(await knock(address, 'http://evil.example')).toBe(403)
   expect(await knock(address, 'null')).toBe(403)
   expect(await knock(address, PAGE_ORIGIN)).toBe('open')
+})
+
+it('bears callers that hang up before they are refused', async () => {
+  const { port, host } = new URL(String(await test.run(window, 'bridgeAddress')))
+  for (let call = 0; call < 20; call++) {
+    const socket = connect(Number(port), '127.0.0.1')
+    await once(socket, 'connect')
+    socket.write(
+      `GET / HTTP/1.1\r\nHost: ${host}\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`,
+    )
+    socket.resetAndDestroy()
+  }
+  expect(await test.run(window, 'document.title')).toBe('A page of the program')
 })
 
 it('cannot be reached from a sandboxed frame', async () => {

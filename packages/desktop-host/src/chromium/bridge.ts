@@ -41,6 +41,8 @@ export function createBridgeServer(origin: string): BridgeServer {
   })
   let sockets: ReturnType<typeof createSocketServer> | undefined
   http.on('upgrade', async (request: IncomingMessage, socket, head) => {
+    // A caller that has hung up must not end the program.
+    socket.on('error', () => socket.destroy())
     const accept = links.get(request.url?.slice(1) ?? '')
     if (accept && sockets && request.headers.origin === origin) {
       const server = await sockets
