@@ -27,7 +27,7 @@ export const HOST_CHANNELS = {
   /** The colour behind the page is another one. */
   colour: '#colour',
   /** The window was covered, minimised, moved or shown again. */
-  visibility: '#visibility',
+  bounds: '#bounds',
   /** Asks for the path of the file that the page holds under `PICKED_FILE`. */
   filePath: '#file-path',
 } as const

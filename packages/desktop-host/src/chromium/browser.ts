@@ -187,8 +187,7 @@ export function createBrowser(options: BrowserOptions): Browser {
       return window
     },
     openAhead(kind, firstSize) {
-      const isFirst = isNewProfile(options.profileDirectory())
-      const window = open(kind, isFirst ? firstSize : null)
+      const window = open(kind, isNewProfile(options.profileDirectory()) ? firstSize : null)
       window.catch(() => {
         // Whoever gets the window hears of it.
       })

@@ -143,7 +143,7 @@ export class ProgramWindow extends ChromiumWindow {
 
   /** What the page's half of the bridge reports about itself. */
   hear(channel: string, value: unknown) {
-    if (channel === HOST_CHANNELS.visibility) this.readBounds()
+    if (channel === HOST_CHANNELS.bounds) this.readBounds()
     else if (channel === HOST_CHANNELS.openRequest) this.events.openRequest.emit(String(value))
     else if (channel === HOST_CHANNELS.focus) {
       const wasFocused = this.isFocused

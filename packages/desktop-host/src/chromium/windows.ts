@@ -53,11 +53,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
     const found = find(window)
     return found instanceof ProgramWindow ? found : null
   }
-  for (const channel of [
-    HOST_CHANNELS.focus,
-    HOST_CHANNELS.visibility,
-    HOST_CHANNELS.openRequest,
-  ]) {
+  for (const channel of [HOST_CHANNELS.focus, HOST_CHANNELS.bounds, HOST_CHANNELS.openRequest]) {
     bridge.on(channel, ({ window }, value) => findPage(window)?.hear(channel, value))
   }
   bridge.on(HOST_CHANNELS.colour, (_caller, colour) => browser.pageTheme.remember(colour))

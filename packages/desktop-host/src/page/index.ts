@@ -46,7 +46,7 @@ function reportAttention(socket: PageSocket) {
   // The keyboard may have moved into a frame of this page, which a moment later counts as focus.
   addEventListener('blur', () => setTimeout(reportFocus))
   document.addEventListener('DOMContentLoaded', reportFocus)
-  document.addEventListener('visibilitychange', () => socket.note(HOST_CHANNELS.visibility))
+  document.addEventListener('visibilitychange', () => socket.note(HOST_CHANNELS.bounds))
 }
 
 /** A page is not told that a person moved its window, so it has to look. */
@@ -55,7 +55,7 @@ function reportMoves(socket: PageSocket) {
   setInterval(() => {
     if (screenX === last[0] && screenY === last[1]) return
     last = [screenX, screenY]
-    socket.note(HOST_CHANNELS.visibility)
+    socket.note(HOST_CHANNELS.bounds)
   }, MOVE_CHECK_MS)
 }
 
