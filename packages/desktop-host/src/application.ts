@@ -83,8 +83,9 @@ export function createApplication(options: ApplicationOptions): Application {
     endOnce()
   }
   for (const signal of END_SIGNALS) process.on(signal, endOnSignal)
-  // Whoever started the program with a channel is gone.
+  // Whoever started the program with a channel is gone, perhaps even before anything has begun.
   process.once('disconnect', endOnce)
+  if (process.connected === false) options.exit(0)
 
   for (const output of [process.stdout, process.stderr]) {
     output.on('error', () => {
