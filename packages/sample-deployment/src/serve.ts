@@ -68,4 +68,6 @@ console.log(
   ].join('\n'),
 )
 
-process.send?.({ origin })
+process.send?.({ origin }, undefined, undefined, () => {
+  // Nobody waits for it any longer, and the end of the channel ends this program.
+})
