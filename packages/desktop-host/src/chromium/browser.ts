@@ -113,6 +113,7 @@ export function createBrowser(options: BrowserOptions): Browser {
   }
 
   async function launch(firstWindow: string[]): Promise<BrowserProcess> {
+    if (isClosing) throw new Error('The program ends, and its windows with it.')
     prepareProfile(options.profileDirectory(), new URL(options.origin).hostname)
     const window = firstWindow.length > 0 ? firstWindow : ['--no-startup-window']
     const isDark = pageTheme.current() === 'dark'
