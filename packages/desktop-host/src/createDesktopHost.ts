@@ -40,7 +40,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     windowClass: name,
     productName,
     origin,
-    silentOrigin: bridge.silentOrigin,
+    silentPort: bridge.port,
     profileDirectory: () => join(app.dataDirectory(), 'browser'),
     onLost(cause) {
       // A program that nobody sees would only stand in the way of its next start.

@@ -19,8 +19,8 @@ export interface PageLink {
 }
 
 export interface BridgeServer extends HostBridge {
-  /** The host of the pages at this server, which never answers there. */
-  silentOrigin: Promise<string>
+  /** Other requests to this server are never answered. */
+  port: Promise<number>
   link(window: HostWindow): PageLink
   close(): void
 }
@@ -80,7 +80,7 @@ export function createBridgeServer(origin: string): BridgeServer {
   }
 
   return {
-    silentOrigin: port.then((number) => `${origin}:${number}`),
+    port,
     handle(channel, handler) {
       if (handlers.has(channel)) throw new Error(`"${channel}" has a handler already.`)
       handlers.set(channel, handler)

@@ -16,8 +16,8 @@ export interface BrowserOptions {
   productName: string
   /** Where the program's own pages seem to come from. */
   origin: string
-  /** The same host, at a server on this machine that never answers. */
-  silentOrigin: Promise<string>
+  /** Of a server on this machine that never answers. */
+  silentPort: Promise<number>
   /** No browser can be started: none is installed, or the display is not there or has gone. */
   onLost: (cause: unknown) => void
   executable?: string
@@ -69,6 +69,12 @@ export function createBrowser(options: BrowserOptions): Browser {
   let isClosing = false
   let lastOpening = 0
   let ahead: { kind: string; window: Promise<OpenedWindow> } | null = null
+  /**
+   * Windows of the kind that comes first wait on the host of their pages, which saves them a process. The
+   * others have an address without dots, for which the browser knows places at once and not only after a
+   * restart.
+   */
+  let firstKind: string | null = null
 
   function executable(): string {
     const path = options.executable || findBrowser()
@@ -159,10 +165,10 @@ export function createBrowser(options: BrowserOptions): Browser {
   async function open(kind: string, size: WindowSize | null): Promise<OpenedWindow> {
     const id = `window-${++lastOpening}`
     const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
-    // While a page is awaited, the window keeps its ground, and the process in which that page will run.
-    // Its address is what the title bar shows until then.
+    // While a page is awaited, the window keeps its ground, and shows this address in its title bar.
     const path = `${encodeURIComponent(options.productName)}/${kind}`
-    const app = `--app=${await options.silentOrigin}/${path}#${id}`
+    const ground = kind === firstKind ? options.origin : 'http://localhost'
+    const app = `--app=${ground}:${await options.silentPort}/${path}#${id}`
     const isFirst = !running
     let stopWatching = () => {}
     try {
@@ -188,6 +194,7 @@ export function createBrowser(options: BrowserOptions): Browser {
       return window
     },
     openAhead(kind, firstSize) {
+      firstKind = kind
       const window = open(kind, isNewProfile(options.profileDirectory()) ? firstSize : null)
       window.catch(() => {
         // Whoever gets the window hears of it.
