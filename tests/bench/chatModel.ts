@@ -1,6 +1,6 @@
-import { conversationMessagesForUi } from '@renderer/chat/conversationMessages'
-import { buildLiveTurnCallbacks } from '@renderer/chat/liveTurn/buildLiveTurnCallbacks'
-import { initialLiveTurnMessage } from '@renderer/chat/liveTurn/liveTurnState'
+import { conversationMessagesForUi } from '@renderer/features/transcript/conversationMessages'
+import { buildLiveTurnCallbacks } from '@renderer/features/transcript/liveTurn/buildLiveTurnCallbacks'
+import { initialLiveTurnMessage } from '@renderer/features/transcript/liveTurn/liveTurnState'
 import type {
   ChatConversation,
   ChatConversationMessage,

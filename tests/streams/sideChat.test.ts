@@ -1,9 +1,9 @@
-import { createScopedChats } from '@renderer/hooks/scopedChat/createScopedChats'
+import { createScopedChats } from '@renderer/features/chat/sideChat/createScopedChats'
 import type {
   ScopedChatSession,
   ScopedChatSessionSnapshot,
-} from '@renderer/hooks/scopedChat/scopedChatTypes'
-import { testConnection } from '@renderer/session/testing/signIn'
+} from '@renderer/features/chat/sideChat/scopedChatTypes'
+import { testConnection } from '@renderer/services/session/testing/signIn'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { signIn, type SignedIn } from './signedIn'
 

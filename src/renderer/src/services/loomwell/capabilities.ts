@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord } from '@shared/json/records'
 import { authPaths } from '@shared/loomwellProtocol'
-import type { PublicCapability } from '@renderer/session/authRecords'
+import type { PublicCapability } from '../session/authRecords'
 import { LoomwellHttpError, type LoomwellTransport } from './transport'
 
 /** Promises nothing, and asks for an invite key, as long as the deployment has not spoken. */

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { localValues } from '@renderer/lib/storedValues'
+import { localValues } from '@renderer/kit/lib/storedValues'
 import { loadDictationEnabled, loadDictationHotkey, pushSpeechSettings } from './speechSettings'
 
 afterEach(() => vi.unstubAllGlobals())

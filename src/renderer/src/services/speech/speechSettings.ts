@@ -1,6 +1,6 @@
 import type { HotkeyConfig, LoomwellBridge } from '@shared/bridge'
 import { having, listOf, number, oneOf, text, type Check } from '@shared/json/checks'
-import type { StoredValues } from '@renderer/lib/storedValues'
+import type { StoredValues } from '@renderer/kit/lib/storedValues'
 
 const SELECTED_MODEL_KEY = 'loomwell.speech.model.v1'
 const MEETING_MODEL_KEY = 'loomwell.speech.meetingModel.v1'

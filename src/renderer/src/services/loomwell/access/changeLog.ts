@@ -1,7 +1,7 @@
 import type { Session } from '@shared/session'
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import type { ReadableStore } from '@renderer/lib/readableStore'
-import { sessionScopeKey } from '@renderer/session/scopeKeys'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { sessionScopeKey } from '../../session/scopeKeys'
 
 /**
  * What a window remembers of changes of access, for each person on each deployment that it has shown: who

@@ -1,7 +1,7 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { having, text } from '@shared/json/checks'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { connectAsPage, signInTo } from '@renderer/session/testing/signIn'
+import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { admit } from '../invalidAnswer'
 import { createAccessApi, type AccessApi } from './client'
 

@@ -1,7 +1,7 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { isUuid } from '@shared/ids/uuid'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { connectAsPage, signInTo } from '@renderer/session/testing/signIn'
+import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { LoomwellHttpError } from '../transport'
 import { createAdminApi, type AdminApi } from './client'
 import {

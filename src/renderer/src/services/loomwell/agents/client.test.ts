@@ -1,6 +1,6 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { signInTo } from '@renderer/session/testing/signIn'
+import { signInTo } from '../../session/testing/signIn'
 import { roads } from '../testing/roads'
 import { createAgentCatalogClient, type AgentDraftFields } from './client'
 

@@ -1,6 +1,6 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { connectAsPage, signInTo } from '@renderer/session/testing/signIn'
+import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { roads } from '../testing/roads'
 import { createAiProvidersClient, createSmallModelApi } from './client'
 

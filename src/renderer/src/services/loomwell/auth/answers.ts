@@ -1,7 +1,7 @@
 import { having, number, text, type Check } from '@shared/json/checks'
 import { isRecord, textOf } from '@shared/json/records'
-import type { AuthResponse, AuthTokens } from '@renderer/session/authRecords'
-import { parseCurrentUser } from '@renderer/session/parseCurrentUser'
+import type { AuthResponse, AuthTokens } from '../../session/authRecords'
+import { parseCurrentUser } from '../../session/parseCurrentUser'
 import { InvalidAnswerError } from '../invalidAnswer'
 
 const isAuthTokens: Check<AuthTokens> = having({

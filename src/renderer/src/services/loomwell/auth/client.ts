@@ -1,5 +1,5 @@
 import type { JsonRecord } from '@shared/json/records'
-import type { AuthResponse } from '@renderer/session/authRecords'
+import type { AuthResponse } from '../../session/authRecords'
 import { askOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
 import { parseAuthResponse, parseRegistration, type RegistrationChallenge } from './answers'

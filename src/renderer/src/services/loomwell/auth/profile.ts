@@ -1,5 +1,5 @@
-import type { CurrentUser } from '@renderer/session/authRecords'
-import { parseCurrentUser } from '@renderer/session/parseCurrentUser'
+import type { CurrentUser } from '../../session/authRecords'
+import { parseCurrentUser } from '../../session/parseCurrentUser'
 import { InvalidAnswerError } from '../invalidAnswer'
 import { askOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'

@@ -1,6 +1,6 @@
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { isWebAddress } from '@shared/text/webAddress'
-import type { AuthResponse } from '@renderer/session/authRecords'
+import type { AuthResponse } from '../../session/authRecords'
 import { InvalidAnswerError } from '../invalidAnswer'
 import { requestCommand } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'

@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord } from '@shared/json/records'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
-import type { AuthRuntimeConfig } from '@renderer/session/authRecords'
+import type { AuthRuntimeConfig } from '../../session/authRecords'
 import { askOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
 

@@ -2,7 +2,7 @@ import { createSampleDeployment } from '@loomwell/sample-deployment'
 import type { JsonRecord } from '@shared/json/records'
 import { testSession } from '@shared/testing/testSession'
 import { expect, it } from 'vitest'
-import { connectAsPage, signInTo } from '@renderer/session/testing/signIn'
+import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { createComparisonClient, type ComparisonRequest } from './client'
 import { parseComparisonResult } from './result'
 

@@ -1,6 +1,6 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
-import { signInTo } from '@renderer/session/testing/signIn'
+import { signInTo } from '../../session/testing/signIn'
 import { createKnowledgeClient } from '../knowledge/client'
 import { roads } from '../testing/roads'
 import { createHistoryClient } from './client'

@@ -1,6 +1,6 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { connectAsPage, signInTo } from '@renderer/session/testing/signIn'
+import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { connectAsWindow, roads } from '../testing/roads'
 import { createAppBlueprintClient } from './appBlueprints'
 import { createIntegrationClient } from './client'

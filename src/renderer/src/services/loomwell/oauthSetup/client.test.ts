@@ -1,6 +1,6 @@
 import { createSampleDeployment } from '@loomwell/sample-deployment'
 import { expect, it } from 'vitest'
-import { signInTo } from '@renderer/session/testing/signIn'
+import { signInTo } from '../../session/testing/signIn'
 import { roads } from '../testing/roads'
 import { createOAuthSetupClient, isDirectoryTenantId } from './client'
 

@@ -3,7 +3,7 @@ import { withLoomwellErrorEnvelope } from '@main/ipc/errorEnvelope'
 import type { UploadProgressEvent } from '@shared/bridge'
 import type { Session } from '@shared/session'
 import { systemClock } from '@shared/time/clock'
-import { connectAsPage } from '@renderer/session/testing/signIn'
+import { connectAsPage } from '../../session/testing/signIn'
 import { createLoomwellTransport, type LoomwellTransport } from '../transport'
 import { loomwellInvokeWeb } from '../webCommands'
 

@@ -1,0 +1,117 @@
+import { type ReactNode, useContext, useRef } from 'react'
+import { Navigate } from 'react-router'
+import { useStore } from 'zustand'
+import { classNames } from '@renderer/kit/controls/classNames'
+import { Sidebar, type SidebarProps } from '../sidebar/Sidebar'
+import { isChatListShown } from '../sidebar/sidebarPage'
+import { activeChatTitle } from '@renderer/features/chat/threads/selectors'
+import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
+import type { AppOutletContext } from '../outletContext'
+import { DesktopMainFrame } from './DesktopMainFrame'
+import './LoggedInAppShell.css'
+import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
+import { SettingsPanel } from './SettingsPanel'
+import { shellLayout } from './shellLayout'
+import { ShellWorkspace } from './ShellWorkspace'
+import { useFramedContext } from './useFramedContext'
+import { useResizablePanel } from './useResizablePanel'
+import { useSettingsWorkspace } from './useSettingsWorkspace'
+import { WindowTopBar } from './WindowTopBar'
+
+type SidebarOfPerson = Pick<
+  SidebarProps,
+  | 'themeMode'
+  | 'onToggleTheme'
+  | 'onOpenUserManagement'
+  | 'blueprintsConnected'
+  | 'onOpenBlueprints'
+  | 'sidebarApplications'
+  | 'onOpenSidebarApplication'
+  | 'onRemoveSidebarApplication'
+  | 'onDeleteChatProject'
+>
+
+interface LoggedInAppShellProps extends SidebarOfPerson {
+  outletContext: AppOutletContext
+  /** Personal settings or administration, over the page that stays behind them. */
+  settingsPage: ReactNode
+  onOpenSearch(): void
+}
+
+/** The frame of the workspace: the ways around at its edge, the page, and one panel beside that. */
+export function LoggedInAppShell({
+  outletContext,
+  settingsPage,
+  onOpenSearch,
+  ...sidebar
+}: LoggedInAppShellProps) {
+  const { chat, documentReader } = outletContext
+  const section = useRef<HTMLElement>(null)
+  const framedContext = useFramedContext(outletContext, section)
+  const isChatWindow = useContext(ChatWindowContext) !== null
+  const chatTitle = useStore(chat.store, activeChatTitle)
+  const reader = useStore(documentReader.store, (state) => state.documentReader)
+  const sidebarPanel = useResizablePanel(chatSidebarWidth, section)
+  const rightPanel = useResizablePanel(documentReaderWidth, section)
+
+  const hasSettings = settingsPage !== null
+  const { location, outlet } = useSettingsWorkspace(hasSettings)
+  const path = isChatWindow ? '/' : location.pathname
+  const layout = shellLayout(path, sidebar.sidebarApplications, reader.status !== 'closed')
+  const { dashboardId, application, pageLabel } = layout
+  const hasRightPanel = layout.rightSlot !== 'none' && !hasSettings
+  const hasChatList = !pageLabel && !application && !hasSettings
+
+  return (
+    <DesktopMainFrame>
+      {dashboardId !== null && !application && !hasSettings && <Navigate replace to="/chat" />}
+      {isChatWindow ? (
+        <h1 className="visually-hidden">{chatTitle || 'Chat'}</h1>
+      ) : (
+        <WindowTopBar onOpenSearch={onOpenSearch} />
+      )}
+      <section
+        ref={section}
+        aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}
+        className={classNames(
+          'app-window',
+          hasSettings && 'app-window--settings',
+          isChatWindow && 'app-window--chat-popout',
+          hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
+          pageLabel && `${path.split('/')[1]}-route`,
+          hasRightPanel && 'document-reader-open',
+          sidebarPanel.isResizing && 'sidebar-resizing',
+          rightPanel.isResizing && 'document-reader-resizing',
+        )}
+        style={{
+          '--active-sidebar-width': hasChatList
+            ? `${sidebarPanel.width}px`
+            : 'var(--sidebar-rail-width)',
+          '--document-reader-width': `${rightPanel.width}px`,
+        }}
+      >
+        {!isChatWindow && (
+          <Sidebar
+            {...outletContext}
+            {...sidebar}
+            notificationUnreadCount={framedContext.notificationUnreadCount}
+            activeSidebarApplicationId={hasSettings ? null : dashboardId}
+            onSidebarResizeStart={sidebarPanel.startResize}
+            onSidebarResizeByKey={sidebarPanel.resizeByKey}
+          />
+        )}
+        <ShellWorkspace
+          layout={layout}
+          isHidden={hasSettings}
+          reader={reader}
+          onCollapseReader={documentReader.resetDocumentReader}
+          onResizeStart={rightPanel.startResize}
+          onResizeByKey={rightPanel.resizeByKey}
+        >
+          {outlet(framedContext)}
+        </ShellWorkspace>
+        {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
+      </section>
+    </DesktopMainFrame>
+  )
+}

@@ -1,0 +1,73 @@
+import { PanelRightClose } from 'lucide-react'
+import type { KeyboardEvent, PointerEvent, ReactNode } from 'react'
+import { useNavigate } from 'react-router'
+import { classNames } from '@renderer/kit/controls/classNames'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
+import type { DocumentReaderState } from '@renderer/features/documents/reader/documentReaderTypes'
+import { DocumentReader, SidebarApplicationView } from '../coming/panels'
+import type { ShellLayout } from './shellLayout'
+import './ShellWorkspace.css'
+
+interface ShellWorkspaceProps {
+  layout: ShellLayout
+  /** Settings lie over it: it stays as it is, out of sight and reach. */
+  isHidden: boolean
+  reader: DocumentReaderState
+  onCollapseReader(): void
+  onResizeStart(event: PointerEvent<HTMLElement>): void
+  onResizeByKey(event: KeyboardEvent): void
+  /** The routed page. */
+  children: ReactNode
+}
+
+/** The page and the panel beside it. */
+export function ShellWorkspace({
+  layout: { application, pageLabel, rightSlot },
+  isHidden,
+  reader,
+  onCollapseReader,
+  onResizeStart,
+  onResizeByKey,
+  children,
+}: ShellWorkspaceProps) {
+  const navigate = useNavigate()
+  return (
+    <div className="workspace" hidden={isHidden} inert={isHidden}>
+      <section
+        className={classNames('workspace-panel', pageLabel ? 'page-panel' : 'chat-panel')}
+        aria-label={application?.title ?? pageLabel ?? 'Chat workspace'}
+      >
+        {application ? (
+          <SidebarApplicationView application={application} onClose={() => navigate('/chat')} />
+        ) : (
+          children
+        )}
+      </section>
+      {rightSlot === 'document' && (
+        <>
+          <ResizeHandle
+            label="Resize document reader"
+            className="workspace-resizer"
+            onResizeStart={onResizeStart}
+            onResizeByKey={onResizeByKey}
+          />
+          <aside className="workspace-panel document-reader" aria-label="Document reader">
+            <DocumentReader {...reader} />
+            <div className="chat-tools" role="group" aria-label="Chat tools">
+              <IconButton
+                variant="borderless"
+                size="sm"
+                aria-label="Collapse document reader"
+                title="Collapse"
+                onClick={onCollapseReader}
+              >
+                <PanelRightClose />
+              </IconButton>
+            </div>
+          </aside>
+        </>
+      )}
+    </div>
+  )
+}

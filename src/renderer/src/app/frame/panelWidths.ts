@@ -1,0 +1,62 @@
+import { localValues } from '@renderer/kit/lib/storedValues'
+
+/** A panel whose width people choose. */
+export interface PanelWidth {
+  storageKey: string
+  /** Where an older version kept the width. */
+  fallbackStorageKey?: string
+  /** What the stylesheet reads. */
+  cssVariable: `--${string}`
+  defaultWidth: number
+  /** What a stored width becomes. */
+  normalize?(width: number): number
+  /** How wide the panel gets with the pointer there. */
+  widthAt(clientX: number, windowWidth: number): number
+  /** Where the edge is that people drag. */
+  edgeAt(width: number, windowWidth: number): number
+}
+
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
+
+const SIDEBAR_MIN = 325
+const SIDEBAR_MAX = 500
+/** What dragging leaves to the page. */
+const ROOM_BESIDE_SIDEBAR = 520
+
+export const chatSidebarWidth: PanelWidth = {
+  storageKey: 'loomwell.chatSidebarWidth',
+  fallbackStorageKey: 'loomwell.sidebarWidth',
+  cssVariable: '--active-sidebar-width',
+  defaultWidth: SIDEBAR_MIN,
+  normalize: (width) => clamp(width, SIDEBAR_MIN, SIDEBAR_MAX),
+  widthAt(clientX, windowWidth) {
+    const max = clamp(windowWidth - ROOM_BESIDE_SIDEBAR, SIDEBAR_MIN, SIDEBAR_MAX)
+    return clamp(clientX, SIDEBAR_MIN, max)
+  },
+  edgeAt: (width) => width,
+}
+
+const READER_MIN = 280
+const READER_MAX = 900
+const ROOM_BESIDE_READER = 420
+
+/** For whatever stands at the right of the page. */
+export const documentReaderWidth: PanelWidth = {
+  storageKey: 'loomwell.documentReaderWidth',
+  cssVariable: '--document-reader-width',
+  defaultWidth: 360,
+  widthAt(clientX, windowWidth) {
+    const max = clamp(windowWidth - ROOM_BESIDE_READER, READER_MIN, READER_MAX)
+    return clamp(windowWidth - clientX, READER_MIN, max)
+  },
+  edgeAt: (width, windowWidth) => windowWidth - width,
+}
+
+export function readStoredWidth(panel: PanelWidth): number {
+  const { storageKey, fallbackStorageKey, defaultWidth, normalize = (width) => width } = panel
+  const stored =
+    localValues.readText(storageKey) ??
+    (fallbackStorageKey ? localValues.readText(fallbackStorageKey) : null)
+  const width = stored ? Number(stored) : NaN
+  return normalize(Number.isFinite(width) ? width : defaultWidth)
+}

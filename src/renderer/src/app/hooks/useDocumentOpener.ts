@@ -1,0 +1,23 @@
+import { useLocation, useNavigate } from 'react-router'
+import type { DocumentReaderController } from '@renderer/features/documents/reader/documentReaderTypes'
+import type { PinnedApplication } from '@renderer/features/documents/pins/pinnedApplication'
+import { shellLayout } from '../frame/shellLayout'
+
+/** Opens documents from anywhere: a page that leaves them no room gives way to the chat. */
+export function useDocumentOpener(
+  { store, openLoomwellPath }: DocumentReaderController,
+  applications: readonly PinnedApplication[],
+): DocumentReaderController['openLoomwellPath'] {
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const hasRoom =
+    pathname !== '/settings' && shellLayout(pathname, applications, true).rightSlot === 'document'
+
+  return (path, options) => {
+    const before = store.getState().documentReader
+    openLoomwellPath(path, options)
+    // Some clicks open a window instead.
+    const isOpened = store.getState().documentReader !== before
+    if (isOpened && !hasRoom) navigate('/')
+  }
+}

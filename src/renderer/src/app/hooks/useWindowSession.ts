@@ -1,0 +1,48 @@
+import { useCallback, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { useStore } from 'zustand'
+import { useAuthSessionController } from '@renderer/features/signIn/useAuthSessionController'
+import { useOfflineAwareError, useOnlineStatus } from '@renderer/services/useOnlineStatus'
+import { usePlatform } from '@renderer/services/session/platform'
+import { useWorkspace } from './useWorkspace'
+
+/** Who is signed in to what in this window, and what they have open there. */
+export function useWindowSession(isMainWindow: boolean) {
+  const platform = usePlatform()
+  const navigate = useNavigate()
+  const { search } = useLocation()
+  const workspace = useWorkspace(platform, isMainWindow)
+  const { documentReader, enter, status } = workspace
+
+  const { pending, error } = useStore(status.store)
+  const setAppError = useCallback(
+    (message: string) => void (message ? status.showError(message) : status.clearError()),
+    [status],
+  )
+  const changeError = useCallback(
+    (change: (current: string) => string) => setAppError(change(status.store.getState().error)),
+    [setAppError, status],
+  )
+
+  const [isSigningIn, setIsSigningIn] = useState(false)
+  const auth = useAuthSessionController({
+    navigate,
+    locationSearch: search,
+    setBusy: setIsSigningIn,
+    setAppError,
+    onSessionChange: enter,
+    onBaseUrlEditing() {
+      documentReader.resetDocumentReader()
+      navigate('/', { replace: true })
+    },
+  })
+
+  return {
+    workspace,
+    auth,
+    connection: useStore(workspace.connection),
+    appBusy: isSigningIn || pending > 0,
+    error: useOfflineAwareError(error, useOnlineStatus(), changeError),
+    setAppError,
+  }
+}

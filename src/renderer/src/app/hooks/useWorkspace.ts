@@ -1,0 +1,28 @@
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { createConnection } from '@renderer/services/session/connection'
+import type { PagePlatform } from '@renderer/services/session/platform'
+import { createWorkspace, type Workspace } from '../workspace'
+
+/** The controllers of this window, made once. */
+export function useWorkspace(platform: PagePlatform, isMainWindow: boolean): Workspace {
+  const navigate = useNavigate()
+  const [workspace] = useState(() =>
+    createWorkspace({
+      connect: (session) => createConnection(session, platform),
+      // Only the main window may open further ones.
+      openDocumentWindow: isMainWindow ? documentWindowOpener(platform) : undefined,
+      hasLists: isMainWindow,
+      navigate: (path) => void navigate(path),
+    }),
+  )
+  return workspace
+}
+
+const documentWindowOpener = ({ bridge }: PagePlatform) =>
+  bridge &&
+  ((path: string) => {
+    bridge.documentWindow
+      .open(path)
+      .catch((error: unknown) => console.error('Unable to open document window.', error))
+  })

@@ -1,0 +1,76 @@
+// First of all: it sets the order of the layers that every other stylesheet belongs to.
+import '@renderer/kit/styles/index.css'
+import { StrictMode } from 'react'
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { RouterProvider } from 'react-router/dom'
+import type { WindowBootstrap } from '@shared/bridge'
+import { withTimeLimit } from '@shared/async/timeLimit'
+import { painted } from '@renderer/kit/lib/nextFrame'
+import { createAppRouter, createChatWindowRouter } from './routes'
+import { loomwellInvokeWeb } from '@renderer/services/loomwell/webCommands'
+import {
+  createPagePlatform,
+  PlatformContext,
+  type PagePlatform,
+} from '@renderer/services/session/platform'
+import {
+  ChatWindowContext,
+  DocumentWindowContext,
+} from '@renderer/services/session/windowBootstrap'
+import { guardAgainstStrayFiles } from './start/fileDrops'
+import { applyFontSize, getStoredFontSize } from './start/textSize'
+
+/** The window shows itself without the typeface rather than late. */
+const FONT_WAIT_MS = 300
+
+const platform = createPagePlatform(loomwellInvokeWeb)
+applyFontSize(getStoredFontSize(), platform.bridge?.app)
+guardAgainstStrayFiles(document)
+void mountRenderer(platform)
+
+/** What this window was opened for. One that cannot say shows the whole program. */
+async function readBootstrap({ bridge }: PagePlatform): Promise<WindowBootstrap | null> {
+  try {
+    return (await bridge?.documentWindow.getBootstrap()) ?? null
+  } catch (error) {
+    console.error('Unable to read document window bootstrap.', error)
+    return null
+  }
+}
+
+async function mountRenderer(platform: PagePlatform) {
+  const root = document.getElementById('root')
+  if (!root) throw new Error('The page has no place for the program.')
+  const [bootstrap] = await Promise.all([
+    readBootstrap(platform),
+    platform.roster.read(),
+    loadTypeface(),
+  ])
+  const chatWindow = bootstrap?.role === 'chat' ? bootstrap : null
+  const router = chatWindow
+    ? createChatWindowRouter()
+    : createAppRouter(platform.bridge !== undefined)
+
+  // At once with what its effects change, so that nobody sees a screen that is not the right one.
+  flushSync(() =>
+    createRoot(root).render(
+      <StrictMode>
+        <PlatformContext value={platform}>
+          <ChatWindowContext value={chatWindow}>
+            <DocumentWindowContext value={bootstrap?.role === 'document' ? bootstrap : null}>
+              <RouterProvider router={router} />
+            </DocumentWindowContext>
+          </ChatWindowContext>
+        </PlatformContext>
+      </StrictMode>,
+    ),
+  )
+  await painted()
+  platform.bridge?.app.signalReady()
+}
+
+async function loadTypeface() {
+  const font = () => document.fonts.load('13px "Inter Latin"')
+  await withTimeLimit(platform.clock, FONT_WAIT_MS, font).catch(() => undefined)
+}

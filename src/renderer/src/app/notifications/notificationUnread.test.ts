@@ -1,0 +1,130 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { createTestClock, type TestClock } from '@shared/testing/testClock'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { memoryValues } from '@renderer/features/signIn/testing/window'
+import type { StoredValues } from '@renderer/kit/lib/storedValues'
+import {
+  signInTo,
+  testConnection,
+  type SignedInPerson,
+} from '@renderer/services/session/testing/signIn'
+import { createNotificationUnread } from './createNotificationUnread'
+import type { SystemNotice } from './systemNotices'
+import { workflowReviewAlertTarget } from './workflowReviewTarget'
+
+type Notification = ReturnType<SampleDeployment['data']['inbox']['send']>
+
+let deployment: SampleDeployment
+let maria: SignedInPerson
+let clock: TestClock
+let values: StoredValues
+let shown: SystemNotice[]
+beforeEach(async () => {
+  deployment = await createSampleDeployment()
+  maria = signInTo(deployment)
+  clock = createTestClock(Date.now())
+  values = memoryValues()
+  shown = []
+})
+afterEach(() => deployment.close())
+
+const counts = () =>
+  deployment.traffic.to('GET', '/v1/notifications').filter(({ status }) => status === 200).length
+const reviews = () => deployment.traffic.requests.filter(({ path }) => path.endsWith('/review'))
+
+/** The page has loaded, and has counted what waits in the inbox. */
+async function openPage() {
+  const connection = testConnection(maria.session)
+  const controller = createNotificationUnread({
+    connection,
+    clock,
+    values,
+    findSystemNotices: () => (notice) => shown.push(notice),
+  })
+  const openReview = vi.fn()
+  controller.start(3, openReview)
+  const { unreadCount } = controller.store.getState()
+  await expect.poll(() => controller.store.getState().unreadCount).not.toBe(unreadCount)
+  return {
+    openReview,
+    unread: controller.store.getState,
+    onInboxUnreadChange: controller.onInboxUnreadChange,
+    receive: (notification: Notification) =>
+      connection.events.dispatchNotificationFrame({
+        type: 'notification.received',
+        payload: { notification },
+      }),
+  }
+}
+
+const askForReview = (run = {}, notification = {}) =>
+  deployment.data.inbox.askForReview(maria.person, { title: 'Price list', ...run }, notification)
+
+it('alerts once for each time that a run waits, also when the page is loaded again', async () => {
+  const page = await openPage()
+  const notice = askForReview({ runId: 'run-1' })
+  page.receive(notice)
+  page.receive(notice)
+  await expect.poll(() => shown).toHaveLength(1)
+  expect(shown[0]).toMatchObject({
+    title: 'Workflow: Price list',
+    body: 'Your response is needed. Open Inbox to review and continue.',
+  })
+  expect(reviews()).toHaveLength(1)
+
+  const reloaded = await openPage()
+  reloaded.receive(notice)
+  reloaded.receive(askForReview({ runId: 'run-1', generation: 2 }))
+  await expect.poll(() => shown).toHaveLength(2)
+
+  shown[1]?.onClick()
+  const [target] = reloaded.openReview.mock.lastCall ?? []
+  expect(target).toMatchObject({ runId: 'run-1', nodeId: 'review', noticeGeneration: 2 })
+  const { origin } = deployment
+  expect(workflowReviewAlertTarget(target, maria.person.id, origin)).toEqual(target)
+  expect(workflowReviewAlertTarget(target, 'somebody else', origin)).toBeNull()
+  expect(workflowReviewAlertTarget({ ...target, waitSeq: 0 }, maria.person.id, origin)).toBeNull()
+})
+
+it('leaves people alone about what is old, read, answered or not theirs to answer', async () => {
+  const page = await openPage()
+  const sentAt = (secondsAgo: number) => ({
+    created_at: new Date(clock.now() - secondsAgo * 1000).toISOString(),
+  })
+  page.receive(askForReview({}, sentAt(180)))
+  page.receive(askForReview({}, { read_at: sentAt(0).created_at }))
+  page.receive(askForReview({}, { origin: 'schedule' }))
+  expect(reviews()).toEqual([])
+
+  const answered = askForReview()
+  const before = { ...answered, origin_ref: { ...answered.origin_ref, state_generation: 7 } }
+  page.receive(before)
+  page.receive(askForReview({ title: 'Sent by a clock that is ahead' }, sentAt(-20)))
+  await expect.poll(() => shown).toHaveLength(1)
+  expect(shown[0]?.title).toBe('Workflow: Sent by a clock that is ahead')
+  expect(reviews()).toHaveLength(2)
+})
+
+it('counts a burst of notifications once, and believes the inbox over an older count', async () => {
+  const page = await openPage()
+  const before = page.unread()
+  expect(before).toEqual({ unreadCount: 3, hasPriorityUnread: true })
+
+  const [first, second, third] = [askForReview(), askForReview(), askForReview()]
+  page.receive(first)
+  await clock.advance(200)
+  page.receive(second)
+  await clock.advance(200)
+  page.receive(third)
+  await clock.advance(249)
+  expect(counts()).toBe(1)
+  await clock.advance(1)
+  await expect.poll(() => page.unread().unreadCount).toBe(6)
+  expect(counts()).toBe(2)
+
+  page.receive(first)
+  await clock.advance(250)
+  page.onInboxUnreadChange(false)
+  await expect.poll(counts).toBe(3)
+  expect(page.unread()).toEqual({ unreadCount: 0, hasPriorityUnread: false })
+})

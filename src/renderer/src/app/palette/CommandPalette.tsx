@@ -1,0 +1,80 @@
+import { useState } from 'react'
+import type {
+  DocumentReaderController,
+  OpenClick,
+} from '@renderer/features/documents/reader/documentReaderTypes'
+import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
+import { recordRecentDocument } from '@renderer/features/documents/recentDocuments'
+import type { Connection } from '@renderer/services/session/connection'
+import { usePlatform } from '@renderer/services/session/platform'
+import { AddDeploymentModal } from '../sidebar/deployments/AddDeploymentModal'
+import { PaletteDialog } from './PaletteDialog'
+import type { PaletteDocument } from './paletteRows'
+import { useKnowledgeFileIndex } from './sources/useKnowledgeFileIndex'
+import type { CommandActionProps } from './useCommandActions'
+
+export interface CommandPaletteProps extends Omit<CommandActionProps, 'onAddDeployment'> {
+  connection: Connection
+  isOpen: boolean
+  onClose(): void
+  openLoomwellPath: DocumentReaderController['openLoomwellPath']
+  /** Whose recent documents these are. */
+  filesScopeKey: string
+  filesCompanyWideSearch: boolean
+  /** The window has no place for anything else. */
+  onlyDocuments: boolean
+}
+
+/**
+ * Finds and runs anything from one search field. It stays mounted while it is closed, so that it knows the
+ * files already when it is opened again.
+ */
+export function CommandPalette({
+  connection,
+  isOpen,
+  onClose,
+  openLoomwellPath,
+  filesScopeKey,
+  filesCompanyWideSearch,
+  onlyDocuments,
+  ...commands
+}: CommandPaletteProps) {
+  const { bridge } = usePlatform()
+  const roster = useInstanceRoster()
+  const [isAddingDeployment, setIsAddingDeployment] = useState(false)
+  const onAddDeployment = bridge && (() => setIsAddingDeployment(true))
+  const fileIndex = useKnowledgeFileIndex(connection, filesCompanyWideSearch, isOpen)
+
+  function openDocument({ path, title, hint }: PaletteDocument, event?: OpenClick) {
+    if (hint?.accessSource !== 'company_wide') recordRecentDocument(filesScopeKey, path, title)
+    openLoomwellPath(path, {
+      title,
+      hint,
+      event,
+      companyWide: filesCompanyWideSearch,
+    })
+  }
+
+  return (
+    <>
+      {isOpen && (
+        <PaletteDialog
+          connection={connection}
+          fileIndex={fileIndex}
+          filesScopeKey={filesScopeKey}
+          filesCompanyWideSearch={filesCompanyWideSearch}
+          onlyDocuments={onlyDocuments}
+          commands={{ ...commands, onAddDeployment }}
+          onOpenDocument={openDocument}
+          onClose={onClose}
+        />
+      )}
+      {isAddingDeployment && (
+        <AddDeploymentModal
+          onConnect={(baseUrl) => roster.add({ baseUrl })}
+          onClose={() => setIsAddingDeployment(false)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,198 @@
+import { FileText, type LucideIcon } from 'lucide-react'
+import type { ReaderEntityHint } from '@renderer/features/documents/reader/documentReaderTypes'
+import {
+  fuzzyMatch,
+  fuzzyMatchPath,
+  lowerCase,
+  pathScorer,
+  type MatchRange,
+} from '@renderer/kit/lib/fuzzyMatch'
+import {
+  filterLiveRecents,
+  type RecentDocument,
+} from '@renderer/features/documents/recentDocuments'
+import type { KnowledgeSearchResult } from '@renderer/services/loomwell/knowledge/search'
+import { pickFileIcon } from './fileIcon'
+import type { CommandAction } from './sources/commandActions'
+import type { KnowledgeFileIndex } from './sources/knowledgeFileIndex'
+import type { IndexedFile } from './sources/knowledgeWalk'
+
+const MAX_ACTION_RESULTS = 8
+const MAX_FILE_RESULTS = 8
+const LABEL_BONUS = 30
+const KEYWORD_COST = 20
+
+export interface PaletteDocument {
+  path: string
+  title?: string
+  hint?: ReaderEntityHint
+}
+
+export interface PaletteRow {
+  id: string
+  icon: LucideIcon
+  title: string
+  /** The matched stretches of the title. */
+  ranges?: readonly MatchRange[]
+  subtitle: string
+  date?: string
+  snippet?: string
+  /** What choosing the row does. */
+  target: CommandAction | PaletteDocument
+}
+
+export interface PaletteGroup {
+  title: 'Recent' | 'Actions' | 'Files' | 'Contents'
+  rows: readonly PaletteRow[]
+  isLoading?: boolean
+  /** Rows of the last search, which hold the place of those to come. */
+  staleRows?: readonly PaletteRow[]
+}
+
+/** What a query finds among the actions. */
+export const actionRows = (query: string, actions: readonly CommandAction[]): PaletteRow[] =>
+  (query
+    ? bestMatches(actions, (action) => scoreAction(query, action), MAX_ACTION_RESULTS)
+    : actions.filter(({ showWhenEmpty }) => showWhenEmpty)
+  ).map((action) => actionRow(query, action))
+
+/**
+ * Finds files while somebody types. More letters only narrow what fewer have found, and whoever goes back
+ * sees again what was there.
+ */
+export function createFileFinder(
+  files: readonly IndexedFile[],
+): (query: string) => readonly PaletteRow[] {
+  const known = new Map<string, { all: readonly IndexedFile[]; rows: readonly PaletteRow[] }>()
+  known.set('', { all: files, rows: [] })
+
+  return (query) => {
+    const typed = lowerCase(query)
+    let before = known.get(typed)
+    if (before) return before.rows
+    for (let end = typed.length - 1; !before; end -= 1) before = known.get(typed.slice(0, end))
+
+    const scoreOf = pathScorer(typed)
+    const all: IndexedFile[] = []
+    function scoreFile(file: IndexedFile) {
+      const score = scoreOf(file.path)
+      if (score !== null) all.push(file)
+      return score
+    }
+    const rows = bestMatches(before.all, scoreFile, MAX_FILE_RESULTS).map((file) =>
+      fileRow(typed, file),
+    )
+    known.set(typed, { all, rows })
+    return rows
+  }
+}
+
+/** The best first; equally good ones stay in their order. */
+function bestMatches<Item>(
+  items: readonly Item[],
+  scoreOf: (item: Item) => number | null,
+  count: number,
+): Item[] {
+  const best: { item: Item; score: number }[] = []
+  for (const item of items) {
+    const score = scoreOf(item)
+    if (score === null || score <= (best[count - 1]?.score ?? -Infinity)) continue
+    const place = best.findIndex((other) => other.score < score)
+    best.splice(place < 0 ? best.length : place, 0, { item, score })
+    if (best.length > count) best.pop()
+  }
+  return best.map(({ item }) => item)
+}
+
+/** What a person reads counts more than the words behind it. */
+function scoreAction(query: string, { label, keywords = '' }: CommandAction): number | null {
+  const byLabel = fuzzyMatch(query, label)
+  if (byLabel) return byLabel.score + LABEL_BONUS
+  const byKeywords = fuzzyMatch(query, keywords)
+  return byKeywords && byKeywords.score - KEYWORD_COST
+}
+
+const actionRow = (query: string, action: CommandAction): PaletteRow => ({
+  id: action.id,
+  icon: action.icon,
+  title: action.label,
+  ranges: fuzzyMatch(query, action.label)?.ranges,
+  subtitle: action.subtitle,
+  target: action,
+})
+
+export function recentRows(
+  recents: readonly RecentDocument[],
+  { entries, status, readAt }: KnowledgeFileIndex,
+): PaletteRow[] {
+  const paths = new Set(recents.map(({ path }) => path))
+  const files = new Map(
+    entries.filter(({ path }) => paths.has(path)).map((file) => [file.path, file]),
+  )
+  const isWhole = status === 'complete' && entries.length > 0
+  const live = filterLiveRecents(recents, isWhole ? new Set(files.keys()) : undefined, readAt)
+  return live.map(({ path, title }) => {
+    const file = files.get(path)
+    return {
+      id: `recent:${path}`,
+      icon: FileText,
+      title,
+      subtitle: path,
+      target: { path, title, hint: file && hintOf(file) },
+    }
+  })
+}
+
+function fileRow(query: string, file: IndexedFile): PaletteRow {
+  const { path, name, updatedAt } = file
+  const offset = path.length - name.length
+  const date = dateOf(updatedAt)
+  return {
+    id: `file:${path}`,
+    icon: pickFileIcon(file),
+    title: name,
+    ranges: fuzzyMatchPath(query, path)
+      ?.ranges.filter(({ start }) => start >= offset)
+      .map(({ start, end }) => ({ start: start - offset, end: end - offset })),
+    subtitle: path,
+    date: date && `Updated ${date}`,
+    target: { path, title: name, hint: hintOf(file) },
+  }
+}
+
+export const contentRow = (result: KnowledgeSearchResult): PaletteRow => ({
+  id: `content:${result.nodeId}`,
+  icon: FileText,
+  title: result.title || result.path,
+  subtitle: result.path,
+  date: dateOf(result.updatedAt),
+  snippet: result.snippet,
+  target: {
+    path: result.path,
+    title: result.title || undefined,
+    hint: { type: 'document', accessSource: accessSourceOf(result) },
+  },
+})
+
+const hintOf = (file: IndexedFile): ReaderEntityHint => ({
+  type: file.type === 'file_asset' ? 'file_asset' : 'document',
+  contentType: file.contentType,
+  accessSource: accessSourceOf(file),
+})
+
+const accessSourceOf = ({
+  accessSource: source,
+}: Pick<IndexedFile, 'accessSource'>): ReaderEntityHint['accessSource'] =>
+  source === 'company_wide' || source === 'ordinary' ? source : undefined
+
+const dayFormat = new Intl.DateTimeFormat(undefined, {
+  year: 'numeric',
+  month: 'short',
+  day: 'numeric',
+})
+
+/** Undefined for what is no date. */
+function dateOf(text = ''): string | undefined {
+  const time = Date.parse(text)
+  return Number.isNaN(time) ? undefined : dayFormat.format(time)
+}

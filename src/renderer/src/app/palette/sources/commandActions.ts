@@ -1,0 +1,199 @@
+import {
+  BookOpen,
+  CalendarClock,
+  FileText,
+  Folder,
+  LayoutDashboard,
+  LayoutGrid,
+  MessageCircle,
+  MessageSquarePlus,
+  Mic,
+  Plus,
+  Server,
+  Upload,
+  UserRound,
+  type LucideIcon,
+} from 'lucide-react'
+import type { NewChatOptions } from '@renderer/features/chat/threads/chatSessionTypes'
+
+/** Something that the command palette can do. */
+export interface CommandAction {
+  id: string
+  label: string
+  subtitle: string
+  icon: LucideIcon
+  /** Further words by which people find it. */
+  keywords?: string
+  perform(): void
+  /** Listed before anything is typed. */
+  showWhenEmpty?: boolean
+  /** Asks for a second Enter, in these words. */
+  armedLabel?: string
+}
+
+export interface CommandActionPorts {
+  onNavigate(path: string): void
+  openSettings(section: string): void
+  startNewChat(options?: NewChatOptions): void
+  chatProjects: readonly { id: string; name: string }[]
+  selectChatProjectTarget(projectId: string): void
+  /** The newest first. */
+  recentConversations: readonly { id: string; title: string }[]
+  onOpenChatConversation(id: string): void
+  pinnedApplications: readonly { id: string; title: string }[]
+  onOpenDashboard(applicationId: string): void
+  instances: readonly { id: string; displayName: string; baseUrl: string }[]
+  activeInstanceId: string | null
+  onSwitchDeployment(instanceId: string): void
+  /** Absent on a web page, which belongs to its deployment. */
+  onAddDeployment?(): void
+  blueprintsConnected: boolean
+  onOpenBlueprints(): void
+}
+
+const MAX_CONVERSATIONS = 8
+const SWITCH_CONFIRMATION = 'Press Enter again to switch — this swaps your whole session'
+
+const PAGES: { path: string; label: string; icon: LucideIcon; keywords?: string }[] = [
+  { path: '/chat', label: 'Chat', icon: MessageCircle },
+  { path: '/files', label: 'Spaces', icon: Folder, keywords: 'files documents knowledge browser' },
+  { path: '/recordings', label: 'Recordings', icon: Mic, keywords: 'meetings transcripts' },
+  { path: '/schedules', label: 'Schedules', icon: CalendarClock, keywords: 'automations agent' },
+  { path: '/file-drop', label: 'File Drop', icon: Upload, keywords: 'upload import' },
+]
+
+const SETTINGS_TABS: { id: string; label: string; icon: LucideIcon }[] = [
+  { id: 'account', label: 'Account', icon: UserRound },
+  { id: 'apps', label: 'Apps', icon: LayoutGrid },
+  { id: 'chat', label: 'Chat', icon: MessageCircle },
+  { id: 'speech', label: 'Dictation', icon: Mic },
+  { id: 'meetings', label: 'Meetings', icon: CalendarClock },
+  { id: 'disclaimer', label: 'Disclaimer', icon: FileText },
+]
+
+/** Everything that can be done from here, in the order in which equally good matches are listed. */
+export const buildCommandActions = (ports: CommandActionPorts): CommandAction[] => [
+  ...blueprintActions(ports),
+  ...pageActions(ports),
+  ...chatActions(ports),
+  ...settingsActions(ports),
+  ...dashboardActions(ports),
+  ...deploymentActions(ports),
+]
+
+const blueprintActions = ({
+  blueprintsConnected,
+  onOpenBlueprints,
+}: CommandActionPorts): CommandAction[] =>
+  blueprintsConnected
+    ? [
+        {
+          id: 'blueprints:open',
+          label: 'Open Blueprint library',
+          subtitle: 'Browse and install Blueprints',
+          icon: BookOpen,
+          keywords: 'blueprints catalogue templates install skills',
+          perform: onOpenBlueprints,
+          showWhenEmpty: true,
+        },
+      ]
+    : []
+
+const pageActions = ({ onNavigate }: CommandActionPorts): CommandAction[] =>
+  PAGES.map(({ path, ...page }) => ({
+    ...page,
+    id: `nav:${path}`,
+    subtitle: 'Navigation',
+    perform: () => onNavigate(path),
+    showWhenEmpty: true,
+  }))
+
+const chatActions = ({
+  startNewChat,
+  chatProjects,
+  selectChatProjectTarget,
+  recentConversations,
+  onOpenChatConversation,
+}: CommandActionPorts): CommandAction[] => [
+  {
+    id: 'chat:new',
+    label: 'New chat',
+    subtitle: 'Start a conversation',
+    icon: MessageSquarePlus,
+    perform: () => startNewChat(),
+    showWhenEmpty: true,
+  },
+  ...chatProjects.map(({ id, name }) => ({
+    id: `project:new-chat:${id}`,
+    label: name,
+    subtitle: 'Project',
+    icon: Folder,
+    keywords: `project new chat ${name}`,
+    perform() {
+      selectChatProjectTarget(id)
+      startNewChat({ retargetPendingThread: true })
+    },
+  })),
+  ...recentConversations.slice(0, MAX_CONVERSATIONS).map(({ id, title }) => ({
+    id: `conversation:open:${id}`,
+    label: title || 'Untitled conversation',
+    subtitle: 'Recent conversation',
+    icon: MessageCircle,
+    perform: () => onOpenChatConversation(id),
+  })),
+]
+
+const settingsActions = ({ openSettings }: CommandActionPorts): CommandAction[] =>
+  SETTINGS_TABS.map(({ id, label, icon }) => ({
+    id: `settings:${id}`,
+    label: `Settings · ${label}`,
+    subtitle: 'Open settings',
+    icon,
+    keywords: `settings ${label} preferences`,
+    perform: () => openSettings(id),
+    showWhenEmpty: true,
+  }))
+
+const dashboardActions = ({
+  pinnedApplications,
+  onOpenDashboard,
+}: CommandActionPorts): CommandAction[] =>
+  pinnedApplications.map(({ id, title }) => ({
+    id: `dashboard:${id}`,
+    label: title,
+    subtitle: 'Dashboard',
+    icon: LayoutDashboard,
+    keywords: `dashboard ${title}`,
+    perform: () => onOpenDashboard(id),
+  }))
+
+function deploymentActions({
+  instances,
+  activeInstanceId,
+  onSwitchDeployment,
+  onAddDeployment,
+}: CommandActionPorts): CommandAction[] {
+  const actions: CommandAction[] = instances
+    .filter(({ id }) => id !== activeInstanceId)
+    .map(({ id, displayName, baseUrl }) => ({
+      id: `deployment:switch:${id}`,
+      label: `Switch to ${displayName}`,
+      subtitle: baseUrl,
+      icon: Server,
+      keywords: `deployment switch ${displayName} ${baseUrl}`,
+      perform: () => onSwitchDeployment(id),
+      armedLabel: SWITCH_CONFIRMATION,
+    }))
+  if (onAddDeployment) {
+    actions.push({
+      id: 'deployment:add',
+      label: 'Add deployment',
+      subtitle: 'Connect another Loomwell server',
+      icon: Plus,
+      keywords: 'deployment add connect server instance',
+      perform: onAddDeployment,
+      showWhenEmpty: true,
+    })
+  }
+  return actions
+}

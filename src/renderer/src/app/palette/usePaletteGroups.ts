@@ -1,0 +1,70 @@
+import { useMemo, useState } from 'react'
+import { useStore } from 'zustand'
+import { readRecentDocuments } from '@renderer/features/documents/recentDocuments'
+import type { Connection } from '@renderer/services/session/connection'
+import { paletteNotice } from './paletteNotice'
+import {
+  actionRows,
+  contentRow,
+  createFileFinder,
+  recentRows,
+  type PaletteGroup,
+  type PaletteRow,
+} from './paletteRows'
+import type { KnowledgeFileIndexController } from './sources/knowledgeFileIndex'
+import { useCommandActions, type CommandActionProps } from './useCommandActions'
+import { usePaletteContents } from './sources/usePaletteContents'
+
+export interface PaletteSources {
+  connection: Connection
+  fileIndex: KnowledgeFileIndexController
+  filesCompanyWideSearch: boolean
+  /** Whose recent documents are listed. */
+  filesScopeKey: string
+  onlyDocuments: boolean
+  commands: CommandActionProps
+}
+
+interface PaletteResult {
+  groups: readonly PaletteGroup[]
+  /** The rows of all groups. */
+  rows: readonly PaletteRow[]
+  notice: string | null
+  isSearchingContents: boolean
+}
+
+const NO_ROWS: readonly PaletteRow[] = []
+
+/** What the palette lists for a query; for an empty one, what people are likely to want next. */
+export function usePaletteGroups(query: string, sources: PaletteSources): PaletteResult {
+  const { connection, fileIndex, filesCompanyWideSearch, filesScopeKey, onlyDocuments } = sources
+  const actions = useCommandActions(sources.commands)
+  const index = useStore(fileIndex.store)
+  const contents = usePaletteContents(connection, query, filesCompanyWideSearch)
+  const [recents] = useState(() => readRecentDocuments(filesScopeKey))
+
+  // Going through all files is what costs time; a moved selection must not repeat it.
+  const recent = useMemo(() => recentRows(recents, index), [recents, index])
+  const findFiles = useMemo(() => createFileFinder(index.entries), [index.entries])
+  const isSearchingFiles = query !== '' && index.status === 'loading'
+  const isSearchingContents = contents.status === 'loading'
+
+  const groups: PaletteGroup[] = [
+    { title: 'Recent', rows: query ? NO_ROWS : recent },
+    { title: 'Actions', rows: onlyDocuments ? NO_ROWS : actionRows(query, actions) },
+    { title: 'Files', rows: findFiles(query), isLoading: isSearchingFiles },
+    {
+      title: 'Contents',
+      rows: contents.results.map(contentRow),
+      staleRows: contents.previous?.map(contentRow),
+      isLoading: isSearchingContents,
+    },
+  ]
+  const rows = groups.flatMap((group) => group.rows)
+  return {
+    groups: groups.filter((group) => group.rows.length > 0 || group.isLoading),
+    rows,
+    notice: paletteNotice(query, rows.length > 0, index.status, contents.status),
+    isSearchingContents,
+  }
+}

@@ -1,0 +1,59 @@
+import { Trash2 } from 'lucide-react'
+import { type MouseEvent, useRef, useState } from 'react'
+import { FloatingMenu, FloatingMenuItem } from '@renderer/kit/controls/FloatingMenu'
+import type { PinnedApplication } from '@renderer/features/documents/pins/pinnedApplication'
+import { RailButton } from './RailButton'
+import { SidebarApplicationIcon } from './SidebarApplicationIcon'
+
+/** How far from the pointer the menu stands, so that no entry lies under it. */
+const MENU_OFFSET = 8
+
+interface PinnedApplicationButtonProps {
+  application: PinnedApplication
+  isActive: boolean
+  onOpen(): void
+  onRemove(): void
+}
+
+export function PinnedApplicationButton({
+  application: { title, icon },
+  isActive,
+  onOpen,
+  onRemove,
+}: PinnedApplicationButtonProps) {
+  const button = useRef<HTMLButtonElement>(null)
+  const [menuAt, setMenuAt] = useState<{ x: number; y: number } | null>(null)
+
+  function openMenu(event: MouseEvent) {
+    event.preventDefault()
+    setMenuAt({ x: event.clientX + MENU_OFFSET, y: event.clientY })
+  }
+
+  return (
+    <>
+      <RailButton
+        ref={button}
+        tooltip={title}
+        label={`Open ${title}`}
+        isActive={isActive}
+        onClick={onOpen}
+        onContextMenu={openMenu}
+      >
+        <SidebarApplicationIcon icon={icon} />
+      </RailButton>
+      {menuAt && (
+        <FloatingMenu
+          label={`${title} actions`}
+          anchorRef={button}
+          at={menuAt}
+          placement="beside"
+          onClose={() => setMenuAt(null)}
+        >
+          <FloatingMenuItem icon={<Trash2 />} danger onSelect={onRemove}>
+            Delete
+          </FloatingMenuItem>
+        </FloatingMenu>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,60 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import { createMemoryRouter, Outlet, RouterProvider } from 'react-router'
+import { afterEach, expect, it } from 'vitest'
+import { WorkflowCapabilities } from '@renderer/services/session/workflowCapabilities'
+import { RequireAuth } from './RequireAuth'
+
+afterEach(cleanup)
+
+const signedIn = { authReady: true, isLoggedIn: true }
+const signedOut = { authReady: true, isLoggedIn: false }
+
+/** Goes to the page and answers where the person ends up, and what they see there. */
+function visit(address: string, auth: typeof signedIn, workflowsEnabled: boolean | null = true) {
+  const page = <p>The page</p>
+  const router = createMemoryRouter(
+    [
+      {
+        element: <Outlet context={{ auth }} />,
+        children: [
+          { path: '/', element: <p>The start</p> },
+          {
+            element: <RequireAuth />,
+            children: [
+              { path: 'inbox', element: page },
+              { path: 'workflows/:id', element: page },
+            ],
+          },
+        ],
+      },
+    ],
+    { initialEntries: ['/', address], initialIndex: 1 },
+  )
+  render(
+    <WorkflowCapabilities {...{ workflowsEnabled, hasCommandCentre: false, hasTriggersV3: false }}>
+      <RouterProvider router={router} />
+    </WorkflowCapabilities>,
+  )
+  const { pathname, search } = router.state.location
+  return { address: pathname + search, text: document.body.textContent }
+}
+
+it('keeps pages for signed-in people, and brings others back after signing in', () => {
+  expect(visit('/inbox?open=1', signedIn).text).toBe('The page')
+  cleanup()
+  expect(visit('/inbox?open=1', signedOut)).toEqual({
+    address: '/?login=1&redirect=%2Finbox%3Fopen%3D1',
+    text: 'The start',
+  })
+  cleanup()
+  expect(visit('/inbox', { ...signedOut, authReady: false }).text).toBe('Checking your session…')
+})
+
+it('shows workflows only where the deployment has them', () => {
+  expect(visit('/workflows/7', signedIn, null).text).toBe('Checking Workflow availability…')
+  cleanup()
+  expect(visit('/workflows/7', signedIn, false).address).toBe('/')
+  cleanup()
+  visit('/workflows/7', signedIn)
+  expect(screen.getByText('The page')).toBeDefined()
+})

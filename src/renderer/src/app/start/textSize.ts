@@ -1,0 +1,24 @@
+import type { LoomwellBridge } from '@shared/bridge'
+import { localValues } from '@renderer/kit/lib/storedValues'
+
+const SCALES = { s: 1, m: 1.125, l: 1.25 } as const
+
+export type FontSize = keyof typeof SCALES
+
+const isFontSize = (value: string | null): value is FontSize =>
+  value !== null && Object.hasOwn(SCALES, value)
+
+export function getStoredFontSize(): FontSize {
+  const stored = localValues.readText('loomwell.fontSize')
+  return isFontSize(stored) ? stored : 's'
+}
+
+/** The program scales its window; a browser page scales itself. */
+export function applyFontSize(size: FontSize, app?: Pick<LoomwellBridge['app'], 'setTextScale'>) {
+  const scale = SCALES[size]
+  const { style } = document.documentElement
+  // The height of the window, "100vh", grows along.
+  style.setProperty('--page-zoom', String(scale))
+  if (app) app.setTextScale(scale)
+  else style.zoom = String(scale)
+}

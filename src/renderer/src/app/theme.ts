@@ -1,0 +1,34 @@
+import { useCallback, useEffect, useState } from 'react'
+import { localValues } from '@renderer/kit/lib/storedValues'
+
+export type ThemeMode = 'light' | 'dark'
+
+const THEME_KEY = 'loomwell.theme'
+
+const parseTheme = (value: unknown): ThemeMode => (value === 'dark' ? 'dark' : 'light')
+
+/** The window's theme. The page has it already from the start: `index.html` sets it before the first paint. */
+export function useTheme() {
+  const [themeMode, setThemeMode] = useState(() =>
+    parseTheme(document.documentElement.dataset.theme),
+  )
+  useEffect(() => {
+    document.documentElement.dataset.theme = themeMode
+  }, [themeMode])
+
+  // Somebody has chosen it in another window.
+  useEffect(() => {
+    const follow = ({ key, newValue }: StorageEvent) => {
+      if (key === THEME_KEY) setThemeMode(parseTheme(newValue))
+    }
+    window.addEventListener('storage', follow)
+    return () => window.removeEventListener('storage', follow)
+  }, [])
+
+  const toggleTheme = useCallback(() => {
+    const next = themeMode === 'dark' ? 'light' : 'dark'
+    localValues.writeText(THEME_KEY, next)
+    setThemeMode(next)
+  }, [themeMode])
+  return { themeMode, toggleTheme }
+}

@@ -1,0 +1,117 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { visibleChatConversations } from '@renderer/features/chat/threads/conversationRows'
+import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
+import { createWorkspace, type Workspace } from './workspace'
+
+let northlight: SampleDeployment
+let harbour: SampleDeployment
+let workspace: Workspace
+
+beforeEach(async () => {
+  ;[northlight, harbour] = await Promise.all([createSampleDeployment(), createSampleDeployment()])
+  workspace = createWorkspace({
+    connect: testConnection,
+    hasLists: true,
+    navigate: () => undefined,
+  })
+})
+afterEach(() => Promise.all([northlight.close(), harbour.close()]))
+
+/** Ends the session before, as the window does when it leaves it. */
+let leave = () => {}
+function signIn(deployment: SampleDeployment, person = 0) {
+  leave()
+  const { session, end } = signInTo(deployment, person)
+  leave = end
+  workspace.enter(session)
+}
+
+function signOut() {
+  leave()
+  workspace.enter(null)
+}
+
+function composerDraft() {
+  const { activeChatKey, chatThreads } = workspace.chat.store.getState()
+  return (activeChatKey && chatThreads.get(activeChatKey)?.draft) ?? ''
+}
+const onScreen = () => ({
+  draft: composerDraft(),
+  project: workspace.project.store.getState().activeChatProjectTarget,
+  document: workspace.documentReader.store.getState().documentReader.path,
+})
+const nothing = { draft: '', project: null, document: null }
+
+const write = (draft: string) =>
+  workspace.chat.setComposerDraft(workspace.chat.startNewChat(), draft)
+
+it('brings back what a person had open on a deployment, and never shows it to another', async () => {
+  signIn(northlight)
+  await expect.poll(() => workspace.project.store.getState().chatProjects.length).toBeGreaterThan(0)
+  const [project] = workspace.project.store.getState().chatProjects
+  workspace.project.selectChatProjectTarget(project?.id ?? null)
+  write('Ask Ines about the plug')
+  workspace.documentReader.openLoomwellPath('Engineering/Launch plan.md')
+  const left = onScreen()
+  expect(left).toEqual({
+    draft: 'Ask Ines about the plug',
+    project: project?.id,
+    document: 'Engineering/Launch plan.md',
+  })
+
+  signIn(harbour)
+  expect(onScreen()).toEqual(nothing)
+  write('Ships in March')
+  signIn(northlight)
+  expect(onScreen()).toEqual(left)
+
+  // The deployment ended the sign-in while another was on screen.
+  signIn(harbour)
+  signOut()
+  expect(onScreen()).toEqual(nothing)
+  signIn(harbour, 1)
+  expect(onScreen()).toEqual(nothing)
+  signIn(harbour)
+  expect(composerDraft()).toBe('Ships in March')
+})
+
+it('drops what a deployment answers after its window has left', async () => {
+  northlight.faults.add({ path: /chat-conversations|chat-projects/, delayMs: 60, times: 9 })
+  harbour.data.chats.conversations.length = 0
+  harbour.data.chats.projects.length = 0
+  signIn(northlight)
+  signIn(harbour)
+  const answered = () => northlight.traffic.to('GET', '/v1/chat-projects').at(-1)?.status
+  await expect.poll(answered).toBe(200)
+  await new Promise(setImmediate)
+  expect(workspace.chat.store.getState().chatConversations).toEqual([])
+  expect(workspace.project.store.getState().chatProjects).toEqual([])
+  expect(workspace.status.store.getState()).toEqual({ pending: 0, error: '' })
+})
+
+it('lists a chat that nobody has sent yet', () => {
+  signIn(northlight)
+  write('What is  still\nopen?')
+  const { chatThreads, activeChatKey } = workspace.chat.store.getState()
+  expect(visibleChatConversations(chatThreads, [], Date.now())).toMatchObject([
+    { id: activeChatKey, title: 'What is still open?' },
+  ])
+})
+
+it('keeps to the efforts that the deployment allows', async () => {
+  northlight.settings.reasoningEfforts = ['none', 'medium']
+  signIn(northlight)
+  const { store, setReasoningEffort } = workspace.reasoning
+  expect(store.getState()).toMatchObject({ reasoningCapabilitiesPending: true })
+  await expect.poll(() => store.getState().reasoningEffort).toBe('medium')
+  expect(store.getState().allowedReasoningEfforts).toEqual(['none', 'medium'])
+
+  setReasoningEffort('none')
+  northlight.settings.reasoningEfforts = []
+  const [conversation] = northlight.data.chats.conversations
+  await workspace.chat.openChatConversation(conversation?.id ?? '')
+  await expect.poll(() => store.getState().reasoningCapabilitiesPending).toBe(false)
+  expect(store.getState()).toMatchObject({ reasoningEffort: 'none' })
+  expect(store.getState().allowedReasoningEfforts).toHaveLength(5)
+})

@@ -1,0 +1,110 @@
+import type { Session } from '@shared/session'
+import { createStore } from 'zustand/vanilla'
+import { createChatProjectController } from '@renderer/features/chat/threads/createChatProjectController'
+import { createChatThreadController } from '@renderer/features/chat/threads/createChatThreadController'
+import type {
+  ChatProjectController,
+  ChatProjectSnapshot,
+  ChatSessionSnapshot,
+  ChatThreadController,
+} from '@renderer/features/chat/threads/chatSessionTypes'
+import { activeConversationId } from '@renderer/features/chat/threads/selectors'
+import { createDocumentReader } from '@renderer/features/documents/reader/createDocumentReader'
+import type {
+  DocumentReaderController,
+  DocumentReaderSnapshot,
+} from '@renderer/features/documents/reader/documentReaderTypes'
+import {
+  createReasoningEffort,
+  type ReasoningEffortController,
+} from '@renderer/features/chat/reasoningEffort'
+import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import { createWorkspaceStatus, type WorkspaceStatus } from '@renderer/services/workspaceStatus'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import type { Connection } from '@renderer/services/session/connection'
+import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
+
+/** What a window keeps of a person on a deployment while it shows another. */
+interface DeploymentSnapshot {
+  chat: ChatSessionSnapshot
+  project: ChatProjectSnapshot
+  reader: DocumentReaderSnapshot
+}
+
+export interface WorkspaceWindow extends Pick<WorkspacePorts, 'navigate'> {
+  connect(session: Session): Connection
+  /** Absent where no further window can be opened. */
+  openDocumentWindow?(path: string): void
+  /** A window with a single chat or document lists no others. */
+  hasLists: boolean
+}
+
+/** The controllers of a window, which stay while its person moves between deployments. */
+export interface Workspace {
+  /** Null while nobody is signed in. */
+  readonly connection: ReadableStore<Connection | null>
+  status: WorkspaceStatus
+  chat: ChatThreadController
+  project: ChatProjectController
+  documentReader: DocumentReaderController
+  reasoning: ReasoningEffortController
+  openDocumentWindow: WorkspaceWindow['openDocumentWindow']
+  /**
+   * Shows what this person had open on this deployment, and puts away what was on screen. Null empties
+   * the workspace; what was there comes back when the same person signs in again.
+   */
+  enter(session: Session | null): void
+}
+
+export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow): Workspace {
+  const connection = createStore<Connection | null>()(() => null)
+  const snapshots = new Map<string, DeploymentSnapshot>()
+  const status = createWorkspaceStatus()
+  const shared = { ...ports, status, connection: connection.getState }
+
+  const documentReader: DocumentReaderController = createDocumentReader({
+    ...shared,
+    activeChatKey: () => chat.store.getState().activeChatKey,
+  })
+  const { resetDocumentReader } = documentReader
+  const project = createChatProjectController({ ...shared, resetDocumentReader })
+  const chat = createChatThreadController({ ...shared, project, documentReader })
+  const reasoning = createReasoningEffort(shared)
+
+  const askForEfforts = () =>
+    void reasoning.followConversation(activeConversationId(chat.store.getState()))
+  chat.store.subscribe(askForEfforts)
+
+  const capture = (): DeploymentSnapshot => ({
+    chat: chat.snapshotChatSession(),
+    project: project.snapshotChatProjects(),
+    reader: documentReader.snapshotDocumentReaders(),
+  })
+
+  function restore(snapshot?: DeploymentSnapshot) {
+    chat.restoreChatSession(snapshot?.chat ?? null)
+    project.restoreChatProjects(snapshot?.project ?? null)
+    documentReader.restoreDocumentReaders(snapshot?.reader ?? null)
+  }
+
+  return {
+    connection,
+    status,
+    chat,
+    project,
+    documentReader,
+    reasoning,
+    openDocumentWindow: ports.openDocumentWindow,
+    enter(session) {
+      const left = connection.getState()?.session
+      if (left) snapshots.set(sessionScopeKey(left), capture())
+      connection.setState(session && connect(session), true)
+      status.clearError()
+      restore(session ? snapshots.get(sessionScopeKey(session)) : undefined)
+      askForEfforts()
+      if (!session || !hasLists) return
+      void project.refreshChatProjects()
+      void chat.refreshChatConversations()
+    },
+  }
+}

@@ -1,0 +1,98 @@
+import { latest } from '@shared/async/latest'
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { subscribeToAccessChanges } from '@renderer/services/loomwell/access/changes'
+import { createAccessApi } from '@renderer/services/loomwell/access/client'
+import type { AccessProfile } from '@renderer/services/loomwell/access/records'
+import { isNotFound } from '@renderer/services/loomwell/transport'
+import type { SocketPlatform } from '@renderer/services/sockets/socket'
+import type { Connection } from '@renderer/services/session/connection'
+
+export type AccessProfileState =
+  | { kind: 'loading' }
+  /** Access management decides what the person may do. */
+  | { kind: 'active'; profile: AccessProfile }
+  /** The deployment has it, but the person's role still decides. */
+  | { kind: 'dormant'; profile: AccessProfile }
+  /** A deployment without access management, where the person's role decides. */
+  | { kind: 'legacy' }
+  | { kind: 'unavailable'; error: unknown }
+
+export const LOADING: AccessProfileState = { kind: 'loading' }
+
+/** What the signed-in person may do on the deployment, for as long as the session lasts. */
+export interface AccessProfileController {
+  readonly store: ReadableStore<AccessProfileState>
+  /** Reads the profile anew; what it said before no longer counts. */
+  refresh(): void
+  /** Asks again unless the profile is active: only then does it hear of changes by itself. */
+  tokenRenewed(): void
+  /** Reads the profile, and again after every change, until the answer is called. */
+  start(): () => void
+}
+
+export function createAccessProfileController(
+  { session, transport, events }: Connection,
+  platform: SocketPlatform,
+): AccessProfileController {
+  const accessApi = createAccessApi(transport)
+  const store = createStore<AccessProfileState>()(() => LOADING)
+  const reading = latest()
+  let unsubscribe: (() => void) | null = null
+
+  async function read() {
+    const signal = reading(session.signal)
+    const state = await accessApi.getProfile().then(stateFromProfile, stateFromFailure)
+    if (signal.aborted) return
+    if ('profile' in state) events.accessChanges.note(session, state.profile.revision)
+    store.setState(state, true)
+    if (state.kind === 'active') unsubscribe ??= subscribe(state.profile)
+  }
+
+  function refresh() {
+    store.setState(LOADING, true)
+    void read()
+  }
+
+  const subscribe = ({ revision }: AccessProfile) =>
+    subscribeToAccessChanges(
+      {
+        revision,
+        onChanged(newRevision) {
+          events.accessChanges.note(session, newRevision)
+          refresh()
+        },
+        // Something may have changed between the first answer and the subscription.
+        onReady: () => void read(),
+      },
+      { ...platform, session },
+    )
+
+  return {
+    store,
+    refresh,
+    tokenRenewed() {
+      const { kind } = store.getState()
+      if (kind !== 'active' && kind !== 'loading') void read()
+    },
+    start() {
+      refresh()
+      return () => {
+        reading.abort()
+        unsubscribe?.()
+        unsubscribe = null
+      }
+    },
+  }
+}
+
+const stateFromProfile = (profile: AccessProfile): AccessProfileState => ({
+  kind: profile.phase === 'active' ? 'active' : 'dormant',
+  profile,
+})
+
+const stateFromFailure = (error: unknown): AccessProfileState =>
+  isUnsupportedAccessProfile(error) ? { kind: 'legacy' } : { kind: 'unavailable', error }
+
+/** Whether reading the profile failed because the deployment has none. */
+export const isUnsupportedAccessProfile = isNotFound

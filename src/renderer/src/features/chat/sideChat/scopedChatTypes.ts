@@ -1,0 +1,97 @@
+import type { Session } from '@shared/session'
+import type { Clock } from '@shared/time/clock'
+import type { StoreApi } from 'zustand/vanilla'
+import type { ChatMessage } from '@renderer/features/transcript/chatMessage'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import type { ChatConnectionStatus, ChatStreams } from '@renderer/services/chatStream'
+import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
+import type { ChatClient } from '@renderer/services/loomwell/chats/client'
+import type { ConversationEvents } from '@renderer/services/loomwell/conversationRooms'
+
+export interface ScopedChatSessionSnapshot {
+  /** How far the pane is with finding its conversation. */
+  readonly status: 'idle' | 'resolving' | 'ready' | 'error'
+  readonly error: string | null
+  readonly conversationId: string | null
+  /** The newest ones, oldest first, and whatever older ones were loaded. */
+  readonly messages: readonly ChatMessage[]
+  readonly messagesNextCursor: string | null
+  readonly isLoadingMoreMessages: boolean
+  /** A turn is being followed. */
+  readonly isStreaming: boolean
+  readonly canSteer: boolean
+  /** How the running turn is connected. */
+  readonly connectionStatus: ChatConnectionStatus | null
+  /** "idle", "pending", "in_progress", "failed", or whatever else the deployment says. */
+  readonly compactionState: string
+  /** The last compaction found nothing to shorten. */
+  readonly compactionNotice: 'unchanged' | null
+}
+
+/** For views without a session. */
+export const EMPTY_SNAPSHOT: ScopedChatSessionSnapshot = {
+  status: 'idle',
+  error: null,
+  conversationId: null,
+  messages: [],
+  messagesNextCursor: null,
+  isLoadingMoreMessages: false,
+  isStreaming: false,
+  canSteer: false,
+  connectionStatus: null,
+  compactionState: 'idle',
+  compactionNotice: null,
+}
+
+/** The chat beside one document, folder or agent. It goes on while nobody looks. */
+export interface ScopedChatSession {
+  readonly store: ReadableStore<ScopedChatSessionSnapshot>
+
+  /** Finds the path's conversation, or what is new in it. A view asks for it whenever it comes. */
+  ensureFreshResolve(): void
+  /** The same, whatever goes on in the pane. */
+  refresh(): Promise<void>
+  /** Shows another conversation in the pane, such as a fork. */
+  openConversation(conversationId: string): Promise<void>
+  loadMoreMessages(): Promise<void>
+  /** Deletes the conversation and begins a new one. */
+  clear(): Promise<void>
+
+  /** Answers whether a turn was started, as does the edit. */
+  submit(text: string, attachments?: readonly ChatAttachment[]): boolean
+  /** Only the latest question can be edited. */
+  editUserMessage(messageId: string, text: string): boolean
+  /** Sends the text to the running turn, or as a message of its own when the turn has just ended. */
+  steer(text: string, attachments?: readonly ChatAttachment[]): Promise<void>
+  stop(): Promise<void>
+  /** Called after every turn, which may have changed the document. The latest caller alone is told. */
+  registerOnTurnSettled(callback: () => void): () => void
+
+  /** Has the deployment shorten the conversation. */
+  compact(instructions: string | null): Promise<void>
+  /** A view ends the watch when it goes; the next one that comes takes it up again. */
+  closeCompactionSubscription(): void
+}
+
+/** What side chats need of the session and the page around them. */
+export interface ScopedChatPorts {
+  session: Pick<Session, 'signal'>
+  client: Pick<
+    ChatClient,
+    | 'resolveScopedChatConversation'
+    | 'getChatConversation'
+    | 'deleteChatConversation'
+    | 'compactChatConversation'
+  >
+  streams: Pick<ChatStreams, 'streamChatMessage' | 'streamEditTurn' | 'attachChatConversation'>
+  events: Pick<ConversationEvents, 'subscribeToConversationChatEvents'>
+  clock: Clock
+  /** Runs with the next frame of the display; answers what cancels it. */
+  nextFrame(run: () => void): () => void
+}
+
+/** What the parts of one session share. */
+export interface ScopedChatCore extends ScopedChatPorts {
+  readonly path: string
+  readonly store: StoreApi<ScopedChatSessionSnapshot>
+}

@@ -1,0 +1,20 @@
+import type { MouseEvent } from 'react'
+import { isRfc4122Uuid } from '@shared/ids/uuid'
+import type { LoomwellBridge } from '@shared/bridge'
+import { toast } from '@renderer/kit/toasts/toastStore'
+
+/**
+ * Opens a conversation in a window of its own when a click asks for one. Answers whether it did: if not,
+ * the click keeps its usual meaning. Chats that the deployment does not know have no window.
+ */
+export function openChatWindowOnModifierClick(
+  bridge: Pick<LoomwellBridge, 'chatWindow'> | undefined,
+  event: Pick<MouseEvent, 'type' | 'ctrlKey' | 'metaKey' | 'preventDefault'>,
+  conversationId: string,
+): boolean {
+  const isAsked = event.ctrlKey || (event.type !== 'contextmenu' && event.metaKey)
+  if (!bridge || !isAsked || !isRfc4122Uuid(conversationId)) return false
+  event.preventDefault()
+  bridge.chatWindow.open(conversationId).catch(() => toast.error('Unable to open the Chat window.'))
+  return true
+}

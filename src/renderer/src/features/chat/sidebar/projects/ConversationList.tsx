@@ -1,0 +1,69 @@
+import { useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import './ConversationList.css'
+import type { ConversationGroup } from './conversationGroups'
+import { ConversationRow } from './ConversationRow'
+import { useProjectList } from './projectListState'
+
+const CONVERSATION_PAGE_SIZE = 5
+
+/** The newest chats of a group, and on demand the older ones. */
+export function ConversationList({
+  group: { key, name, conversations },
+}: {
+  group: ConversationGroup
+}) {
+  const { chat, isLoading, areChatsKnown } = useProjectList()
+  const [shown, setShown] = useState(CONVERSATION_PAGE_SIZE)
+  const hasOlder = useStore(chat.store, (state) =>
+    Boolean(state.chatConversationNextCursors.get(key)),
+  )
+  const isLoadingPage = useStore(chat.store, (state) =>
+    state.loadingConversationPageTargets.has(key),
+  )
+
+  const list = useRef<HTMLUListElement>(null)
+  const moreButton = useRef<HTMLButtonElement>(null)
+  const firstNew = useRef(Infinity)
+
+  /** Who asked for older chats goes on with the first of them, unless they are elsewhere by now. */
+  useEffect(() => {
+    const { activeElement } = document
+    const row = list.current?.children[firstNew.current]
+    if (activeElement === document.body || activeElement === moreButton.current)
+      row?.querySelector('button')?.focus()
+  }, [shown])
+
+  async function showMore() {
+    const wanted = shown + CONVERSATION_PAGE_SIZE
+    firstNew.current = Math.min(shown, conversations.length)
+    if (conversations.length < wanted && hasOlder) await chat.loadMoreChatConversations(key)
+    setShown(wanted)
+  }
+
+  if (conversations.length === 0 && !hasOlder)
+    return areChatsKnown && <p className="conversation-none">No chats.</p>
+  return (
+    <>
+      <ul ref={list} className="conversation-list" aria-label={name}>
+        {conversations.slice(0, shown).map((conversation) => (
+          <ConversationRow key={conversation.id} conversation={conversation} />
+        ))}
+      </ul>
+      {(conversations.length > shown || hasOlder) && (
+        <Button
+          ref={moreButton}
+          variant="ghost"
+          size="xs"
+          className="conversation-more"
+          loading={isLoadingPage}
+          disabled={isLoading}
+          onClick={showMore}
+        >
+          Load more
+        </Button>
+      )}
+    </>
+  )
+}

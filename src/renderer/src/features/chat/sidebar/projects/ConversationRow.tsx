@@ -1,0 +1,82 @@
+import { Calendar } from 'lucide-react'
+import type { MouseEvent, Ref } from 'react'
+import { isLocalChatKey } from '../../threads/chatThread'
+import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
+import { usePlatform } from '@renderer/services/session/platform'
+import { openChatWindowOnModifierClick } from '../menus/chatWindow'
+import { ConversationMenu } from '../menus/ConversationMenu'
+import { ConversationMark, ConversationState } from './ConversationState'
+import { NameForm } from './NameForm'
+import { useProjectList } from './projectListState'
+import { useFocusAfterForm } from './useFocusAfterForm'
+
+export function ConversationRow({ conversation }: { conversation: ConversationSummary }) {
+  const { id } = conversation
+  const { renamedConversationId, renameConversation, ...list } = useProjectList()
+  const isRenaming = id === renamedConversationId
+  const openButton = useFocusAfterForm(isRenaming)
+  const title = conversation.title.trim() || 'New chat'
+
+  if (!isRenaming)
+    return (
+      <li className="conversation-row">
+        <ConversationButton ref={openButton} title={title} conversation={conversation} />
+        <ConversationMenu
+          title={title}
+          projectId={conversation.project_id}
+          projects={list.chatProjects}
+          isUnsaved={isLocalChatKey(id)}
+          disabled={list.isLoading}
+          onRename={() => renameConversation(id)}
+          onMove={(projectId) => void list.chat.handleMoveChatConversation(id, projectId)}
+          onDelete={() => list.openDialog({ kind: 'delete-chat', conversation })}
+        />
+      </li>
+    )
+  return (
+    <li>
+      <NameForm
+        label={`Rename ${title}`}
+        initial={conversation.title}
+        emptyMessage="Enter a conversation title."
+        disabled={list.appBusy || list.isLoading}
+        onSubmit={(changed) => list.chat.handleRenameChatConversation(id, changed)}
+        onClose={() => renameConversation(null)}
+      />
+    </li>
+  )
+}
+
+interface ConversationButtonProps {
+  ref: Ref<HTMLButtonElement>
+  title: string
+  conversation: ConversationSummary
+}
+
+function ConversationButton({ ref, title, conversation }: ConversationButtonProps) {
+  const { bridge } = usePlatform()
+  const { chat, marksOf, activeChatId } = useProjectList()
+  const { id, calendar_context, updated_at } = conversation
+  const { status, hasDraft } = marksOf(id)
+  const isActive = id === activeChatId
+  const openWindow = (event: MouseEvent) => openChatWindowOnModifierClick(bridge, event, id)
+  return (
+    <button
+      ref={ref}
+      type="button"
+      className="conversation-open"
+      aria-current={isActive ? 'page' : undefined}
+      title={title}
+      onClick={(event) => openWindow(event) || void chat.openChatConversation(id)}
+      onContextMenu={openWindow}
+    >
+      {calendar_context?.version === 1 && (
+        <ConversationMark label="Calendar conversation">
+          <Calendar />
+        </ConversationMark>
+      )}
+      <span className="conversation-title">{title}</span>
+      <ConversationState status={status} hasDraft={hasDraft && !isActive} updatedAt={updated_at} />
+    </button>
+  )
+}

@@ -1,0 +1,94 @@
+import { FolderPlus } from 'lucide-react'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { groupConversations } from './conversationGroups'
+import { ListFailure } from './ListFailure'
+import { ListSkeleton } from './ListSkeleton'
+import { NameForm } from './NameForm'
+import { ProjectGroup } from './ProjectGroup'
+import './ProjectList.css'
+import { ProjectListDialog } from './ProjectListDialog'
+import {
+  ProjectListContext,
+  type ProjectListProps,
+  useProjectList,
+  useProjectListState,
+} from './projectListState'
+import { useFocusAfterForm } from './useFocusAfterForm'
+
+/** What the person talks about with agents: the chats outside every project, and those of each project. */
+export function ProjectList(props: ProjectListProps) {
+  const list = useProjectListState(props)
+  return (
+    <ProjectListContext value={list}>
+      <section className="project-list" aria-label="Projects">
+        <ProjectListHeader />
+        <ProjectGroups />
+        {list.dialog && <ProjectListDialog {...list.dialog} />}
+      </section>
+    </ProjectListContext>
+  )
+}
+
+function ProjectGroups() {
+  const { chatProjects, conversations, isCreating, ...list } = useProjectList()
+  const isComplete = list.areChatsKnown && list.areChatProjectsKnown
+  const isEmpty = chatProjects.length === 0 && conversations.length === 0
+
+  if (!isComplete && list.isLoading) return <ListSkeleton />
+  if (isComplete && isEmpty && !isCreating)
+    return <p className="project-list-note">No chats yet.</p>
+  return (
+    <>
+      {!isComplete && <ListFailure />}
+      {!isEmpty && (
+        <ul className="project-groups">
+          {groupConversations(chatProjects, conversations).map((group) => (
+            <ProjectGroup key={group.key} group={group} />
+          ))}
+        </ul>
+      )}
+    </>
+  )
+}
+
+/** Where projects begin. */
+function ProjectListHeader() {
+  const { project, projectCreationRequestId, isCreating, stopCreating, ...list } = useProjectList()
+  const createButton = useFocusAfterForm(isCreating)
+
+  async function create(name: string) {
+    await project.handleCreateChatProject(name)
+    const { activeChatProjectTarget: created } = project.store.getState()
+    if (created) list.setGroupExpanded(created, true)
+  }
+
+  return (
+    <>
+      <header className="project-list-header">
+        <h2>Projects</h2>
+        <IconButton
+          ref={createButton}
+          variant="borderless"
+          size="xs"
+          aria-label="New project"
+          title="New project"
+          disabled={list.cannotBegin}
+          onClick={project.handleStartChatProjectCreate}
+        >
+          <FolderPlus />
+        </IconButton>
+      </header>
+      {isCreating && (
+        <NameForm
+          key={projectCreationRequestId}
+          label="New project name"
+          placeholder="New project"
+          emptyMessage="Enter a project name."
+          disabled={list.appBusy || list.cannotBegin}
+          onSubmit={create}
+          onClose={stopCreating}
+        />
+      )}
+    </>
+  )
+}

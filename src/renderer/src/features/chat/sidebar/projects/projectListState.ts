@@ -1,0 +1,68 @@
+import { createContext, useContext, useState } from 'react'
+import { useStore } from 'zustand'
+import type { ChatProjectController, ChatThreadController } from '../../threads/chatSessionTypes'
+import { activeChatId } from '../../threads/selectors'
+import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
+import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
+import { useExpandedGroups } from './expandedGroups'
+import { useConversations } from './useConversations'
+
+export interface ProjectListProps {
+  chat: ChatThreadController
+  project: ChatProjectController
+  /** Its chats move out first. */
+  onDeleteChatProject(projectId: string): Promise<void>
+  /** The window is at work for the person. */
+  appBusy: boolean
+  /** A chat is being prepared for a local folder; no other begins meanwhile. */
+  localFolderSetupPending?: boolean
+}
+
+export type OpenDialog =
+  | { kind: 'delete-chat'; conversation: ConversationSummary }
+  | { kind: 'delete-project'; project: ChatProject }
+  | { kind: 'instructions'; project: ChatProject }
+
+/** What the list shows, and the forms and dialogs that are open in it: one of each kind at most. */
+export function useProjectListState({
+  localFolderSetupPending = false,
+  ...props
+}: ProjectListProps) {
+  const { chat, project } = props
+  const projects = useStore(project.store)
+  const isLoadingChats = useStore(chat.store, (state) => state.isLoadingChatHistory)
+  const areChatsKnown = useStore(chat.store, (state) => state.isChatHistoryKnown)
+  const isLoading = isLoadingChats || projects.isLoadingChatProjects
+  const [answeredRequestId, setAnsweredRequestId] = useState(projects.projectCreationRequestId)
+  const [renamedProjectId, renameProject] = useState<string | null>(null)
+  const [renamedConversationId, renameConversation] = useState<string | null>(null)
+  const [dialog, openDialog] = useState<OpenDialog | null>(null)
+
+  return {
+    ...props,
+    ...projects,
+    ...useConversations(chat),
+    ...useExpandedGroups(),
+    activeChatId: useStore(chat.store, activeChatId),
+    isLoading,
+    areChatsKnown,
+    /** Neither chats nor projects can begin for the moment. */
+    cannotBegin: isLoading || localFolderSetupPending,
+    isCreating: projects.projectCreationRequestId !== answeredRequestId,
+    stopCreating: () => setAnsweredRequestId(projects.projectCreationRequestId),
+    renamedProjectId,
+    renameProject,
+    renamedConversationId,
+    renameConversation,
+    dialog,
+    openDialog,
+  }
+}
+
+export const ProjectListContext = createContext<ReturnType<typeof useProjectListState> | null>(null)
+
+export function useProjectList() {
+  const list = useContext(ProjectListContext)
+  if (!list) throw new Error('This belongs into the list of projects.')
+  return list
+}

@@ -1,0 +1,106 @@
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import type { ChatThread, ChatThreadKey, ProjectTarget } from './chatThread'
+import type { ComposerAttachment } from '@renderer/features/transcript/composerAttachment'
+import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
+import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
+
+export interface ChatThreadState {
+  readonly activeChatKey: ChatThreadKey | null
+  /** Where the composer writes while no thread is active. */
+  readonly fallbackComposerChatKey: ChatThreadKey
+  readonly chatThreads: ReadonlyMap<ChatThreadKey, ChatThread>
+  readonly conversationIdToKey: ReadonlyMap<string, ChatThreadKey>
+  /** What the deployment lists; threads it does not know yet are no part of it. */
+  readonly chatConversations: readonly ConversationSummary[]
+  /** Where each group's next older page begins; null after the last. */
+  readonly chatConversationNextCursors: ReadonlyMap<ProjectTarget, string | null>
+  readonly loadingConversationPageTargets: ReadonlySet<ProjectTarget>
+  readonly isLoadingChatHistory: boolean
+  /** The deployment has said which conversations there are. Until then an empty list means nothing. */
+  readonly isChatHistoryKnown: boolean
+}
+
+/** The part of it that a window puts away when it shows another deployment. */
+export type ChatSessionSnapshot = Pick<
+  ChatThreadState,
+  | 'activeChatKey'
+  | 'fallbackComposerChatKey'
+  | 'chatThreads'
+  | 'conversationIdToKey'
+  | 'chatConversations'
+  | 'chatConversationNextCursors'
+  | 'isChatHistoryKnown'
+>
+
+export interface NewChatOptions {
+  /** Moves a new chat that nobody has sent yet to the chosen project instead of starting another. */
+  retargetPendingThread?: boolean
+}
+
+/** The main chat's threads and the list of conversations. It lives as long as the window. */
+export interface ChatThreadController {
+  readonly store: ReadableStore<ChatThreadState>
+
+  /** Answers the key of the thread that is now active. */
+  startNewChat(options?: NewChatOptions): ChatThreadKey
+  /** Takes a conversation's id, or the key of a thread that the deployment does not know yet. */
+  openChatConversation(id: string): Promise<void>
+  /** Reads the conversation that was opened last once more, if it could not be read. */
+  retryOpening(): Promise<void>
+  setComposerDraft(key: ChatThreadKey, draft: Update<string>): void
+  setComposerAttachments(
+    key: ChatThreadKey,
+    attachments: Update<readonly ComposerAttachment[]>,
+  ): void
+
+  refreshChatConversations(): Promise<void>
+  loadMoreChatConversations(target: ProjectTarget): Promise<void>
+  /** Null moves it out of every project. */
+  handleMoveChatConversation(conversationId: string, projectId: string | null): Promise<void>
+  handleRenameChatConversation(conversationId: string, title: string): Promise<void>
+  handleDeleteChatConversation(id: string): Promise<void>
+  /** Moves what the project held back to the conversations without one. */
+  handleProjectDeleted(projectId: string): Promise<void>
+
+  snapshotChatSession(): ChatSessionSnapshot
+  /** Null restores an empty chat. */
+  restoreChatSession(snapshot: ChatSessionSnapshot | null): void
+}
+
+export type Update<Value> = Value | ((current: Value) => Value)
+
+export interface ChatProjectState {
+  /** By name. */
+  readonly chatProjects: readonly ChatProject[]
+  readonly isLoadingChatProjects: boolean
+  /** The deployment has said which projects there are. Until then an empty list means nothing. */
+  readonly areChatProjectsKnown: boolean
+  /** Where new chats go; null while nobody has chosen. */
+  readonly activeChatProjectTarget: ProjectTarget | null
+  /** Rises whenever somebody asks for the form that creates a project. */
+  readonly projectCreationRequestId: number
+}
+
+export type ChatProjectSnapshot = Pick<
+  ChatProjectState,
+  'chatProjects' | 'areChatProjectsKnown' | 'activeChatProjectTarget'
+>
+
+/** The projects that group conversations. What a form asks for fails into the form. */
+export interface ChatProjectController {
+  readonly store: ReadableStore<ChatProjectState>
+
+  selectChatProjectTarget(target: ProjectTarget | null): void
+  refreshChatProjects(): Promise<void>
+  handleStartChatProjectCreate(): void
+  handleCreateChatProject(name: string): Promise<void>
+  handleRenameChatProject(projectId: string, name: string): Promise<void>
+  /** Null clears them. */
+  handleUpdateChatProjectInstructions(projectId: string, instructions: string | null): Promise<void>
+  /** Leaves the project's conversations to `handleProjectDeleted`. */
+  deleteChatProjectOnly(projectId: string): Promise<void>
+
+  snapshotChatProjects(): ChatProjectSnapshot
+  /** Null restores an empty list. */
+  restoreChatProjects(snapshot: ChatProjectSnapshot | null): void
+}

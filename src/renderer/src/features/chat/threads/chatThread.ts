@@ -1,0 +1,125 @@
+import { uniqueId } from '@shared/ids/uniqueId'
+import type { ApproveMode, ChatThreadFailure } from '@renderer/services/chatStream'
+import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
+import type { ChatMessage } from '@renderer/features/transcript/chatMessage'
+import type { ComposerAttachment } from '@renderer/features/transcript/composerAttachment'
+
+/** "local:" or "conversation:" and an id; a thread keeps its key for life. */
+export type ChatThreadKey = string
+
+/** A group of the conversation list: a project's id, or "unfiled" for those outside every project. */
+export type ProjectTarget = string
+
+export const UNFILED: ProjectTarget = 'unfiled'
+
+/** "done-unread": the turn ended while another thread was on screen. */
+export type ChatThreadStatus = 'idle' | 'streaming' | 'done-unread' | 'error' | 'cancelled'
+
+/** The statuses that the conversation list marks. */
+export type SidebarStatus = Extract<ChatThreadStatus, 'streaming' | 'done-unread' | 'error'>
+
+/** A message written while a turn runs. */
+export interface QueuedMessage {
+  id: string
+  text: string
+  attachments: readonly ChatAttachment[]
+  /** The answer to a notification that it carries. */
+  submissionId?: string
+}
+
+/** What the window holds of one conversation: its transcript, its composer and its running turn. */
+export interface ChatThread {
+  readonly key: ChatThreadKey
+  /** Null until the deployment knows the conversation. */
+  readonly conversationId: string | null
+  readonly projectTarget: ProjectTarget | null
+  readonly approveMode: ApproveMode
+  readonly companyWideSearch: boolean
+  readonly messages: readonly ChatMessage[]
+  readonly draft: string
+  readonly attachments: readonly ComposerAttachment[]
+  readonly queuedMessages: readonly QueuedMessage[]
+  readonly status: ChatThreadStatus
+  readonly error: ChatThreadFailure | null
+  readonly activeTurnId: string | null
+  /** Names the stream that owns the running turn. */
+  readonly generationId: string | null
+  /** Rises whenever the composer is emptied for the person. */
+  readonly composerResetEpoch: number
+  /** The title that the conversation gets with its first turn, and the attachment that brought it. */
+  readonly pendingTitle: string | null
+  readonly pendingTitleAttachmentId: string | null
+  /** The conversation that was prepared on the deployment for a local folder. */
+  readonly localFolderSetupId: string | null
+  readonly localFolderTitle: string | null
+
+  // Only in conversations with the calendar agent
+  readonly calendarSelection?: 'automatic' | 'explicit_resume'
+  readonly calendarAcceptedAt?: string
+}
+
+/** For a thread that begins on this device. It keeps the key once the deployment knows the conversation. */
+export const newLocalChatKey = (): ChatThreadKey => `local:${uniqueId()}`
+
+export const isLocalChatKey = (key: string): boolean => key.startsWith('local:')
+
+export const conversationChatKey = (conversationId: string): ChatThreadKey =>
+  `conversation:${conversationId}`
+
+export const createChatThread = (
+  fields: Pick<ChatThread, 'key'> & Partial<ChatThread>,
+): ChatThread => ({
+  conversationId: null,
+  projectTarget: null,
+  approveMode: 'auto_review',
+  companyWideSearch: false,
+  messages: [],
+  draft: '',
+  attachments: [],
+  queuedMessages: [],
+  status: 'idle',
+  error: null,
+  activeTurnId: null,
+  generationId: null,
+  composerResetEpoch: 0,
+  pendingTitle: null,
+  pendingTitleAttachmentId: null,
+  localFolderSetupId: null,
+  localFolderTitle: null,
+  ...fields,
+})
+
+export type ChatThreads = ReadonlyMap<ChatThreadKey, ChatThread>
+
+/**
+ * Changes one thread, made with the defaults when there is none yet. An updater that answers its
+ * argument changes nothing: the threads stay the same object.
+ */
+export function updateChatThread(
+  threads: ChatThreads,
+  key: ChatThreadKey,
+  update: (thread: ChatThread) => ChatThread,
+  defaults: Partial<ChatThread> = {},
+): ChatThreads {
+  const current = threads.get(key) ?? createChatThread({ ...defaults, key })
+  const next = update(current)
+  return next === current ? threads : new Map(threads).set(key, next)
+}
+
+/** Threads that a window takes up again: their streams are gone, so no turn of theirs runs here. */
+export function normalizeRestoredChatThreads(threads: ChatThreads): ChatThreads {
+  const resting = (thread: ChatThread): ChatThread =>
+    thread.status === 'streaming'
+      ? { ...thread, status: 'cancelled', activeTurnId: null, generationId: null }
+      : thread
+  return new Map(Array.from(threads, ([key, thread]) => [key, resting(thread)]))
+}
+
+export const threadHasUnsentContent = ({ draft, attachments }: ChatThread): boolean =>
+  draft.trim() !== '' || attachments.length > 0
+
+/** Null when it names no project: a conversation outside every project has the target "unfiled". */
+export const projectIdOf = (target: ProjectTarget | null): string | null =>
+  target === UNFILED ? null : target
+
+export const targetOf = (projectId: string | null): ProjectTarget => projectId ?? UNFILED

@@ -1,0 +1,190 @@
+import { latest, type Latest } from '@shared/async/latest'
+import type { StoreApi } from 'zustand/vanilla'
+import {
+  isLocalChatKey,
+  targetOf,
+  UNFILED,
+  type ChatThread,
+  type ChatThreadKey,
+  type ProjectTarget,
+} from './chatThread'
+import { createChatClient } from '@renderer/services/loomwell/chats/client'
+import { parseConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { ChatThreadController, ChatThreadState } from './chatSessionTypes'
+import type { ConversationList } from './conversationList'
+import type { ActivationPorts, ThreadActivation } from './threadActivation'
+
+interface ActionPorts extends WorkspacePorts, ActivationPorts {
+  list: ConversationList
+  threads: ThreadActivation
+}
+
+type ConversationActions = Pick<
+  ChatThreadController,
+  | 'openChatConversation'
+  | 'retryOpening'
+  | 'handleMoveChatConversation'
+  | 'handleRenameChatConversation'
+  | 'handleDeleteChatConversation'
+  | 'handleProjectDeleted'
+>
+
+/** What people do with the entries of the conversation list. */
+export function createConversationActions(
+  store: StoreApi<ChatThreadState>,
+  ports: ActionPorts,
+): ConversationActions {
+  const { connection, status, navigate, project, documentReader, list, threads } = ports
+  const opening = latest()
+  /** Reads the conversation that was opened last, which has failed. */
+  let retry: (() => Promise<void>) | null = null
+  const moves = new Map<string, Latest>()
+
+  function signedIn(purpose: string) {
+    const current = connection()
+    if (!current) throw new Error(`Log in before ${purpose}.`)
+    return { client: createChatClient(current.transport), signal: current.session.signal }
+  }
+
+  const threadOf = (conversationId: string): ChatThread | undefined =>
+    store.getState().chatThreads.get(threads.keyOf(conversationId))
+
+  const isActive = (key: ChatThreadKey) => store.getState().activeChatKey === key
+
+  const navigateToThread = ({ calendarSelection, conversationId }: ChatThread) => {
+    const query = conversationId ? `?conversation=${encodeURIComponent(conversationId)}` : ''
+    navigate(calendarSelection ? `/calendar${query}` : '/')
+  }
+
+  /** Gives a thread that exists its group; the group on screen follows the thread on screen. */
+  function retarget(conversationId: string, projectTarget: ProjectTarget) {
+    const thread = threadOf(conversationId)
+    if (!thread) return
+    threads.updateThread(thread.key, (current) => ({ ...current, projectTarget }))
+    if (isActive(thread.key)) project.selectChatProjectTarget(projectTarget)
+  }
+
+  function forgetThread(key: ChatThreadKey) {
+    store.setState(({ chatThreads, conversationIdToKey }) => ({
+      chatThreads: without(chatThreads, (each) => each === key),
+      conversationIdToKey: without(conversationIdToKey, (_id, its) => its === key),
+    }))
+    documentReader.deleteStoredDocumentReader(key)
+  }
+
+  function showNewChat(target?: ProjectTarget) {
+    threads.beginThread(target)
+    navigate('/')
+  }
+
+  async function readConversation(id: string, thread: ChatThread) {
+    retry = null
+    const current = connection()
+    if (!current) return
+    const signal = opening(current.session.signal)
+    try {
+      const client = createChatClient(current.transport)
+      const conversation = await client.getChatConversation(id, signal)
+      signal.throwIfAborted()
+      const read = threads.hydrateThread(conversation)
+      const row = parseConversationSummary(conversation)
+      if (row) list.put(row)
+      // Who went on to another chat meanwhile is not called back.
+      if (!isActive(read.key)) return
+      project.selectChatProjectTarget(read.projectTarget)
+      if (read.calendarSelection !== thread.calendarSelection) navigateToThread(read)
+    } catch (failure) {
+      if (signal.aborted) return
+      const forgetFailure = status.showError(formatLoomwellError(failure))
+      retry = async () => {
+        if (current.session.signal.aborted) return
+        forgetFailure()
+        await readConversation(id, thread)
+      }
+    }
+  }
+
+  return {
+    async openChatConversation(id) {
+      const local = isLocalChatKey(id) && store.getState().chatThreads.get(id)
+      if (local) {
+        opening.abort()
+        status.clearError()
+        threads.activate(local)
+        return navigateToThread(local)
+      }
+      if (!connection()) return void status.showError('Log in before opening chat history.')
+      status.clearError()
+      const thread = threads.activateConversation(id)
+      navigateToThread(thread)
+      await readConversation(id, thread)
+    },
+    retryOpening: async () => retry?.(),
+
+    async handleMoveChatConversation(id, projectId) {
+      const { client, signal: session } = signedIn('moving a chat')
+      const move = moves.get(id) ?? latest()
+      moves.set(id, move)
+      const signal = move(session)
+      const row = store.getState().chatConversations.find((each) => each.id === id)
+      const target = row ? targetOf(row.project_id) : (threadOf(id)?.projectTarget ?? UNFILED)
+      status.clearError()
+      if (row) list.put({ ...row, project_id: projectId, updated_at: new Date().toISOString() })
+      retarget(id, targetOf(projectId))
+      try {
+        const moved = await client.moveChatConversation(id, projectId)
+        signal.throwIfAborted()
+        list.put(moved)
+        retarget(id, targetOf(moved.project_id))
+      } catch (failure) {
+        if (signal.aborted) return
+        if (row) list.put(row)
+        retarget(id, target)
+        status.showError(formatLoomwellError(failure))
+      }
+    },
+
+    async handleRenameChatConversation(id, title) {
+      const { client, signal } = signedIn('renaming a chat')
+      status.clearError()
+      const renamed = await status.whileBusy(() => client.renameChatConversation(id, title))
+      signal.throwIfAborted()
+      list.put(renamed)
+    },
+
+    async handleDeleteChatConversation(id) {
+      if (isLocalChatKey(id) && store.getState().chatThreads.has(id)) {
+        forgetThread(id)
+        if (isActive(id)) showNewChat()
+        return
+      }
+      const { client, signal } = signedIn('deleting a chat')
+      status.clearError()
+      await status.whileBusy(() => client.deleteChatConversation(id))
+      signal.throwIfAborted()
+      const key = threads.keyOf(id)
+      const row = store.getState().chatConversations.find((each) => each.id === id)
+      list.remove(id)
+      forgetThread(key)
+      if (isActive(key)) showNewChat(row && targetOf(row.project_id))
+    },
+
+    async handleProjectDeleted(projectId) {
+      list.update((rows) =>
+        rows.map((row) => (row.project_id === projectId ? { ...row, project_id: null } : row)),
+      )
+      for (const { key, projectTarget } of store.getState().chatThreads.values())
+        if (projectTarget === projectId)
+          threads.updateThread(key, (thread) => ({ ...thread, projectTarget: UNFILED }))
+      await list.refreshChatConversations()
+    },
+  }
+}
+
+const without = <Key, Value>(
+  entries: ReadonlyMap<Key, Value>,
+  leaves: (key: Key, value: Value) => boolean,
+): ReadonlyMap<Key, Value> =>
+  new Map(Array.from(entries).filter(([key, value]) => !leaves(key, value)))

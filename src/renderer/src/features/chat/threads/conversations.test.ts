@@ -1,0 +1,156 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { UNFILED } from './chatThread'
+import {
+  connectAsPage,
+  signInTo,
+  type SignedInPerson,
+} from '@renderer/services/session/testing/signIn'
+import { createDocumentReader } from '@renderer/features/documents/reader/createDocumentReader'
+import { createWorkspaceStatus } from '@renderer/services/workspaceStatus'
+import { createChatProjectController } from './createChatProjectController'
+import { createChatThreadController } from './createChatThreadController'
+
+let deployment: SampleDeployment
+let maria: SignedInPerson
+beforeEach(async () => {
+  deployment = await createSampleDeployment()
+  deployment.data.chats.conversations.length = 0
+  maria = signInTo(deployment)
+})
+afterEach(() => deployment.close())
+
+const store = (title: string, project_id: string | null = null) =>
+  deployment.data.chats.start({ title, project_id }, maria.person)
+
+function openChats() {
+  const connection = { session: maria.session, transport: connectAsPage(maria.session) }
+  const status = createWorkspaceStatus()
+  const ports = {
+    connection: () => connection,
+    status,
+    navigate: () => undefined,
+  }
+  const documentReader = createDocumentReader({ ...ports, activeChatKey: () => null })
+  const project = createChatProjectController({ ...ports, ...documentReader })
+  const chat = createChatThreadController({ ...ports, project, documentReader })
+  return { chat, project, status, state: chat.store.getState }
+}
+
+const listRequests = () => deployment.traffic.to('GET', '/v1/chat-conversations')
+
+it('shows as much of each group after a refresh as before', async () => {
+  const { chat, state } = openChats()
+  for (let index = 0; index < 12; index += 1) store(`Chat ${index}`)
+  await chat.refreshChatConversations()
+  expect(state().chatConversations).toHaveLength(5)
+  await chat.loadMoreChatConversations(UNFILED)
+  expect(state().chatConversations).toHaveLength(10)
+  const before = listRequests().length
+
+  store('Written elsewhere')
+  await chat.refreshChatConversations()
+  expect(state().chatConversations).toHaveLength(10)
+  expect(listRequests()).toHaveLength(before + 2)
+
+  await chat.loadMoreChatConversations(UNFILED)
+  expect(new Set(state().chatConversations.map(({ title }) => title)).size).toBe(13)
+  expect(state().chatConversationNextCursors.get(UNFILED)).toBeNull()
+})
+
+it('takes back its own failure once the list is there, and no other', async () => {
+  const { chat, status } = openChats()
+  const answer = { status: 500, body: { message: 'Out of order' } }
+  deployment.faults.add({ path: '/v1/chat-conversations', answer, times: 2 })
+  const error = () => status.store.getState().error
+  await chat.refreshChatConversations()
+  expect(error()).toBe('Server Error: Out of order')
+  await chat.refreshChatConversations()
+  await chat.refreshChatConversations()
+  expect(error()).toBe('')
+
+  deployment.faults.add({ path: '/v1/chat-conversations', answer })
+  await chat.refreshChatConversations()
+  status.showError('The file is too large.')
+  await chat.refreshChatConversations()
+  expect(error()).toBe('The file is too large.')
+})
+
+it('leaves a conversation where the last move put it, or where it was when that fails', async () => {
+  const { chat, project, state, status } = openChats()
+  const { id } = store('Prices')
+  await Promise.all([chat.refreshChatConversations(), project.refreshChatProjects()])
+  const [first, second] = project.store.getState().chatProjects.map((each) => each.id)
+  if (!first || !second) throw new Error('The sample needs two projects.')
+  const placed = () => state().chatConversations.find((each) => each.id === id)?.project_id
+
+  deployment.faults.add({ method: 'PATCH', delayMs: 50 })
+  const slow = chat.handleMoveChatConversation(id, first)
+  expect(placed()).toBe(first)
+  await chat.handleMoveChatConversation(id, second)
+  await slow
+  expect(placed()).toBe(second)
+
+  deployment.faults.add({ method: 'PATCH', answer: { status: 403, body: { message: 'No' } } })
+  await chat.handleMoveChatConversation(id, null)
+  expect(placed()).toBe(second)
+  expect(status.store.getState().error).toBe('Server Error: No')
+})
+
+it('goes on with a new chat in the same project when the one on screen is deleted', async () => {
+  const { chat, project, state } = openChats()
+  await project.handleCreateChatProject('alpha')
+  const [{ id: projectId } = { id: '' }] = project.store.getState().chatProjects
+  const conversation = store('Prices', projectId)
+  await chat.refreshChatConversations()
+  await chat.openChatConversation(conversation.id)
+  expect(state().chatThreads.get(state().activeChatKey ?? '')).toMatchObject({
+    conversationId: conversation.id,
+    projectTarget: projectId,
+  })
+
+  await chat.handleDeleteChatConversation(conversation.id)
+  expect(state().chatConversations).toEqual([])
+  expect(state().chatThreads.get(state().activeChatKey ?? '')).toMatchObject({
+    conversationId: null,
+    projectTarget: projectId,
+  })
+
+  const kept = store('Photos', projectId)
+  await chat.refreshChatConversations()
+  await project.deleteChatProjectOnly(projectId)
+  await chat.handleProjectDeleted(projectId)
+  expect(state().chatConversations).toMatchObject([{ id: kept.id, project_id: null }])
+  expect(project.store.getState().activeChatProjectTarget).toBe(UNFILED)
+})
+
+it('keeps what is written while a chat is being read with that chat', async () => {
+  const { chat, state, status } = openChats()
+  const { id } = store('Prices')
+  const before = chat.startNewChat()
+  chat.setComposerDraft(before, 'Half a thought')
+  const path = `/v1/chat-conversations/${id}`
+  deployment.faults.add({ path, delayMs: 30, answer: { status: 500, body: { message: 'Busy' } } })
+  const opened = chat.openChatConversation(id)
+  const key = state().activeChatKey ?? ''
+  chat.setComposerDraft(key, 'A lower price')
+  await opened
+  expect(status.store.getState().error).toBe('Server Error: Busy')
+
+  await chat.retryOpening()
+  expect(status.store.getState().error).toBe('')
+  expect(state().activeChatKey).toBe(key)
+  expect(state().chatThreads.get(key)).toMatchObject({ conversationId: id, draft: 'A lower price' })
+  expect(state().chatThreads.get(before)?.draft).toBe('Half a thought')
+})
+
+it('does not call back a person who went on to another chat while one was loading', async () => {
+  const { chat, state } = openChats()
+  const { id } = store('Prices')
+  deployment.faults.add({ path: `/v1/chat-conversations/${id}`, delayMs: 30 })
+  const opened = chat.openChatConversation(id)
+  const key = chat.startNewChat()
+  chat.setComposerDraft(key, 'Something else')
+  await opened
+  expect(state().activeChatKey).toBe(key)
+})

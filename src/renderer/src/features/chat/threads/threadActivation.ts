@@ -1,0 +1,168 @@
+import type { StoreApi } from 'zustand/vanilla'
+import {
+  conversationChatKey,
+  createChatThread,
+  newLocalChatKey,
+  targetOf,
+  threadHasUnsentContent,
+  updateChatThread,
+  type ChatThread,
+  type ChatThreadKey,
+} from './chatThread'
+import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
+import {
+  closedDocumentReaderState,
+  type DocumentReaderController,
+} from '@renderer/features/documents/reader/documentReaderTypes'
+import type {
+  ChatProjectController,
+  ChatThreadController,
+  ChatThreadState,
+} from './chatSessionTypes'
+
+export interface ActivationPorts {
+  project: Pick<ChatProjectController, 'store' | 'selectChatProjectTarget'>
+  documentReader: Pick<
+    DocumentReaderController,
+    'switchDocumentReaderToChat' | 'updateStoredDocumentReader' | 'deleteStoredDocumentReader'
+  >
+}
+
+/** Which thread is on screen, and what its composer holds. */
+export function createThreadActivation(
+  store: StoreApi<ChatThreadState>,
+  { project, documentReader }: ActivationPorts,
+) {
+  const { getState, setState } = store
+  const projectTarget = () => project.store.getState().activeChatProjectTarget
+
+  const updateThread = (
+    key: ChatThreadKey,
+    update: (thread: ChatThread) => ChatThread,
+    defaults?: Partial<ChatThread>,
+  ) =>
+    setState(({ chatThreads }) => ({
+      chatThreads: updateChatThread(chatThreads, key, update, defaults),
+    }))
+
+  /** The reader goes first: it looks up what was open beside the thread. */
+  function switchTo(key: ChatThreadKey) {
+    documentReader.switchDocumentReaderToChat(key)
+    setState({ activeChatKey: key })
+  }
+
+  /** The thread's group becomes the one that new chats go to. */
+  function activate(thread: ChatThread) {
+    switchTo(thread.key)
+    if (thread.projectTarget) project.selectChatProjectTarget(thread.projectTarget)
+  }
+
+  function beginThread(target = projectTarget()): ChatThread {
+    const thread = createChatThread({ key: newLocalChatKey(), projectTarget: target })
+    documentReader.updateStoredDocumentReader(thread.key, closedDocumentReaderState)
+    setState(({ chatThreads }) => ({
+      fallbackComposerChatKey: thread.key,
+      chatThreads: new Map(chatThreads).set(thread.key, thread),
+    }))
+    activate(thread)
+    return thread
+  }
+
+  /** Moves a chat that nobody has sent yet to the chosen group. Null when the one on screen is none. */
+  function retargetPendingThread(): ChatThreadKey | null {
+    const { activeChatKey: key, chatThreads } = getState()
+    const thread = key && chatThreads.get(key)
+    if (!thread || !isPending(thread)) return null
+    updateThread(thread.key, (pending) => ({ ...pending, projectTarget: projectTarget() }))
+    return thread.key
+  }
+
+  function updateComposer(key: ChatThreadKey, update: (thread: ChatThread) => ChatThread) {
+    if (getState().activeChatKey === null) switchTo(key)
+    updateThread(key, update, { projectTarget: projectTarget() })
+  }
+
+  const setComposerDraft: ChatThreadController['setComposerDraft'] = (key, draft) =>
+    updateComposer(key, (thread) => ({
+      ...thread,
+      draft: typeof draft === 'function' ? draft(thread.draft) : draft,
+    }))
+
+  const setComposerAttachments: ChatThreadController['setComposerAttachments'] = (key, change) =>
+    updateComposer(key, (thread) => {
+      const attachments = typeof change === 'function' ? change(thread.attachments) : change
+      const keepsTitle = attachments.some(({ id }) => id === thread.pendingTitleAttachmentId)
+      const title = keepsTitle ? {} : { pendingTitle: null, pendingTitleAttachmentId: null }
+      return { ...thread, attachments, ...title }
+    })
+
+  const keyOf = (conversationId: string): ChatThreadKey =>
+    getState().conversationIdToKey.get(conversationId) ?? conversationChatKey(conversationId)
+
+  /** Shows a conversation at once, even before it was read: what people write from now on is for it. */
+  function activateConversation(conversationId: string): ChatThread {
+    const key = keyOf(conversationId)
+    const thread = seen(getState().chatThreads.get(key) ?? listedThread(key, conversationId))
+    setState(({ chatThreads }) => ({ chatThreads: new Map(chatThreads).set(key, thread) }))
+    activate(thread)
+    return thread
+  }
+
+  /** What the list of conversations tells of one. */
+  function listedThread(key: ChatThreadKey, conversationId: string): ChatThread {
+    const row = getState().chatConversations.find(({ id }) => id === conversationId)
+    return createChatThread({
+      key,
+      conversationId,
+      projectTarget: targetOf(row?.project_id ?? null),
+      ...(row?.calendar_context && { calendarSelection: 'explicit_resume' }),
+    })
+  }
+
+  /** Puts a conversation as the deployment stores it into its thread. */
+  function hydrateThread(conversation: ChatConversation): ChatThread {
+    const key = keyOf(conversation.id)
+    setState(({ conversationIdToKey }) => ({
+      conversationIdToKey: new Map(conversationIdToKey).set(conversation.id, key),
+    }))
+    const current = getState().chatThreads.get(key) ?? createChatThread({ key })
+    const thread: ChatThread = {
+      ...seen(current),
+      conversationId: conversation.id,
+      projectTarget: targetOf(conversation.project_id ?? null),
+      approveMode: conversation.approve_mode ?? current.approveMode,
+      companyWideSearch: conversation.company_wide_search ?? current.companyWideSearch,
+      ...(conversation.calendar_context && {
+        calendarSelection: current.calendarSelection ?? 'explicit_resume',
+        calendarAcceptedAt: conversation.last_accepted_user_message_at ?? undefined,
+      }),
+    }
+    updateThread(key, () => thread)
+    return thread
+  }
+
+  return {
+    updateThread,
+    activate,
+    beginThread,
+    retargetPendingThread,
+    setComposerDraft,
+    setComposerAttachments,
+    keyOf,
+    activateConversation,
+    hydrateThread,
+  }
+}
+
+export type ThreadActivation = ReturnType<typeof createThreadActivation>
+
+const seen = (thread: ChatThread): ChatThread =>
+  thread.status === 'done-unread' ? { ...thread, status: 'idle' } : thread
+
+/** Begun but not sent: it has something to say and no conversation yet. */
+const isPending = (thread: ChatThread): boolean =>
+  thread.conversationId === null &&
+  thread.messages.length === 0 &&
+  thread.queuedMessages.length === 0 &&
+  thread.status !== 'streaming' &&
+  threadHasUnsentContent(thread)

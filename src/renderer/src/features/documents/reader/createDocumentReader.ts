@@ -1,0 +1,67 @@
+import { createStore } from 'zustand/vanilla'
+import type { ChatThreadKey } from '@renderer/features/chat/threads/chatThread'
+import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import {
+  closedDocumentReaderState,
+  type DocumentReaderController,
+  type DocumentReaderSnapshot,
+  type DocumentReaderState,
+} from './documentReaderTypes'
+
+interface ReaderPorts extends Pick<WorkspacePorts, 'connection' | 'status'> {
+  /** The thread on screen, whose reader this is. */
+  activeChatKey(): ChatThreadKey | null
+  /** Absent where no further window can be opened. */
+  openDocumentWindow?(path: string): void
+}
+
+const CLOSED: DocumentReaderSnapshot = {
+  documentReader: closedDocumentReaderState,
+  documentReadersByChatKey: new Map(),
+}
+
+export function createDocumentReader({
+  connection,
+  status,
+  activeChatKey,
+  openDocumentWindow,
+}: ReaderPorts): DocumentReaderController {
+  const store = createStore(() => CLOSED)
+
+  const updateStoredDocumentReader = (key: ChatThreadKey, state: DocumentReaderState) =>
+    store.setState(({ documentReadersByChatKey: readers }) => ({
+      documentReadersByChatKey: new Map(readers).set(key, state),
+    }))
+
+  function show(documentReader: DocumentReaderState) {
+    store.setState({ documentReader })
+    const key = activeChatKey()
+    if (key) updateStoredDocumentReader(key, documentReader)
+  }
+
+  return {
+    store,
+    openLoomwellPath(path, { title, event, companyWide } = {}) {
+      if (!connection()) return void status.showError('Log in before opening sources.')
+      const wantsWindow = event && (event.metaKey || event.ctrlKey) && !companyWide
+      if (wantsWindow && openDocumentWindow) {
+        event.preventDefault()
+        return openDocumentWindow(path)
+      }
+      show({ status: 'ready', path, title, ...(companyWide && { companyWide }) })
+    },
+    resetDocumentReader: () => show(closedDocumentReaderState),
+
+    switchDocumentReaderToChat: (key) =>
+      store.setState(({ documentReadersByChatKey: readers }) => ({
+        documentReader: readers.get(key) ?? closedDocumentReaderState,
+      })),
+    updateStoredDocumentReader,
+    deleteStoredDocumentReader: (key) =>
+      store.setState(({ documentReadersByChatKey: readers }) => ({
+        documentReadersByChatKey: new Map(Array.from(readers).filter(([each]) => each !== key)),
+      })),
+    snapshotDocumentReaders: store.getState,
+    restoreDocumentReaders: (snapshot) => store.setState(snapshot ?? CLOSED),
+  }
+}

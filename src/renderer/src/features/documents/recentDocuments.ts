@@ -1,0 +1,42 @@
+import { filledText, having, number, text, type Checked } from '@shared/json/checks'
+import { lastSegment } from '@shared/text/pathSegments'
+import { localValues } from '@renderer/kit/lib/storedValues'
+import { isTrashPath } from './trashPath'
+
+const STORAGE_KEY = 'loomwell.commandPalette.recentDocuments.'
+const MAX_RECENTS = 10
+
+const isRecentDocument = having({
+  path: filledText,
+  title: text,
+  /** Milliseconds since the epoch. */
+  openedAt: number,
+})
+
+export type RecentDocument = Checked<typeof isRecentDocument>
+
+/** The documents that a person last opened from the command palette on a deployment, the newest first. */
+export function readRecentDocuments(scopeKey: string): RecentDocument[] {
+  const stored = scopeKey ? localValues.readJson(STORAGE_KEY + scopeKey) : null
+  if (!Array.isArray(stored)) return []
+  return stored.filter(isRecentDocument).filter(({ path }) => !isTrashPath(path))
+}
+
+export function recordRecentDocument(scopeKey: string, path: string, title = ''): void {
+  if (!scopeKey || !path) return
+  const label = title.trim() || lastSegment(path) || path
+  const others = readRecentDocuments(scopeKey).filter((recent) => recent.path !== path)
+  const recents = [{ path, title: label, openedAt: Date.now() }, ...others]
+  localValues.writeJson(STORAGE_KEY + scopeKey, recents.slice(0, MAX_RECENTS))
+}
+
+/**
+ * Leaves out documents that are gone. Whoever does not know all paths gives none, and nothing is left
+ * out; what was opened after the paths were known may be newer than they are.
+ */
+export const filterLiveRecents = (
+  recents: readonly RecentDocument[],
+  livePaths?: ReadonlySet<string>,
+  knownAt = Infinity,
+): RecentDocument[] =>
+  recents.filter(({ path, openedAt }) => !livePaths || livePaths.has(path) || openedAt > knownAt)

@@ -1,0 +1,158 @@
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import type { StoredValues } from '@renderer/kit/lib/storedValues'
+import { createAuthClient } from '@renderer/services/loomwell/auth'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { storedSignIn } from '@renderer/services/session/signInRecord'
+import { createAddressForm } from './addressForm'
+import type { AuthContext, AuthPlatform } from './authContext'
+import type { AuthSessionController, AuthSessionOptions, MicrosoftSignIn } from './authSessionTypes'
+import { createAuthStore, type AuthState } from './authState'
+import type { Deployments } from './deployments'
+import { createEntrance } from './entrance'
+import { createFocus } from './focusedDeployment'
+import { createLastDeployment } from './lastDeployment'
+import type { OpenPopup } from './providerSignIn'
+import { createRegistrationActions } from './registrationActions'
+import { createRegistrationChallenges } from './registrationChallenge'
+import { createRosterDeployments } from './rosterDeployments'
+import { createSessionInForce } from './sessionInForce'
+import { createSignInActions } from './signInActions'
+import { createWebDeployments } from './webDeployments'
+
+export interface AuthSessionDeps {
+  platform: AuthPlatform
+  options: AuthSessionOptions
+  /** Outlives the page. */
+  localValues: StoredValues
+  /** Outlives a reload. */
+  sessionValues: StoredValues
+  openPopup: OpenPopup
+  notify: AuthContext['notify']
+  log: AuthContext['log']
+}
+
+type Actions<Whole> = {
+  [
+    Name in keyof Whole as Whole[Name] extends (...args: never[]) => unknown ? Name : never
+  ]: Whole[Name]
+}
+
+/** Everything that a window does about signing in; its hook only shows the store. */
+export interface AuthSession extends Actions<AuthSessionController>, MicrosoftSignIn {
+  readonly store: ReadableStore<AuthState>
+  /** Answers what ends everything that runs. */
+  start(): () => void
+  /** The window around the controller has changed. */
+  setOptions(options: AuthSessionOptions): void
+}
+
+export function createAuthSessionController(deps: AuthSessionDeps): AuthSession {
+  const { platform, notify, log } = deps
+  const host = { current: deps.options }
+  const lastDeployment = createLastDeployment(deps.localValues)
+  const store = createAuthStore(lastDeployment.read())
+  const context: AuthContext = {
+    store,
+    platform,
+    host,
+    challenges: createRegistrationChallenges(deps.sessionValues),
+    lastDeployment,
+    whileBusy: busyMarker(host),
+    notify,
+    log,
+  }
+  const focus = createFocus(context)
+  const session = createSessionInForce(context, () => deployments.renewSignIn())
+  const deployments: Deployments = platform.bridge
+    ? createRosterDeployments(context, platform.bridge, focus, session)
+    : createWebDeployments(context, storedSignIn(deps.localValues), focus, session)
+  const entrance = createEntrance(context, deployments, focus)
+  const addressForm = createAddressForm(context, deployments)
+
+  const set =
+    <Name extends keyof AuthState>(name: Name) =>
+    (value: AuthState[Name]) =>
+      store.setState({ [name]: value })
+
+  const requireDeployment = () => {
+    const deployment = focus.current()
+    if (!deployment) throw new Error('No Deployment is connected.')
+    return deployment
+  }
+  const authClient = () => createAuthClient(requireDeployment().transport)
+
+  return {
+    store,
+    setOptions(options) {
+      host.current = options
+    },
+    start() {
+      const stopDeployments = deployments.start()
+      if (!platform.bridge) addressForm.resumeLastDeployment()
+      store.setState({ hasStarted: true })
+      return () => {
+        addressForm.stopTrying()
+        stopDeployments()
+        session.show(null)
+        focus.turnAway()
+      }
+    },
+
+    submitLoomwellUrl: addressForm.submitLoomwellUrl,
+    editLoomwellUrl: addressForm.editLoomwellUrl,
+    backFromConnecting: addressForm.backFromConnecting,
+    setLoomwellUrlInput: set('loomwellUrlInput'),
+    retrySavedSession: () => void deployments.retrySavedSession(),
+    addAnotherDeployment: deployments.addAnotherDeployment,
+    cancelAddDeployment: () => void deployments.cancelAddDeployment(),
+    switchSavedDeployment: (instanceId) => void deployments.switchSavedDeployment(instanceId),
+
+    ...createSignInActions(context, entrance, deps.openPopup),
+    setLoginEmail: set('loginEmail'),
+    setLoginPassword: set('loginPassword'),
+    setLoginError: set('loginError'),
+    requestPasswordReset: async (email) => authClient().requestPasswordReset(email),
+    confirmPasswordReset: async (token, newPassword) =>
+      authClient().confirmPasswordReset(token, newPassword),
+
+    ...createRegistrationActions(context, entrance),
+    setRegisterEmail: set('registerEmail'),
+    setRegisterPassword: set('registerPassword'),
+    setRegisterFullName: set('registerFullName'),
+    setRegisterInviteKey: set('registerInviteKey'),
+    setRegisterError: set('registerError'),
+
+    setCurrentUser: set('currentUser'),
+    setAuthSession: async (response) => entrance.enter(response, requireDeployment()),
+    clearAuthSession: async () => deployments.signOut(requireDeployment()),
+    async logout() {
+      const deployment = requireDeployment()
+      try {
+        await platform.roster.readyToLeave()
+      } catch (failure) {
+        // What could not be saved would be lost.
+        return host.current.setAppError(formatLoomwellError(failure))
+      }
+      await deployments.signOut(deployment)
+      if (!platform.bridge) deployments.editAddress()
+      host.current.navigate('/', { replace: true })
+    },
+  }
+}
+
+/** The window is busy as long as anything runs. */
+function busyMarker(host: AuthContext['host']): AuthContext['whileBusy'] {
+  let count = 0
+  const change = (by: 1 | -1) => {
+    count += by
+    host.current.setBusy(count > 0)
+  }
+  return async (run) => {
+    change(1)
+    try {
+      return await run()
+    } finally {
+      change(-1)
+    }
+  }
+}

@@ -1,0 +1,88 @@
+import { Navigate, useNavigate } from 'react-router'
+import { useState } from 'react'
+import { useBranding } from '@renderer/features/branding/BrandingProvider'
+import { AuthScreen, type BackAction } from '../screens/AuthScreen'
+import { useAppOutletContext } from '@renderer/app/outletContext'
+import { RecoveryForm } from './RecoveryForm'
+import { RegistrationForm } from './RegistrationForm'
+import { VerificationForm } from './VerificationForm'
+
+/** Opening an account on the deployment that the window shows. */
+export function Register() {
+  const { auth, appBusy } = useAppOutletContext()
+  const navigate = useNavigate()
+  const branding = useBranding()
+  const [hasCode, setHasCode] = useState(false)
+  const isDisabled = appBusy || !auth.authReady
+  const frame = { branding, detail: 'Account Access' }
+  const toWorkspace: BackAction = { label: 'Back to workspace', onClick: () => navigate('/') }
+  const form = { auth, isBusy: appBusy, isDisabled }
+
+  if (auth.authReady && auth.isLoggedIn) return <Navigate replace to="/" />
+
+  if (auth.authReady && !auth.registrationEnabled) {
+    return (
+      <AuthScreen
+        {...frame}
+        label="Registration disabled"
+        back={toWorkspace}
+        heading="Registration is closed"
+        text="New user registration is currently disabled. Contact your administrator."
+      />
+    )
+  }
+
+  if (auth.registrationChallengePending) {
+    return (
+      <AuthScreen
+        {...frame}
+        label="Verify your email"
+        back={{
+          label: 'Restart registration',
+          onClick: auth.restartRegistration,
+          disabled: isDisabled,
+        }}
+        heading="Check your email"
+        text="Enter the six-digit verification code we sent to your email address to finish creating your account."
+      >
+        <VerificationForm {...form} />
+      </AuthScreen>
+    )
+  }
+
+  if (hasCode) {
+    return (
+      <AuthScreen
+        {...frame}
+        label="Use your verification code"
+        isLong
+        back={{
+          label: 'Back to registration',
+          onClick: () => setHasCode(false),
+          disabled: isDisabled,
+        }}
+        heading="Use your verification code"
+        text="Enter your details again, with the six-digit code from our email."
+      >
+        <RecoveryForm {...form} />
+      </AuthScreen>
+    )
+  }
+
+  return (
+    <AuthScreen
+      {...frame}
+      label="Register"
+      isLong
+      back={{ ...toWorkspace, disabled: isDisabled }}
+      heading="Create your workspace account"
+      text={
+        auth.inviteRequired
+          ? 'Create your account with the invite code shared by your workspace admin.'
+          : 'Enter your email address to create an account.'
+      }
+    >
+      <RegistrationForm {...form} onHasCode={() => setHasCode(true)} />
+    </AuthScreen>
+  )
+}

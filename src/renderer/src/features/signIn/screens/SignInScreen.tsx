@@ -1,0 +1,38 @@
+import { useBranding } from '@renderer/features/branding/BrandingProvider'
+import { AuthScreen } from './AuthScreen'
+import { SignInForm, type SignInProps, usePasswordReset } from './SignInForm'
+
+interface SignInScreenProps extends SignInProps {
+  /** It is known whether somebody is signed in. */
+  authReady: boolean
+  /** The deployment's address, for as long as it has not said its name. */
+  baseUrl: string | null
+  onBack(): void
+}
+
+export function SignInScreen({ authReady, baseUrl, onBack, ...props }: SignInScreenProps) {
+  const branding = useBranding()
+  const reset = usePasswordReset()
+  const isResetting = reset[0] === 'open'
+  return (
+    <AuthScreen
+      back={{
+        label: 'Go back',
+        onClick: onBack,
+        disabled: props.isBusy || isResetting,
+        reason: isResetting ? 'Set a new password to return to signing in.' : undefined,
+      }}
+      branding={branding}
+      detail={branding.resolved ? null : baseUrl}
+      heading={isResetting ? 'Reset your password' : 'Welcome back'}
+      text={isResetting ? undefined : `Sign in to continue to ${branding.displayName}.`}
+    >
+      <SignInForm
+        {...props}
+        reset={reset}
+        isWaiting={!authReady}
+        register={{ question: `New to ${branding.displayName}?`, answer: 'Create an account' }}
+      />
+    </AuthScreen>
+  )
+}

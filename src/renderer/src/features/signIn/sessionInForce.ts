@@ -1,0 +1,86 @@
+import type { Session } from '@shared/session'
+import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
+import type { AuthContext } from './authContext'
+import type { SignedIn } from './rosterBinding'
+import { followChats, followWorkspace } from './sessionStreams'
+
+export interface SignInInForce extends SignedIn {
+  apiBase: string
+}
+
+/** Who is signed in to the deployment that the window shows, with the streams that run for them. */
+export interface SessionInForce {
+  /** The same person on the same deployment goes on with the new token; anything else is a new session. */
+  show(signIn: SignInInForce | null): void
+}
+
+export function createSessionInForce(
+  context: AuthContext,
+  renewSignIn: () => Promise<void>,
+): SessionInForce {
+  const { store, host, log } = context
+  let running: RunningSession | null = null
+
+  function replace(next: RunningSession | null) {
+    host.current.onSessionChange(next?.session ?? null)
+    running?.end()
+    running = next
+    log('session:changed', { userId: next?.session.userId ?? null })
+  }
+
+  return {
+    show(signIn) {
+      const goesOn = running && signIn && isSame(running.session, signIn)
+      const next = goesOn ? running : signIn && beginSession(context, signIn, renewSignIn)
+      const isNew = next !== running
+      if (isNew) replace(next)
+      if (signIn) next?.renew(signIn.accessToken)
+      store.setState(({ currentUser }) => ({
+        session: next?.session ?? null,
+        accessToken: signIn?.accessToken ?? null,
+        currentUser: orSameAsBefore(signIn?.user ?? null, currentUser),
+        ...(isNew && { knowledgeEvent: null, appConnectionStatus: null, showLoginModal: false }),
+        // Who has to sign in again finds their own address, not the one that was typed last.
+        ...(isNew && signIn && { loginEmail: signIn.user.email }),
+      }))
+    },
+  }
+}
+
+const isSame = (session: Session, { instanceId, apiBase, user }: SignInInForce) =>
+  session.instanceId === instanceId && session.apiBase === apiBase && session.userId === user.id
+
+interface RunningSession {
+  readonly session: Session
+  renew(accessToken: string): void
+  end(): void
+}
+
+function beginSession(
+  context: AuthContext,
+  signIn: SignInInForce,
+  renewSignIn: () => Promise<void>,
+): RunningSession {
+  const { instanceId, apiBase, user } = signIn
+  const life = new AbortController()
+  let token = signIn.accessToken
+  const session: Session = {
+    instanceId,
+    apiBase,
+    userId: user.id,
+    accessToken: () => token,
+    async replaceToken(refused) {
+      if (refused === token) await renewSignIn()
+    },
+    signal: life.signal,
+  }
+  followChats(context, session)
+  if (!context.platform.bridge) void followWorkspace(context, session)
+  return {
+    session,
+    renew(accessToken) {
+      token = accessToken
+    },
+    end: () => life.abort(),
+  }
+}

@@ -1,0 +1,106 @@
+import { untilAborted } from '@shared/async/untilAborted'
+import { createAuthClient } from '@renderer/services/loomwell/auth'
+import { checkHealth } from '@renderer/services/loomwell/health'
+import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
+import type { AuthResponse } from '@renderer/services/session/authRecords'
+import { createOwnSignIn } from '@renderer/services/session/ownSignIn'
+import type { SignInRecord } from '@renderer/services/session/signInRecord'
+import type { AuthContext } from './authContext'
+import type { Deployments } from './deployments'
+import type { Focus } from './focusedDeployment'
+import type { SessionInForce } from './sessionInForce'
+
+const nothing = () => Promise.resolve()
+
+/** On the web: the page keeps the address of its deployment, and one sign-in there. */
+export function createWebDeployments(
+  { store, platform, lastDeployment }: AuthContext,
+  record: SignInRecord,
+  focus: Focus,
+  session: SessionInForce,
+): Deployments {
+  const own = createOwnSignIn({
+    record,
+    clock: platform.clock,
+    refresh: (origin, refreshToken) =>
+      createAuthClient(createLoomwellTransport({ apiBase: `${origin}/v1` }, platform)).authRefresh(
+        refreshToken,
+      ),
+    onRenewed: show,
+    onEnded: () => session.show(null),
+  })
+
+  function show({ tokens, user }: AuthResponse) {
+    const deployment = focus.current()
+    if (!deployment) return
+    session.show({
+      instanceId: null,
+      apiBase: deployment.transport.apiBase,
+      accessToken: tokens.access_token,
+      user,
+    })
+  }
+
+  function editAddress() {
+    own.stop()
+    session.show(null)
+    focus.turnAway()
+    store.setState({ authScreenStep: 'connect', authReady: true })
+  }
+
+  return {
+    start() {
+      // Nothing is kept then, which ends the session here, too.
+      const stopListening = record.onClearedElsewhere(() => void own.renewNow())
+      return () => {
+        stopListening()
+        own.stop()
+      }
+    },
+
+    async connect(origin, signal) {
+      const { transport, configRead } = focus.turnTo(origin, null)
+      store.setState({ authScreenStep: 'checking_session', authReady: false })
+      try {
+        const health = await untilAborted(checkHealth(transport), signal)
+        await untilAborted(configRead, signal)
+        const restored = await untilAborted(own.restore(origin, signal), signal)
+        lastDeployment.remember(origin)
+        if (restored) show(restored)
+        store.setState({ health, authScreenStep: 'signin', authReady: true })
+      } catch (failure) {
+        if (!signal.aborted) {
+          lastDeployment.remember(null)
+          editAddress()
+        }
+        throw failure
+      }
+    },
+
+    editAddress,
+    stopWaiting: editAddress,
+
+    async signIn(response, { origin }) {
+      if (!own.keep(origin, response)) return false
+      show(response)
+      return true
+    },
+
+    async signOut({ transport }) {
+      const refreshToken = own.forget()
+      session.show(null)
+      if (!refreshToken) return
+      // The page has forgotten the sign-in, whatever the deployment says to it.
+      await createAuthClient(transport)
+        .authLogout(refreshToken)
+        .catch(() => undefined)
+    },
+
+    renewSignIn: own.renewNow,
+
+    retrySavedSession: nothing,
+    addAnotherDeployment: () => undefined,
+    cancelAddDeployment: nothing,
+    switchSavedDeployment: nothing,
+  }
+}

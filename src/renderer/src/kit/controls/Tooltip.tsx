@@ -1,0 +1,84 @@
+import {
+  type FocusEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { createPortal } from 'react-dom'
+import { pageZoom } from '../lib/pageZoom'
+import { classNames } from './classNames'
+import './Tooltip.css'
+import { placeTooltip, type TooltipPlacement, tooltipMaxWidth } from './tooltipPlacement'
+
+export interface TooltipProps {
+  /** Without a text nothing shows. */
+  text?: string
+  placement?: TooltipPlacement
+  className?: string
+  children: ReactNode
+}
+
+/** Explains its children while the pointer is over them or the keyboard is on them. */
+export function Tooltip({ text, placement = 'above', className, children }: TooltipProps) {
+  const id = useId()
+  const anchor = useRef<HTMLSpanElement>(null)
+  const [anchorBox, setAnchorBox] = useState<DOMRect | null>(null)
+  const shown = Boolean(text) && anchorBox !== null
+
+  const show = () => setAnchorBox(anchor.current?.getBoundingClientRect() ?? null)
+  const hide = () => setAnchorBox(null)
+
+  useEffect(() => {
+    if (!shown) return
+    const hideByKey = (event: KeyboardEvent) => event.key === 'Escape' && hide()
+    document.addEventListener('keydown', hideByKey, true)
+    return () => document.removeEventListener('keydown', hideByKey, true)
+  }, [shown])
+
+  return (
+    <span
+      ref={anchor}
+      className={classNames('tooltip-anchor', className)}
+      aria-describedby={shown ? id : undefined}
+      onPointerEnter={show}
+      onPointerLeave={hide}
+      onFocus={(event: FocusEvent) => event.target.matches(':focus-visible') && show()}
+      onBlur={hide}
+    >
+      {children}
+      {shown && <TooltipText id={id} anchor={anchorBox} placement={placement} text={text} />}
+    </span>
+  )
+}
+
+interface TooltipTextProps {
+  id: string
+  anchor: DOMRect
+  placement: TooltipPlacement
+  text?: string
+}
+
+function TooltipText({ id, anchor, placement, text }: TooltipTextProps) {
+  const tooltip = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    const element = tooltip.current
+    if (!element) return
+    const viewport = { width: window.innerWidth, height: window.innerHeight }
+    element.style.maxWidth = `${tooltipMaxWidth(anchor, viewport, placement) / pageZoom()}px`
+    const size = element.getBoundingClientRect()
+    const { left, top } = placeTooltip(anchor, size, viewport, placement)
+    element.style.left = `${left / pageZoom()}px`
+    element.style.top = `${top / pageZoom()}px`
+  }, [anchor, placement, text])
+
+  return createPortal(
+    <div ref={tooltip} id={id} role="tooltip" className="tooltip">
+      {text}
+    </div>,
+    document.body,
+  )
+}

@@ -1,0 +1,66 @@
+import {
+  type ComponentType,
+  type ElementType,
+  Fragment,
+  type PropsWithChildren,
+  useEffect,
+  useState,
+} from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { useEventCount } from './useEventCount'
+import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+
+export type LazyPage<Props> = ComponentType<Props> & {
+  /** A page that has been loaded before it is opened shows at once. */
+  preload(): Promise<void>
+}
+
+/**
+ * A page that loads when somebody opens it, so that the sign-in screen stays light. One that cannot be
+ * loaded takes nothing else with it: what people have begun elsewhere in the window is still there.
+ * The frame is around what stands in for it.
+ */
+export function lazyPage<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  Frame: ElementType<PropsWithChildren> = Fragment,
+): LazyPage<Props> {
+  let loaded: ComponentType<Props> | null = null
+
+  async function preload() {
+    loaded ??= await load()
+  }
+
+  function LazyPage(props: Props) {
+    const [Page, setPage] = useState(() => loaded)
+    const [hasFailed, setHasFailed] = useState(false)
+    const [attempt, setAttempt] = useState(0)
+    const reconnections = useEventCount('online')
+
+    useEffect(() => {
+      preload().then(
+        () => setPage(() => loaded),
+        (failure: unknown) => {
+          console.error('Unable to load a page.', failure)
+          setHasFailed(true)
+        },
+      )
+    }, [attempt, reconnections])
+
+    function tryAgain() {
+      setHasFailed(false)
+      setAttempt(attempt + 1)
+    }
+
+    if (Page) return <Page {...props} />
+    return <Frame>{hasFailed ? <PageFailure onRetry={tryAgain} /> : <WaitingCard />}</Frame>
+  }
+
+  return Object.assign(LazyPage, { preload })
+}
+
+const PageFailure = ({ onRetry }: { onRetry(): void }) => (
+  <div className="page-failure" role="alert">
+    <p>This page could not be loaded. Try again, or reload Loomwell if that does not help.</p>
+    <Button onClick={onRetry}>Try again</Button>
+  </div>
+)

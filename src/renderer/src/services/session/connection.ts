@@ -1,0 +1,37 @@
+import { createContext, useContext } from 'react'
+import type { Session } from '@shared/session'
+import { createConversationEvents, type ConversationEvents } from '../loomwell/conversationRooms'
+import type { WorkspaceEvents } from '../loomwell/knowledgeEvents'
+import {
+  createLoomwellTransport,
+  type LoomwellTransport,
+  type TransportPlatform,
+} from '../loomwell/transport'
+import type { SocketPlatform } from '../sockets/socket'
+
+/** How the window reaches the deployment that it shows, for the person who is signed in. */
+export interface Connection {
+  readonly session: Session
+  readonly transport: LoomwellTransport
+  readonly events: WorkspaceEvents
+  /** Everybody listens here to what happens in a conversation: it has one socket for all of them. */
+  readonly conversationEvents: ConversationEvents
+}
+
+export interface ConnectionPlatform extends TransportPlatform, SocketPlatform {
+  /** Those of whichever deployment the window shows. */
+  events: WorkspaceEvents
+}
+
+/** To be called once for each session. */
+export const createConnection = (session: Session, platform: ConnectionPlatform): Connection => ({
+  session,
+  transport: createLoomwellTransport(session, platform),
+  events: platform.events,
+  conversationEvents: createConversationEvents({ ...platform, session }),
+})
+
+export const ConnectionContext = createContext<Connection | null>(null)
+
+/** Null while nobody is signed in. The same record as long as the session lasts, whatever its token. */
+export const useConnection = (): Connection | null => useContext(ConnectionContext)

@@ -1,0 +1,34 @@
+import { useEffect, useSyncExternalStore } from 'react'
+import { SERVER_UNREACHABLE_MESSAGE } from './loomwell/transport'
+
+function onConnectionChange(listener: () => void) {
+  window.addEventListener('online', listener)
+  window.addEventListener('offline', listener)
+  return () => {
+    window.removeEventListener('online', listener)
+    window.removeEventListener('offline', listener)
+  }
+}
+
+const readOnline = () => navigator.onLine
+
+/** Whether this machine has a network. */
+export const useOnlineStatus = (): boolean =>
+  useSyncExternalStore(onConnectionChange, readOnline, () => true)
+
+/**
+ * The error text to show: an unreachable server is no news while this machine is offline, and is
+ * forgotten once it is back online.
+ */
+export function useOfflineAwareError(
+  error: string,
+  online: boolean,
+  clearUnreachableError: (change: (current: string) => string) => void,
+): string {
+  useEffect(() => {
+    if (online) {
+      clearUnreachableError((current) => (current === SERVER_UNREACHABLE_MESSAGE ? '' : current))
+    }
+  }, [online, clearUnreachableError])
+  return !online && error === SERVER_UNREACHABLE_MESSAGE ? '' : error
+}
