@@ -1,5 +1,6 @@
 import { Ellipsis, Pencil, Plus, Trash2 } from 'lucide-react'
 import { Button, type ButtonSize, type ButtonVariant } from '@renderer/kit/controls/Button'
+import { CopyButton } from '@renderer/kit/controls/CopyButton'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { LoadingLabel } from '@renderer/kit/controls/LoadingLabel'
 import { KitRow, KitSection } from './KitSection'
@@ -67,6 +68,9 @@ export function ButtonsSection() {
           </IconButton>
         </KitRow>
       ))}
+      <KitRow label="copy">
+        <CopyButton label="Copy message" text="Copied from the page of controls" />
+      </KitRow>
     </KitSection>
   )
 }

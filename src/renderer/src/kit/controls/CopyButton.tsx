@@ -1,0 +1,54 @@
+import { Check, Copy } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { IconButton, type IconButtonProps } from './IconButton'
+import { Tooltip } from './Tooltip'
+
+const CHECK_MARK_MS = 1500
+
+interface CopyButtonProps extends Pick<IconButtonProps, 'size' | 'variant' | 'className'> {
+  /** What the button says until it has copied. */
+  label?: string
+  /** Made only when it is copied. */
+  text: string | (() => string)
+}
+
+/** Puts a text on the clipboard and shows a check mark for a moment. */
+export function CopyButton({
+  label = 'Copy',
+  text,
+  variant = 'borderless',
+  size = 'xs',
+  className,
+}: CopyButtonProps) {
+  const [copies, setCopies] = useState(0)
+  const name = copies > 0 ? 'Copied' : label
+
+  useEffect(() => {
+    if (copies === 0) return
+    const timer = setTimeout(() => setCopies(0), CHECK_MARK_MS)
+    return () => clearTimeout(timer)
+  }, [copies])
+
+  async function copy() {
+    try {
+      await navigator.clipboard.writeText(typeof text === 'string' ? text : text())
+      setCopies((count) => count + 1)
+    } catch {
+      // Without the check mark, the user sees that nothing was copied and can try again.
+    }
+  }
+
+  return (
+    <Tooltip text={name}>
+      <IconButton
+        variant={variant}
+        size={size}
+        className={className}
+        aria-label={name}
+        onClick={copy}
+      >
+        {copies > 0 ? <Check /> : <Copy />}
+      </IconButton>
+    </Tooltip>
+  )
+}
