@@ -1,6 +1,6 @@
 import { lastSegment } from '@shared/text/pathSegments'
 import type { FileChange } from './activities/fileChange'
-import { filledList, storedRecords, storedText } from './activities/storedActivities'
+import { filledList, storedRecords, storedText } from './activities/storedFields'
 import { trimmedText } from './activities/values'
 
 type FileChanges = readonly FileChange[] | undefined

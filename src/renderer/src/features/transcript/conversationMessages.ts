@@ -13,8 +13,8 @@ import {
   liveActivitiesFromActivities,
   readActivitiesFromActivities,
   readActivitiesFromToolSummaries,
-} from './activities/persistedActivities'
-import { activitiesByType } from './activities/storedActivities'
+} from './activities/parseMessageActivities'
+import { activitiesByType } from './activities/storedFields'
 import {
   connectorConnectionRequestsFromActivities,
   documentVersionRestoreRequestsFromActivities,

@@ -1,5 +1,5 @@
 import { textOf } from '@shared/json/records'
-import { filledList, storedRecords } from './activities/storedActivities'
+import { filledList, storedRecords } from './activities/storedFields'
 import { trimmedText } from './activities/values'
 import type { ImageResult } from './chatMessage'
 import { isExternalHttpUrl } from './externalUrl'

@@ -5,7 +5,7 @@ import {
   parseComparisonReference,
   type ComparisonReference,
 } from '@renderer/services/loomwell/comparisonReference'
-import { filledList, storedRecords, storedText } from './storedActivities'
+import { filledList, storedRecords, storedText } from './storedFields'
 import { trimmedText } from './values'
 
 const FILE_CHANGE_ACTIONS = [

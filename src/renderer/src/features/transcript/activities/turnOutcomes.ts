@@ -1,7 +1,7 @@
 import { oneOf } from '@shared/json/checks'
 import { isRecord, type JsonRecord } from '@shared/json/records'
 import { lastSegment } from '@shared/text/pathSegments'
-import { filledList, storedActivityType, storedRecords, storedText } from './storedActivities'
+import { filledList, storedActivityType, storedRecords, storedText } from './storedFields'
 import { finiteNumber, trimmedText } from './values'
 
 /** A notification that an agent sent to a teammate. */

@@ -1,6 +1,6 @@
 import type { JsonRecord } from '@shared/json/records'
 import { appendLiveActivity } from '../activities/activityList'
-import { liveActivityFromWarning } from '../activities/liveActivities'
+import { liveActivityFromWarning } from '../activities/parseStreamedActivity'
 import type { ChatMessage } from '../chatMessage'
 import { NO_TEXT } from '../streamedText'
 import type { TurnWorkItem } from '../turnWork/records'

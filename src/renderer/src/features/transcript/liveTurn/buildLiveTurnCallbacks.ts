@@ -1,7 +1,7 @@
 import type { Clock } from '@shared/time/clock'
 import type { ChatStreamCallbacks, ChatStreamEventMeta } from '@renderer/services/chatStream'
 import type { ChatMessage } from '../chatMessage'
-import { reduceLiveTurnActivity } from './activities'
+import { reduceLiveTurnActivity } from './reduceActivity'
 import { createApprovalEventProjector } from './approvalWait'
 import {
   mergeConfirmedLivePreambles,

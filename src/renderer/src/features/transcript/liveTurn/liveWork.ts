@@ -1,7 +1,7 @@
 import { isUpdatedBy } from '../activities/activityList'
 import type { LiveActivity } from '../activities/liveActivity'
 import { localOperationActivityIdentity } from '../activities/localOperations'
-import { normalizeFileChanges } from '../activities/workActivities'
+import { normalizeFileChanges } from '../activities/parseWorkActivity'
 import { appendDelta, cleanText, NO_TEXT, paintedText, type StreamedText } from '../streamedText'
 import type { TurnWorkItem } from '../turnWork/records'
 

@@ -1,7 +1,7 @@
 import { appendLiveActivity } from '../activities/activityList'
-import { liveActivityFromWarning } from '../activities/liveActivities'
+import { liveActivityFromWarning } from '../activities/parseStreamedActivity'
 import type { LiveActivity } from '../activities/liveActivity'
-import { filledList } from '../activities/storedActivities'
+import { filledList } from '../activities/storedFields'
 import type { ChatMessage } from '../chatMessage'
 import { roundNumber } from './liveRounds'
 import {

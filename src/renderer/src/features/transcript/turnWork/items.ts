@@ -14,7 +14,7 @@ import {
   normalizeActivity,
   normalizeCanonicalActivity,
   normalizeFileChanges,
-} from '../activities/workActivities'
+} from '../activities/parseWorkActivity'
 import type { TurnWorkItem, TurnWorkItemKind, TurnWorkRound, WorkDisplayState } from './records'
 
 const KINDS: ReadonlyMap<string, TurnWorkItemKind> = new Map(

@@ -6,7 +6,7 @@ import {
   liveActivitiesFromActivities,
   readActivitiesFromActivities,
   readActivitiesFromToolSummaries,
-} from './persistedActivities'
+} from './parseMessageActivities'
 import {
   connectorConnectionRequestsFromActivities,
   documentVersionRestoreRequestsFromActivities,

@@ -1,6 +1,6 @@
 import type { ChatStreamActivity } from '@renderer/services/chatStream'
 import { appendLiveActivity, isUpdatedBy } from '../activities/activityList'
-import { liveActivityFromStream } from '../activities/liveActivities'
+import { liveActivityFromStream } from '../activities/parseStreamedActivity'
 import type { LiveActivity } from '../activities/liveActivity'
 import {
   isStaleLocalOperationActivity,

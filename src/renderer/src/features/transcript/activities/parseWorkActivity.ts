@@ -10,11 +10,11 @@ import {
   calendarChangeActivity,
   isCalendarProvider,
   searchActivityFromPayload,
-} from './liveActivities'
+} from './parseStreamedActivity'
 import { localOperationActivityFromPayload } from './localOperations'
 import { liveActivityFromReadActivity, readActivityFromStream } from './readActivities'
 import { redactDisplaySecrets } from './secrets'
-import { filledList, storedRecords } from './storedActivities'
+import { filledList, storedRecords } from './storedFields'
 import { MAX_ACTIVITY_TEXT_LENGTH, safeText, stringField, wordKey } from './values'
 
 /** Reasoning and inner steps of an agent: they are never listed among its activities. */

@@ -3,12 +3,12 @@ import type { JsonRecord } from '@shared/json/records'
 import type { ActivityPayload } from './activityPayload'
 import { normalizeCalendarTarget } from './calendarTarget'
 import type { LiveActivity } from './liveActivity'
-import { liveActivityFromStream } from './liveActivities'
+import { liveActivityFromStream } from './parseStreamedActivity'
 import {
   normalizeActivity,
   normalizeCanonicalActivity,
   normalizeFileChanges,
-} from './workActivities'
+} from './parseWorkActivity'
 
 const OPERATION = 'ab'.repeat(32)
 

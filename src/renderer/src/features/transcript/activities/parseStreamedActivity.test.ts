@@ -7,7 +7,7 @@ import {
   userFacingActivityMessage,
 } from './activityMessages'
 import type { LiveActivity } from './liveActivity'
-import { liveActivityFromStream } from './liveActivities'
+import { liveActivityFromStream } from './parseStreamedActivity'
 import { liveActivityFromReadActivity, readActivityFromStream } from './readActivities'
 
 const OPERATION = 'ab'.repeat(32)
