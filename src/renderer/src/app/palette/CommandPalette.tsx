@@ -1,8 +1,6 @@
 import { useState } from 'react'
-import type {
-  DocumentReaderController,
-  OpenClick,
-} from '@renderer/features/documents/reader/documentReaderTypes'
+import type { DocumentReaderController } from '@renderer/features/documents/reader/documentReaderTypes'
+import type { OpenClick } from '@renderer/features/documents/reader/documentWindowClick'
 import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import { recordRecentDocument } from '@renderer/features/documents/recentDocuments'
 import type { Connection } from '@renderer/services/session/connection'

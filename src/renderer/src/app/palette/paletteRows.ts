@@ -1,5 +1,5 @@
 import { FileText, type LucideIcon } from 'lucide-react'
-import type { ReaderEntityHint } from '@renderer/features/documents/reader/documentReaderTypes'
+import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
 import {
   fuzzyMatch,
   fuzzyMatchPath,

@@ -1,7 +1,7 @@
 import { filledText, having, number, text, type Checked } from '@shared/json/checks'
+import { isTrashPath } from '@shared/knowledge/pathRoots'
 import { lastSegment } from '@shared/text/pathSegments'
 import { localValues } from '@renderer/kit/lib/storedValues'
-import { isTrashPath } from './trashPath'
 
 const STORAGE_KEY = 'loomwell.commandPalette.recentDocuments.'
 const MAX_RECENTS = 10

@@ -1,6 +1,7 @@
 import { createPool } from '@shared/async/pool'
 import { textOf } from '@shared/json/records'
-import { isTrashPath } from '@renderer/features/documents/trashPath'
+import { isFolderType } from '@shared/knowledge/entityKind'
+import { isTrashPath, LOOMWELL_PATH_ROOTS, WORKSPACE_ROOT } from '@shared/knowledge/pathRoots'
 import {
   createKnowledgeClient,
   type KnowledgeTreeEntry,
@@ -10,9 +11,6 @@ import { isNotFound, type LoomwellTransport } from '@renderer/services/loomwell/
 
 const MAX_INDEXED_DIRECTORIES = 500
 const FILE_INDEX_FETCH_CONCURRENCY = 8
-
-const SHARED_ROOT = 'workspace'
-const ROOTS = [SHARED_ROOT, '~', 'skills']
 
 export interface IndexedFile {
   path: string
@@ -31,7 +29,7 @@ export interface IndexedFile {
  */
 export type WalkOutcome = 'complete' | 'limited' | 'partial' | 'unavailable'
 
-const isFolder = ({ type }: KnowledgeTreeEntry) => type === 'directory' || type === 'folder'
+const isFolder = ({ type }: KnowledgeTreeEntry) => isFolderType(type)
 
 const toFile = (entry: KnowledgeTreeEntry): IndexedFile => ({
   path: entry.path,
@@ -60,7 +58,7 @@ export async function walkKnowledge(
     .getKnowledgeFolders(companyWide)
     .catch(() => null)
   if (!spaces) failed += 1
-  const mayLackSharedRoot = spaces?.every(({ path }) => path !== SHARED_ROOT) ?? false
+  const mayLackSharedRoot = spaces?.every(({ path }) => path !== WORKSPACE_ROOT) ?? false
 
   async function list(path: string): Promise<KnowledgeTreeEntry[]> {
     signal.throwIfAborted()
@@ -69,7 +67,7 @@ export async function walkKnowledge(
       listed += 1
       return entries
     } catch (error) {
-      if (path === SHARED_ROOT && mayLackSharedRoot && isNotFound(error)) listed += 1
+      if (path === WORKSPACE_ROOT && mayLackSharedRoot && isNotFound(error)) listed += 1
       else failed += 1
       return []
     }
@@ -89,7 +87,7 @@ export async function walkKnowledge(
     await Promise.all(kept.filter(isFolder).map((folder) => visit(folder.path)))
   }
 
-  await Promise.all([...ROOTS, ...(spaces ?? []).map(({ path }) => path)].map(visit))
+  await Promise.all([...LOOMWELL_PATH_ROOTS, ...(spaces ?? []).map(({ path }) => path)].map(visit))
   if (failed > 0) return listed > 0 ? 'partial' : 'unavailable'
   return isLimited ? 'limited' : 'complete'
 }

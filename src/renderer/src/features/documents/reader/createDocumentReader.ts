@@ -7,12 +7,16 @@ import {
   type DocumentReaderSnapshot,
   type DocumentReaderState,
 } from './documentReaderTypes'
+import {
+  openDocumentInWindowOnModifierClick,
+  type DocumentWindowOpener,
+} from './documentWindowClick'
 
 interface ReaderPorts extends Pick<WorkspacePorts, 'connection' | 'status'> {
   /** The thread on screen, whose reader this is. */
   activeChatKey(): ChatThreadKey | null
   /** Absent where no further window can be opened. */
-  openDocumentWindow?(path: string): void
+  openDocumentWindow?: DocumentWindowOpener
 }
 
 const CLOSED: DocumentReaderSnapshot = {
@@ -43,11 +47,8 @@ export function createDocumentReader({
     store,
     openLoomwellPath(path, { title, event, companyWide } = {}) {
       if (!connection()) return void status.showError('Log in before opening sources.')
-      const wantsWindow = event && (event.metaKey || event.ctrlKey) && !companyWide
-      if (wantsWindow && openDocumentWindow) {
-        event.preventDefault()
-        return openDocumentWindow(path)
-      }
+      if (!companyWide && openDocumentInWindowOnModifierClick(event, path, openDocumentWindow))
+        return
       show({ status: 'ready', path, title, ...(companyWide && { companyWide }) })
     },
     resetDocumentReader: () => show(closedDocumentReaderState),

@@ -1,5 +1,7 @@
+import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { ChatThreadKey } from '@renderer/features/chat/threads/chatThread'
+import type { OpenClick } from './documentWindowClick'
 
 /** What the panel beside the page shows. */
 export interface DocumentReaderState {
@@ -18,16 +20,6 @@ export const closedDocumentReaderState: DocumentReaderState = {
 /** What people call the document on screen. */
 export const documentName = ({ path, title }: DocumentReaderState): string =>
   title ?? path?.slice(path.lastIndexOf('/') + 1) ?? ''
-
-/** The click that asks for a document; with Ctrl or Cmd held it opens a window of its own. */
-export type OpenClick = Pick<MouseEvent, 'metaKey' | 'ctrlKey' | 'preventDefault'>
-
-/** What a caller knows of a path already. */
-export interface ReaderEntityHint {
-  type?: 'directory' | 'folder' | 'document' | 'file_asset'
-  contentType?: string | null
-  accessSource?: 'ordinary' | 'company_wide'
-}
 
 export interface OpenOptions {
   title?: string
