@@ -1,0 +1,66 @@
+import { wikiLinkUrl, LOOMWELL_WIKI_PREFIX } from '../dialect/links'
+import { ANNOTATED_LINK, CITATION_MARKER, isEscaped } from './citationMarks'
+import type { CitationSource } from './citationSource'
+import { isSafeCitationUrl } from './citationUrl'
+import { maskMarkdownCode, transformMarkdownProse } from './markdownCode'
+import { documentMarkdownBody, documentReferenceCitations } from './referenceBundle'
+
+const UNAVAILABLE = 'Reference unavailable'
+const LINK_OR_IMAGE = /!?\[[^\]]*\]\([^)]*\)/g
+const CONTROL = /\p{Cc}/u
+
+/** A citation as a Markdown link that also means something outside Loomwell. */
+export function portableLink(referenceId: string, source: CitationSource | undefined): string {
+  const title = source?.title || 'Source'
+  const target = source && !CONTROL.test(title) && portableTarget(source)
+  if (!target) return UNAVAILABLE
+  return `[${title.replace(/[\\[\]]/g, '\\$&')}](${target} "loomwell:cite:v1:${referenceId}")`
+}
+
+function portableTarget({
+  kind,
+  path,
+  absolutePath,
+  url = '',
+}: CitationSource): string | undefined {
+  if (kind === 'loomwell_document' && path) {
+    const target = absolutePath ?? path
+    if (/[[\]|]/.test(target) || CONTROL.test(target)) return undefined
+    return wikiLinkUrl(`/${target.replace(/^\/+/, '')}`)
+  }
+  return isSafeCitationUrl(url) && !/[\s<>\\]/.test(url) && !CONTROL.test(url)
+    ? `<${url}>`
+    : undefined
+}
+
+/** Makes plain links of those that cite a record. */
+const stripCitationAnnotations = (prose: string): string =>
+  prose.replace(ANNOTATED_LINK, (link: string, label: string, target: string, _, at: number) => {
+    if (isEscaped(prose, at)) return link
+    const plainLink = `[${label}](${target})`
+    if (!target.startsWith(LOOMWELL_WIKI_PREFIX)) return plainLink
+    try {
+      const path = decodeURIComponent(target.slice(LOOMWELL_WIKI_PREFIX.length))
+      return `[[${path}|${label.replace(/\\([[\]])/g, '$1')}]]`
+    } catch {
+      return plainLink
+    }
+  })
+
+/** An answer for use elsewhere: its citations become links. */
+export function copyableChatText(text: string, citations: readonly CitationSource[] = []): string {
+  const sources = new Map(citations.map((source) => [source.referenceId, source]))
+  const prose = maskMarkdownCode(text).replace(LINK_OR_IMAGE, (link) => ' '.repeat(link.length))
+  let copy = ''
+  let end = 0
+  for (const { 0: marker, 1: ids = '', index } of prose.matchAll(CITATION_MARKER)) {
+    if (isEscaped(text, index)) continue
+    const links = Array.from(new Set(ids.split(','))).map((id) => portableLink(id, sources.get(id)))
+    copy += text.slice(end, index) + links.join(' ')
+    end = index + marker.length
+  }
+  return transformMarkdownProse(copy + text.slice(end), stripCitationAnnotations)
+}
+
+export const copyableDocumentText = (markdown: string): string =>
+  copyableChatText(documentMarkdownBody(markdown), documentReferenceCitations(markdown))
