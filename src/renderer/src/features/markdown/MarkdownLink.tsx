@@ -1,0 +1,102 @@
+import type { Element } from 'hast'
+import { useContext, type ComponentProps, type ReactNode } from 'react'
+import { isPrivateRootWikiLinkTarget } from '@shared/knowledge/wikiLinks'
+import {
+  LOOMWELL_CITATION_PREFIX,
+  LOOMWELL_REFERENCE_PREFIX,
+  LOOMWELL_WIKI_PREFIX,
+  parseCitationIndexes,
+} from './dialect/links'
+import { FootnoteOrder, SurfaceContext } from './surface'
+
+type Props = ComponentProps<'a'> & { node?: Element }
+
+/** Links of the dialect become what they stand for; all others lead out of the program. */
+export function MarkdownLink({ href = '', children, node }: Props) {
+  if (href.startsWith(LOOMWELL_WIKI_PREFIX)) {
+    return <WikiLink address={href.slice(LOOMWELL_WIKI_PREFIX.length)}>{children}</WikiLink>
+  }
+  if (href.startsWith(LOOMWELL_REFERENCE_PREFIX)) {
+    return <References ids={href.slice(LOOMWELL_REFERENCE_PREFIX.length).split(',')} />
+  }
+  if (href.startsWith(LOOMWELL_CITATION_PREFIX)) {
+    return <Citations indexes={href.slice(LOOMWELL_CITATION_PREFIX.length)} />
+  }
+  if (node?.properties['dataFootnoteRef'] !== undefined) {
+    return (
+      <PlainLink href={href}>
+        <FootnoteNumber label={textOf(node)} />
+      </PlainLink>
+    )
+  }
+  return <PlainLink href={href}>{children}</PlainLink>
+}
+
+const decode = (text: string): string | null => {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return null
+  }
+}
+
+/** Anything but a web or mail address leads nowhere. */
+export const safeHref = (url: string): string => (/^(https?|mailto):/i.test(url) ? url : '#')
+
+function PlainLink({ href, children }: { href: string; children: ReactNode }) {
+  const safe = safeHref(href)
+  return (
+    <a href={safe} rel="noreferrer" target="_blank" title={safe === '#' ? undefined : safe}>
+      {children}
+    </a>
+  )
+}
+
+function WikiLink({ address, children }: { address: string; children: ReactNode }) {
+  const { onWikiLinkClick, disablePrivateWikiLinkActions } = useContext(SurfaceContext)
+  const target = decode(address)
+  const isClosed =
+    target === null || (disablePrivateWikiLinkActions && isPrivateRootWikiLinkTarget(target))
+  if (!onWikiLinkClick || isClosed) return children
+  return (
+    <button
+      type="button"
+      className="wiki-link"
+      title={target}
+      onClick={(event) => onWikiLinkClick(target, event)}
+    >
+      {children}
+    </button>
+  )
+}
+
+function References({ ids }: { ids: string[] }) {
+  if (!ids.every((id) => /^[A-Za-z0-9]{10}$/.test(id))) {
+    return <span className="citation-reference-unavailable">Reference unavailable</span>
+  }
+  return <span className="citation-reference">{ids.length}</span>
+}
+
+function Citations({ indexes }: { indexes: string }) {
+  const { citations, onCitationClick } = useContext(SurfaceContext)
+  return parseCitationIndexes(decode(indexes) ?? '').map((index) => {
+    const source = citations.find(({ citationIndex }) => citationIndex === index)
+    return (
+      <button
+        key={index}
+        type="button"
+        className="citation-link"
+        onClick={(event) => onCitationClick?.(index, source, event)}
+      >
+        {index}
+      </button>
+    )
+  })
+}
+
+function FootnoteNumber({ label }: { label: string }) {
+  return useContext(FootnoteOrder).indexOf(label) + 1 || label
+}
+
+const textOf = (node: Element): string =>
+  node.children.map((child) => (child.type === 'text' ? child.value : '')).join('')

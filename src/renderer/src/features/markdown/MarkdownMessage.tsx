@@ -1,0 +1,105 @@
+import { useLayoutEffect, useMemo, useRef } from 'react'
+import type { CitationSource } from './citations/citationSource'
+import { MarkdownBlocks } from './MarkdownBlocks'
+import { SurfaceContext, type MarkdownSurface } from './surface'
+import { parseSourceEntries } from './text/authoredSources'
+import type { TextOptions } from './text/textReader'
+import { useGrowing, type StreamingText } from './useGrowing'
+import './MarkdownMessage.css'
+
+export interface MarkdownMessageProps
+  extends
+    TextOptions,
+    Partial<Omit<MarkdownSurface, 'citations' | 'authoredSources' | 'renderImageLinks'>> {
+  /**
+   * A whole text, or one that is still coming: `{ settled, end }`, never the two joined for each frame. When
+   * the whole text takes its place under the same key, nothing is drawn again.
+   */
+  text: string | StreamingText
+  /** The records that the text cites. Keep the array while it is the same. */
+  citations?: readonly CitationSource[]
+  /** Agents may put figures into an answer; documents have none. */
+  renderChatBlocks?: boolean
+}
+
+const NO_CITATIONS: readonly CitationSource[] = []
+
+/** Draws the Markdown of answers, documents, notices and previews: the one renderer of the dialect. */
+export function MarkdownMessage(props: MarkdownMessageProps) {
+  const { text, preserveSourceText, renderImageLinks, renderChatBlocks = false } = props
+  const growing = useGrowing(text, { preserveSourceText, renderImageLinks })
+  const written = growing.sources.join('\n')
+  const authoredSources = useMemo(() => parseSourceEntries(written.split('\n')), [written])
+  const surface = useSurface(props, authoredSources)
+  return (
+    <SurfaceContext value={surface}>
+      <div className="message-content">
+        <MarkdownBlocks text={growing} chatBlocks={renderChatBlocks} />
+        {authoredSources.length > 0 && (
+          <details className="authored-source-content">
+            <summary className="authored-source-summary">Sources {authoredSources.length}</summary>
+            <ol className="authored-source-list">
+              {authoredSources.map(({ title, target }, at) => (
+                <li key={at}>
+                  {title} {target}
+                </li>
+              ))}
+            </ol>
+          </details>
+        )}
+      </div>
+    </SurfaceContext>
+  )
+}
+
+/** Only a change that can be seen draws the links and images again; a click reaches the newest handler. */
+function useSurface(
+  props: MarkdownMessageProps,
+  authoredSources: MarkdownSurface['authoredSources'],
+): MarkdownSurface {
+  const {
+    accessToken,
+    citationConversationId,
+    citations = NO_CITATIONS,
+    companyWide = false,
+    disablePrivateWikiLinkActions = false,
+    documentPath,
+    renderImageLinks = false,
+  } = props
+  const latest = useRef(props)
+  useLayoutEffect(() => {
+    latest.current = props
+  })
+  const opensCitations = props.onCitationClick !== undefined
+  const opensWikiLinks = props.onWikiLinkClick !== undefined
+  return useMemo(
+    () => ({
+      accessToken,
+      authoredSources,
+      citationConversationId,
+      citations,
+      companyWide,
+      disablePrivateWikiLinkActions,
+      documentPath,
+      renderImageLinks,
+      onCitationClick: opensCitations
+        ? (index, source, event) => latest.current.onCitationClick?.(index, source, event)
+        : undefined,
+      onWikiLinkClick: opensWikiLinks
+        ? (target, event) => latest.current.onWikiLinkClick?.(target, event)
+        : undefined,
+    }),
+    [
+      accessToken,
+      authoredSources,
+      citationConversationId,
+      citations,
+      companyWide,
+      disablePrivateWikiLinkActions,
+      documentPath,
+      opensCitations,
+      opensWikiLinks,
+      renderImageLinks,
+    ],
+  )
+}

@@ -1,0 +1,54 @@
+import type { Root } from 'hast'
+import { toJsxRuntime, type Components } from 'hast-util-to-jsx-runtime'
+import { Fragment, memo, type ComponentProps, type ReactElement } from 'react'
+import { jsx, jsxs } from 'react/jsx-runtime'
+import { codePieces } from './blockParts'
+import { MarkdownLink } from './MarkdownLink'
+
+/** Draws a heading without the attributes that an author gave it. */
+const heading =
+  (Level: 'h1' | 'h2' | 'h3' | 'h4' | 'h5' | 'h6') =>
+  ({ children }: ComponentProps<'h1'>) => <Level>{children}</Level>
+
+const CodePiece = memo(function CodePiece({ text }: { text: string }) {
+  return <span className="code-part">{text}</span>
+})
+
+function Code({ className, children }: ComponentProps<'code'>) {
+  const pieces = typeof children === 'string' && children.length > 2000 ? codePieces(children) : []
+  return (
+    <code className={className}>
+      {pieces.length > 1 ? pieces.map((text, at) => <CodePiece key={at} text={text} />) : children}
+    </code>
+  )
+}
+
+export const Table = ({ children }: ComponentProps<'table'>) => (
+  <div className="message-table-wrap">
+    <table>{children}</table>
+  </div>
+)
+
+const components: Partial<Components> = {
+  a: MarkdownLink,
+  code: Code,
+  h1: heading('h1'),
+  h2: heading('h2'),
+  h3: heading('h3'),
+  h4: heading('h4'),
+  h5: heading('h5'),
+  h6: heading('h6'),
+  pre: ({ children }) => <pre>{children}</pre>,
+  table: Table,
+}
+
+/** The tree as elements of the page; `more` draws further tags. */
+export const toElements = (tree: Root, more: Partial<Components> = {}): ReactElement =>
+  toJsxRuntime(tree, {
+    Fragment,
+    jsx,
+    jsxs,
+    components: { ...components, ...more },
+    ignoreInvalidStyle: true,
+    passNode: true,
+  })

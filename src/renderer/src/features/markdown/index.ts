@@ -1,0 +1,5 @@
+export type { CitationSource } from './citations/citationSource'
+export { grow, startGrowing, type Growing } from './growing'
+export { MarkdownMessage, type MarkdownMessageProps } from './MarkdownMessage'
+export type { CitationClick, WikiLinkClick } from './surface'
+export type { StreamingText } from './useGrowing'

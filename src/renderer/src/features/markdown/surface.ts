@@ -1,0 +1,36 @@
+import { createContext, type MouseEvent } from 'react'
+import type { CitationSource } from './citations/citationSource'
+import type { AuthoredSourceEntry } from './text/authoredSources'
+
+export type CitationClick = (
+  index: number,
+  source: CitationSource | undefined,
+  event: MouseEvent,
+) => void
+export type WikiLinkClick = (target: string, event: MouseEvent) => void
+
+/** What the place where a text is shown gives its links and images. */
+export interface MarkdownSurface {
+  citations: readonly CitationSource[]
+  authoredSources: readonly AuthoredSourceEntry[]
+  /** Absent when nothing happens there. */
+  onCitationClick?: CitationClick
+  onWikiLinkClick?: WikiLinkClick
+  accessToken?: string
+  documentPath?: string
+  companyWide: boolean
+  citationConversationId?: string
+  renderImageLinks: boolean
+  disablePrivateWikiLinkActions: boolean
+}
+
+export const SurfaceContext = createContext<MarkdownSurface>({
+  citations: [],
+  authoredSources: [],
+  companyWide: false,
+  renderImageLinks: false,
+  disablePrivateWikiLinkActions: false,
+})
+
+/** The labels of the footnotes, in the order of their numbers. */
+export const FootnoteOrder = createContext<readonly string[]>([])

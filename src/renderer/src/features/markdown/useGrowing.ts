@@ -1,0 +1,37 @@
+import { useMemo } from 'react'
+import { grow, startGrowing, type Growing } from './growing'
+import type { TextOptions } from './text/textReader'
+
+/**
+ * A text that is still coming. `settled` only ever grows at its end; `end` is short and may still change.
+ * So a word costs the same however long the text has become: nobody joins the whole of it for a frame.
+ */
+export interface StreamingText {
+  readonly settled: string
+  readonly end: string
+}
+
+/** Keeps what it has read of a text, so that more of the same text only adds to it. */
+function createTextCache(options: TextOptions) {
+  const start = { settled: '', growing: startGrowing(options) }
+  let kept = start
+  return (text: string | StreamingText): Growing => {
+    const { settled, end } = typeof text === 'string' ? { settled: text, end: '' } : text
+    if (settled !== kept.settled) {
+      const before = settled.startsWith(kept.settled) ? kept : start
+      kept = { settled, growing: grow(before.growing, settled.slice(before.settled.length)) }
+    }
+    return grow(kept.growing, end, typeof text === 'string')
+  }
+}
+
+export function useGrowing(
+  text: string | StreamingText,
+  { preserveSourceText, renderImageLinks }: TextOptions,
+): Growing {
+  const read = useMemo(
+    () => createTextCache({ preserveSourceText, renderImageLinks }),
+    [preserveSourceText, renderImageLinks],
+  )
+  return useMemo(() => read(text), [read, text])
+}
