@@ -1,0 +1,81 @@
+import { Disclosure } from '@renderer/kit/controls/Disclosure'
+import { classNames } from '@renderer/kit/controls/classNames'
+import type { ActivityBubbleRow } from '../activities/rowList'
+import { ActivityIcon } from './ActivityIcon'
+import './ActivityList.css'
+import { CalendarChangeText } from './CalendarChangeText'
+import { CommandBlock } from './CommandBlock'
+import { groupSearches } from './groupSearches'
+
+interface ActivityListProps {
+  rows: readonly ActivityBubbleRow[]
+  /** `searching`: what a turn is about to do, before it has begun. */
+  variant?: 'searching' | 'live'
+}
+
+/** What an agent did, a line each. Searches that follow one another share a line that opens. */
+export function ActivityList({ rows, variant = 'searching' }: ActivityListProps) {
+  if (rows.length === 0) return null
+  return (
+    <ul className={`activity-list activity-list--${variant}`}>
+      {groupSearches(rows).map(({ key, rows: group }) =>
+        group.length === 1 ? (
+          <ActivityRow key={key} row={group[0]} />
+        ) : (
+          <SearchRun key={key} rows={group} />
+        ),
+      )}
+    </ul>
+  )
+}
+
+function SearchRun({ rows }: { rows: readonly ActivityBubbleRow[] }) {
+  return (
+    <li className="activity-run">
+      <Disclosure
+        label={
+          <>
+            <ActivityIcon iconKey="search" />
+            <span>Searched the web · {rows.length} queries</span>
+          </>
+        }
+      >
+        <ul className="activity-list">
+          {rows.map((row, index) => (
+            <ActivityRow key={index} row={row} />
+          ))}
+        </ul>
+      </Disclosure>
+    </li>
+  )
+}
+
+function ActivityRow({ row }: { row: ActivityBubbleRow }) {
+  return (
+    <li className={classNames('activity-row', row.tone && `activity-row--${row.tone}`)}>
+      <ActivityIcon iconKey={row.calendarChange ? 'calendar' : row.iconKey} />
+      <div>
+        <ActivityText row={row} />
+      </div>
+    </li>
+  )
+}
+
+function ActivityText({ row }: { row: ActivityBubbleRow }) {
+  const { calendarChange, command, prefix, label, emphasis } = row
+  if (calendarChange) return <CalendarChangeText change={calendarChange} />
+  if (command !== undefined)
+    return (
+      <>
+        <b>{label}</b>
+        <CommandBlock command={command} />
+      </>
+    )
+  if (prefix)
+    return (
+      <>
+        <b>{prefix}</b> {label}
+      </>
+    )
+  return emphasis ? <b>{label}</b> : label
+}
