@@ -85,6 +85,9 @@ export interface Conversation {
   company_wide_search: boolean
   /** The document whose side chat this is. */
   scoped_loomwell_path: string | null
+  /** The conversation of which this one is a fork. */
+  parent_conversation_id: string | null
+  fork_kind: 'checkpoint' | 'edit' | null
   calendar_context: { version: 1 } | null
   last_accepted_user_message_at: string | null
   compaction_state: 'idle' | 'pending' | 'in_progress'
@@ -119,6 +122,8 @@ type NewConversation = Pick<Conversation, 'title'> &
       | 'approve_mode'
       | 'company_wide_search'
       | 'scoped_loomwell_path'
+      | 'parent_conversation_id'
+      | 'fork_kind'
       | 'calendar_context'
     >
   >
@@ -160,6 +165,8 @@ export function createChatStore(clock: DeploymentClock): ChatStore {
         approval_policy_generation: 1,
         company_wide_search: false,
         scoped_loomwell_path: null,
+        parent_conversation_id: null,
+        fork_kind: null,
         calendar_context: null,
         last_accepted_user_message_at: null,
         compaction_state: 'idle',
@@ -234,6 +241,8 @@ export function conversationRecord(conversation: Conversation, { limit, before }
   return {
     ...conversationSummary(conversation),
     scoped_loomwell_path: conversation.scoped_loomwell_path,
+    parent_conversation_id: conversation.parent_conversation_id,
+    fork_kind: conversation.fork_kind,
     capabilities: CHAT_CAPABILITIES,
     messages: page,
     messages_next_cursor: start > 0 ? (page[0]?.id ?? null) : null,

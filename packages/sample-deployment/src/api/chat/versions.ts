@@ -1,11 +1,40 @@
 import { z } from 'zod'
 import { conflict, invalid, notFound } from '../../http/errors.ts'
+import type { ChatMessage, Conversation } from '../../data/chats.ts'
 import type { Routes } from '../../http/routes.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
 import { CONVERSATION } from './conversations.ts'
 
 const COMPACTION_TIME = 1500
+
+/** Every message, and the record of its turn, gets an id of its own. */
+function copyTurns(source: Conversation, kept: ChatMessage[], copy: Conversation) {
+  const ids = new Map(kept.map(({ id }) => [id, newId()]))
+  const newIdOf = (id: string) => ids.get(id) ?? id
+  copy.messages = kept.map((message) => ({ ...message, id: newIdOf(message.id) }))
+  for (const turn of source.presentations) {
+    if (!turn.assistant_message_id || !ids.has(turn.assistant_message_id)) continue
+    const presentation_id = newId()
+    copy.presentations.push({
+      ...turn,
+      presentation_id,
+      presentation_kind: 'copied',
+      conversation_id: copy.id,
+      user_message_id: newIdOf(turn.user_message_id),
+      assistant_message_id: newIdOf(turn.assistant_message_id),
+    })
+    const steps = source.work.filter((step) => step.presentation_id === turn.presentation_id)
+    copy.work.push(
+      ...steps.map((step) => ({
+        ...step,
+        work_item_id: newId(),
+        presentation_id,
+        conversation_id: copy.id,
+      })),
+    )
+  }
+}
 
 /** Shorter and other versions of a conversation. */
 export function versionRoutes({ signedIn }: Routes, world: World) {
@@ -46,8 +75,16 @@ export function versionRoutes({ signedIn }: Routes, world: World) {
     }
     return idempotent.once(`${source.id} fork`, idempotency_key, body, () => {
       const kept = source.messages.slice(0, fork_kind === 'edit' ? checkpoint : checkpoint + 1)
-      const copy = chats.start({ title: source.title, project_id: source.project_id }, user)
-      copy.messages = kept.map((message) => ({ ...message, id: newId() }))
+      const copy = chats.start(
+        {
+          title: source.title,
+          project_id: source.project_id,
+          parent_conversation_id: source.id,
+          fork_kind,
+        },
+        user,
+      )
+      copyTurns(source, kept, copy)
       if (edited_message !== undefined) chats.say(copy, { role: 'user', content: edited_message })
       return { conversation_id: copy.id }
     })
