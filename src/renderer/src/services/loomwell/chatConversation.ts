@@ -24,6 +24,9 @@ export interface ChatConversation {
   messages_next_cursor?: string | null
   active_turn?: ActiveChatTurn | null
   turn_presentations?: readonly StoredTurnPresentation[] | null
+  /** Of a fork: the conversation that it continues, and where it parts from that. */
+  parent_conversation_id?: string | null
+  fork_kind?: 'checkpoint' | 'edit' | null
   /** Oldest first. */
   messages: readonly ChatConversationMessage[]
 }

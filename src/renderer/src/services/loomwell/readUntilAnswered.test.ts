@@ -1,0 +1,40 @@
+import type { Clock } from '@shared/time/clock'
+import { systemClock } from '@shared/time/clock'
+import { expect, it } from 'vitest'
+import { readUntilAnswered } from './readUntilAnswered'
+import { LoomwellHttpError } from './transport'
+
+const waits: number[] = []
+const clock: Clock = {
+  ...systemClock,
+  after(ms, run) {
+    waits.push(ms)
+    queueMicrotask(run)
+    return () => {}
+  },
+}
+const failure = (status: number) => new LoomwellHttpError('no', undefined, status)
+
+it('waits longer and longer while the deployment is away, and takes its refusal for an answer', async () => {
+  const answers = [failure(0), failure(502), new TypeError('Failed to fetch'), failure(429)]
+  const read = async () => {
+    const answer = answers.shift()
+    if (answer) throw answer
+    return 'text'
+  }
+  const { signal } = new AbortController()
+  expect(await readUntilAnswered(read, signal, clock)).toBe('text')
+  expect(waits).toHaveLength(4)
+  expect(waits).toEqual(waits.toSorted((a, b) => a - b))
+  answers.push(failure(403))
+  await expect(readUntilAnswered(read, signal, clock)).rejects.toMatchObject({ httpStatus: 403 })
+})
+
+it('stops when nobody waits for the answer any more', async () => {
+  const left = new AbortController()
+  const read = () => {
+    left.abort()
+    return Promise.reject(failure(503))
+  }
+  await expect(readUntilAnswered(read, left.signal, clock)).rejects.toBe(left.signal.reason)
+})

@@ -1,0 +1,36 @@
+import { backoff, type BackoffRule } from '@shared/time/backoff'
+import { type Clock, sleep, systemClock } from '@shared/time/clock'
+import { InvalidAnswerError } from './invalidAnswer'
+import { LoomwellHttpError } from './transport'
+
+const WAITS: BackoffRule = { baseMs: 1000, maxExponent: 5, ceilingMs: 30_000, jitter: 0.2 }
+const TOO_EARLY = [408, 425, 429]
+
+const isFinal = (failure: unknown) =>
+  failure instanceof InvalidAnswerError ||
+  (failure instanceof LoomwellHttpError &&
+    failure.httpStatus >= 400 &&
+    failure.httpStatus < 500 &&
+    !TOO_EARLY.includes(failure.httpStatus))
+
+/**
+ * Repeats a read, with growing waits, as long as the network or the deployment is away. It fails only with
+ * what the deployment refuses, or with the signal's reason.
+ */
+export async function readUntilAnswered<T>(
+  read: () => Promise<T>,
+  signal: AbortSignal,
+  clock: Clock = systemClock,
+): Promise<T> {
+  for (let attempt = 0; ; attempt += 1) {
+    try {
+      const answer = await read()
+      signal.throwIfAborted()
+      return answer
+    } catch (failure) {
+      signal.throwIfAborted()
+      if (isFinal(failure)) throw failure
+    }
+    await sleep(clock, backoff(attempt, WAITS), signal)
+  }
+}
