@@ -1,0 +1,89 @@
+import { GitFork, RefreshCw, ThumbsDown, ThumbsUp } from 'lucide-react'
+import { classNames } from '@renderer/kit/controls/classNames'
+import { CopyButton } from '@renderer/kit/controls/CopyButton'
+import { MessageAction, WAIT_FOR_ANSWER } from './MessageAction'
+import { MessageTimestamp } from './MessageTimestamp'
+
+export type AnswerFeedback = 'up' | 'down' | null
+
+interface MessageActionBarProps {
+  createdAt?: string
+  /** The answer with portable citations; made only when it is copied. */
+  copyText: () => string
+  feedback: AnswerFeedback
+  onFeedback: (feedback: AnswerFeedback) => void
+  canFeedback?: boolean
+  /** Without it nothing offers to answer again; the same holds for forks. */
+  onRegenerate?: () => void
+  canRegenerate?: boolean
+  onForkFromHere?: () => void
+  canFork?: boolean
+  /** The actions of earlier answers show only with the pointer or the focus. */
+  isLatest?: boolean
+}
+
+/** What can be done with an answer. */
+export function MessageActionBar({
+  createdAt,
+  copyText,
+  feedback,
+  onFeedback,
+  canFeedback = true,
+  onRegenerate,
+  canRegenerate = false,
+  onForkFromHere,
+  canFork = false,
+  isLatest = true,
+}: MessageActionBarProps) {
+  const whenAllowed = (isAllowed: boolean, tooltip: string) => ({
+    disabled: !isAllowed,
+    tooltip: isAllowed ? tooltip : WAIT_FOR_ANSWER,
+  })
+  const rate = (rating: 'up' | 'down') => ({
+    'aria-pressed': feedback === rating,
+    onClick: () => onFeedback(feedback === rating ? null : rating),
+  })
+
+  return (
+    <div
+      className={classNames('message-actions', !isLatest && 'message-actions--quiet')}
+      role="group"
+      aria-label="Message actions"
+    >
+      <MessageTimestamp createdAt={createdAt} />
+      <CopyButton label="Copy message" text={copyText} />
+      {onRegenerate && (
+        <MessageAction
+          name="Regenerate response"
+          {...whenAllowed(canRegenerate, 'Regenerate response')}
+          onClick={onRegenerate}
+        >
+          <RefreshCw />
+        </MessageAction>
+      )}
+      {onForkFromHere && (
+        <MessageAction
+          name="Fork from here"
+          {...whenAllowed(canFork, 'Fork from here')}
+          onClick={onForkFromHere}
+        >
+          <GitFork />
+        </MessageAction>
+      )}
+      <MessageAction
+        name="Thumbs up"
+        {...whenAllowed(canFeedback, 'Good response')}
+        {...rate('up')}
+      >
+        <ThumbsUp />
+      </MessageAction>
+      <MessageAction
+        name="Thumbs down"
+        {...whenAllowed(canFeedback, 'Bad response')}
+        {...rate('down')}
+      >
+        <ThumbsDown />
+      </MessageAction>
+    </div>
+  )
+}

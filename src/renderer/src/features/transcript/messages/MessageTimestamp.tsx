@@ -1,0 +1,12 @@
+const dateAndTime = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+
+/** When a message was written; nothing where that is unknown. */
+export function MessageTimestamp({ createdAt }: { createdAt?: string }) {
+  const date = new Date(createdAt ?? Number.NaN)
+  if (Number.isNaN(date.getTime())) return null
+  return (
+    <time dateTime={date.toISOString()} title={date.toLocaleString()}>
+      {dateAndTime.format(date)}
+    </time>
+  )
+}
