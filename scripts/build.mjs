@@ -6,7 +6,7 @@ import { pathToFileURL } from 'node:url'
 import { ensurePackages, main, root, SetupError } from './setup.mjs'
 
 const CONFIGS = ['vite.config.ts', 'vite.preload.config.ts', 'vite.main.config.ts']
-const SOURCES = ['src', 'packages', 'package-lock.json', ...CONFIGS]
+const SOURCES = ['src', 'packages', 'package.json', 'package-lock.json', ...CONFIGS]
 const STAMP = join(root, 'dist/.built-from')
 
 /** Changes whenever a source file was added, removed or written. */

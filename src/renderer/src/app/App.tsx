@@ -1,6 +1,6 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import { useContext } from 'react'
-import type { ComposerAttachment } from '@renderer/features/transcript/composerAttachment'
+import type { ComposerAttachment } from '@renderer/features/transcript'
 import { usePlatform } from '@renderer/services/session/platform'
 import { filesPreferenceScopeKey } from '@renderer/services/session/scopeKeys'
 import {
@@ -8,7 +8,7 @@ import {
   DocumentWindowContext,
   useIsMainWindow,
 } from '@renderer/services/session/windowBootstrap'
-import { useAccessProfile } from '@renderer/features/access/useAccessProfile'
+import { useAccessProfile } from '@renderer/features/access'
 import { AppWorkspace } from './AppWorkspace'
 import { useFilesCompanyWideSearch } from './hooks/useFilesCompanyWideSearch'
 import { useListsAfterReconnect } from './hooks/useListsAfterReconnect'

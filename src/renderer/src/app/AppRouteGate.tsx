@@ -1,7 +1,6 @@
 import { useEffect } from 'react'
-import { ConnectLoomwellScreen } from '@renderer/features/signIn/screens/ConnectLoomwellScreen'
-import { signInProps } from '@renderer/features/signIn/screens/signInProps'
-import { SignInScreen } from '@renderer/features/signIn/screens/SignInScreen'
+import { ConnectLoomwellScreen, SignInScreen, signInProps } from '@renderer/features/signIn'
+import { loadChat } from '@renderer/features/chat'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { deploymentSnapshotKey } from '@renderer/services/session/scopeKeys'
 import { DesktopMainFrame } from './frame/DesktopMainFrame'
@@ -11,7 +10,6 @@ import type { SignedInWorkspaceProps } from './SignedInWorkspace'
 import { lazyPage } from '@renderer/services/lazyPage'
 import type { WindowScreen } from './windowScreen'
 
-const loadFirstPage = () => import('@renderer/features/chat/page/Chat')
 const SignedInWorkspace = lazyPage(
   async () => (await import('./SignedInWorkspace')).SignedInWorkspace,
   DesktopMainFrame,
@@ -28,7 +26,7 @@ export function AppRouteGate({ screen, ...workspace }: AppRouteGateProps) {
   // The first screen does not wait for the workspace, nor later the person who signs in.
   useEffect(() => {
     painted()
-      .then(() => Promise.all([SignedInWorkspace.preload(), loadFirstPage()]))
+      .then(() => Promise.all([SignedInWorkspace.preload(), loadChat()]))
       .catch(() => {
         // Loaded again when it is shown, where a failure has its place.
       })

@@ -2,14 +2,16 @@ import { useContext } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { isUnstableRelease } from '@shared/releaseIdentity'
-import { BrandingProvider } from '@renderer/features/branding/BrandingProvider'
+import { BrandingProvider } from '@renderer/features/branding'
 import { Toaster } from '@renderer/kit/toasts/Toaster'
-import { activeChatTitle, activeConversationId } from '@renderer/features/chat/threads/selectors'
+import { ChatsProvider, activeChatTitle, activeConversationId } from '@renderer/features/chat'
 import { useOnlineStatus } from '@renderer/services/useOnlineStatus'
 import { ConnectionContext, type Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext, useIsMainWindow } from '@renderer/services/session/windowBootstrap'
 import { WorkflowCapabilities } from '@renderer/services/session/workflowCapabilities'
+import { WindowStatusProvider } from '@renderer/services/windowStatus'
+import { AuthProvider } from '@renderer/features/signIn'
 import { AppRouteGate } from './AppRouteGate'
 import './AppWorkspace.css'
 import { useAutoUpdate } from './hooks/useAutoUpdate'
@@ -60,15 +62,21 @@ export function AppWorkspace({ connection, outletContext, isChatWindowReady }: A
     <div className="app-workspace">
       {isChatShown && <title>{chatTitle || 'Chat'}</title>}
       <ConnectionContext value={connection}>
-        <BrandingProvider baseUrl={auth.configuredBaseUrl}>
-          <WorkflowCapabilities {...workflows}>
-            <AppRouteGate
-              screen={screen}
-              outletContext={outletContext}
-              pendingIntegrationClaim={pendingIntegrationClaim}
-            />
-          </WorkflowCapabilities>
-        </BrandingProvider>
+        <WindowStatusProvider value={outletContext}>
+          <AuthProvider value={auth}>
+            <ChatsProvider value={chat}>
+              <BrandingProvider baseUrl={auth.configuredBaseUrl}>
+                <WorkflowCapabilities {...workflows}>
+                  <AppRouteGate
+                    screen={screen}
+                    outletContext={outletContext}
+                    pendingIntegrationClaim={pendingIntegrationClaim}
+                  />
+                </WorkflowCapabilities>
+              </BrandingProvider>
+            </ChatsProvider>
+          </AuthProvider>
+        </WindowStatusProvider>
       </ConnectionContext>
       {hasBanners && (
         <AppStatusBanners

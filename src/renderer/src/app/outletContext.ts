@@ -1,15 +1,12 @@
 import { useOutletContext } from 'react-router'
-import type {
-  AuthSessionController,
-  MicrosoftSignIn,
-} from '@renderer/features/signIn/authSessionTypes'
-import type { AccessProfileState } from '@renderer/features/access/createAccessProfileController'
+import type { AuthSessionController, MicrosoftSignIn } from '@renderer/features/signIn'
+import type { AccessProfileState } from '@renderer/features/access'
 import type {
   ChatProjectController,
   ChatThreadController,
-} from '@renderer/features/chat/threads/chatSessionTypes'
-import type { DocumentReaderController } from '@renderer/features/documents/reader/documentReaderTypes'
-import type { ReasoningEffortController } from '@renderer/features/chat/reasoningEffort'
+  ReasoningEffortController,
+} from '@renderer/features/chat'
+import type { DocumentReaderController } from '@renderer/features/documents'
 
 /**
  * What every page gets. Values that change while somebody types or an answer arrives are not in it:

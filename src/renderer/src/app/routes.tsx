@@ -7,7 +7,9 @@ import {
   type RouteObject,
 } from 'react-router'
 import { App } from './App'
-import { Register } from '@renderer/features/signIn/registration/Register'
+import { Register } from '@renderer/features/signIn'
+import { loadChat } from '@renderer/features/chat'
+import { loadGoogleOAuthCallback, loadWorkspaceAppOAuthCallback } from '@renderer/features/signIn'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { RequireAuth } from './start/RequireAuth'
 import { RouteErrorBoundary } from './start/RouteErrorBoundary'
@@ -18,7 +20,7 @@ const page = (load: () => Promise<ComponentType>) => createElement(lazyPage(load
 
 const coming = (name: keyof ComingPages) => page(async () => (await import('./coming'))[name])
 
-const chat = page(async () => (await import('@renderer/features/chat/page/Chat')).Chat)
+const chat = page(loadChat)
 const workflows = coming('Workflows')
 
 const openPages: RouteObject[] = [
@@ -44,18 +46,11 @@ const signedInPages: RouteObject[] = [
   { path: 'file-drop', element: coming('FileDrop') },
   {
     path: 'oauth/google/callback',
-    element: page(
-      async () =>
-        (await import('@renderer/features/signIn/oauth/GoogleOAuthCallback')).GoogleOAuthCallback,
-    ),
+    element: page(loadGoogleOAuthCallback),
   },
   {
     path: 'oauth/workspace-app/callback',
-    element: page(
-      async () =>
-        (await import('@renderer/features/signIn/oauth/WorkspaceAppOAuthCallback'))
-          .WorkspaceAppOAuthCallback,
-    ),
+    element: page(loadWorkspaceAppOAuthCallback),
   },
 ]
 

@@ -1,4 +1,4 @@
-import type { AuthSessionController } from '@renderer/features/signIn/authSessionTypes'
+import type { AuthSessionController } from '@renderer/features/signIn'
 
 /** What a window shows as a whole. */
 export type WindowScreen = 'opening-chat' | 'connect' | 'register' | 'sign-in' | 'workspace'

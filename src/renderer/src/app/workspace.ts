@@ -1,23 +1,21 @@
 import type { Session } from '@shared/session'
 import { createStore } from 'zustand/vanilla'
-import { createChatProjectController } from '@renderer/features/chat/threads/createChatProjectController'
-import { createChatThreadController } from '@renderer/features/chat/threads/createChatThreadController'
-import type {
-  ChatProjectController,
-  ChatProjectSnapshot,
-  ChatSessionSnapshot,
-  ChatThreadController,
-} from '@renderer/features/chat/threads/chatSessionTypes'
-import { activeConversationId } from '@renderer/features/chat/threads/selectors'
-import { createDocumentReader } from '@renderer/features/documents/reader/createDocumentReader'
-import type {
-  DocumentReaderController,
-  DocumentReaderSnapshot,
-} from '@renderer/features/documents/reader/documentReaderTypes'
 import {
-  createReasoningEffort,
+  type ChatProjectController,
+  type ChatProjectSnapshot,
+  type ChatSessionSnapshot,
+  type ChatThreadController,
   type ReasoningEffortController,
-} from '@renderer/features/chat/reasoningEffort'
+  activeConversationId,
+  createChatProjectController,
+  createChatThreadController,
+  createReasoningEffort,
+} from '@renderer/features/chat'
+import {
+  type DocumentReaderController,
+  type DocumentReaderSnapshot,
+  createDocumentReader,
+} from '@renderer/features/documents'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import { createWorkspaceStatus, type WorkspaceStatus } from '@renderer/services/workspaceStatus'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'

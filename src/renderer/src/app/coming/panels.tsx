@@ -8,10 +8,10 @@ import {
 } from 'lucide-react'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import {
-  documentName,
   type DocumentReaderState,
-} from '@renderer/features/documents/reader/documentReaderTypes'
-import type { PinnedApplication } from '@renderer/features/documents/pins/pinnedApplication'
+  type PinnedApplication,
+  documentName,
+} from '@renderer/features/documents'
 import type { PendingIntegrationClaim } from '../hooks/useProgramRequests'
 import type { AppOutletContext } from '../outletContext'
 import { ComingPage } from '@renderer/kit/pages/ComingPage'

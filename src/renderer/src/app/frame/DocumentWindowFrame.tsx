@@ -1,8 +1,5 @@
 import { useStore } from 'zustand'
-import {
-  type DocumentReaderController,
-  documentName,
-} from '@renderer/features/documents/reader/documentReaderTypes'
+import { type DocumentReaderController, documentName } from '@renderer/features/documents'
 import { DocumentReader } from '../coming/panels'
 import { DesktopMainFrame } from './DesktopMainFrame'
 

@@ -1,4 +1,4 @@
-import type { PinnedApplication } from '@renderer/features/documents/pins/pinnedApplication'
+import type { PinnedApplication } from '@renderer/features/documents'
 import { isWorkflowRoute } from '../workflowRoute'
 
 /** What stands beside the page. There is room for one. */

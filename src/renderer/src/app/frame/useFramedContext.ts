@@ -1,6 +1,6 @@
 import { type RefObject, useMemo } from 'react'
 import { useNavigate } from 'react-router'
-import type { DocumentReaderController } from '@renderer/features/documents/reader/documentReaderTypes'
+import type { DocumentReaderController } from '@renderer/features/documents'
 import { useConnection } from '@renderer/services/session/connection'
 import { useNotificationUnreadController } from '../notifications/useNotificationUnreadController'
 import type { AppOutletContext, FramedOutletContext } from '../outletContext'

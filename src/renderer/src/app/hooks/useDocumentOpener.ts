@@ -1,6 +1,5 @@
 import { useLocation, useNavigate } from 'react-router'
-import type { DocumentReaderController } from '@renderer/features/documents/reader/documentReaderTypes'
-import type { PinnedApplication } from '@renderer/features/documents/pins/pinnedApplication'
+import type { DocumentReaderController, PinnedApplication } from '@renderer/features/documents'
 import { shellLayout } from '../frame/shellLayout'
 
 /** Opens documents from anywhere: a page that leaves them no room gives way to the chat. */

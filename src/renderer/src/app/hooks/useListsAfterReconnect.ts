@@ -1,8 +1,5 @@
 import { useEffect, useRef } from 'react'
-import type {
-  ChatProjectController,
-  ChatThreadController,
-} from '@renderer/features/chat/threads/chatSessionTypes'
+import type { ChatProjectController, ChatThreadController } from '@renderer/features/chat'
 import type { ChatConnectionStatus } from '@renderer/services/chatStream'
 
 /**

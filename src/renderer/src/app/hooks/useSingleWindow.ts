@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react'
 import type { ChatWindowBootstrap, DocumentWindowBootstrap, LoomwellBridge } from '@shared/bridge'
-import type { AuthSessionController } from '@renderer/features/signIn/authSessionTypes'
-import type { ChatThreadController } from '@renderer/features/chat/threads/chatSessionTypes'
-import type { DocumentReaderController } from '@renderer/features/documents/reader/documentReaderTypes'
+import type { AuthSessionController } from '@renderer/features/signIn'
+import type { ChatThreadController } from '@renderer/features/chat'
+import type { DocumentReaderController } from '@renderer/features/documents'
 import { useEventCount } from '@renderer/services/useEventCount'
 
 type SingleWindowBootstrap = ChatWindowBootstrap | DocumentWindowBootstrap

@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
-import { useAuthSessionController } from '@renderer/features/signIn/useAuthSessionController'
+import { useAuthSessionController } from '@renderer/features/signIn'
 import { useOfflineAwareError, useOnlineStatus } from '@renderer/services/useOnlineStatus'
 import { usePlatform } from '@renderer/services/session/platform'
 import { useWorkspace } from './useWorkspace'

@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import type { AuthSessionController } from '@renderer/features/signIn/authSessionTypes'
-import { syncWindowSizeMode } from '@renderer/features/signIn/windowSizeMode'
+import { type AuthSessionController, syncWindowSizeMode } from '@renderer/features/signIn'
 import type { PagePlatform } from '@renderer/services/session/platform'
 
 type SignInState = Pick<AuthSessionController, 'authReady' | 'isLoggedIn' | 'authScreenStep'>

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { toast } from '@renderer/kit/toasts/toastStore'
-import type { ChatThreadController } from '@renderer/features/chat/threads/chatSessionTypes'
+import type { ChatThreadController } from '@renderer/features/chat'
 import type { Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import { createScheduleFireTracking } from './createScheduleFireTracking'

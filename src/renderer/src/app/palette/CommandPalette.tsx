@@ -1,8 +1,10 @@
 import { useState } from 'react'
-import type { DocumentReaderController } from '@renderer/features/documents/reader/documentReaderTypes'
-import type { OpenClick } from '@renderer/features/documents/reader/documentWindowClick'
+import {
+  type DocumentReaderController,
+  type OpenClick,
+  recordRecentDocument,
+} from '@renderer/features/documents'
 import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
-import { recordRecentDocument } from '@renderer/features/documents/recentDocuments'
 import type { Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import { AddDeploymentModal } from '../sidebar/deployments/AddDeploymentModal'

@@ -1,6 +1,6 @@
 import { Search } from 'lucide-react'
 import { useState, type KeyboardEvent } from 'react'
-import type { OpenClick } from '@renderer/features/documents/reader/documentWindowClick'
+import type { OpenClick } from '@renderer/features/documents'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import './PaletteDialog.css'

@@ -7,10 +7,7 @@ import {
   pathScorer,
   type MatchRange,
 } from '@renderer/kit/lib/fuzzyMatch'
-import {
-  filterLiveRecents,
-  type RecentDocument,
-} from '@renderer/features/documents/recentDocuments'
+import { type RecentDocument, filterLiveRecents } from '@renderer/features/documents'
 import type { KnowledgeSearchResult } from '@renderer/services/loomwell/knowledge/search'
 import { pickFileIcon } from './fileIcon'
 import type { CommandAction } from './sources/commandActions'

@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react'
 import { useStore } from 'zustand'
-import { visibleChatConversations } from '@renderer/features/chat/threads/conversationRows'
-import type {
-  ChatProjectController,
-  ChatThreadController,
-} from '@renderer/features/chat/threads/chatSessionTypes'
+import {
+  type ChatProjectController,
+  type ChatThreadController,
+  visibleChatConversations,
+} from '@renderer/features/chat'
 import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { toast } from '@renderer/kit/toasts/toastStore'

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useStore } from 'zustand'
-import { readRecentDocuments } from '@renderer/features/documents/recentDocuments'
+import { readRecentDocuments } from '@renderer/features/documents'
 import type { Connection } from '@renderer/services/session/connection'
 import { paletteNotice } from './paletteNotice'
 import {

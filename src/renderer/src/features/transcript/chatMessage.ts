@@ -9,7 +9,7 @@ import type {
   NotificationSent,
   ScheduleChange,
 } from './activities/turnOutcomes'
-import type { CitationSource } from '@renderer/features/markdown/citations/citationSource'
+import type { CitationSource } from '@renderer/features/markdown'
 import type { TurnWorkItem } from './turnWork/records'
 
 /** Which placeholder search card a message shows while its turn has not started yet. */

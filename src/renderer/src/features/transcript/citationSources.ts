@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord } from '@shared/json/records'
 import { finiteNumber, trimmedText } from './activities/values'
-import type { CitationSource } from '@renderer/features/markdown/citations/citationSource'
+import type { CitationSource } from '@renderer/features/markdown'
 import { findExternalUrl, isExternalHttpUrl } from './externalUrl'
 
 const URL_KEYS = ['url', 'href', 'link', 'uri', 'source_url', 'sourceUrl']

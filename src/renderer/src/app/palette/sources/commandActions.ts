@@ -14,7 +14,7 @@ import {
   UserRound,
   type LucideIcon,
 } from 'lucide-react'
-import type { NewChatOptions } from '@renderer/features/chat/threads/chatSessionTypes'
+import type { NewChatOptions } from '@renderer/features/chat'
 
 /** Something that the command palette can do. */
 export interface CommandAction {

@@ -1,7 +1,7 @@
 import { Check, Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { PublicInstance } from '@shared/bridge'
-import { BrandMark } from '@renderer/features/branding/BrandMark'
+import { BrandMark } from '@renderer/features/branding'
 import {
   FloatingMenu,
   FloatingMenuItem,

@@ -1,4 +1,4 @@
-import type { AccessProfileState } from '@renderer/features/access/createAccessProfileController'
+import type { AccessProfileState } from '@renderer/features/access'
 
 const ADMINISTRATIVE: ReadonlySet<string> = new Set([
   'manage_invitations',

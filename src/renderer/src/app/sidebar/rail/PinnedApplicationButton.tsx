@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { type MouseEvent, useRef, useState } from 'react'
 import { FloatingMenu, FloatingMenuItem } from '@renderer/kit/controls/FloatingMenu'
-import type { PinnedApplication } from '@renderer/features/documents/pins/pinnedApplication'
+import type { PinnedApplication } from '@renderer/features/documents'
 import { RailButton } from './RailButton'
 import { SidebarApplicationIcon } from './SidebarApplicationIcon'
 

@@ -1,4 +1,4 @@
-import type { PinnedApplication } from '@renderer/features/documents/pins/pinnedApplication'
+import type { PinnedApplication } from '@renderer/features/documents'
 import { useWorkflowCapability } from '@renderer/services/session/workflowCapabilities'
 import { InstanceSwitcher } from '../deployments/InstanceSwitcher'
 import type { SidebarPage } from '../sidebarPage'

@@ -3,7 +3,8 @@ import { useStore } from 'zustand'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import type { ChatThreadState } from '../threads/chatSessionTypes'
 import { activeChatTitle } from '../threads/selectors'
-import { useAppOutletContext } from '@renderer/app/outletContext'
+import { useWindowStatus } from '@renderer/services/windowStatus'
+import { useChats } from '../useChats'
 import { ComingPage } from '@renderer/kit/pages/ComingPage'
 import './Chat.css'
 
@@ -18,7 +19,8 @@ const placeCaret = (field: HTMLTextAreaElement | null) =>
 
 /** Keeps what people write in each chat. The transcript and the agent's answers follow. */
 export function Chat() {
-  const { chat, error } = useAppOutletContext()
+  const chat = useChats()
+  const { error } = useWindowStatus()
   const key = useStore(chat.store, composerKey)
   const text = useStore(chat.store, draft)
   const heading = useStore(chat.store, activeChatTitle)

@@ -1,7 +1,9 @@
-import type { ChatMessage } from '@renderer/features/transcript/chatMessage'
-import { conversationMessagesForUi } from '@renderer/features/transcript/conversationMessages'
-import { finishLiveTurn } from '@renderer/features/transcript/liveTurn/finishLiveTurn'
-import { isPersistedServerMessageId } from '@renderer/features/transcript/transcript'
+import {
+  type ChatMessage,
+  conversationMessagesForUi,
+  finishLiveTurn,
+  isPersistedServerMessageId,
+} from '@renderer/features/transcript'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 
 /** A side chat opens on its newest messages and gets older ones on demand. */

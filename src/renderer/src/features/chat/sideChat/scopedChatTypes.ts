@@ -1,7 +1,7 @@
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
 import type { StoreApi } from 'zustand/vanilla'
-import type { ChatMessage } from '@renderer/features/transcript/chatMessage'
+import type { ChatMessage } from '@renderer/features/transcript'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { ChatConnectionStatus, ChatStreams } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'

@@ -1,12 +1,12 @@
 import { latest } from '@shared/async/latest'
-import type { ChatMessage } from '@renderer/features/transcript/chatMessage'
 import {
-  buildLiveTurnCallbacks,
+  type ChatMessage,
   type LiveTurnCallbacks,
   type LiveTurnHost,
-} from '@renderer/features/transcript/liveTurn/buildLiveTurnCallbacks'
-import { hasAnswerText } from '@renderer/features/transcript/liveTurn/finishLiveTurn'
-import { replacePendingMessage } from '@renderer/features/transcript/transcript'
+  buildLiveTurnCallbacks,
+  hasAnswerText,
+  replacePendingMessage,
+} from '@renderer/features/transcript'
 import {
   isTerminalHydrationError,
   type ChatControlFunctions,

@@ -1,12 +1,12 @@
-import type { ChatMessage } from '@renderer/features/transcript/chatMessage'
-import { projectActiveTurnWait } from '@renderer/features/transcript/liveTurn/approvalWait'
-import { initialLiveTurnMessage } from '@renderer/features/transcript/liveTurn/liveTurnState'
-import { sceneForConversation } from '@renderer/features/transcript/searchScenes'
 import {
+  type ChatMessage,
   findAnchorMessage,
+  initialLiveTurnMessage,
   isPersistedServerMessageId,
+  projectActiveTurnWait,
   replacePendingMessage,
-} from '@renderer/features/transcript/transcript'
+  sceneForConversation,
+} from '@renderer/features/transcript'
 import { formatChatUiError, isRecoverableDelegationFailure } from '@renderer/services/chatFailure'
 import { ChatTransportError } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'

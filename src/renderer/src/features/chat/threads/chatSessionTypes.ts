@@ -1,6 +1,6 @@
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { ChatThread, ChatThreadKey, ProjectTarget } from './chatThread'
-import type { ComposerAttachment } from '@renderer/features/transcript/composerAttachment'
+import type { ComposerAttachment } from '@renderer/features/transcript'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 

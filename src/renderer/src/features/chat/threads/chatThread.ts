@@ -1,8 +1,7 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import type { ApproveMode, ChatThreadFailure } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
-import type { ChatMessage } from '@renderer/features/transcript/chatMessage'
-import type { ComposerAttachment } from '@renderer/features/transcript/composerAttachment'
+import type { ChatMessage, ComposerAttachment } from '@renderer/features/transcript'
 
 /** "local:" or "conversation:" and an id; a thread keeps its key for life. */
 export type ChatThreadKey = string

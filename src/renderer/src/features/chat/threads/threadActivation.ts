@@ -11,9 +11,9 @@ import {
 } from './chatThread'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import {
-  closedDocumentReaderState,
   type DocumentReaderController,
-} from '@renderer/features/documents/reader/documentReaderTypes'
+  closedDocumentReaderState,
+} from '@renderer/features/documents'
 import type {
   ChatProjectController,
   ChatThreadController,

@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla'
-import type { ChatThreadKey } from '@renderer/features/chat/threads/chatThread'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import {
   closedDocumentReaderState,
@@ -14,7 +13,7 @@ import {
 
 interface ReaderPorts extends Pick<WorkspacePorts, 'connection' | 'status'> {
   /** The thread on screen, whose reader this is. */
-  activeChatKey(): ChatThreadKey | null
+  activeChatKey(): string | null
   /** Absent where no further window can be opened. */
   openDocumentWindow?: DocumentWindowOpener
 }
@@ -32,7 +31,7 @@ export function createDocumentReader({
 }: ReaderPorts): DocumentReaderController {
   const store = createStore(() => CLOSED)
 
-  const updateStoredDocumentReader = (key: ChatThreadKey, state: DocumentReaderState) =>
+  const updateStoredDocumentReader = (key: string, state: DocumentReaderState) =>
     store.setState(({ documentReadersByChatKey: readers }) => ({
       documentReadersByChatKey: new Map(readers).set(key, state),
     }))

@@ -1,6 +1,5 @@
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import type { ChatThreadKey } from '@renderer/features/chat/threads/chatThread'
 import type { OpenClick } from './documentWindowClick'
 
 /** What the panel beside the page shows. */
@@ -30,7 +29,7 @@ export interface OpenOptions {
 
 export interface DocumentReaderSnapshot {
   readonly documentReader: DocumentReaderState
-  readonly documentReadersByChatKey: ReadonlyMap<ChatThreadKey, DocumentReaderState>
+  readonly documentReadersByChatKey: ReadonlyMap<string, DocumentReaderState>
 }
 
 /** Opens documents, folders and files beside the page; failures show there. Each chat keeps its own. */
@@ -40,9 +39,9 @@ export interface DocumentReaderController {
   openLoomwellPath(path: string, options?: OpenOptions): void
   resetDocumentReader(): void
 
-  switchDocumentReaderToChat(key: ChatThreadKey): void
-  updateStoredDocumentReader(key: ChatThreadKey, state: DocumentReaderState): void
-  deleteStoredDocumentReader(key: ChatThreadKey): void
+  switchDocumentReaderToChat(key: string): void
+  updateStoredDocumentReader(key: string, state: DocumentReaderState): void
+  deleteStoredDocumentReader(key: string): void
   snapshotDocumentReaders(): DocumentReaderSnapshot
   /** Null closes the reader. */
   restoreDocumentReaders(snapshot: DocumentReaderSnapshot | null): void

@@ -1,10 +1,11 @@
 import { cleanup, render } from '@testing-library/react'
 import { StrictMode } from 'react'
-import { createMemoryRouter, Outlet, RouterProvider } from 'react-router'
+import { createMemoryRouter, RouterProvider } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { testSession } from '@shared/testing/testSession'
 import { ConnectionContext } from '@renderer/services/session/connection'
 import { testConnection } from '@renderer/services/session/testing/signIn'
+import { AuthProvider, type Auth } from '../useAuth'
 import { OAuthCallback } from './OAuthCallback'
 
 afterEach(cleanup)
@@ -22,10 +23,7 @@ function comeBack(query: string, exchange = vi.fn(), isSignedIn = true) {
   }
   const router = createMemoryRouter(
     [
-      {
-        element: <Outlet context={{ auth: { authReady: true } }} />,
-        children: [{ path: 'callback', element: <OAuthCallback flow={flow} /> }],
-      },
+      { path: 'callback', element: <OAuthCallback flow={flow} /> },
       { path: '*', element: null },
     ],
     { initialEntries: [`/callback${query}`] },
@@ -33,7 +31,9 @@ function comeBack(query: string, exchange = vi.fn(), isSignedIn = true) {
   render(
     <StrictMode>
       <ConnectionContext value={isSignedIn ? connection : null}>
-        <RouterProvider router={router} />
+        <AuthProvider value={{ authReady: true } as Auth}>
+          <RouterProvider router={router} />
+        </AuthProvider>
       </ConnectionContext>
     </StrictMode>,
   )

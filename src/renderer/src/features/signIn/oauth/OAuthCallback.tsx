@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { formatLoomwellError, type LoomwellTransport } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
-import { useAppOutletContext } from '@renderer/app/outletContext'
+import { useAuth } from '../useAuth'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 
 /** An account or application that people allow access to on a page of its provider. */
@@ -19,7 +19,7 @@ export interface OAuthReturn {
 
 /** Where a provider's page leads back to: hands over what it brings, and goes on to the settings. */
 export function OAuthCallback({ flow }: { flow: OAuthReturn }) {
-  const { authReady } = useAppOutletContext().auth
+  const { authReady } = useAuth()
   const connection = useConnection()
   const { search } = useLocation()
   const navigate = useNavigate()

@@ -1,15 +1,17 @@
 import { Navigate, useNavigate } from 'react-router'
 import { useState } from 'react'
-import { useBranding } from '@renderer/features/branding/BrandingProvider'
+import { useBranding } from '@renderer/features/branding'
 import { AuthScreen, type BackAction } from '../screens/AuthScreen'
-import { useAppOutletContext } from '@renderer/app/outletContext'
+import { useWindowStatus } from '@renderer/services/windowStatus'
+import { useAuth } from '../useAuth'
 import { RecoveryForm } from './RecoveryForm'
 import { RegistrationForm } from './RegistrationForm'
 import { VerificationForm } from './VerificationForm'
 
 /** Opening an account on the deployment that the window shows. */
 export function Register() {
-  const { auth, appBusy } = useAppOutletContext()
+  const auth = useAuth()
+  const { appBusy } = useWindowStatus()
   const navigate = useNavigate()
   const branding = useBranding()
   const [hasCode, setHasCode] = useState(false)

@@ -1,4 +1,4 @@
-import { useBranding } from '@renderer/features/branding/BrandingProvider'
+import { useBranding } from '@renderer/features/branding'
 import { AuthScreen } from './AuthScreen'
 import { SignInForm, type SignInProps, usePasswordReset } from './SignInForm'
 

@@ -1,0 +1,2 @@
+export type { AccessProfileState } from './createAccessProfileController'
+export { useAccessProfile } from './useAccessProfile'

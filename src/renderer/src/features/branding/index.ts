@@ -1,0 +1,2 @@
+export { BrandMark } from './BrandMark'
+export { BrandingProvider, useBranding } from './BrandingProvider'

@@ -1,0 +1,1 @@
+export const loadChat = async () => (await import('./page/Chat')).Chat

@@ -1,0 +1,17 @@
+export { loadChat } from './feature'
+export { type ReasoningEffortController, createReasoningEffort } from './reasoningEffort'
+export { ProjectList } from './sidebar/projects/ProjectList'
+export type { ProjectListProps } from './sidebar/projects/projectListState'
+export type {
+  ChatProjectController,
+  ChatProjectSnapshot,
+  ChatSessionSnapshot,
+  ChatThreadController,
+  NewChatOptions,
+} from './threads/chatSessionTypes'
+export type { ChatThreadKey } from './threads/chatThread'
+export { visibleChatConversations } from './threads/conversationRows'
+export { createChatProjectController } from './threads/createChatProjectController'
+export { createChatThreadController } from './threads/createChatThreadController'
+export { activeChatTitle, activeConversationId } from './threads/selectors'
+export { ChatsProvider, useChats } from './useChats'

@@ -1,0 +1,17 @@
+export type { PinnedApplication } from './pins/pinnedApplication'
+export { usePinnedApplications } from './pins/usePinnedApplications'
+export { createDocumentReader } from './reader/createDocumentReader'
+export {
+  type DocumentReaderController,
+  type DocumentReaderSnapshot,
+  type DocumentReaderState,
+  closedDocumentReaderState,
+  documentName,
+} from './reader/documentReaderTypes'
+export type { OpenClick } from './reader/documentWindowClick'
+export {
+  type RecentDocument,
+  filterLiveRecents,
+  readRecentDocuments,
+  recordRecentDocument,
+} from './recentDocuments'
