@@ -1,0 +1,47 @@
+import { classNames } from '@renderer/kit/controls/classNames'
+import { useClock } from '@renderer/kit/controls/useClock'
+import type { LiveActivity } from '../activities/liveActivity'
+import { liveProgressLabel } from '../activities/progressLabel'
+import type { LiveTurnPhase } from '../chatMessage'
+import './LiveStatus.css'
+import { isRetryCountdown, retryCountdownMessage } from './retryCountdown'
+
+interface LiveStatusProps {
+  label: string
+  /** Nothing goes on until the person has decided something. */
+  isForPerson?: boolean
+}
+
+/** The last line of a running turn: what happens now. */
+export const LiveStatus = ({ label, isForPerson = false }: LiveStatusProps) => (
+  <div
+    className={classNames('live-status', isForPerson && 'live-status--for-person')}
+    role="status"
+    aria-label={label}
+  >
+    <span className="live-status-label">{label}</span>
+    {!isForPerson && (
+      <span className="typing-dots" aria-hidden="true">
+        <i />
+        <i />
+        <i />
+      </span>
+    )}
+  </div>
+)
+
+interface LiveProgressProps {
+  activities?: readonly LiveActivity[]
+  phase?: LiveTurnPhase
+}
+
+/** Says what the agent does, and counts down the seconds until it tries again. */
+export function LiveProgress({ activities = [], phase }: LiveProgressProps) {
+  const latest = activities.at(-1)
+  const isCounting = latest !== undefined && isRetryCountdown(latest)
+  const nowMs = useClock(isCounting)
+  const shown = isCounting
+    ? activities.with(-1, { ...latest, message: retryCountdownMessage(latest, nowMs) })
+    : activities
+  return <LiveStatus label={liveProgressLabel(shown, phase)} />
+}
