@@ -27,6 +27,7 @@ export interface ComparisonClient {
     path: string,
     request: ComparisonRequest,
     context?: ReadContext,
+    signal?: AbortSignal,
   ): Promise<ComparisonResult>
 }
 
@@ -35,15 +36,13 @@ export function createComparisonClient(
   { fetchLoomwellJson }: Pick<LoomwellTransport, 'fetchLoomwellJson'>,
 ): ComparisonClient {
   return {
-    async compare(path, jsonBody, context) {
-      const token = accessToken()
-      if (!token) throw new Error('Not authenticated.')
+    async compare(path, jsonBody, context, signal) {
+      if (!accessToken()) throw new Error('Not authenticated.')
       const document = `/knowledge/documents/${encodedRelativePath(path)}`
       const answer = await fetchLoomwellJson(
         `${document}/comparison${knowledgeReadQuery(context)}`,
-        { method: 'POST', jsonBody },
+        { method: 'POST', jsonBody, signal },
       )
-      if (accessToken() !== token) throw new Error('The active session changed. Reload changes.')
       const result = parseComparisonResult(answer)
       if (!result) throw new InvalidAnswerError('The deployment sent an unexpected comparison.')
       return result

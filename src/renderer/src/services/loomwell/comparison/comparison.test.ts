@@ -77,7 +77,7 @@ it('leaves out what nobody agreed on', () => {
   expect(parseComparisonResult(extra)).toEqual(agreed)
 })
 
-it('shows nobody a comparison that was made for another token', async () => {
+it('takes the answer that came while the token was renewed', async () => {
   const session = testSession('https://a.example/v1')
   const request: ComparisonRequest = {
     node_id: 'n',
@@ -91,9 +91,7 @@ it('shows nobody a comparison that was made for another token', async () => {
       return answer()
     },
   })
-  await expect(client.compare('a.md', request)).rejects.toThrow(
-    'The active session changed. Reload changes.',
-  )
+  expect(await client.compare('a.md', request)).toEqual(answer())
   await expect(client.compare('/a.md', request)).rejects.toMatchObject({ code: 'invalid_path' })
   const signedOut = createComparisonClient(
     { accessToken: () => '' },

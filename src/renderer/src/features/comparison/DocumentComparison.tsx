@@ -1,0 +1,42 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { createComparisonClient } from '@renderer/services/loomwell/comparison/client'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { ComparisonView } from './ComparisonView'
+import { type ComparisonTarget, createComparison } from './createComparison'
+
+interface DocumentComparisonProps extends ComparisonTarget {
+  /** Shown where the deployment cannot compare. */
+  fallback?: ReactNode
+  compact?: boolean
+}
+
+/** Asks the deployment what changed between two states of a document, and shows it. */
+export function DocumentComparison({ path, request, context, ...view }: DocumentComparisonProps) {
+  const connection = useConnection()
+  const target = { path, request, context }
+  if (!connection) return null
+  return (
+    <TargetComparison
+      key={JSON.stringify(target)}
+      connection={connection}
+      target={target}
+      {...view}
+    />
+  )
+}
+
+interface TargetComparisonProps extends Pick<DocumentComparisonProps, 'fallback' | 'compact'> {
+  connection: Connection
+  target: ComparisonTarget
+}
+
+function TargetComparison({ connection, target, ...view }: TargetComparisonProps) {
+  const [comparison] = useState(() =>
+    createComparison(createComparisonClient(connection.session, connection.transport), target),
+  )
+  useEffect(() => {
+    comparison.load()
+    return comparison.stop
+  }, [comparison])
+  return <ComparisonView comparison={comparison} {...view} />
+}
