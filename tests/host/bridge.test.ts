@@ -1,15 +1,12 @@
-import { once } from 'node:events'
 import { writeFile } from 'node:fs/promises'
-import { connect } from 'node:net'
 import { join } from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
-import WebSocket from 'ws'
 import type { HostWindow } from '@loomwell/desktop-host'
 import { eventually } from '../support/eventually'
-import { PAGE_ORIGIN, startHost, type TestHost } from './support'
+import { startHost, type TestHost } from './support'
 
 let test: TestHost
 let window: HostWindow
@@ -93,60 +90,44 @@ async function pickFile(page: Page, path: string) {
   await devTools.send('DOM.setFileInputFiles', { nodeId, files: [path] })
 }
 
-/** Resolves with the status that the server refuses with, or with "open". */
-const knock = (address: string, origin: string) =>
-  new Promise<number | string>((resolve) => {
-    const socket = new WebSocket(address, { origin })
-    socket.on('unexpected-response', (_request, response) => resolve(response.statusCode ?? 0))
-    socket.on('open', () => {
-      resolve('open')
-      socket.close()
-    })
-  })
-
-it('opens only to the secret of a window, and only to a page of the program', async () => {
-  const address = String(await test.run(window, 'bridgeAddress'))
-  const wrongSecret = address.replace(/\w$/, (last) => (last === '0' ? '1' : '0'))
-  expect(await knock(wrongSecret, PAGE_ORIGIN)).toBe(403)
-  expect(await knock(address, 'http://evil.example')).toBe(403)
-  expect(await knock(address, 'null')).toBe(403)
-  expect(await knock(address, PAGE_ORIGIN)).toBe('open')
+it('keeps the order of short and long messages, both ways', async () => {
+  const sizes = [1e6, 1, 3e6, 2, 1e5, 3]
+  const heard: unknown[] = []
+  test.host.bridge.on('sized', (_caller, bytes) => heard.push((bytes as Uint8Array).length))
+  await test.run(
+    window,
+    `void ${JSON.stringify(sizes)}.forEach((size) => host.note('sized', new Uint8Array(size)))`,
+  )
+  await eventually(() => expect(heard).toEqual(sizes))
+  for (const size of sizes) window.send('hello', new Uint8Array(size))
+  expect(await test.run(window, 'heard.map(([bytes]) => bytes.length)')).toEqual(sizes)
 })
 
-it('bears callers that hang up before they are refused', async () => {
-  const { port, host } = new URL(String(await test.run(window, 'bridgeAddress')))
-  for (let call = 0; call < 20; call++) {
-    const socket = connect(Number(port), '127.0.0.1')
-    await once(socket, 'connect')
-    socket.write(
-      `GET / HTTP/1.1\r\nHost: ${host}\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`,
-    )
-    socket.resetAndDestroy()
-  }
-  expect(await test.run(window, 'document.title')).toBe('A page of the program')
+/** What a script would need to speak to the program itself. */
+const GRAB = `(() => {
+  let port = null
+  addEventListener('#port', (event) => { port = event.relatedTarget }, true)
+  dispatchEvent(new Event('#connect'))
+  return [port !== null, typeof tell, typeof relay]
+})()`
+
+it('shows a script of the page no way to the program beside the published one', async () => {
+  expect(await test.run(window, GRAB)).toEqual([false, 'undefined', 'undefined'])
 })
 
-it('cannot be reached from a sandboxed frame', async () => {
-  const address = String(await test.run(window, 'bridgeAddress'))
-  const script = `
-    const reached = new Promise((resolve) => {
-      const socket = new WebSocket('${address}')
-      socket.onopen = () => resolve(true)
-      socket.onerror = () => resolve(false)
-    })
-    const sees = (read) => { try { return read() !== undefined } catch { return false } }
-    reached.then((hasReached) => parent.postMessage([
-      hasReached, sees(() => window.host), sees(() => parent.host), sees(() => desktopHostConnection),
-    ], '*'))`
-  const seen = await test.run(
+it.each([
+  ['a sandboxed frame', 'allow-scripts'],
+  ['a frame of the same origin', 'allow-scripts allow-same-origin'],
+])('gives %s no way to the program', async (_case, sandbox) => {
+  const grabbed = await test.run(
     window,
     `new Promise((resolve) => {
       onmessage = ({ data }) => resolve(data)
       const frame = document.createElement('iframe')
-      frame.sandbox = 'allow-scripts'
-      frame.srcdoc = ${JSON.stringify(`<script>${script}</script>`)}
+      frame.sandbox = ${JSON.stringify(sandbox)}
+      frame.srcdoc = ${JSON.stringify(`<script>parent.postMessage([...${GRAB}, typeof host], '*')</script>`)}
       document.body.append(frame)
     })`,
   )
-  expect(seen).toEqual([false, false, false, false])
+  expect(grabbed).toEqual([false, 'undefined', 'undefined', 'undefined'])
 })

@@ -158,7 +158,9 @@ it('opens all the same when the browser crashes meanwhile', async () => {
       // It loads when the window is back.
     })
   }).catch(() => {})
-  expect(await test.run(opening, 'document.title')).toBe('A page of the program')
+  await eventually(async () => {
+    expect(await test.run(opening, 'document.title')).toBe('A page of the program')
+  })
   opening.close()
 })
 
@@ -169,5 +171,7 @@ it('brings a crashed page back', async () => {
     await session.send('Page.crash')
   })
   await Promise.allSettled([crash, reloaded])
-  expect(await test.run(window, 'document.title')).toBe('A page of the program')
+  await eventually(async () => {
+    expect(await test.run(window, 'document.title')).toBe('A page of the program')
+  })
 })

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { createApplication } from './application'
-import { createBridgeServer } from './chromium/bridge'
+import { createBridge } from './chromium/bridge'
 import { createBrowser } from './chromium/browser'
 import { createDesk } from './chromium/desk'
 import { createWindows } from './chromium/windows'
@@ -35,13 +35,13 @@ const PLATFORMS = ['darwin', 'win32'] as const
 export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
   const { name, productName, version, isPackaged } = options
   const origin = `http://app.${name}.localhost`
-  const bridge = createBridgeServer(origin)
+  const profileDirectory = () => join(app.dataDirectory(), 'browser')
+  const bridge = createBridge({ origin, messageFolder: () => join(profileDirectory(), 'messages') })
   const browser = createBrowser({
     windowClass: name,
     productName,
     origin,
-    silentPort: bridge.port,
-    profileDirectory: () => join(app.dataDirectory(), 'browser'),
+    profileDirectory,
     onLost(cause) {
       // A program that nobody sees would only stand in the way of its next start.
       console.error('[desktop-host] no window can be shown, so the program ends:', cause)
@@ -62,7 +62,6 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     parts,
     closeWindows: windows.closeAll,
     async endParts() {
-      bridge.close()
       await browser.close()
     },
     exit: options.exit ?? ((code) => process.exit(code)),

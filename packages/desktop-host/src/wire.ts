@@ -11,12 +11,20 @@ export type ProgramMessage =
   | readonly [kind: 'failure', id: number, message: string]
   | readonly [kind: 'event', channel: string, ...payload: unknown[]]
 
-/** How a page reaches the program; only the program's own script gets to see it. */
-export interface PageConnection {
-  address: string
-  /** Shortcuts of the browser that open its developer tools stay alive. */
-  developerTools: boolean
-}
+/** What the program, its page and the relay between them call the same. */
+export const RELAY = {
+  /** The world that the relay lives in. */
+  world: 'desktop-host',
+  /** Asks for the port, which comes with the second event. */
+  connect: '#connect',
+  port: '#port',
+  /** The relay's first word. No message is empty. */
+  hello: '',
+  /** Stands before the number of a message that travels as a file; no base64 text begins so. */
+  longMessage: '@',
+} as const
+
+const INLINE_BYTES = 48 * 1024
 
 /** Channels between this package's two halves; the program's own never begin with "#". */
 export const HOST_CHANNELS = {
@@ -28,29 +36,25 @@ export const HOST_CHANNELS = {
   colour: '#colour',
   /** The window was covered, minimised, moved or shown again. */
   bounds: '#bounds',
-  /** Asks for the path of the file that the page holds under `PICKED_FILE`. */
+  /** Asks for the path of the file that the relay holds under this number. */
   filePath: '#file-path',
 } as const
 
-/** The page keeps a picked file here for the moment in which its path is looked up. */
-export const PICKED_FILE = '#picked-file'
-
-/** Larger byte arrays travel beside their message, so that nobody copies them. */
+/** Larger byte arrays travel beside their message, so that they are not copied. */
 const BESIDE_FROM_BYTES = 32 * 1024
-const BESIDE = 0
 
 interface Beside {
-  parts: Uint8Array[]
+  parts: Uint8Array<ArrayBuffer>[]
 }
 
 const codec = new ExtensionCodec<Beside>()
 codec.register({
-  type: BESIDE,
+  type: 0,
   encode(value, { parts }) {
     const bytes = value instanceof ArrayBuffer ? new Uint8Array(value) : value
     if (!(bytes instanceof Uint8Array)) return null
     if (bytes === value && bytes.length < BESIDE_FROM_BYTES) return null
-    return encode(parts.push(bytes) - 1)
+    return encode(parts.push(bytes as Uint8Array<ArrayBuffer>) - 1)
   },
   decode: (index, _type, { parts }) => parts[Number(decode(index))],
 })
@@ -58,14 +62,8 @@ codec.register({
 /** Deep enough for any document that people write; a record in a circle still ends. */
 const MAX_DEPTH = 1000
 
-/**
- * Writes a message as frames of a socket. A text frame announces how many byte arrays come before
- * the message itself. Records keep their shape; members that are undefined are left out.
- */
-export function writeFrames(
-  message: PageMessage | ProgramMessage,
-  send: (frame: string | Uint8Array) => void,
-): void {
+/** Returns a message in pieces: their lengths, the byte arrays beside it, and the message itself. */
+export function write(message: PageMessage | ProgramMessage): Uint8Array<ArrayBuffer>[] {
   const context: Beside = { parts: [] }
   const text = encode(message, {
     extensionCodec: codec,
@@ -73,27 +71,27 @@ export function writeFrames(
     ignoreUndefined: true,
     maxDepth: MAX_DEPTH,
   })
-  if (context.parts.length > 0) send(String(context.parts.length))
-  for (const part of context.parts) send(part)
-  send(text)
+  const pieces = [...context.parts, text]
+  const lengths = Uint32Array.from([pieces.length, ...pieces.map(({ length }) => length)])
+  return [new Uint8Array(lengths.buffer), ...pieces]
 }
 
-/** Puts the frames of a socket together again; answers the message once it is complete. */
-export function createFrameReader(): (frame: string | Uint8Array) => unknown {
-  let awaited = 0
-  let parts: Uint8Array[] = []
-  return (frame) => {
-    if (typeof frame === 'string') {
-      awaited = Number(frame)
-      return undefined
-    }
-    if (parts.length < awaited) {
-      parts.push(frame)
-      return undefined
-    }
-    const context: Beside = { parts }
-    awaited = 0
-    parts = []
-    return decode(frame, { extensionCodec: codec, context })
-  }
+export const lengthOf = (pieces: readonly Uint8Array[]): number =>
+  pieces.reduce((sum, { length }) => sum + length, 0)
+
+/** Such a message travels as a file, because the pipe to the browser is slow. */
+export const isLong = (pieces: readonly Uint8Array[]): boolean => lengthOf(pieces) > INLINE_BYTES
+
+/** Reads what `write` wrote, its pieces one after the other. */
+export function read(bytes: Uint8Array): unknown {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const count = view.getUint32(0, true)
+  let end = 4 * (count + 1)
+  const pieces = Array.from({ length: count }, (_, piece) => {
+    const start = end
+    end += view.getUint32(4 * (piece + 1), true)
+    return bytes.subarray(start, end) as Uint8Array<ArrayBuffer>
+  })
+  const text = pieces.pop() ?? new Uint8Array()
+  return decode(text, { extensionCodec: codec, context: { parts: pieces } })
 }

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import type { WindowSize } from '../host'
 import { findBrowser } from './executable'
@@ -8,6 +9,7 @@ import { handOver, startBrowserProcess, type BrowserProcess } from './process'
 import { createPageTheme, type PageTheme } from './pageTheme'
 import { isNewProfile, prepareProfile } from './profile'
 import type { ProtocolConnection, ProtocolEvent, ProtocolSession } from './protocol'
+import { openSilentPort } from './silentPort'
 
 export interface BrowserOptions {
   /** Groups the program's windows on the desktop. */
@@ -16,8 +18,6 @@ export interface BrowserOptions {
   productName: string
   /** Where the program's own pages seem to come from. */
   origin: string
-  /** Of a server on this machine that never answers. */
-  silentPort: Promise<number>
   /** No browser can be started: none is installed, or the display is not there or has gone. */
   onLost: (cause: unknown) => void
   executable?: string
@@ -61,13 +61,14 @@ const STEADY_MS = 30_000
  * crashed.
  */
 export function createBrowser(options: BrowserOptions): Browser {
+  /** New windows by the secret end of their address, which other pages cannot guess. */
   const openings = new Map<string, (window: OpenedWindow) => void>()
+  const silentPort = openSilentPort()
   const pageTheme = createPageTheme(() => join(options.profileDirectory(), 'page-theme'))
   let running: Promise<BrowserProcess> | null = null
   let restart: NodeJS.Timeout | undefined
   let crashesInARow = 0
   let isClosing = false
-  let lastOpening = 0
   let ahead: { kind: string; window: Promise<OpenedWindow> } | null = null
   /**
    * Windows of the kind that comes first wait on the host of their pages, which saves them a process. The
@@ -163,12 +164,13 @@ export function createBrowser(options: BrowserOptions): Browser {
   }
 
   async function open(kind: string, size: WindowSize | null): Promise<OpenedWindow> {
-    const id = `window-${++lastOpening}`
+    const id = randomUUID()
     const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
-    // While a page is awaited, the window keeps its ground, and shows this address in its title bar.
+    // While its first page is awaited, the window shows this address in its title bar.
     const path = `${encodeURIComponent(options.productName)}/${kind}`
     const ground = kind === firstKind ? options.origin : 'http://localhost'
-    const app = `--app=${ground}:${await options.silentPort}/${path}#${id}`
+    const { number } = await silentPort
+    const app = `--app=${ground}:${number}/${path}#${id}`
     const isFirst = !running
     let stopWatching = () => {}
     try {
@@ -223,6 +225,7 @@ export function createBrowser(options: BrowserOptions): Browser {
       clearTimeout(restart)
       const browser = await running?.catch(() => null)
       await browser?.close()
+      ;(await silentPort).close()
     },
   }
 }

@@ -1,7 +1,8 @@
 import type { Unsubscribe, WindowOptions } from '../host'
-import { HOST_CHANNELS, PICKED_FILE } from '../wire'
-import type { BridgeServer, PageLink } from './bridge'
+import { HOST_CHANNELS } from '../wire'
+import type { PipeBridge } from './bridge'
 import type { Browser, OpenedWindow } from './browser'
+import type { PageLink } from './pageLink'
 import type { Neighbourhood } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
 import { createRecovery } from './recovery'
@@ -10,7 +11,7 @@ import { ChromiumWindow, navigate } from './window'
 
 export interface ProgramWindowDeps {
   browser: Browser
-  bridge: BridgeServer
+  bridge: PipeBridge
   rules: RequestRules
   developerTools: boolean
   neighbourhood: Neighbourhood
@@ -51,19 +52,17 @@ export class ProgramWindow extends ChromiumWindow {
       isWaiting: () => !hasPage,
       onStarted: () => {
         hasPage = true
-        this.link.expectNextPage()
+        this.link.expectNextDocument()
         this.events.loadStarted.emit()
       },
       onRefused: (url: string) => this.events.openRequest.emit(url),
     }
-    const connection = {
-      address: await this.link.address,
-      developerTools: this.deps.developerTools,
-    }
     const script = this.deps.rules.pages().bridgeScript
     await Promise.all([
       page.send('Inspector.enable'),
-      this.guard(page, protocol, wrapScript(script, connection), navigation),
+      // First, so that the relay is there when the program's script asks for it.
+      this.link.attach(page, targetId),
+      this.guard(page, protocol, wrapScript(script, this.deps.developerTools), navigation),
     ])
   }
 
@@ -86,7 +85,7 @@ export class ProgramWindow extends ChromiumWindow {
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const inner = protocol.session(sessionId)
       const isFrame = targetInfo.type === 'iframe'
-      const frameSource = wrapScript(this.deps.rules.pages().bridgeScript, null)
+      const frameSource = wrapScript(this.deps.rules.pages().bridgeScript, false)
       const guarded = isFrame
         ? inner.send('Page.enable').then(() => this.guard(inner, protocol, frameSource))
         : ruleRequests(inner, this.deps.rules)
@@ -152,14 +151,8 @@ export class ProgramWindow extends ChromiumWindow {
     }
   }
 
-  async pickedFilePath(): Promise<string> {
-    const window = await this.opened
-    if (!window) throw new Error('The window has closed.')
-    const { result } = await window.page.send('Runtime.evaluate', {
-      expression: `window[${JSON.stringify(PICKED_FILE)}]`,
-    })
-    if (!result.objectId) throw new Error('There is no file to look up.')
-    const { path } = await window.page.send('DOM.getFileInfo', { objectId: result.objectId })
+  async pickedFilePath(heldFile: unknown): Promise<string> {
+    const path = await this.link.pathOfFile(Number(heldFile))
     if (!path) throw new Error('This file does not lie on the disk.')
     this.givenFiles.add(path)
     return path
@@ -175,8 +168,7 @@ export class ProgramWindow extends ChromiumWindow {
   }
 }
 
-/** The connection stays inside the function, where only the program's script sees it. */
-const wrapScript = (script: string, connection: object | null) =>
-  `((desktopHostConnection) => {'use strict';
+const wrapScript = (script: string, developerTools: boolean) =>
+  `((desktopHostDeveloperTools) => {'use strict';
 ${script}
-})(window === window.top ? ${JSON.stringify(connection)} : null)`
+})(${developerTools})`

@@ -1,6 +1,6 @@
 import type { HostWindow, HostWindows, PageSource, WindowOptions } from '../host'
 import { HOST_CHANNELS } from '../wire'
-import type { BridgeServer } from './bridge'
+import type { PipeBridge } from './bridge'
 import type { Browser } from './browser'
 import { FileWindow } from './fileWindow'
 import type { Neighbourhood, Point } from './placement'
@@ -9,7 +9,7 @@ import { kindOf, type ChromiumWindow } from './window'
 
 export interface WindowsOptions {
   browser: Browser
-  bridge: BridgeServer
+  bridge: PipeBridge
   /** Where the program's own pages seem to come from. */
   origin: string
   developerTools: boolean
@@ -57,7 +57,9 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
     bridge.on(channel, ({ window }, value) => findPage(window)?.hear(channel, value))
   }
   bridge.on(HOST_CHANNELS.colour, (_caller, colour) => browser.pageTheme.remember(colour))
-  bridge.handle(HOST_CHANNELS.filePath, ({ window }) => findPage(window)?.pickedFilePath())
+  bridge.handle(HOST_CHANNELS.filePath, ({ window }, file) =>
+    findPage(window)?.pickedFilePath(file),
+  )
 
   return {
     servePages(source) {

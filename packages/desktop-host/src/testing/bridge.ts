@@ -1,6 +1,6 @@
 import type { BridgeCaller, HostBridge } from '../host'
 import { createListeners, type Listeners } from '../listeners'
-import { createFrameReader, writeFrames } from '../wire'
+import { read, write } from '../wire'
 import type { TestPage, TestWindow } from './window'
 
 /** The bridge without its socket. Values cross in the same form as over the real one. */
@@ -13,14 +13,8 @@ export function createTestBridge(): { bridge: HostBridge; page: TestPage } {
     isTopFrame: true,
   })
 
-  function copy(values: unknown[]): unknown[] {
-    const read = createFrameReader()
-    let message: unknown
-    writeFrames(['note', '', ...values], (frame) => {
-      message = read(frame)
-    })
-    return (message as unknown[]).slice(2)
-  }
+  const copy = (values: unknown[]) =>
+    (read(new Uint8Array(Buffer.concat(write(['note', '', ...values])))) as unknown[]).slice(2)
 
   return {
     bridge: {
