@@ -16,11 +16,11 @@ import { seedTeam, type TeamOptions } from './seed/team.ts'
 import { createSessions, forgetfulStore, type GrantStore } from './sessions.ts'
 import { defaultSettings, type Settings } from './settings.ts'
 import { createEventHub } from './sockets/eventHub.ts'
-import { createSocketServer, type SocketServer } from './sockets/socketServer.ts'
+import { createSocketServer } from './sockets/socketServer.ts'
 import { socketHandlers } from './sockets/table.ts'
 import { createObjectStorage } from './outside/storage.ts'
 import { switchRoutes } from './switches.ts'
-import type { World } from './world.ts'
+import type { SampleDeployment, World } from './world.ts'
 
 export interface SampleDeploymentOptions extends Partial<Settings>, TeamOptions {
   /** A free port is taken unless one is given. */
@@ -30,19 +30,6 @@ export interface SampleDeploymentOptions extends Partial<Settings>, TeamOptions 
   pages?: string
   /** Where sign-ins outlive a restart; without it they end with the process. */
   signIns?: GrantStore
-}
-
-/** A running deployment with everything a test wants to look at or to break. */
-export interface SampleDeployment extends World {
-  /** Scheme, host and port: what a person types to connect. */
-  readonly origin: string
-  readonly traffic: Traffic
-  readonly faults: Faults
-  readonly sockets: SocketServer
-  /** Stops listening and cuts every connection; nothing is lost. */
-  goDown(): Promise<void>
-  comeBack(): Promise<void>
-  close(): Promise<void>
 }
 
 function createWorld(options: SampleDeploymentOptions, traffic: Traffic, faults: Faults): World {

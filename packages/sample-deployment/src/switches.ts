@@ -2,11 +2,11 @@ import { html } from 'hono/html'
 import { z } from 'zod'
 import { parentOf } from './data/knowledge/nodes.ts'
 import { actorOf } from './data/knowledge/store.ts'
-import type { SampleDeployment } from './deployment.ts'
 import { notFound } from './http/errors.ts'
 import { page } from './http/layout.ts'
 import type { Routes } from './http/routes.ts'
 import { settingsSchema } from './settings.ts'
+import type { SampleDeployment } from './world.ts'
 
 const faultBody = z
   .strictObject({

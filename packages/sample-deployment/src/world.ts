@@ -1,11 +1,14 @@
 import type { DeploymentClock } from './clock.ts'
 import type { Data } from './data/index.ts'
+import type { Faults } from './http/faults.ts'
 import type { IdempotentRequests } from './http/idempotency.ts'
+import type { Traffic } from './http/traffic.ts'
 import type { Outbox } from './outside/mail.ts'
 import type { Providers } from './outside/providers.ts'
 import type { Sessions } from './sessions.ts'
 import type { Settings } from './settings.ts'
 import type { EventHub } from './sockets/eventHub.ts'
+import type { SocketServer } from './sockets/socketServer.ts'
 import type { ObjectStorage } from './outside/storage.ts'
 
 /** What every API family works with: one deployment's records and services. */
@@ -19,4 +22,17 @@ export interface World {
   readonly idempotent: IdempotentRequests
   readonly storage: ObjectStorage
   readonly providers: Providers
+}
+
+/** A running deployment with everything a test wants to look at or to break. */
+export interface SampleDeployment extends World {
+  /** Scheme, host and port: what a person types to connect. */
+  readonly origin: string
+  readonly traffic: Traffic
+  readonly faults: Faults
+  readonly sockets: SocketServer
+  /** Stops listening and cuts every connection; nothing is lost. */
+  goDown(): Promise<void>
+  comeBack(): Promise<void>
+  close(): Promise<void>
 }

@@ -5,6 +5,7 @@ import type { World } from '../world.ts'
 import { describeBody } from './body.ts'
 import { ApiError } from './errors.ts'
 import { faultGate, type Faults } from './faults.ts'
+import { recordRequests } from './recordRequests.ts'
 import type { Env } from './routes.ts'
 import type { Traffic } from './traffic.ts'
 
@@ -12,34 +13,6 @@ const switchableCors = (settings: Settings): MiddlewareHandler<Env> => {
   const admit = cors({ origin: '*', exposeHeaders: ['X-Loomwell-Access-Source'] })
   return (context, next) => (settings.cors ? admit(context, next) : next())
 }
-
-/** Notes the request and whose token it carries before anything can go wrong with it. */
-export const record =
-  (traffic: Traffic, world?: World): MiddlewareHandler<Env> =>
-  async (context, next) => {
-    const { method, raw } = context.req
-    const url = new URL(raw.url)
-    const headers = Object.fromEntries(raw.headers)
-    const log = traffic.request({
-      method,
-      path: url.pathname,
-      query: [...url.searchParams],
-      headers,
-      body: null,
-    })
-    context.set('log', log)
-    context.set('caller', null)
-    const token = /^Bearer (.+)$/.exec(headers['authorization'] ?? '')?.[1]
-    if (token && world) {
-      const { state, userId } = world.sessions.inspect(token)
-      const owner = world.data.people.find(({ id }) => id === userId)
-      log.token = state
-      log.owner = owner?.email ?? null
-      if (state === 'valid' && owner?.is_active) context.set('caller', owner)
-    }
-    await next()
-    log.status = context.res.status
-  }
 
 const readWholeBody: MiddlewareHandler<Env> = async (context, next) => {
   const body = Buffer.from(await context.req.raw.arrayBuffer())
@@ -49,9 +22,13 @@ const readWholeBody: MiddlewareHandler<Env> = async (context, next) => {
 }
 
 export function createApp(world: World, traffic: Traffic, faults: Faults): Hono<Env> {
+  const ownerOf = (token: string) => {
+    const { state, userId } = world.sessions.inspect(token)
+    return { state, owner: world.data.people.find(({ id }) => id === userId) ?? null }
+  }
   const app = new Hono<Env>()
   app.use(switchableCors(world.settings))
-  app.use('/v1/*', record(traffic, world), faultGate(faults, world.clock), readWholeBody)
+  app.use('/v1/*', recordRequests(traffic, ownerOf), faultGate(faults, world.clock), readWholeBody)
   app.use('/_test/*', async (context, next) => {
     context.set('body', Buffer.from(await context.req.raw.arrayBuffer()))
     await next()

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { createHash } from 'node:crypto'
 import { HOUR, type DeploymentClock } from '../clock.ts'
 import { faultGate, type Faults } from '../http/faults.ts'
-import { record } from '../http/app.ts'
+import { recordRequests } from '../http/recordRequests.ts'
 import type { Env } from '../http/routes.ts'
 import type { Traffic } from '../http/traffic.ts'
 import { newId, newSecret } from '../ids.ts'
@@ -47,7 +47,7 @@ export function createObjectStorage(
 ): ObjectStorage {
   const tickets = new Map<string, Signed>()
   const app = new Hono<Env>()
-  app.use(record(traffic), faultGate(faults, clock))
+  app.use(recordRequests(traffic), faultGate(faults, clock))
 
   app.put('/objects/:signature', async (context) => {
     const ticket = tickets.get(context.req.param('signature'))

@@ -14,10 +14,10 @@ export interface AgentStreams {
 
 /** Sets the agents to work and lets people follow them. */
 export function startAgents(world: World): AgentStreams {
-  const { clock, data, sessions, settings } = world
-  const { agents, builder, chats, runs } = data
+  const { data, sessions, settings } = world
+  const { builder, chats, runs } = data
   startRunWorkers(world)
-  startBuilderWorker({ builder, agents, clock })
+  startBuilderWorker(world)
 
   const owners = { sessions, person: data.person }
   const sources = {

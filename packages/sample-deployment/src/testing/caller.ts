@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { WebSocket } from 'ws'
 import type { Person } from '../data/people.ts'
-import type { SampleDeployment } from '../deployment.ts'
+import type { SampleDeployment } from '../world.ts'
 
 export interface Answer<Body> {
   status: number

@@ -7,7 +7,7 @@ import type { ClientFrame, FrameType } from './frames.ts'
 import { attachmentsOf } from '../../data/uploads.ts'
 import { placeMessage, startConversation, type TurnFrame } from './messages.ts'
 import type { Mishaps } from './mishaps.ts'
-import type { ChatTurns } from './turns.ts'
+import type { ChatTurns } from './chatTurns.ts'
 
 export type Command = ClientFrame<Exclude<FrameType, 'authenticate'>>
 type ControlFrame = ClientFrame<'steer_turn' | 'cancel_turn'>

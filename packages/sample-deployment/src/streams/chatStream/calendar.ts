@@ -2,10 +2,14 @@ import { DAY, HOUR, isoTime } from '../../clock.ts'
 import { DEPLOYMENT_TIMEZONE, type Person } from '../../data/people.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
-import type { Deed } from './agent.ts'
+import type { Activity } from '../../stories/agent.ts'
 
 /** Puts an hour at noon tomorrow into a person's first calendar. */
-export function bookEvent({ clock, data }: World, user: Person, title: string): Deed | null {
+export function bookEvent(
+  { clock, data }: Pick<World, 'clock' | 'data'>,
+  user: Person,
+  title: string,
+): Activity | null {
   const { events, sources } = data.calendar
   const source = sources.find(({ user_id, selected }) => user_id === user.id && selected)
   if (!source) return null

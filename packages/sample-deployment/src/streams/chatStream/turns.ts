@@ -5,46 +5,15 @@ import {
   type Conversation,
   type TurnPresentation,
 } from '../../data/chats.ts'
-import type { Person } from '../../data/people.ts'
 import { conflict } from '../../http/errors.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
-import { createAgent, TurnFailed } from './agent.ts'
+import { createAgent, type Ending } from '../../stories/createAgent.ts'
+import { createChatAgent } from './chatAgent.ts'
+import { createChatStage, type ChatStage } from './chatStage.ts'
+import type { ChatTurns, Turn } from './chatTurns.ts'
 import { createChatLog, type ChatLog } from './log.ts'
-import { patienceFor, storyFor, takeUp } from './stories.ts'
-import type { Workbook } from './workbook.ts'
-
-class TurnStopped extends Error {
-  override readonly name = 'TurnStopped'
-}
-
-export interface Turn {
-  readonly id: string
-  readonly conversation: Conversation
-  readonly user: Person
-  readonly prompt: string
-  readonly presentation: TurnPresentation
-  /** The number of the last event before its own. */
-  readonly startsAfter: number
-  /** What people said meanwhile and the agent has not taken up yet. */
-  readonly steering: string[]
-  readonly stopped: AbortSignal
-  /** How many times longer than usual everything takes. */
-  readonly patience: number
-}
-
-/** The agent's turns in every conversation. */
-export interface ChatTurns {
-  log(conversationId: string): ChatLog
-  /** Has the agent answer a message that stands in the conversation. */
-  begin(conversation: Conversation, user: Person, message: ChatMessage): Turn
-  turn(turnId: string): Turn | undefined
-  /** Hands a running turn another message. */
-  steer(turnId: string, message: string): void
-  stop(turnId: string): void
-}
-
-type Outcome = 'succeeded' | 'failed' | 'stopped'
+import { storyFor } from './stories.ts'
 
 export function createChatTurns(world: World): ChatTurns {
   const { clock, data } = world
@@ -79,45 +48,41 @@ export function createChatTurns(world: World): ChatTurns {
     return presentation
   }
 
-  async function work(turn: Turn) {
+  async function work(turn: Turn, stopped: AbortSignal) {
     const log = logOf(turn.conversation.id)
-    const { agent, workbook } = createAgent(turn, world, log)
-    try {
-      // The acknowledgement is on its way before anything happens.
-      await agent.pause(300)
+    const stage = createChatStage(turn, log, world)
+    const { agent, play } = createAgent(
+      stage,
+      { task: turn.prompt, user: turn.user, stopped },
+      world,
+    )
+    const chatAgent = createChatAgent(agent, stage, turn, world)
+    const ending = await play(async () => {
       if (turn.conversation.messages.length === 1) {
         const conversation = conversationSummary(turn.conversation)
         log.mention(turn.id, 'title', { conversation })
       }
-      await storyFor(turn)(agent)
+      await storyFor(turn)(chatAgent)
       for (let wish = turn.steering.shift(); wish; wish = turn.steering.shift()) {
-        await takeUp(agent, wish)
+        await chatAgent.hear(wish)
       }
-      finish(turn, 'succeeded', workbook)
-    } catch (error) {
-      if (error instanceof TurnStopped) finish(turn, 'stopped', workbook)
-      else if (error instanceof TurnFailed) finish(turn, 'failed', workbook, error.message)
-      else throw error
-    }
+    })
+    finish(turn, ending, stage)
   }
 
-  function finish(
-    turn: Turn,
-    outcome: Outcome,
-    { activities, answer, citations }: Workbook,
-    error_details?: string,
-  ) {
+  function finish(turn: Turn, ending: Ending, { answer }: ChatStage) {
     const { conversation, presentation } = turn
-    const content = answer()
+    const { outcome } = ending
+    const failure = outcome === 'failed' ? ending : null
     running.delete(turn.id)
     const message = data.chats.say(conversation, {
       role: 'assistant',
       turn_id: turn.id,
-      content,
+      content: answer.text,
       completion_status: outcome,
-      error_details: error_details ?? null,
-      activities,
-      citations,
+      error_details: failure?.message ?? null,
+      activities: answer.activities,
+      citations: answer.citations,
       quick_actions: outcome === 'succeeded' ? ['Make it shorter', 'Send it to Tomás'] : [],
       quick_actions_status: 'complete',
     })
@@ -127,8 +92,8 @@ export function createChatTurns(world: World): ChatTurns {
       status: outcome,
       finished_at: isoTime(finished),
       active_duration_ms: finished - Date.parse(presentation.started_at),
-      failure_kind: error_details ? 'internal_error' : null,
-      final_answer_text: content || null,
+      failure_kind: failure?.kind ?? null,
+      final_answer_text: answer.text || null,
     })
     conversation.active_turn = null
     conversation.pending_proposals = []
@@ -153,8 +118,6 @@ export function createChatTurns(world: World): ChatTurns {
         presentation: present(id, conversation, message),
         startsAfter: logOf(conversation.id).head,
         steering: [],
-        stopped: stopper.signal,
-        patience: patienceFor(message.content),
       }
       message.turn_id = id
       conversation.active_turn = {
@@ -165,11 +128,11 @@ export function createChatTurns(world: World): ChatTurns {
       }
       begun.set(id, turn)
       running.set(id, stopper)
-      void work(turn)
+      void work(turn, stopper.signal)
       return turn
     },
     turn: (turnId) => begun.get(turnId),
     steer: (turnId, message) => void begun.get(turnId)?.steering.push(message),
-    stop: (turnId) => running.get(turnId)?.abort(new TurnStopped()),
+    stop: (turnId) => running.get(turnId)?.abort(),
   }
 }

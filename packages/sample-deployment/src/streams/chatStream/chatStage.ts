@@ -1,0 +1,145 @@
+import { isoTime, MINUTE } from '../../clock.ts'
+import type { Citation, WorkItem } from '../../data/chats.ts'
+import { nameOf, type KnowledgeNode } from '../../data/knowledge/nodes.ts'
+import { newId } from '../../ids.ts'
+import type { Activity, Proposal } from '../../stories/agent.ts'
+import type { Stage } from '../../stories/createAgent.ts'
+import { sha256 } from '../../stories/documents.ts'
+import type { World } from '../../world.ts'
+import type { Turn } from './chatTurns.ts'
+import type { ChatLog } from './log.ts'
+
+type WaitingStatus = 'awaiting_approval' | 'awaiting_local_tool' | 'waiting_for_subagents'
+
+/** A conversation as the place of a story: events for whoever watches, work items for later. */
+export interface ChatStage extends Stage {
+  /** What the stored answer holds when the turn ends. */
+  readonly answer: { text: string; activities: Record<string, unknown>[]; citations: Citation[] }
+  note(item: Pick<WorkItem, 'kind'> & Partial<WorkItem>): void
+  tell(type: string, payload?: Record<string, unknown>): void
+  /** Says what the turn waits for until that has happened. */
+  whileWaiting<T>(status: WaitingStatus, event: Promise<T>): Promise<T>
+}
+
+export function createChatStage(
+  { conversation, id: turnId, presentation, user }: Turn,
+  log: ChatLog,
+  { clock, data }: Pick<World, 'clock' | 'data'>,
+): ChatStage {
+  const answer: ChatStage['answer'] = { text: '', activities: [], citations: [] }
+  let attempt = 1
+  let round = 1
+  let hasActed = false
+
+  /** A thought or a text after tool calls begins the next round. */
+  function beginRound() {
+    if (hasActed) round += 1
+    hasActed = false
+  }
+  const proposalRecord = (id: string, { content, path, tool }: Proposal) => ({
+    id,
+    conversation_id: conversation.id,
+    turn_id: turnId,
+    tool_name: tool,
+    intent: 'content',
+    preview_kind: 'content',
+    grant_eligibility: 'one_shot',
+    canonical_args_hash: sha256(path + content),
+    intent_json: { operation: tool, affected_paths: [path], surface: 'loomwell' },
+    preview_json: { resulting_content: content },
+    approval_policy_generation: conversation.approval_policy_generation,
+    expires_at: isoTime(clock.now() + 30 * MINUTE),
+    base_revision: data.knowledge.find(path, user)?.revision ?? null,
+    state: 'pending_human',
+    human_decision: null,
+    created_at: isoTime(clock.now()),
+    updated_at: isoTime(clock.now()),
+  })
+
+  const stage: ChatStage = {
+    answer,
+    note(item) {
+      presentation.latest_work_sequence += 1
+      conversation.work.push({
+        work_item_id: newId(),
+        presentation_id: presentation.presentation_id,
+        conversation_id: conversation.id,
+        generation_id: presentation.generation_id,
+        work_sequence: presentation.latest_work_sequence,
+        attempt,
+        round,
+        display_state: null,
+        created_at: isoTime(clock.now()),
+        ...item,
+      })
+    },
+    tell: (type, payload) => log.record(turnId, type, payload),
+    async whileWaiting(status, event) {
+      const { active_turn } = conversation
+      if (active_turn) active_turn.status = status
+      const result = await event
+      if (active_turn) active_turn.status = 'running'
+      return result
+    },
+    thinking: (phase, piece) => log.reason(turnId, phase, piece),
+    thought(phase, text) {
+      beginRound()
+      log.reasoned(turnId, phase)
+      stage.note({ kind: 'reasoning_summary', text })
+    },
+    writing: (piece) => log.write(turnId, piece),
+    written(text, kind) {
+      beginRound()
+      stage.note({ kind: 'assistant_text', display_state: kind, text })
+      if (kind === 'final') answer.text = text
+    },
+    using: (activity) => stage.tell('activity', activity),
+    used(activity) {
+      hasActed = true
+      stage.tell('activity', activity)
+      const stored = storedActivity(activity)
+      answer.activities.push(stored)
+      stage.note({ kind: 'activity', payload: stored })
+    },
+    cite: (node, passage) => cite(node, passage, answer.citations),
+    async decision(proposal) {
+      if (conversation.approve_mode === 'always') return true
+      const proposal_id = newId()
+      const decided = data.decision(proposal_id)
+      conversation.pending_proposals.push(proposalRecord(proposal_id, proposal))
+      stage.tell('approval_requested', { proposal_id, state: 'pending_human' })
+      const isAllowed = (await stage.whileWaiting('awaiting_approval', decided)) === 'allow'
+      stage.tell('approval_decision', { proposal_id, state: isAllowed ? 'succeeded' : 'denied' })
+      return isAllowed
+    },
+    startedOver(number, details) {
+      attempt = number
+      log.reset(turnId, { ...details, attempt })
+    },
+    failed: (_kind, message) => stage.tell('error', { message }),
+  }
+  return stage
+}
+
+/** While it happens, a changed file says its own kind where a stored activity names the activity. */
+function storedActivity({ activity: type, type: entity_type, ...rest }: Activity) {
+  return { ...rest, type, ...(entity_type ? { entity_type } : {}) }
+}
+
+function cite(node: KnowledgeNode, passage: string, citations: Citation[]): string {
+  const reference_id = sha256(node.id + passage).slice(0, 10)
+  const line = node.content.split('\n').findIndex((each) => each.includes(passage)) + 1
+  if (!citations.some((citation) => citation.reference_id === reference_id)) {
+    citations.push({
+      type: 'loomwell_document',
+      reference_id,
+      index: citations.length + 1,
+      document: { id: node.id, path: node.path, title: titleOf(node) },
+      locator: { quote: passage, line_start: Math.max(1, line), line_end: Math.max(1, line) },
+    })
+  }
+  return `[cite:${reference_id}]`
+}
+
+const titleOf = ({ content, path }: KnowledgeNode) =>
+  /^# (.+)$/m.exec(content)?.[1] ?? nameOf(path).replace(/\.md$/, '')
