@@ -1,6 +1,8 @@
 import type { Element } from 'hast'
 import { useContext, type ComponentProps, type ReactNode } from 'react'
 import { isPrivateRootWikiLinkTarget } from '@shared/knowledge/wikiLinks'
+import { CitationMarker } from './citations/AuthoredSources'
+import { ReferenceUnavailable, StableCitationReference } from './citations/StableCitationReference'
 import {
   LOOMWELL_CITATION_PREFIX,
   LOOMWELL_REFERENCE_PREFIX,
@@ -20,7 +22,8 @@ export function MarkdownLink({ href = '', children, node }: Props) {
     return <References ids={href.slice(LOOMWELL_REFERENCE_PREFIX.length).split(',')} />
   }
   if (href.startsWith(LOOMWELL_CITATION_PREFIX)) {
-    return <Citations indexes={href.slice(LOOMWELL_CITATION_PREFIX.length)} />
+    const indexes = parseCitationIndexes(decode(href.slice(LOOMWELL_CITATION_PREFIX.length)) ?? '')
+    return indexes.map((index) => <CitationMarker key={index} index={index} />)
   }
   if (node?.properties['dataFootnoteRef'] !== undefined) {
     return (
@@ -71,27 +74,11 @@ function WikiLink({ address, children }: { address: string; children: ReactNode 
 }
 
 function References({ ids }: { ids: string[] }) {
-  if (!ids.every((id) => /^[A-Za-z0-9]{10}$/.test(id))) {
-    return <span className="citation-reference-unavailable">Reference unavailable</span>
-  }
-  return <span className="citation-reference">{ids.length}</span>
-}
-
-function Citations({ indexes }: { indexes: string }) {
-  const { citations, onCitationClick } = useContext(SurfaceContext)
-  return parseCitationIndexes(decode(indexes) ?? '').map((index) => {
-    const source = citations.find(({ citationIndex }) => citationIndex === index)
-    return (
-      <button
-        key={index}
-        type="button"
-        className="citation-link"
-        onClick={(event) => onCitationClick?.(index, source, event)}
-      >
-        {index}
-      </button>
-    )
-  })
+  return ids.every((id) => /^[A-Za-z0-9]{10}$/.test(id)) ? (
+    <StableCitationReference referenceIds={ids} />
+  ) : (
+    <ReferenceUnavailable />
+  )
 }
 
 function FootnoteNumber({ label }: { label: string }) {

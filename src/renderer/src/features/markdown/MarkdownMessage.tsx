@@ -1,4 +1,5 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
+import { AuthoredSourceList } from './citations/AuthoredSources'
 import type { CitationSource } from './citations/citationSource'
 import { MarkdownBlocks } from './MarkdownBlocks'
 import { SurfaceContext, type MarkdownSurface } from './surface'
@@ -35,18 +36,7 @@ export function MarkdownMessage(props: MarkdownMessageProps) {
     <SurfaceContext value={surface}>
       <div className="message-content">
         <MarkdownBlocks text={growing} chatBlocks={renderChatBlocks} />
-        {authoredSources.length > 0 && (
-          <details className="authored-source-content">
-            <summary className="authored-source-summary">Sources {authoredSources.length}</summary>
-            <ol className="authored-source-list">
-              {authoredSources.map(({ title, target }, at) => (
-                <li key={at}>
-                  {title} {target}
-                </li>
-              ))}
-            </ol>
-          </details>
-        )}
+        {authoredSources.length > 0 && <AuthoredSourceList />}
       </div>
     </SurfaceContext>
   )

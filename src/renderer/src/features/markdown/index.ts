@@ -1,4 +1,13 @@
+export { SourceCard } from './citations/SourceCard'
 export type { CitationSource } from './citations/citationSource'
+export { isSafeCitationUrl } from './citations/citationUrl'
+export { copyableChatText, copyableDocumentText } from './citations/portableText'
+export {
+  documentMarkdownBody,
+  documentReferenceBundleIsCorrupt,
+  documentReferenceCitations,
+  preserveDocumentReferenceBundle,
+} from './citations/referenceBundle'
 export { grow, startGrowing, type Growing } from './growing'
 export { MarkdownMessage, type MarkdownMessageProps } from './MarkdownMessage'
 export type { CitationClick, WikiLinkClick } from './surface'

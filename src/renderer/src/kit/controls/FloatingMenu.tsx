@@ -8,15 +8,14 @@ import {
   use,
   useEffect,
   useEffectEvent,
-  useLayoutEffect,
   useRef,
 } from 'react'
 import { createPortal } from 'react-dom'
-import { pageZoom } from '../lib/pageZoom'
 import { classNames } from './classNames'
 import './FloatingMenu.css'
-import { type FloatingMenuPlacement, placeFloatingMenu } from './floatingPlacement'
+import type { FloatingMenuPlacement } from './floatingPlacement'
 import { itemReachedBy } from './rovingFocus'
+import { useFloatingPlacement } from './useFloatingPlacement'
 import { usePressOutside } from './usePressOutside'
 
 export interface FloatingMenuProps {
@@ -55,7 +54,7 @@ export function FloatingMenu({
   children,
 }: FloatingMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
-  usePlacement(menu, anchorRef, at, placement)
+  useFloatingPlacement(menu, anchorRef, placement, at)
   usePressOutside(true, [menu, anchorRef], onClose)
 
   function closeAndReturn() {
@@ -154,36 +153,6 @@ export function FloatingMenuSeparator() {
 
 function buttonsOf(menu: HTMLElement | null): HTMLButtonElement[] {
   return [...(menu?.querySelectorAll('button') ?? [])].filter((button) => !button.disabled)
-}
-
-function usePlacement(
-  menuRef: RefObject<HTMLElement | null>,
-  anchorRef: RefObject<HTMLElement | null>,
-  at: FloatingMenuProps['at'],
-  placement: FloatingMenuPlacement,
-) {
-  const x = at?.x
-  const y = at?.y
-  useLayoutEffect(() => {
-    function place() {
-      const menu = menuRef.current
-      const anchor =
-        x === undefined || y === undefined
-          ? anchorRef.current?.getBoundingClientRect()
-          : { left: x, right: x, top: y, bottom: y }
-      if (!menu || !anchor) return
-      const { left, top } = placeFloatingMenu(anchor, menu.getBoundingClientRect(), placement)
-      menu.style.left = `${left / pageZoom()}px`
-      menu.style.top = `${top / pageZoom()}px`
-    }
-    place()
-    window.addEventListener('resize', place)
-    window.addEventListener('scroll', place, true)
-    return () => {
-      window.removeEventListener('resize', place)
-      window.removeEventListener('scroll', place, true)
-    }
-  }, [menuRef, anchorRef, x, y, placement])
 }
 
 /** Takes every Escape of the window, wherever the focus is, before a dialog or page below can. */

@@ -19,8 +19,8 @@ export function clampFloatingMenuLeft(left: number, menuWidth: number): number {
   return clampInside(left, menuWidth, window.innerWidth)
 }
 
-/** `below` lines the right edges of menu and anchor up, `beside` stands to the right of the anchor. */
-export type FloatingMenuPlacement = 'below' | 'beside'
+/** `below` lines the right edges of menu and anchor up, `under` the left ones; `beside` stands to the right. */
+export type FloatingMenuPlacement = 'below' | 'under' | 'beside'
 
 export function placeFloatingMenu(
   anchor: AnchorBox,
@@ -31,7 +31,7 @@ export function placeFloatingMenu(
     placement === 'beside'
       ? { left: anchor.right + GAP_BESIDE, top: anchor.top }
       : {
-          left: anchor.right - menu.width,
+          left: placement === 'under' ? anchor.left : anchor.right - menu.width,
           top: shouldOpenFloatingMenuUpward(anchor, menu.height)
             ? anchor.top - GAP_BELOW - menu.height
             : anchor.bottom + GAP_BELOW,

@@ -1,0 +1,139 @@
+import { FileText, Globe, Layers } from 'lucide-react'
+import {
+  type FocusEvent,
+  type RefObject,
+  use,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { useFloatingPlacement } from '@renderer/kit/controls/useFloatingPlacement'
+import { SurfaceContext } from '../surface'
+import { isSourceClosed, sourceAction } from './citationActions'
+import { CitationElement } from './CitationElement'
+import type { CitationSource } from './citationSource'
+import { citationLocator, citationSourceTitle } from './citationText'
+import './citations.css'
+
+export const ReferenceUnavailable = () => (
+  <span className="citation-reference-unavailable">Reference unavailable</span>
+)
+
+/** Names the records that a passage cites: one by its title, several by their number and a list. */
+export function StableCitationReference({ referenceIds }: { referenceIds: readonly string[] }) {
+  const surface = use(SurfaceContext)
+  const sources = Array.from(new Set(referenceIds)).map((id) => {
+    const source = surface.citations.find(({ referenceId }) => referenceId === id)
+    return source && !isSourceClosed(source, surface) ? source : undefined
+  })
+  if (sources.length > 1) return <ReferenceList sources={sources} />
+  const [source] = sources
+  if (!source) return <ReferenceUnavailable />
+  const title = citationSourceTitle(source)
+  return (
+    <span className="citation-reference">
+      <CitationElement
+        action={sourceAction(source, surface)}
+        className="citation-reference-trigger"
+        title={title}
+        aria-label={`Citation: ${title}`}
+      >
+        {source.kind === 'web_search_result' ? <Globe /> : <FileText />}
+        <span>{title}</span>
+      </CitationElement>
+    </span>
+  )
+}
+
+type Sources = readonly (CitationSource | undefined)[]
+
+/** Its list shows while the pointer or the focus is on it. */
+function ReferenceList({ sources }: { sources: Sources }) {
+  const trigger = useRef<HTMLButtonElement>(null)
+  const [isOpen, setIsOpen] = useState(false)
+  const count = `${sources.length} references`
+
+  useEffect(() => {
+    if (!isOpen) return
+    /** Takes the key before the panel or dialog around the text can. */
+    function closeByKey(event: KeyboardEvent) {
+      if (event.key !== 'Escape') return
+      event.preventDefault()
+      event.stopPropagation()
+      if (trigger.current?.parentElement?.contains(document.activeElement)) trigger.current.focus()
+      setIsOpen(false)
+    }
+    document.addEventListener('keydown', closeByKey, true)
+    return () => document.removeEventListener('keydown', closeByKey, true)
+  }, [isOpen])
+
+  return (
+    <span
+      className="citation-reference"
+      onPointerEnter={() => setIsOpen(true)}
+      onPointerLeave={() => setIsOpen(false)}
+      onFocus={() => setIsOpen(true)}
+      onBlur={({ currentTarget, relatedTarget }: FocusEvent) => {
+        if (!currentTarget.contains(relatedTarget)) setIsOpen(false)
+      }}
+    >
+      <button
+        ref={trigger}
+        type="button"
+        className="citation-reference-trigger"
+        aria-label={`Citations: ${count}`}
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(true)}
+      >
+        <Layers aria-hidden />
+        <span>{count}</span>
+      </button>
+      {isOpen && <ReferencePreview anchorRef={trigger} sources={sources} />}
+    </span>
+  )
+}
+
+/** Comes before what measures the element, which has no size until it shows. */
+function useShownPopover(element: RefObject<HTMLElement | null>) {
+  useLayoutEffect(() => element.current?.showPopover(), [element])
+}
+
+interface ReferencePreviewProps {
+  anchorRef: RefObject<HTMLElement | null>
+  sources: Sources
+}
+
+/** Lies in the top layer: a message cuts off whatever it holds itself. */
+function ReferencePreview({ anchorRef, sources }: ReferencePreviewProps) {
+  const surface = use(SurfaceContext)
+  const preview = useRef<HTMLSpanElement>(null)
+  useShownPopover(preview)
+  useFloatingPlacement(preview, anchorRef, 'under')
+  return (
+    <span
+      ref={preview}
+      popover="manual"
+      role="dialog"
+      aria-label="Citation references"
+      className="citation-reference-preview"
+    >
+      <span>
+        {sources.map((source, at) =>
+          source ? (
+            <CitationElement
+              key={at}
+              action={sourceAction(source, surface)}
+              className="citation-reference-source"
+            >
+              <b>{citationSourceTitle(source)}</b>
+              <span title={citationLocator(source)}>{citationLocator(source)}</span>
+            </CitationElement>
+          ) : (
+            <ReferenceUnavailable key={at} />
+          ),
+        )}
+      </span>
+    </span>
+  )
+}
