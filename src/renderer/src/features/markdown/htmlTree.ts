@@ -7,6 +7,7 @@ import { joinAnnotatedLinks } from './dialect/citationAnnotations'
 import { convertDashes } from './dialect/emDash'
 import { linkTokens } from './dialect/inlineSyntax'
 import { LOOMWELL_IMAGE_PREFIX } from './dialect/links'
+import { insertFigures } from './figures/insertFigures'
 import { markdownTree, setSpacing } from './markdownTree'
 import { NO_DEFINITIONS, type Definitions } from './parser'
 import {
@@ -64,6 +65,7 @@ const unsafeTree = (source: string, drawing: Drawing): HtmlRoot =>
 /** Reads the author's HTML, takes away what may not be, and puts the figures in. */
 export function finish(tree: HtmlRoot, hasHtml: boolean, chatBlocks: boolean): HtmlRoot {
   const clean = asRoot(sanitize(hasHtml ? raw(tree) : tree, chatBlocks ? CHAT_PLACES : PLACES))
+  if (hasHtml && chatBlocks) insertFigures(clean)
   keepSafeUrls(clean)
   return clean
 }
