@@ -5,7 +5,7 @@ import { ActivityIcon } from './ActivityIcon'
 import './ActivityList.css'
 import { CalendarChangeText } from './CalendarChangeText'
 import { CommandBlock } from './CommandBlock'
-import { groupSearches } from './groupSearches'
+import { type ActivityRowGroup, groupSearches } from './groupSearches'
 
 interface ActivityListProps {
   rows: readonly ActivityBubbleRow[]
@@ -29,14 +29,17 @@ export function ActivityList({ rows, variant = 'searching' }: ActivityListProps)
   )
 }
 
-function SearchRun({ rows }: { rows: readonly ActivityBubbleRow[] }) {
+function SearchRun({ rows }: { rows: ActivityRowGroup['rows'] }) {
+  const { iconKey } = rows[0]
   return (
     <li className="activity-run">
       <Disclosure
         label={
           <>
-            <ActivityIcon iconKey="search" />
-            <span>Searched the web · {rows.length} queries</span>
+            <ActivityIcon iconKey={iconKey} />
+            <span>
+              {iconKey === 'globe' ? 'Searched the web' : 'Searched'} · {rows.length} queries
+            </span>
           </>
         }
       >

@@ -48,7 +48,10 @@ const isSameList = (a: readonly unknown[], b: readonly unknown[]): boolean =>
 export const WorkRounds = memo(
   function WorkRounds({ items, lifecycle, ...shown }: WorkRoundsProps) {
     return (
-      <div className="work-rounds">
+      <div
+        className="work-rounds"
+        {...(!isTerminalLifecycle(lifecycle) && { role: 'note', 'aria-label': 'Live response' })}
+      >
         {workItemsByRound(withSheetTitles(items)).map(({ round, items: roundItems }) => (
           <div key={round} className="work-round" data-round={round}>
             {piecesOf(roundItems, lifecycle).map((piece) =>

@@ -1,6 +1,6 @@
 import type { ActivityBubbleRow } from '../activities/rowList'
 
-/** A row, or a run of searches, which is folded into one line. */
+/** A row, or a run of searches in the same place, which is folded into one line. */
 export interface ActivityRowGroup {
   key: string
   rows: readonly [ActivityBubbleRow, ...ActivityBubbleRow[]]
@@ -12,9 +12,10 @@ export function groupSearches(rows: readonly ActivityBubbleRow[]): readonly Acti
   const runs = new Map<string, number>()
   for (const [index, row] of rows.entries()) {
     const last = groups.at(-1)
-    if (row.iconKey === 'search' && last?.rows[0].iconKey === 'search') {
+    const isSearch = row.iconKey === 'search' || row.iconKey === 'globe'
+    if (isSearch && last?.rows[0].iconKey === row.iconKey) {
       last.rows.push(row)
-    } else if (row.iconKey === 'search') {
+    } else if (isSearch) {
       const earlier = runs.get(row.label) ?? 0
       runs.set(row.label, earlier + 1)
       groups.push({ key: `search-run-${row.label}-${earlier}`, rows: [row] })

@@ -1,0 +1,62 @@
+import { CircleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { MarkdownMessage } from '@renderer/features/markdown'
+import { ActivityList } from './ActivityList'
+import './AgentTurn.css'
+import type { ShownTurn } from './shownTurn'
+import { TurnWorkChain } from './TurnWorkChain'
+import type { TurnMarkdown } from './WorkRounds'
+
+interface AgentTurnProps {
+  turn: ShownTurn
+  stoppedAtMs?: number
+  showReasoning?: boolean
+  markdown?: TurnMarkdown
+  workPlaceholder?: string
+  /** The last line: what happens now, later the actions of the answer. Both are equally high. */
+  children?: ReactNode
+}
+
+/**
+ * One turn of an agent: its work, its answer and what it left behind. Under one key, a turn that ends keeps
+ * the answer that is drawn already; only the work folds away.
+ */
+export function AgentTurn({
+  turn,
+  stoppedAtMs,
+  showReasoning,
+  markdown,
+  workPlaceholder,
+  children,
+}: AgentTurnProps) {
+  const { answer, failure, driveSearches, results } = turn
+  return (
+    <section className="agent-turn" aria-label="Agent turn work">
+      <TurnWorkChain
+        turn={turn}
+        stoppedAtMs={stoppedAtMs}
+        showReasoning={showReasoning}
+        markdown={markdown}
+        placeholder={workPlaceholder}
+      />
+      {driveSearches.length > 0 && (
+        <div className="drive-searches" role="region" aria-label="Google Drive searches">
+          <ActivityList rows={driveSearches} variant="live" />
+        </div>
+      )}
+      {answer && <MarkdownMessage {...markdown} text={answer} renderChatBlocks />}
+      {failure && (
+        <p className="turn-failure">
+          <CircleAlert />
+          {failure}
+        </p>
+      )}
+      {results.rows.length > 0 && (
+        <div className="turn-results" role="region" aria-label="Agent activity results">
+          <ActivityList rows={results.rows} variant="live" />
+        </div>
+      )}
+      {children}
+    </section>
+  )
+}

@@ -1,0 +1,84 @@
+import type { MarkdownMessageProps } from '@renderer/features/markdown'
+import type { FileChange } from '../activities/fileChange'
+import type { ActivityBubbleRow } from '../activities/rowList'
+import { driveSearchActivityCopy } from '../activities/toolCopy/googleToolCopy'
+import { turnDurationMs } from '../turnWork/duration'
+import { publicFailureMessage } from '../turnWork/failure'
+import { finalAnswerText } from '../turnWork/history'
+import { isTerminalLifecycle } from '../turnWork/lifecycle'
+import type { TurnLifecycle, TurnWorkHistory, TurnWorkItem } from '../turnWork/records'
+import { NO_RESULTS, turnResults, type TurnResults } from './turnResults'
+import { workRows } from './workRows'
+
+/** What there is to see of a turn, whether it runs or was stored long ago. */
+export interface ShownTurn {
+  lifecycle: TurnLifecycle
+  /** Null when nobody knows. */
+  durationMs(nowMs: number): number | null
+  /** Everything that is not shown in another place. */
+  work: readonly TurnWorkItem[]
+  /** What is left of the answer of a turn that failed or was stopped is shown as well. */
+  answer?: MarkdownMessageProps['text']
+  failure?: string
+  driveSearches: readonly ActivityBubbleRow[]
+  results: TurnResults
+}
+
+/** What the message of a turn knows besides the turn's work. */
+export interface MessageFacts {
+  text?: string
+  fileChanges?: readonly FileChange[]
+  /** Notifications that are shown as cards in another place. */
+  cardNotificationIds?: ReadonlySet<string>
+}
+
+/**
+ * The texts that make up the answer. Nothing may say so: then it is what the agent wrote last, if it did
+ * nothing afterwards.
+ */
+function answerItems({ presentation, items }: TurnWorkHistory): readonly TurnWorkItem[] {
+  const texts = items.filter(({ kind, text }) => kind === 'assistant_text' && text)
+  const final = texts.filter(({ displayState }) => displayState === 'final')
+  if (final.length > 0) return final
+  if (presentation?.finalAnswerClassification === 'final') {
+    const lastRound = Math.max(...texts.map(({ round }) => round))
+    return texts.filter(({ round }) => round === lastRound)
+  }
+  return texts.filter((item) => item === items.at(-1))
+}
+
+const isDriveSearch = ({ activity }: TurnWorkItem): boolean =>
+  activity?.kind === 'tool_call' && driveSearchActivityCopy(activity) !== undefined
+
+export function showStoredTurn(history: TurnWorkHistory, message: MessageFacts = {}): ShownTurn {
+  const { presentation } = history
+  const { cardNotificationIds } = message
+  const items = cardNotificationIds
+    ? history.items.filter(
+        ({ activity }) => !cardNotificationIds.has(activity?.notificationId ?? ''),
+      )
+    : history.items
+  const lifecycle = presentation?.lifecycle ?? 'succeeded'
+  const turn = {
+    lifecycle,
+    durationMs: (nowMs: number) => turnDurationMs(presentation, nowMs),
+    failure: lifecycle === 'failed' ? publicFailureMessage(presentation?.failureKind) : undefined,
+  }
+  const answer = answerItems({ presentation, items })
+  const work = items.filter((item) => !answer.includes(item))
+  const written = answer.map(({ text }) => text).join('')
+  if (!isTerminalLifecycle(lifecycle))
+    return { ...turn, work, answer: written, driveSearches: [], results: NO_RESULTS }
+  return {
+    ...turn,
+    work: work.filter((item) => !isDriveSearch(item)),
+    // The message of a failed turn says what went wrong.
+    answer:
+      finalAnswerText({ presentation, items }) ??
+      (written || (lifecycle === 'failed' ? undefined : message.text)),
+    driveSearches: work
+      .filter(isDriveSearch)
+      .flatMap(({ activity }) => workRows(activity, lifecycle)),
+    results: turnResults({ presentation, items }, message.fileChanges),
+  }
+}
