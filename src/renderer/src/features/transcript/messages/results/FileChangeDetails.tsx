@@ -1,0 +1,185 @@
+import { ChevronDown, ChevronUp, FileText, Trash2 } from 'lucide-react'
+import { type MouseEvent, type ReactNode, useId, useState } from 'react'
+import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
+import { Button } from '@renderer/kit/controls/Button'
+import type { FileChange } from '../../activities/fileChange'
+import { changeTitle } from '../../activities/toolCopy/fileChangeCopy'
+import { RestoreUnavailableError } from '../../restoreUnavailableError'
+import { ActivityList } from '../../workViews/ActivityList'
+import './FileChangeDetails.css'
+import { type FileChangeGroup, fileChangeActionLabel, groupFileChanges } from './groupFileChanges'
+import { SavedEdits } from './SavedEdits'
+
+const SHOWN_ENTRIES = 3
+
+interface EntryActions {
+  /** With Ctrl or Cmd held, the click asks for a window of its own. */
+  onOpen?: (change: FileChange, event: MouseEvent) => void
+  onPrefetch?: (change: FileChange) => void
+  /** Takes a deleted file out of the trash, and reports its own failures. */
+  onRestore?: (change: FileChange) => Promise<unknown>
+}
+
+interface FileChangeDetailsProps extends EntryActions {
+  changes: readonly FileChange[]
+}
+
+/** What a turn changed in the team's documents, an entry for each of them. */
+export function FileChangeDetails({ changes, ...actions }: FileChangeDetailsProps) {
+  const isNewFolder = ({ type, action }: FileChange) => type === 'folder' && action === 'created'
+  const entries = groupFileChanges(changes.filter((change) => !isNewFolder(change)))
+  return (
+    <>
+      <ActivityList
+        variant="live"
+        rows={changes.filter(isNewFolder).map(({ filename }) => ({
+          iconKey: 'write',
+          prefix: 'Created Folder',
+          label: filename,
+        }))}
+      />
+      {entries.length > 0 && <FileChangeCard entries={entries} {...actions} />}
+    </>
+  )
+}
+
+const countFiles = (count: number) => `${count} ${count === 1 ? 'file' : 'files'}`
+
+function FileChangeCard({ entries, ...actions }: EntryActions & { entries: FileChangeGroup[] }) {
+  const id = useId()
+  const [showsAll, setShowsAll] = useState(false)
+  const labels = new Set(entries.map(({ action }) => fileChangeActionLabel(action)))
+  const [label] = labels
+  const hiddenCount = entries.length - SHOWN_ENTRIES
+  const HeadingIcon = entries.every(({ action }) => action === 'deleted') ? Trash2 : FileText
+
+  return (
+    <section className="file-change-card" aria-labelledby={`${id}-heading`}>
+      <h3 id={`${id}-heading`} className="file-change-heading">
+        <HeadingIcon aria-hidden="true" />
+        {labels.size > 1 ? 'Changes made' : `${label} ${countFiles(entries.length)}`}
+      </h3>
+      <ul id={`${id}-list`}>
+        {(showsAll ? entries : entries.slice(0, SHOWN_ENTRIES)).map((entry) => (
+          <li key={entry.key}>
+            <FileChangeEntry entry={entry} showsAction={labels.size > 1} {...actions} />
+          </li>
+        ))}
+      </ul>
+      {hiddenCount > 0 && (
+        <button
+          type="button"
+          className="file-change-more"
+          aria-expanded={showsAll}
+          aria-controls={`${id}-list`}
+          onClick={() => setShowsAll(!showsAll)}
+        >
+          {showsAll ? <ChevronUp /> : <ChevronDown />}
+          {showsAll
+            ? 'Show fewer files'
+            : `Show ${hiddenCount} more ${hiddenCount === 1 ? 'file' : 'files'}`}
+        </button>
+      )}
+    </section>
+  )
+}
+
+interface FileChangeEntryProps extends EntryActions {
+  entry: FileChangeGroup
+  /** Where the card tells of different actions. */
+  showsAction: boolean
+}
+
+function FileChangeEntry({ entry, showsAction, onRestore, ...opening }: FileChangeEntryProps) {
+  const title = (
+    <>
+      {showsAction && <span>{fileChangeActionLabel(entry.action)}</span>}
+      <b>{changeTitle(entry.filename, entry.displayTitle)}</b>
+    </>
+  )
+  if (entry.action === 'deleted')
+    return (
+      <DeletedEntry entry={entry} onRestore={onRestore}>
+        {title}
+      </DeletedEntry>
+    )
+  return (
+    <>
+      <OpenableEntry entry={entry} {...opening}>
+        {title}
+      </OpenableEntry>
+      {entry.action !== 'moved' && entry.savedEdits.length > 0 && (
+        <SavedEdits path={entry.path} edits={entry.savedEdits} />
+      )}
+    </>
+  )
+}
+
+interface OpenableEntryProps extends Pick<EntryActions, 'onOpen' | 'onPrefetch'> {
+  entry: FileChangeGroup
+  children: ReactNode
+}
+
+function OpenableEntry({ entry, onOpen, onPrefetch, children }: OpenableEntryProps) {
+  const { action, path, filename, sourcePath, destinationPath, count } = entry
+  const isMove = action === 'moved'
+  const target = isMove && destinationPath ? { ...entry, path: destinationPath } : entry
+  const places = isMove ? [sourcePath, destinationPath || filename] : [path || filename]
+  const shownPath = places
+    .filter((place) => place !== undefined)
+    .map(formatLoomwellPathForDisplay)
+    .join(' → ')
+  const prefetch = () => onPrefetch?.(target)
+  return (
+    <button
+      type="button"
+      className="file-change"
+      title={shownPath}
+      disabled={!onOpen}
+      onClick={(event) => onOpen?.(target, event)}
+      onPointerEnter={prefetch}
+      onFocus={prefetch}
+    >
+      {children}
+      <span className="file-change-path">{shownPath}</span>
+      {count > 1 && <span>{count} changes</span>}
+    </button>
+  )
+}
+
+interface DeletedEntryProps extends Pick<EntryActions, 'onRestore'> {
+  entry: FileChangeGroup
+  children: ReactNode
+}
+
+function DeletedEntry({ entry, onRestore, children }: DeletedEntryProps) {
+  const [state, setState] = useState<'idle' | 'restoring' | 'restored' | 'unavailable'>('idle')
+  const path = formatLoomwellPathForDisplay(entry.path || entry.filename)
+
+  async function restore() {
+    setState('restoring')
+    try {
+      await onRestore?.(entry)
+      setState('restored')
+    } catch (failure) {
+      setState(failure instanceof RestoreUnavailableError ? 'unavailable' : 'idle')
+    }
+  }
+
+  return (
+    <div className="file-change file-change--deleted">
+      {state === 'restored' ? <FileText aria-hidden="true" /> : <Trash2 aria-hidden="true" />}
+      {children}
+      <span className="file-change-path" title={path}>
+        {path}
+      </span>
+      {state === 'restored' && <span>Restored</span>}
+      {state === 'unavailable' && <span>Unavailable</span>}
+      {(state === 'idle' || state === 'restoring') && onRestore && entry.trashEntryId && (
+        <Button variant="link" disabled={state === 'restoring'} onClick={restore}>
+          {state === 'restoring' ? 'Restoring…' : 'Revert'}
+        </Button>
+      )}
+    </div>
+  )
+}
