@@ -1,6 +1,8 @@
-import { conversationMessagesForUi } from '@renderer/features/transcript/conversationMessages'
-import { buildLiveTurnCallbacks } from '@renderer/features/transcript/liveTurn/buildLiveTurnCallbacks'
-import { initialLiveTurnMessage } from '@renderer/features/transcript/liveTurn/liveTurnState'
+import {
+  conversationMessagesForUi,
+  createLiveTurn,
+  createLiveTurnState,
+} from '@renderer/features/transcript'
 import type {
   ChatConversation,
   ChatConversationMessage,
@@ -81,24 +83,23 @@ const citation = (index: number) => ({
 
 /** What following an answer costs when each delta is painted at once, as on a quick display. */
 export function measureLiveTurn(): ChatStreamFigures {
-  let pending = initialLiveTurnMessage(TURN)
-  const { callbacks, paintPendingAnswer } = buildLiveTurnCallbacks({
-    turn: TURN,
+  let paint = () => {}
+  const { callbacks } = createLiveTurn(TURN, {
     clock: systemClock,
-    nextFrame: () => () => undefined,
-    isCurrent: () => true,
-    pendingMessage: () => pending,
-    showPendingMessage: (message) => {
-      pending = message
+    nextFrame(run) {
+      paint = run
+      return () => undefined
     },
+    isCurrent: () => true,
+    show: () => undefined,
   })
   return measureChatStream({
     ...callbacks,
     onDelta(delta, meta) {
       callbacks.onDelta(delta, meta)
-      paintPendingAnswer()
+      paint()
     },
   })
 }
 
-const TURN = { pendingId: 'pending', scene: 'portfolio', startedAtMs: 0 } as const
+const TURN = createLiveTurnState({ answerId: 'pending', scene: 'portfolio', startedAtMs: 0 })

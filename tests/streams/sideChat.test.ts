@@ -3,6 +3,7 @@ import type {
   ScopedChatSession,
   ScopedChatSessionSnapshot,
 } from '@renderer/features/chat/sideChat/scopedChatTypes'
+import { type LiveAnswer, messageText } from '@renderer/features/transcript'
 import { testConnection } from '@renderer/services/session/testing/signIn'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { signIn, type SignedIn } from './signedIn'
@@ -36,7 +37,12 @@ const become = (chat: ScopedChatSession, isSo: (now: ScopedChatSessionSnapshot) 
 const idle = ({ isStreaming }: ScopedChatSessionSnapshot) => !isStreaming
 
 const textsOf = (chat: ScopedChatSession) =>
-  chat.store.getState().messages.map(({ role, text }) => `${role}: ${text.slice(0, 30)}`)
+  chat.store
+    .getState()
+    .messages.map((message) => `${message.role}: ${messageText(message).slice(0, 30)}`)
+
+const liveAnswer = ({ messages }: ScopedChatSessionSnapshot): LiveAnswer | undefined =>
+  messages.findLast((message) => message.kind === 'live')
 
 const stored = () => {
   const { conversations } = person.deployment.data.chats
@@ -70,9 +76,9 @@ it('takes up a turn that waits for approval after a restart', async () => {
   const first = await openSideChat()
   stored().approve_mode = 'manual'
   first.submit('Ask for approval before you save it')
-  const waits = ({ messages }: ScopedChatSessionSnapshot) =>
-    messages.at(-1)?.statusNote === 'Waiting for approval...' &&
-    messages.at(-1)?.approvalProposalIds?.length === 1
+  const waits = (now: ScopedChatSessionSnapshot) =>
+    liveAnswer(now)?.statusNote === 'Waiting for approval...' &&
+    liveAnswer(now)?.approvalProposalIds?.length === 1
   await become(first, waits)
 
   const second = await openSideChat()
@@ -137,7 +143,7 @@ it('sends nothing into a fork that was opened meanwhile', async () => {
 it('leaves a stopped turn even when the deployment cannot say what is left of it', async () => {
   const chat = await openSideChat()
   chat.submit('A long guide')
-  await become(chat, ({ messages }) => (messages.at(-1)?.text.length ?? 0) > 500)
+  await become(chat, ({ messages }) => messages.map(messageText).join('').length > 500)
   const { id } = stored()
   const path = `/v1/chat-conversations/${id}`
   const recover = person.deployment.faults.add({ path, times: 9, answer: { status: 500 } })
@@ -184,7 +190,7 @@ it('answers the latest question anew when it is edited', async () => {
   expect([edit(' think '), edit('help'), edit('help')]).toEqual([false, true, false])
   expect(chat.store.getState().messages).toMatchObject([
     { id: question?.id, text: 'help' },
-    { id: answer?.id, state: 'working' },
+    { id: answer?.id, state: 'searching' },
   ])
   await become(chat, idle)
   expect(textsOf(chat)).toEqual(['user: help', expect.stringMatching(/^assistant: Words/)])
@@ -243,7 +249,7 @@ function fill(count: number) {
 }
 
 const numbersOf = (chat: ScopedChatSession) =>
-  chat.store.getState().messages.map(({ text }) => Number(text.replace('Note ', '')))
+  chat.store.getState().messages.map((message) => Number(messageText(message).replace('Note ', '')))
 
 it('loads a long conversation in pieces, also from a deployment that always sends the whole', async () => {
   const { id, messages } = fill(12)

@@ -12,18 +12,103 @@ import type {
 import type { CitationSource } from '@renderer/features/markdown'
 import type { TurnWorkItem } from './turnWork/records'
 
-/** Which placeholder search card a message shows while its turn has not started yet. */
-export type SearchScene = 'portfolio' | 'portfolio-meeting' | 'investor-meeting'
+/** One entry of a transcript. */
+export type ChatMessage = StoredMessage | SentMessage | SteeringMessage | LiveAnswer
 
-/** `searching`: submitted, the stream has not started. Absent once answer text shows. */
-export type LiveMessageState = 'searching' | 'working' | 'waiting'
+/** What a turn has left behind besides its answer. */
+export interface TurnOutcomes {
+  fileReadCount?: number
+  readActivities?: readonly ReadActivity[]
+  fileChanges?: readonly FileChange[]
+  liveActivities?: readonly LiveActivity[]
+  notificationSents?: readonly NotificationSent[]
+  scheduleChanges?: readonly ScheduleChange[]
+  documentVersionRestoreRequests?: readonly DocumentVersionRestoreRequest[]
+  connectorConnectionRequests?: readonly ConnectorConnectionRequest[]
+  /** The changes that it asked a person to allow. */
+  approvalProposalIds?: readonly string[]
+}
+
+/** A message as the deployment keeps it, under the deployment's id. */
+export interface StoredMessage extends TurnOutcomes {
+  kind: 'stored'
+  id: string
+  role: 'user' | 'assistant' | 'system'
+  text: string
+  turnId: string | null
+  inputKind: 'voice' | 'text'
+  /** What produced it, when no person typed it, such as "schedule" or "workflow_result". */
+  origin: string | null
+  originRef: OriginRef | null
+  quickActions: readonly string[]
+  quickActionsStatus: string | null
+  completionStatus?: string
+  createdAt?: string
+  statusNote?: string
+  attachments?: readonly ChatAttachment[]
+  sources?: readonly CitationSource[]
+  generatedDocuments?: readonly JsonRecord[]
+  imageResults?: readonly ImageResult[]
+  feedback?: 'up' | 'down' | null
+  forksSupported?: boolean
+  checkpointForksSupported?: boolean
+  turnPresentation?: StoredTurnPresentation
+}
+
+/** A question of this window that the transcript of the deployment does not hold yet. */
+export interface SentMessage {
+  kind: 'sent'
+  id: string
+  role: 'user'
+  text: string
+  attachments?: readonly ChatAttachment[]
+  sentAtMs: number
+  /** The deployment has it: the next reading of the conversation brings it. */
+  isAccepted: boolean
+}
+
+/** A message to the running turn, until the turn takes it up as a part of its work. */
+export interface SteeringMessage {
+  kind: 'steering'
+  id: string
+  role: 'user'
+  text: string
+  attachments?: readonly ChatAttachment[]
+}
+
+/**
+ * - searching: the deployment has not taken the turn up yet
+ * - waiting: for a person, another agent or a command on this computer
+ * - stopping: a person has stopped it, and the deployment has not agreed yet
+ * - unread: it goes on or has ended out of sight, and the answer is read as soon as possible
+ * - stopped, failed: over; what is shown may be less than what the deployment kept
+ */
+export type LiveAnswerState =
+  'searching' | 'working' | 'waiting' | 'stopping' | 'unread' | 'stopped' | 'failed'
 
 export type LiveTurnPhase = 'thinking' | 'responding'
 
-/** Reasoning followed by answer text; a new round opens when reasoning resumes after an activity. */
-export interface ThinkingRound {
-  thinking: string
-  answer: string
+/** Which placeholder search card stands in for an answer while its turn has not started yet. */
+export type SearchScene = 'portfolio' | 'portfolio-meeting' | 'investor-meeting'
+
+/** The answer of a turn that this window follows, until the stored one takes its place. */
+export interface LiveAnswer extends TurnOutcomes {
+  kind: 'live'
+  /** That of the stored answer which it replaces, if there is one. */
+  id: string
+  role: 'assistant'
+  turnId: string | null
+  state: LiveAnswerState
+  /** What the turn waits for, why it begins anew or what went wrong, as a sentence. */
+  statusNote?: string
+  scene: SearchScene
+  currentPhase?: LiveTurnPhase
+  workStartedAtMs: number
+  workStoppedAtMs?: number
+  /** Everything that the agent has written and done so far, the answer included. */
+  liveWorkItems: readonly TurnWorkItem[]
+  /** The activity of the status line. */
+  liveActivity?: LiveActivity
 }
 
 /** What a message came from, when no person typed it. */
@@ -41,58 +126,4 @@ export interface ImageResult extends JsonRecord {
   /** 0 when unknown, as is the height. */
   width: number
   height: number
-}
-
-/** One entry of a transcript. */
-export interface ChatMessage {
-  /** The server's id, or a local form such as "pending-…" until the server has stored the message. */
-  id: string
-  turnId?: string | null
-  role: 'user' | 'assistant' | 'system'
-  text: string
-  inputKind?: 'voice' | 'text'
-  origin?: string | null
-  originRef?: OriginRef | null
-  quickActions?: readonly string[]
-  quickActionsStatus?: string | null
-  completionStatus?: string
-  createdAt?: string
-  statusNote?: string
-  attachments?: readonly ChatAttachment[]
-  scene?: SearchScene
-  sources?: readonly CitationSource[]
-  fileReadCount?: number
-  readActivities?: readonly ReadActivity[]
-  fileChanges?: readonly FileChange[]
-  liveActivities?: readonly LiveActivity[]
-  notificationSents?: readonly NotificationSent[]
-  scheduleChanges?: readonly ScheduleChange[]
-  documentVersionRestoreRequests?: readonly DocumentVersionRestoreRequest[]
-  connectorConnectionRequests?: readonly ConnectorConnectionRequest[]
-  generatedDocuments?: readonly JsonRecord[]
-  imageResults?: readonly ImageResult[]
-  feedback?: 'up' | 'down' | null
-  forksSupported?: boolean
-  checkpointForksSupported?: boolean
-  turnPresentation?: StoredTurnPresentation
-
-  // Only while a turn runs
-  state?: LiveMessageState
-  workStartedAtMs?: number
-  workStoppedAtMs?: number
-  currentPhase?: LiveTurnPhase
-  thinkingText?: string
-  thinkingRounds?: readonly ThinkingRound[]
-  liveWorkItems?: readonly TurnWorkItem[]
-  /** The activity of the status line. */
-  liveActivity?: LiveActivity
-  approvalProposalIds?: readonly string[]
-  approvalRefreshSequence?: number
-
-  // Only on the bubble of a steering message
-  /** How many rounds the answer had when the user steered. */
-  steerAfterRound?: number
-  /** The last piece of work at that moment, with the length of its text. */
-  steerAfterWork?: { id: string; textLength?: number } | null
-  steerAccepted?: boolean
 }

@@ -23,17 +23,15 @@ import {
 } from './activities/turnOutcomes'
 import { trimmedText } from './activities/values'
 import { backgroundFileChanges, mergeFileChanges } from './backgroundDocuments'
-import type { ChatMessage, OriginRef } from './chatMessage'
+import type { OriginRef, StoredMessage } from './chatMessage'
 import { normalizeCitationSources } from './citationSources'
 import { normalizeImageResults } from './imageResults'
-import { sceneForConversation } from './searchScenes'
 import { sanitizeAssistantText } from './toolMarkup'
 
 /** The transcript of a stored conversation. */
-export function conversationMessagesForUi(conversation: ChatConversation): ChatMessage[] {
+export function conversationMessagesForUi(conversation: ChatConversation): StoredMessage[] {
   const { capabilities, messages } = conversation
   const context: MessageContext = {
-    scene: sceneForConversation(conversation),
     forksSupported: capabilities?.conversation_forks === 1,
     checkpointForksSupported: capabilities?.conversation_checkpoint_forks === 1,
     presentations: turnPresentations(conversation),
@@ -44,20 +42,20 @@ export function conversationMessagesForUi(conversation: ChatConversation): ChatM
   })
 }
 
-const isShownRole = (role: string): role is ChatMessage['role'] =>
+const isShownRole = (role: string): role is StoredMessage['role'] =>
   role === 'user' || role === 'assistant' || role === 'system'
 
 const isHidden = ({ role, origin, content }: ChatConversationMessage): boolean =>
   (role === 'system' && origin === 'compaction') || (role === 'user' && !content.trim())
 
 type Presentations = Partial<
-  Record<ChatMessage['role'], ReadonlyMap<unknown, StoredTurnPresentation>>
+  Record<StoredMessage['role'], ReadonlyMap<unknown, StoredTurnPresentation>>
 >
 
 /** What all messages of a conversation share. */
 interface MessageContext extends Pick<
-  ChatMessage,
-  'scene' | 'forksSupported' | 'checkpointForksSupported'
+  StoredMessage,
+  'forksSupported' | 'checkpointForksSupported'
 > {
   /** By the message that each belongs to. */
   presentations: Presentations
@@ -76,9 +74,9 @@ function turnPresentations({ turn_presentations: entries }: ChatConversation): P
 
 function shownMessage(
   message: ChatConversationMessage,
-  role: ChatMessage['role'],
-  { scene, forksSupported, checkpointForksSupported, presentations }: MessageContext,
-): ChatMessage {
+  role: StoredMessage['role'],
+  { forksSupported, checkpointForksSupported, presentations }: MessageContext,
+): StoredMessage {
   const { activities, attachments, quick_actions, quick_actions_status } = message
   // Older deployments stored summaries in place of activities.
   const summaries = message.tool_call_summaries
@@ -90,6 +88,7 @@ function shownMessage(
   const connections = ofType.get('connector_connection_request')
   // A single literal: records of this size that are put together from others are slow to make and read.
   return {
+    kind: 'stored',
     id: message.id,
     turnId: message.turn_id ?? null,
     role,
@@ -103,7 +102,6 @@ function shownMessage(
     createdAt: message.created_at,
     statusNote: isIncomplete(message) ? 'Incomplete response recovered' : undefined,
     attachments: listOf(attachments)?.filter(isReady),
-    scene,
     sources: normalizeCitationSources(message.citations),
     fileReadCount: fileReadCountFromActivities(reads) ?? fileReadCountFromToolSummaries(summaries),
     readActivities:
@@ -155,10 +153,10 @@ export function normalizeOriginRef(origin: unknown): OriginRef | null {
 }
 
 /** E-mail drafts have a panel of their own. */
-const generatedDocuments = (documents: unknown): ChatMessage['generatedDocuments'] =>
+const generatedDocuments = (documents: unknown): StoredMessage['generatedDocuments'] =>
   Array.isArray(documents)
     ? documents.filter(isRecord).filter(({ type }) => type !== 'email_draft')
     : undefined
 
-const feedbackOf = (feedback: unknown): ChatMessage['feedback'] =>
+const feedbackOf = (feedback: unknown): StoredMessage['feedback'] =>
   feedback === 'up' || feedback === 'down' || feedback === null ? feedback : undefined

@@ -1,14 +1,16 @@
-export type { ChatMessage } from './chatMessage'
+export type {
+  ChatMessage,
+  LiveAnswer,
+  SentMessage,
+  SteeringMessage,
+  StoredMessage,
+} from './chatMessage'
 export type { ComposerAttachment } from './composerAttachment'
 export { conversationMessagesForUi } from './conversationMessages'
-export { projectActiveTurnWait } from './liveTurn/approvalWait'
-export {
-  type LiveTurnCallbacks,
-  type LiveTurnHost,
-  buildLiveTurnCallbacks,
-} from './liveTurn/buildLiveTurnCallbacks'
-export { finishLiveTurn, hasAnswerText } from './liveTurn/finishLiveTurn'
-export { initialLiveTurnMessage } from './liveTurn/liveTurnState'
+export { type LiveTurn, createLiveTurn } from './liveTurn/createLiveTurn'
+export { type LiveTurnState, type TurnEnding, createLiveTurnState } from './liveTurn/liveTurnState'
+export { appendSteeringWork } from './liveTurn/liveWork'
+export { waitOfStatus } from './liveTurn/waits'
 export { ChatAttachmentList } from './messages/AttachmentList'
 export { type ForkOrigin, useForkOrigin } from './messages/forkOrigin'
 export { ForkOriginMarker } from './messages/ForkOriginMarker'
@@ -16,5 +18,13 @@ export { MessageActionBar } from './messages/MessageActionBar'
 export { UserMessage } from './messages/UserMessage'
 export { workflowPromptContext } from './messages/workflowPrompt'
 export { REASONING_EFFORTS, admittedEffort } from './reasoningEfforts'
-export { sceneForConversation } from './searchScenes'
-export { findAnchorMessage, isPersistedServerMessageId, replacePendingMessage } from './transcript'
+export { renewTranscript } from './renewTranscript'
+export { sceneForConversation, sceneForPrompt } from './searchScenes'
+export {
+  type Transcript,
+  hasWork,
+  latestAnswer,
+  latestQuestion,
+  messageText,
+  replaceMessage,
+} from './transcript'

@@ -1,12 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  appendDelta,
-  appendStreamDelta,
-  appendThinkingDelta,
-  cleanText,
-  NO_TEXT,
-  paintedText,
-} from './streamedText'
+import { appendDelta, cleanText, joinAnswers, NO_TEXT, paintedText } from './streamedText'
 import { holdBackToolProtocolPrefix, sanitizeAssistantText } from './toolMarkup'
 
 test.each([
@@ -18,24 +11,8 @@ test.each([
   [['1', '2'], '12'],
   [['ONE', 'TWO'], 'ONETWO'],
   [['', 'one', ''], 'one'],
-])('the answer %o joins to "%s"', (deltas, text) => {
-  expect(cleanText(deltas.reduce(appendStreamDelta, NO_TEXT))).toBe(text)
-})
-
-test.each([
-  [['Let me check', ' check the file', 'the file now'], 'Let me check the file now'],
-  [['Let me check', 'me check'], 'Let me check'],
-  [['now', 'we'], 'nowe'],
-  [['a', ' ', 'b'], 'a b'],
-  [[' \n', 'first'], 'first'],
-])('the reasoning %o joins to "%s"', (deltas, text) => {
-  expect(cleanText(deltas.reduce(appendThinkingDelta, NO_TEXT))).toBe(text)
-})
-
-test('reasoning that is sent once more as a whole shows once', () => {
-  const whole = `${'First this, then that. '.repeat(50)}That is all.`
-  const text = [whole, whole].reduce(appendThinkingDelta, NO_TEXT)
-  expect(cleanText(text)).toBe(whole)
+])('the pieces %o of an answer join to "%s"', (pieces, text) => {
+  expect(pieces.reduce(joinAnswers)).toBe(text)
 })
 
 const FILLER = 'Some words, and then more.\r\n'
@@ -53,7 +30,8 @@ test.each([
     for (let at = 0; at < whole.length; at += size) {
       text = appendDelta(text, whole.slice(at, at + size))
       const clean = sanitizeAssistantText(whole.slice(0, at + size))
-      shown.push(cleanText(text), paintedText(text))
+      const { settled, end } = paintedText(text)
+      shown.push(cleanText(text), settled + end)
       expected.push(clean, holdBackToolProtocolPrefix(clean))
     }
     expect(shown).toEqual(expected)

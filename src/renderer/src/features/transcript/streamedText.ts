@@ -1,4 +1,3 @@
-import { overlapLength } from '@shared/text/overlap'
 import { holdBackToolProtocolPrefix, sanitizeTextPiece, toolMarkupStart } from './toolMarkup'
 
 /**
@@ -6,7 +5,7 @@ import { holdBackToolProtocolPrefix, sanitizeTextPiece, toolMarkupStart } from '
  * as it came until it can no longer be part of any. Whatever the length, a delta costs the same.
  */
 export interface StreamedText {
-  /** Clean for good. */
+  /** Clean for good; it only grows at its end. */
   readonly settled: string
   readonly end: string
 }
@@ -15,9 +14,6 @@ export const NO_TEXT: StreamedText = { settled: '', end: '' }
 
 /** No marker is longer than this, blanks included. */
 const MARKER_LENGTH = 256
-
-const joinSettled = (settled: string, piece: string): string =>
-  settled ? settled + piece : piece.trimStart()
 
 /** Adds a delta as it came. */
 export function appendDelta(text: StreamedText, delta: string): StreamedText {
@@ -35,31 +31,30 @@ export function appendDelta(text: StreamedText, delta: string): StreamedText {
 }
 
 const settle = (settled: string, open: string, cut: number): StreamedText => ({
-  settled: joinSettled(settled, sanitizeTextPiece(open.slice(0, cut))),
+  settled: settled + cleanEnd(settled, open.slice(0, cut)),
   end: open.slice(cut),
 })
 
-/** Deltas of an answer may have lost the break between two sentences or words. */
-export function appendStreamDelta(text: StreamedText, delta: string): StreamedText {
-  const last = text.end.slice(-1)
-  const isNewSentence = /[.!?)]/.test(last) && /^[A-Z0-9]/.test(delta)
-  const isNewWord = /[a-z]/.test(last) && /^[A-Z]/.test(delta)
-  return appendDelta(text, isNewSentence || isNewWord ? `\n${delta}` : delta)
-}
-
-/** Deltas of reasoning may repeat the end of what came before. */
-export function appendThinkingDelta(text: StreamedText, delta: string): StreamedText {
-  const words = delta.trimStart()
-  const recent = text.end.trimEnd()
-  const held = recent.length < words.length ? (text.settled + text.end).trimEnd() : recent
-  const repeated = held && words ? overlapLength(held, words) : 0
-  return appendDelta(text, repeated > 0 ? words.slice(repeated) : delta)
+/** Blanks at the very start of a text say nothing. */
+function cleanEnd(settled: string, end: string): string {
+  const piece = sanitizeTextPiece(end)
+  return settled ? piece : piece.trimStart()
 }
 
 /** What a person may see of a finished text. */
 export const cleanText = ({ settled, end }: StreamedText): string =>
-  joinSettled(settled, sanitizeTextPiece(end))
+  settled + cleanEnd(settled, end)
 
 /** What a person may see while more is on its way. */
-export const paintedText = ({ settled, end }: StreamedText): string =>
-  joinSettled(settled, holdBackToolProtocolPrefix(sanitizeTextPiece(end)))
+export const paintedText = ({ settled, end }: StreamedText): StreamedText => ({
+  settled,
+  end: holdBackToolProtocolPrefix(cleanEnd(settled, end)),
+})
+
+/** Joins two pieces of an answer, between which something else happened. */
+export function joinAnswers(before: string, next: string): string {
+  const last = before.slice(-1)
+  const isNewSentence = /[.!?)]/.test(last) && /^[A-Z0-9]/.test(next)
+  const isNewWord = /[a-z]/.test(last) && /^[A-Z]/.test(next)
+  return isNewSentence || isNewWord ? `${before}\n${next}` : before + next
+}

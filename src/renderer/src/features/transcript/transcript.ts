@@ -1,34 +1,40 @@
-import { isRfc4122Uuid } from '@shared/ids/uuid'
-import { textOf } from '@shared/json/records'
-import type { ChatMessage } from './chatMessage'
+import type { ChatMessage, LiveAnswer, StoredMessage } from './chatMessage'
+import { cleanText, joinAnswers } from './streamedText'
 
-/** Whether the deployment has stored the message; until then its id has a form of this window's own. */
-export const isPersistedServerMessageId = (id: unknown): boolean =>
-  isRfc4122Uuid(textOf(id)?.trim())
+export type Transcript = readonly ChatMessage[]
 
-export interface AnchorOptions {
-  skipSteer?: boolean
-  skipScheduleOrigin?: boolean
-  requirePersistedId?: boolean
+/** What a person can read of a message; of an answer that never came, the reason. */
+export function messageText(message: ChatMessage): string {
+  if (message.kind !== 'live') return message.text
+  const reason = message.state === 'failed' ? message.statusNote : ''
+  return answerText(message) || (reason ?? '')
 }
 
-/** The latest message of a role, past notices and whatever else the options leave out. */
-export const findAnchorMessage = (
-  messages: readonly ChatMessage[],
-  role: 'user' | 'assistant',
-  { skipSteer, skipScheduleOrigin, requirePersistedId }: AnchorOptions = {},
-): ChatMessage | null =>
+/** The answer of a running turn without its work, in one piece. */
+export const answerText = ({ liveWorkItems }: LiveAnswer): string =>
+  liveWorkItems
+    .filter(({ kind, displayState }) => kind === 'assistant_text' && displayState !== 'preamble')
+    .map(({ text, growing }) => (growing ? cleanText(growing) : (text ?? '')))
+    .reduce(joinAnswers, '')
+
+/** Whether there would be anything left to see of an answer whose turn is over. */
+export const hasWork = ({ liveWorkItems }: LiveAnswer): boolean => liveWorkItems.length > 0
+
+/** The answer that can be produced again: the latest one, if the deployment has stored it. */
+export function latestAnswer(messages: Transcript): StoredMessage | null {
+  const answer = messages.findLast(({ role }) => role === 'assistant')
+  return answer?.kind === 'stored' ? answer : null
+}
+
+/** The question that can be edited: the latest one that a person typed and the deployment has stored. */
+export const latestQuestion = (messages: Transcript): StoredMessage | null =>
   messages.findLast(
-    (message) =>
-      message.role === role &&
-      !(skipSteer && message.steerAfterRound !== undefined) &&
-      !(skipScheduleOrigin && message.origin === 'schedule') &&
-      !(requirePersistedId && !isPersistedServerMessageId(message.id)),
+    (message): message is StoredMessage =>
+      message.kind === 'stored' && message.role === 'user' && message.origin !== 'schedule',
   ) ?? null
 
-export const replacePendingMessage = (
-  messages: readonly ChatMessage[],
-  pendingId: string,
+export const replaceMessage = (
+  messages: Transcript,
+  id: string,
   replacement: ChatMessage,
-): readonly ChatMessage[] =>
-  messages.map((message) => (message.id === pendingId ? replacement : message))
+): Transcript => messages.map((message) => (message.id === id ? replacement : message))

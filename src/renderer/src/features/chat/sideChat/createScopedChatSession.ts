@@ -4,6 +4,7 @@ import { createCompaction } from './compaction'
 import { createOlderMessages } from './olderMessages'
 import {
   EMPTY_SNAPSHOT,
+  NO_TURN,
   type ScopedChatCore,
   type ScopedChatPorts,
   type ScopedChatSession,
@@ -20,26 +21,23 @@ export function createScopedChatSession(path: string, ports: ScopedChatPorts): S
 
   const conversation = createShownConversation({
     ...core,
-    beforeShow() {
-      turns.drop()
-      older.drop()
-    },
-    afterShow(shown) {
+    receive(read) {
+      turns.receive(read)
       compaction.follow()
-      if (shown.active_turn) turns.attachToActiveTurn(shown, shown.active_turn)
     },
-  })
-  const older = createOlderMessages({ ...core, ...conversation })
-  const compaction = createCompaction({ ...core, ...conversation })
-  const turns = createScopedTurns({
-    ...core,
-    ...conversation,
-    onTurnSettled() {
+    leave() {
+      turns.drop()
+      store.setState(NO_TURN)
+    },
+    onTurnEnded() {
       const hasCallback = settledCallback !== null
       console.debug('[app-refresh] turn settled', { path, hasCallback })
       settledCallback?.()
     },
   })
+  const turns = createScopedTurns({ ...core, ...conversation })
+  const older = createOlderMessages({ ...core, ...conversation })
+  const compaction = createCompaction({ ...core, ...conversation })
 
   ports.session.signal.addEventListener('abort', () => {
     compaction.close()
@@ -48,7 +46,7 @@ export function createScopedChatSession(path: string, ports: ScopedChatPorts): S
 
   async function clear() {
     if (isClearing) return
-    turns.leave()
+    turns.drop()
     conversation.dropReads()
     older.drop()
     compaction.close()

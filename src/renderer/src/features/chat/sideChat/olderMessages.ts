@@ -1,16 +1,10 @@
 import { latest } from '@shared/async/latest'
 import { isNotFound } from '@renderer/services/loomwell/transport'
-import {
-  EMPTY_PAGE,
-  mergeOlderMessages,
-  olderConversationPage,
-  PAGE_SIZE,
-  type ScopedMessagePage,
-} from './messagePages'
+import { mergeOlderMessages, olderConversationPage, PAGE_SIZE } from './messagePages'
 import type { ScopedChatCore } from './scopedChatTypes'
 
 interface OlderMessagesHost extends ScopedChatCore {
-  reread(older: ScopedMessagePage): Promise<boolean>
+  reread(isAnew: boolean): Promise<boolean>
 }
 
 /** Puts older messages in front of those that a pane shows, a page at a time. */
@@ -20,7 +14,7 @@ export function createOlderMessages({ client, reread, session, store }: OlderMes
 
   /** The message before which the page should end is gone, and with it the place of the older ones. */
   async function startOver() {
-    if (!getState().isStreaming) await reread(EMPTY_PAGE)
+    if (!getState().isStreaming) await reread(true)
   }
 
   async function loadMoreMessages() {

@@ -1,7 +1,7 @@
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
 import type { StoreApi } from 'zustand/vanilla'
-import type { ChatMessage } from '@renderer/features/transcript'
+import type { Transcript } from '@renderer/features/transcript'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { ChatConnectionStatus, ChatStreams } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
@@ -14,7 +14,7 @@ export interface ScopedChatSessionSnapshot {
   readonly error: string | null
   readonly conversationId: string | null
   /** The newest ones, oldest first, and whatever older ones were loaded. */
-  readonly messages: readonly ChatMessage[]
+  readonly messages: Transcript
   readonly messagesNextCursor: string | null
   readonly isLoadingMoreMessages: boolean
   /** A turn is being followed. */
@@ -42,6 +42,12 @@ export const EMPTY_SNAPSHOT: ScopedChatSessionSnapshot = {
   compactionState: 'idle',
   compactionNotice: null,
 }
+
+export const NO_TURN = {
+  isStreaming: false,
+  canSteer: false,
+  connectionStatus: null,
+} satisfies Partial<ScopedChatSessionSnapshot>
 
 /** The chat beside one document, folder or agent. It goes on while nobody looks. */
 export interface ScopedChatSession {
@@ -83,7 +89,7 @@ export interface ScopedChatPorts {
     | 'deleteChatConversation'
     | 'compactChatConversation'
   >
-  streams: Pick<ChatStreams, 'streamChatMessage' | 'streamEditTurn' | 'attachChatConversation'>
+  streams: ChatStreams
   events: Pick<ConversationEvents, 'subscribeToConversationChatEvents'>
   clock: Clock
   /** Runs with the next frame of the display; answers what cancels it. */

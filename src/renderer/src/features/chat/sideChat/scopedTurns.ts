@@ -1,24 +1,33 @@
 import { until } from '@renderer/kit/lib/until'
+import { latestQuestion } from '@renderer/features/transcript'
 import { isSteerMissedTurn } from '@renderer/services/chatStream'
-import type { ActiveChatTurn, ChatConversation } from '@renderer/services/loomwell/chatConversation'
-import type { ScopedChatSession, ScopedChatSessionSnapshot } from './scopedChatTypes'
-import { createTurnFollower, type TurnFollower, type TurnHost } from './turnFollower'
-import { askedTurn, attachedTurn, editedTurn } from './turnStarts'
+import { createTurnFollower, type TurnFollower } from '../turns/createTurnFollower'
+import type { TurnPort } from '../turns/turnPort'
+import { askedTurn, editedTurn } from '../turns/turnStarts'
+import type {
+  ScopedChatCore,
+  ScopedChatSession,
+  ScopedChatSessionSnapshot,
+} from './scopedChatTypes'
 
 const NOT_STEERABLE = 'The running response is not ready for steering.'
 const NOT_SENT = 'Your message could not be sent. Send it again.'
 
+interface ScopedTurnHost extends ScopedChatCore {
+  port: TurnPort
+  /** Shows the conversation as the deployment has it by now. */
+  reread(): Promise<boolean>
+}
+
 export interface ScopedTurns
   extends
     Pick<ScopedChatSession, 'submit' | 'editUserMessage' | 'steer' | 'stop'>,
-    Pick<TurnFollower, 'drop' | 'leave'> {
-  attachToActiveTurn(conversation: ChatConversation, activeTurn: ActiveChatTurn): void
-}
+    Pick<TurnFollower, 'drop' | 'receive'> {}
 
 /** What a person does with the turns of a side chat, one at a time. */
-export function createScopedTurns(host: TurnHost): ScopedTurns {
-  const { session, store } = host
-  const { follow, drop, leave, current } = createTurnFollower(host)
+export function createScopedTurns(host: ScopedTurnHost): ScopedTurns {
+  const { path, session, store } = host
+  const { follow, drop, receive, stop, current } = createTurnFollower(host, 'Stopped by user')
 
   const takesMessages = ({ isStreaming, status }: ScopedChatSessionSnapshot) =>
     !session.signal.aborted && !isStreaming && status === 'ready'
@@ -26,7 +35,9 @@ export function createScopedTurns(host: TurnHost): ScopedTurns {
   const submit: ScopedTurns['submit'] = (text, attachments = []) => {
     const message = text.trim()
     if (!message || !takesMessages(store.getState())) return false
-    void follow(askedTurn(host, message, attachments))
+    const { conversationId } = store.getState()
+    const question = { message, conversationId, attachments: [...attachments] }
+    void follow(askedTurn(host, { ...question, scopedLoomwellPath: path }))
     return true
   }
 
@@ -41,20 +52,19 @@ export function createScopedTurns(host: TurnHost): ScopedTurns {
 
   return {
     drop,
-    leave,
+    receive,
+    stop,
     submit,
 
     editUserMessage(messageId, text) {
+      const { conversationId, messages } = store.getState()
       const message = text.trim()
-      const edit =
-        message && takesMessages(store.getState()) && editedTurn(host, messageId, message)
+      if (!conversationId || !takesMessages(store.getState())) return false
+      const isChanged = latestQuestion(messages)?.text.trim() !== message
+      const edit = isChanged && editedTurn(host, conversationId, messages, messageId, message)
       if (!edit) return false
       void follow(edit)
       return true
-    },
-
-    attachToActiveTurn(conversation, activeTurn) {
-      void follow(attachedTurn(host, conversation, activeTurn))
     },
 
     async steer(text, attachments = []) {
@@ -72,16 +82,6 @@ export function createScopedTurns(host: TurnHost): ScopedTurns {
         store.setState({ error: NOT_SENT })
         throw new Error(NOT_SENT)
       }
-    },
-
-    async stop() {
-      const turn = current()
-      if (!turn?.controls) return
-      await turn.controls.cancelTurn('Stopped by user')
-      if (current() !== turn) return
-      store.setState({ canSteer: false })
-      // The deployment has stopped it; without its word on what is left, what was written stays.
-      if (!(await host.reread()) && current() === turn) leave()
     },
   }
 }

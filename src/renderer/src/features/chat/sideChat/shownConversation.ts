@@ -1,30 +1,26 @@
 import { latest } from '@shared/async/latest'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import {
-  EMPTY_PAGE,
-  PAGE_SIZE,
-  reconcileLatestPage,
-  scopedConversationPage,
-  type ScopedMessagePage,
-} from './messagePages'
+import type { TurnPort, TurnStatus } from '../turns/turnPort'
+import { EMPTY_PAGE, PAGE_SIZE, renewPage } from './messagePages'
 import type { ScopedChatCore } from './scopedChatTypes'
-import { NO_TURN } from './turnFollower'
 
 interface ShownConversationHost extends ScopedChatCore {
-  /** The messages are about to be replaced. */
-  beforeShow(): void
-  afterShow(conversation: ChatConversation): void
+  receive(conversation: ChatConversation): void
+  /** Another conversation comes on screen. */
+  leave(): void
+  onTurnEnded(): void
 }
 
 export interface ShownConversation {
+  port: TurnPort
   show(conversation: ChatConversation): void
   /** Shows the conversation that the deployment keeps for the path. */
   resolve(): Promise<boolean>
   /** Shows another one. */
   open(conversationId: string): Promise<boolean>
-  /** Shows the same one as the deployment has it by now, with the older pages that are given. */
-  reread(older?: ScopedMessagePage): Promise<boolean>
+  /** Shows the same one as the deployment has it by now; `isAnew` forgets the older pages. */
+  reread(isAnew?: boolean): Promise<boolean>
   isReading(): boolean
   /** Ends the read under way: its answer would be out of date. */
   dropReads(): void
@@ -37,38 +33,53 @@ export function createShownConversation(host: ShownConversationHost): ShownConve
   const reading = latest()
   let awaited: AbortSignal | null = null
 
-  function olderPages(conversationId: string): ScopedMessagePage {
-    const { conversationId: shownId, messages, messagesNextCursor: nextCursor } = getState()
-    return shownId === conversationId ? { messages, nextCursor } : EMPTY_PAGE
+  const load = (conversationId: string, signal: AbortSignal) =>
+    client.getChatConversation(conversationId, signal, { limit: PAGE_SIZE })
+
+  const port: TurnPort = {
+    messages: () => getState().messages,
+    show({ status, ...change }) {
+      if (status) reading.abort()
+      setState({ ...change, ...(status && { isStreaming: isStreaming(status) }) })
+    },
+    renew(conversation, followed, { status, messages: _messages, ...change }) {
+      const { conversationId, messages, messagesNextCursor, isStreaming: was } = getState()
+      const isSame = conversationId === null || conversationId === conversation.id
+      const shown = isSame ? { messages, nextCursor: messagesNextCursor } : EMPTY_PAGE
+      const page = renewPage(shown, conversation, followed)
+      reading.abort()
+      setState({
+        ...change,
+        status: 'ready',
+        conversationId: conversation.id,
+        messages: page.messages,
+        messagesNextCursor: page.nextCursor,
+        isLoadingMoreMessages: false,
+        isStreaming: status ? isStreaming(status) : was,
+        compactionState: conversation.compaction_state ?? 'idle',
+      })
+    },
+    read: async (signal) => {
+      const { conversationId } = getState()
+      return conversationId ? load(conversationId, signal) : null
+    },
+    ended: host.onTurnEnded,
   }
 
-  function show(conversation: ChatConversation, older = olderPages(conversation.id)) {
-    const page = reconcileLatestPage(older, scopedConversationPage(conversation))
-    host.beforeShow()
-    setState({
-      ...NO_TURN,
-      status: 'ready',
-      conversationId: conversation.id,
-      messages: page.messages,
-      messagesNextCursor: page.nextCursor,
-      isLoadingMoreMessages: false,
-      // In one step: whoever waits for the running turn must not take this for its end.
-      isStreaming: Boolean(conversation.active_turn),
-      compactionState: conversation.compaction_state ?? 'idle',
-    })
-    host.afterShow(conversation)
+  function show(conversation: ChatConversation) {
+    if (conversation.id !== getState().conversationId) host.leave()
+    host.receive(conversation)
   }
 
   async function read(
-    load: (signal: AbortSignal) => Promise<ChatConversation>,
+    from: (signal: AbortSignal) => Promise<ChatConversation>,
     onFailure: (failure: unknown) => void,
-    older?: ScopedMessagePage,
   ): Promise<boolean> {
     const signal = (awaited = reading(session.signal))
     try {
-      const conversation = await load(signal)
+      const conversation = await from(signal)
       signal.throwIfAborted()
-      show(conversation, older)
+      show(conversation)
       return true
     } catch (failure) {
       if (!signal.aborted) onFailure(failure)
@@ -90,9 +101,6 @@ export function createShownConversation(host: ShownConversationHost): ShownConve
       error: formatLoomwellError(failure),
     }))
 
-  const load = (conversationId: string, signal: AbortSignal) =>
-    client.getChatConversation(conversationId, signal, { limit: PAGE_SIZE })
-
   async function resolve() {
     if (session.signal.aborted) return false
     const isBackground = getState().status === 'ready'
@@ -104,6 +112,7 @@ export function createShownConversation(host: ShownConversationHost): ShownConve
   }
 
   return {
+    port,
     show,
     resolve,
     open: (conversationId) =>
@@ -113,12 +122,19 @@ export function createShownConversation(host: ShownConversationHost): ShownConve
         setState({ error: null })
         return conversation
       }, onFailure),
-    reread(older) {
+    reread(isAnew) {
       const { conversationId } = getState()
       if (!conversationId) return resolve()
-      return read((signal) => load(conversationId, signal), onBackgroundFailure, older)
+      return read(async (signal) => {
+        const conversation = await load(conversationId, signal)
+        signal.throwIfAborted()
+        if (isAnew) setState({ messages: [] })
+        return conversation
+      }, onBackgroundFailure)
     },
     isReading: () => awaited !== null && !awaited.aborted,
     dropReads: reading.abort,
   }
 }
+
+const isStreaming = (status: TurnStatus): boolean => status === 'streaming'

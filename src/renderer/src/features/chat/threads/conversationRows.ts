@@ -1,3 +1,4 @@
+import { messageText } from '@renderer/features/transcript'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import {
   projectIdOf,
@@ -44,8 +45,8 @@ export function visibleChatConversations(
 function rowOf(thread: ChatThread, now: number): ConversationSummary | null {
   const first = thread.messages.find(({ role }) => role === 'user')
   if (!first && !threadHasUnsentContent(thread)) return null
-  const prompt = first?.text ?? (thread.draft.trim() ? thread.draft : (thread.pendingTitle ?? ''))
-  const time = new Date((first && sentAt(first.id)) || now).toISOString()
+  const prompt = first ? messageText(first) : ((thread.draft.trim() || thread.pendingTitle) ?? '')
+  const time = new Date(first?.kind === 'sent' ? first.sentAtMs : now).toISOString()
   return {
     id: thread.key,
     project_id: projectIdOf(thread.projectTarget),
@@ -54,9 +55,6 @@ function rowOf(thread: ChatThread, now: number): ConversationSummary | null {
     updated_at: time,
   }
 }
-
-/** The time that a message carries in its id until the deployment has stored it. */
-const sentAt = (messageId: string): number => Number(/^local-(\d+)$/.exec(messageId)?.[1])
 
 const isMarked = (status: ChatThread['status']): status is SidebarStatus =>
   status === 'streaming' || status === 'done-unread' || status === 'error'

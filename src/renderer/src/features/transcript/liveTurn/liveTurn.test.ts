@@ -3,9 +3,13 @@ import { expect, test } from 'vitest'
 import type { ChatStreamActivity, ChatStreamEventMeta } from '@renderer/services/chatStream'
 import { liveActivityRows } from '../activities/activityRows'
 import type { LiveActivity } from '../activities/liveActivity'
-import type { ChatMessage } from '../chatMessage'
-import { buildLiveTurnCallbacks } from './buildLiveTurnCallbacks'
-import { initialLiveTurnMessage } from './liveTurnState'
+import type { LiveAnswer } from '../chatMessage'
+import { cleanText } from '../streamedText'
+import { answerText } from '../transcript'
+import { createLiveTurn } from './createLiveTurn'
+import { createLiveTurnState } from './liveTurnState'
+import { appendSteeringWork } from './liveWork'
+import { waitOfStatus } from './waits'
 
 const META: ChatStreamEventMeta = {
   eventId: null,
@@ -15,17 +19,16 @@ const META: ChatStreamEventMeta = {
   turnSeq: null,
   delivery: 'live',
 }
-const TURN = { pendingId: 'pending-1', scene: 'portfolio', startedAtMs: 1000 } as const
+const TURN = createLiveTurnState({ answerId: 'answer', scene: 'portfolio', startedAtMs: 1000 })
 const CONFIRMED = { kind: 'assistant_text', display_state: 'preamble' }
 
 /** A turn whose answer is painted whenever a test looks at it. */
 function liveTurn() {
-  let pending: ChatMessage = initialLiveTurnMessage(TURN)
+  let shown: LiveAnswer | null = null
   let frame: (() => void) | null = null
   let frames = 0
   let isCurrent = true
-  const { callbacks } = buildLiveTurnCallbacks({
-    turn: TURN,
+  const { answer, callbacks, change } = createLiveTurn(TURN, {
     clock: createTestClock(),
     nextFrame(run) {
       frames += 1
@@ -35,14 +38,13 @@ function liveTurn() {
       }
     },
     isCurrent: () => isCurrent,
-    pendingMessage: () => pending,
-    showPendingMessage: (message) => {
-      pending = message
+    show: (painted) => {
+      shown = painted
     },
   })
   const message = () => {
     frame?.()
-    return pending
+    return shown ?? answer()
   }
   return {
     message,
@@ -58,6 +60,11 @@ function liveTurn() {
       callbacks.onActivity({ message: 'Working', ...activity }, META),
     warn: (text: string) => callbacks.onWarning({ message: text, turnsRemaining: null }, META),
     wait: () => callbacks.onWaiting(META, 'local_operation'),
+    propose: (
+      id: string,
+      approvalState: ChatStreamEventMeta['approvalState'],
+      turnSeq: number | null = null,
+    ) => callbacks.onApprovalRequested(id, { ...META, approvalState, turnSeq }),
     startOver: (attempt: number) => callbacks.onAttemptReset('Trying again...', META, attempt),
     confirm: (...items: object[]) =>
       callbacks.onPreambleHistory(
@@ -66,16 +73,22 @@ function liveTurn() {
       ),
     /** What the work history shows, as "kind round: text". */
     work: () =>
-      message().liveWorkItems?.map(
-        ({ kind, round, text, activity }) => `${kind} ${round}: ${text ?? activity?.message}`,
+      message().liveWorkItems.map(
+        ({ kind, round, text, growing, activity }) =>
+          `${kind} ${round}: ${text ?? (growing ? cleanText(growing) : activity?.message)}`,
       ),
-    ids: () => message().liveWorkItems?.map(({ id }) => id),
+    ids: () => message().liveWorkItems.map(({ id }) => id),
+    text: () => answerText(message()),
+    /** What the turn waits for. */
+    status: () => [message().state, message().statusNote].filter(Boolean).join(': '),
+    steer: (text: string) =>
+      change((now) => ({ ...now, work: appendSteeringWork(now.work, text, now.round.number) })),
   }
 }
 
 test('reasoning that resumes after an activity opens a round; an answer does not', () => {
   const turn = liveTurn()
-  expect(turn.message()).toMatchObject({ text: 'Searching in Loomwell...', state: 'working' })
+  expect(turn.message().state).toBe('searching')
   turn.act({ message: 'Looking around' })
   turn.think('I look', ' it up.')
   turn.act({ message: 'Read a page' })
@@ -90,26 +103,18 @@ test('reasoning that resumes after an activity opens a round; an answer does not
     'reasoning_summary 1: And now?',
     'assistant_text 1: Then that.',
   ])
-  expect(turn.message()).toMatchObject({
-    text: 'First this.\nThen that.',
-    state: undefined,
-    currentPhase: 'responding',
-    thinkingText: 'I look it up.\n\nAnd now?',
-    thinkingRounds: [
-      { thinking: 'I look it up.', answer: 'First this.' },
-      { thinking: 'And now?', answer: 'Then that.' },
-    ],
-  })
+  expect(turn.message()).toMatchObject({ state: 'working', currentPhase: 'responding' })
+  expect(turn.text()).toBe('First this.\nThen that.')
 })
 
 test('several deltas of one frame are painted together, and none for a turn that was left', () => {
   const turn = liveTurn()
   turn.say('One', ' two')
   expect(turn.frames()).toBe(1)
-  expect(turn.message().text).toBe('One two')
+  expect(turn.text()).toBe('One two')
   turn.say(' three')
   turn.leave()
-  expect(turn.message().text).toBe('One two')
+  expect(turn.text()).toBe('One two')
 })
 
 test('leaked tool markup shows nowhere, in whatever round it came', () => {
@@ -130,12 +135,7 @@ test('a new attempt keeps the work, numbers its rounds on, and names nothing twi
   turn.say('I begin.')
   turn.act({ message: 'Read another page' })
   turn.startOver(2)
-  expect(turn.message()).toMatchObject({
-    text: 'Trying again...',
-    statusNote: 'Trying again...',
-    state: 'working',
-    workStartedAtMs: 1000,
-  })
+  expect([turn.status(), turn.text()]).toEqual(['working: Trying again...', ''])
   const kept = turn.ids()
   turn.say('I begin again.')
   turn.confirm({ id: 'preamble', attempt: 1, text: 'I begin.' })
@@ -147,7 +147,7 @@ test('a new attempt keeps the work, numbers its rounds on, and names nothing twi
     'assistant_text 1: I begin again.',
     'reasoning_summary 1: Further.',
   ])
-  expect(turn.message().text).toBe('I begin again.')
+  expect(turn.text()).toBe('I begin again.')
   expect(turn.message().liveWorkItems?.map(({ sequence }) => sequence)).toEqual([1, 2, 3, 4, 5])
   expect(turn.ids()).toEqual([kept?.[0], 'preamble', kept?.[1], 'live-4', 'live-5'])
 })
@@ -239,15 +239,84 @@ test('what a turn leaves behind is listed once', () => {
   expect(turn.work()).toContain('activity 0: Notification sent to Tomás')
 })
 
-test('a wait shows until the turn goes on', () => {
+test('a wait shows until the turn goes on, whatever is painted meanwhile', () => {
   const turn = liveTurn()
+  turn.say('I look into the folder.')
   turn.wait()
-  expect(turn.message()).toMatchObject({
-    state: 'waiting',
-    statusNote: 'Waiting for local command...',
+  expect(turn.status()).toBe('waiting: Waiting for local command...')
+  turn.say(' There it is.')
+  expect(turn.status()).toBe('working')
+  turn.propose('P', 'pending_human')
+  turn.act({ message: 'Read a page' })
+  turn.say('Done, if you agree.')
+  expect(turn.status()).toBe('waiting: Waiting for approval...')
+  expect(turn.message().approvalProposalIds).toEqual(['P'])
+})
+
+const FOR_A_PERSON = 'waiting: Waiting for approval...'
+type Report = Parameters<ReturnType<typeof liveTurn>['propose']>
+
+test.each<[string, Report[], string[]]>([
+  [
+    'waits for a person first, then for the reviewer',
+    [
+      ['P', 'pending_human', 1],
+      ['Q', 'pending_auto_review', 2],
+      ['P', 'executing', 3],
+      ['Q', 'succeeded', 4],
+    ],
+    [FOR_A_PERSON, FOR_A_PERSON, 'working: Reviewing action...', 'working'],
+  ],
+  [
+    'ignores what an event overtook',
+    [
+      ['P', 'executing', 7],
+      ['P', 'pending_human', 5],
+      ['P', undefined],
+    ],
+    ['working', 'working', 'working'],
+  ],
+  ['takes an unknown state for a wait', [['P', undefined]], [FOR_A_PERSON]],
+])('a turn with proposals %s', (_what, reports, shown) => {
+  const turn = liveTurn()
+  turn.act({ message: 'Read a page' })
+  const statuses = reports.map((report) => {
+    turn.propose(...report)
+    return turn.status()
   })
-  turn.think('On we go.')
-  expect(turn.message().state).toBe('working')
+  expect(statuses).toEqual(shown)
+})
+
+test.each([
+  ['awaiting_approval', 'approval'],
+  ['awaiting_local_tool', 'computer'],
+  ['delegation_wait', 'agents'],
+  ['running', undefined],
+])('a turn with the status %s waits for %s', (status, wait) => {
+  expect(waitOfStatus(status)).toBe(wait)
+})
+
+test('what a person says meanwhile follows the paragraph that is being written', () => {
+  const turn = liveTurn()
+  turn.say('The date holds, ')
+  turn.steer('And the prices?')
+  turn.say('I think.\n')
+  expect(turn.work()).toEqual([
+    'assistant_text 0: The date holds, I think.\n',
+    'steering 0: And the prices?',
+  ])
+  turn.say('\nThe prices')
+  turn.say(' are open.')
+  turn.steer('Since when?')
+  turn.act({ message: 'Read a page' })
+  expect(turn.work()).toEqual([
+    'assistant_text 0: The date holds, I think.\n\n',
+    'steering 0: And the prices?',
+    'assistant_text 0: The prices are open.',
+    'steering 0: Since when?',
+    'activity 0: Read a page',
+  ])
+  expect(turn.message().liveWorkItems.map(({ sequence }) => sequence)).toEqual([1, 2, 3, 4, 5])
 })
 
 test('a credential in a command is masked wherever the command shows', () => {

@@ -1,28 +1,44 @@
-import type { ChatMessage, LiveTurnPhase, SearchScene, ThinkingRound } from '../chatMessage'
-import { appendStreamDelta, NO_TEXT, paintedText, type StreamedText } from '../streamedText'
-import type { TurnWorkItem } from '../turnWork/records'
-import {
-  appendAnswerToRounds,
-  appendThinkingToRounds,
-  firstRound,
-  paintedRounds,
-  roundNumber,
-  type LiveRounds,
-} from './liveRounds'
-import { appendTextWork, NO_WORK, paintedWork, type LiveWork } from './liveWork'
+import type { ChatApprovalState } from '@renderer/services/chatStream'
+import type { LiveActivity } from '../activities/liveActivity'
+import type { LiveAnswer, LiveTurnPhase, SearchScene, TurnOutcomes } from '../chatMessage'
+import { NO_WORK, type LiveWork } from './liveWork'
 
-/** What the stream has delivered for one running turn. */
+/** What a running turn waits for; the changes that it proposed tell of approvals by themselves. */
+export type TurnWait = 'approval' | 'agents' | 'computer'
+
+/** Everything that is known here of one turn; its answer is shown by nothing else. */
 export interface LiveTurnState {
-  readonly pendingId: string
+  readonly answerId: string
   readonly scene: SearchScene
   readonly startedAtMs: number
-  /** The answer of the current attempt. */
-  readonly streamedText: StreamedText
-  readonly currentPhase?: LiveTurnPhase
-  readonly rounds: LiveRounds
+  /** Null until the deployment has taken the turn up. */
+  readonly turnId: string | null
+  readonly phase?: LiveTurnPhase
+  readonly round: LiveRound
   readonly work: LiveWork
+  readonly liveActivity?: LiveActivity
+  readonly outcomes: TurnOutcomes
+  readonly wait?: TurnWait
+  /** The changes that the agent proposed, and where each of them stands. */
+  readonly proposals: ReadonlyMap<string, Proposal>
+  /** Why the answer begins anew, until it does. */
+  readonly retryNote?: string
   /** Where the confirmed preambles of each ended attempt belong. */
   readonly preambleAnchors: ReadonlyMap<number, PreambleAnchor>
+  readonly ending?: TurnEnding
+}
+
+/** Reasoning followed by answer text. Numbers go on from one attempt to the next. */
+export interface LiveRound {
+  readonly number: number
+  readonly hasText: boolean
+  /** An activity came: reasoning that resumes opens the next round. */
+  readonly isBreakPending: boolean
+}
+
+export interface Proposal {
+  state: ChatApprovalState
+  sequence: number | null
 }
 
 export interface PreambleAnchor {
@@ -31,106 +47,23 @@ export interface PreambleAnchor {
   round: number
 }
 
-/** A new state of a turn, and the message that shows it. */
-export interface LiveTurnUpdate {
-  state: LiveTurnState
-  message: ChatMessage
+/** A turn that is over for this window, or soon will be. */
+export interface TurnEnding {
+  state: Extract<LiveAnswer['state'], 'stopping' | 'unread' | 'stopped' | 'failed'>
+  note?: string
+  /** When a person stopped it. */
+  atMs?: number
 }
-
-/** The text of an answer that has not begun. */
-export const SEARCHING_MESSAGE = 'Searching in Loomwell...'
 
 export const createLiveTurnState = (
-  turn: Pick<LiveTurnState, 'pendingId' | 'scene' | 'startedAtMs'>,
+  turn: Pick<LiveTurnState, 'answerId' | 'scene' | 'startedAtMs'> &
+    Partial<Pick<LiveTurnState, 'turnId' | 'wait'>>,
 ): LiveTurnState => ({
+  turnId: null,
   ...turn,
-  streamedText: NO_TEXT,
-  rounds: firstRound(),
+  round: { number: 0, hasText: false, isBreakPending: false },
   work: NO_WORK,
+  outcomes: {},
+  proposals: new Map(),
   preambleAnchors: new Map(),
 })
-
-export const initialLiveTurnMessage = (
-  state: Pick<LiveTurnState, 'pendingId' | 'scene' | 'startedAtMs'>,
-): ChatMessage => ({
-  id: state.pendingId,
-  role: 'assistant',
-  workStartedAtMs: state.startedAtMs,
-  state: 'working',
-  text: SEARCHING_MESSAGE,
-  scene: state.scene,
-})
-
-/** Shows the turn as it stands; what its activities told besides is taken from the message so far. */
-export function liveTurnMessage(
-  state: LiveTurnState,
-  current: Partial<ChatMessage> = {},
-): ChatMessage {
-  const answer = paintedText(state.streamedText)
-  const rounds = paintedRounds(state.rounds)
-  const work = paintedWork(state.work)
-  return {
-    id: state.pendingId,
-    turnId: current.turnId,
-    role: 'assistant',
-    text: answer || SEARCHING_MESSAGE,
-    state: answer ? undefined : 'working',
-    currentPhase: state.currentPhase,
-    workStartedAtMs: current.workStartedAtMs ?? state.startedAtMs,
-    scene: state.scene,
-    thinkingText: thinkingText(rounds),
-    thinkingRounds: rounds.length > 0 ? rounds : undefined,
-    liveWorkItems: work,
-    fileChanges: fileChangesOf(work) ?? current.fileChanges,
-    statusNote: current.statusNote,
-    liveActivity: current.liveActivity,
-    liveActivities: current.liveActivities,
-    ...turnOutcomes(current),
-    approvalProposalIds: current.approvalProposalIds,
-  }
-}
-
-/** What the activities of a turn have left behind; another attempt keeps it. */
-export const turnOutcomes = (message: Partial<ChatMessage>): Partial<ChatMessage> => ({
-  fileReadCount: message.fileReadCount,
-  readActivities: message.readActivities,
-  notificationSents: message.notificationSents,
-  scheduleChanges: message.scheduleChanges,
-  documentVersionRestoreRequests: message.documentVersionRestoreRequests,
-  connectorConnectionRequests: message.connectorConnectionRequests,
-})
-
-const thinkingText = (rounds: readonly ThinkingRound[]): string | undefined =>
-  rounds
-    .map(({ thinking }) => thinking)
-    .filter(Boolean)
-    .join('\n\n') || undefined
-
-function fileChangesOf(work: readonly TurnWorkItem[]): ChatMessage['fileChanges'] {
-  const changes = work.flatMap((item) => item.fileChanges ?? [])
-  return changes.length > 0 ? changes : undefined
-}
-
-/** Only the state: the message is painted once for each frame of the display. */
-export const reduceLiveTurnAnswerDelta = (state: LiveTurnState, delta: string): LiveTurnState => ({
-  ...state,
-  currentPhase: 'responding',
-  streamedText: appendStreamDelta(state.streamedText, delta),
-  rounds: appendAnswerToRounds(state.rounds, delta),
-  work: appendTextWork(state.work, 'assistant_text', delta, roundNumber(state.rounds)),
-})
-
-export function reduceLiveTurnThinkingDelta(
-  state: LiveTurnState,
-  current: ChatMessage | undefined,
-  delta: string,
-): LiveTurnUpdate {
-  const rounds = appendThinkingToRounds(state.rounds, delta)
-  const next: LiveTurnState = {
-    ...state,
-    currentPhase: 'thinking',
-    rounds,
-    work: appendTextWork(state.work, 'reasoning_summary', delta, roundNumber(rounds)),
-  }
-  return { state: next, message: liveTurnMessage(next, current) }
-}

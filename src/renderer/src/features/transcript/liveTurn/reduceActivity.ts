@@ -1,12 +1,12 @@
 import type { ChatStreamActivity } from '@renderer/services/chatStream'
 import { appendLiveActivity, isUpdatedBy } from '../activities/activityList'
-import { liveActivityFromStream } from '../activities/parseStreamedActivity'
 import type { LiveActivity } from '../activities/liveActivity'
 import {
   isStaleLocalOperationActivity,
   localOperationActivityIdentity,
 } from '../activities/localOperations'
 import { nativeActivityWorkKey } from '../activities/nativeToolCalls'
+import { liveActivityFromStream } from '../activities/parseStreamedActivity'
 import {
   appendReadActivity,
   liveActivityFromReadActivity,
@@ -22,48 +22,47 @@ import {
   upsertScheduleChange,
   type ScheduleChange,
 } from '../activities/turnOutcomes'
-import type { ChatMessage } from '../chatMessage'
-import { roundNumber } from './liveRounds'
-import { liveTurnMessage, type LiveTurnState, type LiveTurnUpdate } from './liveTurnState'
+import type { TurnOutcomes } from '../chatMessage'
+import type { LiveTurnState } from './liveTurnState'
 import { appendActivityWork, itemOfOperation, type LiveWork } from './liveWork'
 
 export function reduceLiveTurnActivity(
-  state: LiveTurnState,
-  current: ChatMessage | undefined,
+  turn: LiveTurnState,
   activity: ChatStreamActivity,
-): LiveTurnUpdate {
-  const reads = readsWith(activity, current)
+): LiveTurnState {
+  const { outcomes, round, work } = turn
+  const reads = readsWith(activity, outcomes)
   const reported = reads.liveActivity ?? liveActivityFromStream(activity)
-  const listed = current?.liveActivities
-  if (isStale(reported, listed)) return { state, message: liveTurnMessage(state, current) }
+  const listed = outcomes.liveActivities
+  if (isStale(reported, listed)) return turn
 
-  const { rounds, work } = state
   const liveActivities = isRepeated(reported, work) ? listed : appendLiveActivity(listed, reported)
-  const next: LiveTurnState = {
-    ...state,
-    currentPhase: undefined,
-    rounds: { ...rounds, breakPending: true },
+  return {
+    ...turn,
+    phase: undefined,
+    wait: undefined,
+    retryNote: undefined,
+    round: { ...round, isBreakPending: true },
     work:
       reported && liveActivities !== listed
-        ? appendActivityWork(work, reported, roundNumber(rounds), nativeActivityWorkKey(activity))
+        ? appendActivityWork(work, reported, round.number, nativeActivityWorkKey(activity))
         : work,
+    liveActivity: reported ?? turn.liveActivity,
+    outcomes: {
+      ...outcomes,
+      ...outcomesWith(activity, outcomes),
+      liveActivities,
+      readActivities: reads.readActivities,
+      fileReadCount: reads.fileReadCount,
+    },
   }
-  const message = liveTurnMessage(next, {
-    ...current,
-    ...outcomesWith(activity, current),
-    liveActivity: reported ?? current?.liveActivity,
-    liveActivities,
-    readActivities: reads.readActivities,
-    fileReadCount: reads.fileReadCount,
-  })
-  return { state: next, message }
 }
 
 /** The files read so far. Later reports of one read keep the wording of the first. */
 function readsWith(
   activity: ChatStreamActivity,
-  { readActivities, fileReadCount }: Partial<ChatMessage> = {},
-) {
+  { readActivities, fileReadCount }: TurnOutcomes,
+): Pick<TurnOutcomes, 'readActivities' | 'fileReadCount'> & { liveActivity?: LiveActivity } {
   const read = readActivityFromStream(activity)
   if (!read) return { readActivities, fileReadCount }
   const { operationId } = read
@@ -95,24 +94,24 @@ function isRepeated(reported: LiveActivity | undefined, work: LiveWork): boolean
 }
 
 /** What the turn has left behind, with what this activity adds. */
-function outcomesWith(activity: ChatStreamActivity, current: Partial<ChatMessage> = {}) {
+function outcomesWith(activity: ChatStreamActivity, outcomes: TurnOutcomes): TurnOutcomes {
   const scheduleChange = scheduleChangeFromStream(activity)
   return {
     notificationSents: appendNew(
-      current.notificationSents,
+      outcomes.notificationSents,
       notificationSentsFromActivities([activity]),
       ({ notificationId }) => notificationId,
     ),
     scheduleChanges: scheduleChange
-      ? upsertScheduleChange(current.scheduleChanges, scheduleChange)
-      : current.scheduleChanges,
+      ? upsertScheduleChange(outcomes.scheduleChanges, scheduleChange)
+      : outcomes.scheduleChanges,
     documentVersionRestoreRequests: appendNew(
-      current.documentVersionRestoreRequests,
+      outcomes.documentVersionRestoreRequests,
       documentVersionRestoreRequestsFromActivities([activity]),
       ({ requestId }) => requestId,
     ),
     connectorConnectionRequests: mergeConnectorConnectionRequests(
-      current.connectorConnectionRequests,
+      outcomes.connectorConnectionRequests,
       connectorConnectionRequestsFromActivities([activity]),
     ),
   }

@@ -1,68 +1,44 @@
 import { appendLiveActivity } from '../activities/activityList'
-import { liveActivityFromWarning } from '../activities/parseStreamedActivity'
 import type { LiveActivity } from '../activities/liveActivity'
-import { filledList } from '../activities/storedFields'
-import type { ChatMessage } from '../chatMessage'
-import { roundNumber } from './liveRounds'
-import {
-  liveTurnMessage,
-  SEARCHING_MESSAGE,
-  type LiveTurnState,
-  type LiveTurnUpdate,
-} from './liveTurnState'
+import { liveActivityFromWarning } from '../activities/parseStreamedActivity'
+import type { LiveTurnState } from './liveTurnState'
 import { appendActivityWork } from './liveWork'
 
 /** The deployment lost its AI provider and tries again; once it is back, nobody needs to know. */
 const RECONNECTING = /agent provider stopped responding|retrying in [^]*attempt/i
 
-export const isReconnectWarningMessage = (message: string | undefined): boolean =>
-  message !== undefined && RECONNECTING.test(message)
-
-export const isReconnectWarningActivity = (activity: LiveActivity | undefined): boolean =>
-  activity?.kind === 'warning' && isReconnectWarningMessage(activity.message)
-
-const withoutReconnectWarnings = (
-  activities: readonly LiveActivity[] = [],
-): readonly LiveActivity[] | undefined =>
-  filledList(activities.filter((activity) => !isReconnectWarningActivity(activity)))
+const isReconnecting = ({ kind, message }: LiveActivity): boolean =>
+  kind === 'warning' && RECONNECTING.test(message)
 
 export function reduceLiveTurnWarning(
-  state: LiveTurnState,
-  current: ChatMessage | undefined,
+  turn: LiveTurnState,
   warning: { message: string },
   nowMs: number,
-): LiveTurnUpdate {
+): LiveTurnState {
   const liveActivity = liveActivityFromWarning(warning, nowMs)
-  const isReconnecting = isReconnectWarningActivity(liveActivity)
-  const listed = current?.liveActivities
-  const next: LiveTurnState = {
-    ...state,
-    currentPhase: undefined,
-    work: isReconnecting
-      ? state.work
-      : appendActivityWork(state.work, liveActivity, roundNumber(state.rounds)),
-  }
-  const message = liveTurnMessage(next, {
-    ...current,
+  const isPassing = isReconnecting(liveActivity)
+  const { outcomes, work } = isPassing ? withoutReconnectWarnings(turn) : turn
+  return {
+    ...turn,
+    phase: undefined,
     liveActivity,
-    liveActivities: appendLiveActivity(
-      isReconnecting ? withoutReconnectWarnings(listed) : listed,
-      liveActivity,
-    ),
-  })
-  return { state: next, message }
+    work: isPassing ? work : appendActivityWork(work, liveActivity, turn.round.number),
+    outcomes: {
+      ...outcomes,
+      liveActivities: appendLiveActivity(outcomes.liveActivities, liveActivity),
+    },
+  }
 }
 
-/** What the message shows once the connection is back. */
-export function clearReconnectWarning(message: ChatMessage): ChatMessage {
-  const { text, statusNote, liveActivity, liveWorkItems } = message
-  const liveActivities = withoutReconnectWarnings(message.liveActivities)
+/** The turn once the connection is back. */
+export function withoutReconnectWarnings(turn: LiveTurnState): LiveTurnState {
+  const { liveActivity, outcomes } = turn
+  const listed = outcomes.liveActivities ?? []
+  const left = listed.filter((activity) => !isReconnecting(activity))
+  if (left.length === listed.length) return turn
   return {
-    ...message,
-    text: isReconnectWarningMessage(text) ? SEARCHING_MESSAGE : text,
-    statusNote: isReconnectWarningMessage(statusNote) ? undefined : statusNote,
-    liveActivity: isReconnectWarningActivity(liveActivity) ? liveActivities?.at(-1) : liveActivity,
-    liveActivities,
-    liveWorkItems: liveWorkItems?.filter(({ activity }) => !isReconnectWarningActivity(activity)),
+    ...turn,
+    liveActivity: liveActivity && isReconnecting(liveActivity) ? left.at(-1) : liveActivity,
+    outcomes: { ...outcomes, liveActivities: left.length > 0 ? left : undefined },
   }
 }

@@ -1,5 +1,6 @@
 import type { FileChange } from '../activities/fileChange'
 import type { LiveActivity } from '../activities/liveActivity'
+import type { StreamedText } from '../streamedText'
 
 export type TurnLifecycle = 'accepted' | 'running' | 'waiting' | 'succeeded' | 'failed' | 'stopped'
 
@@ -28,6 +29,8 @@ export interface TurnWorkItem {
   round: number
   kind: TurnWorkItemKind
   text?: string
+  /** In place of the text while the agent still writes it. */
+  growing?: StreamedText
   /** Only on `assistant_text`. */
   displayState?: WorkDisplayState
   /** Names the tool call whose later reports update this item. */

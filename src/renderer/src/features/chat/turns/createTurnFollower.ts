@@ -1,0 +1,194 @@
+import { latest } from '@shared/async/latest'
+import { formatChatUiError, isRecoverableDelegationFailure } from '@renderer/services/chatFailure'
+import { isTerminalHydrationError } from '@renderer/services/chatStream'
+import { runsTurn } from '@renderer/services/chatStream/conversation'
+import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
+import { beginTurn, type FollowedTurn, type TurnHost } from './followedTurn'
+import { laterMs, readUntil, soonMs } from './readUntil'
+import { createTurnStop } from './stopTurn'
+import { attachedTurn, type TurnStart } from './turnStarts'
+
+export type { TurnHost } from './followedTurn'
+
+export interface TurnFollower {
+  /** Follows a turn, and every other that the conversation runs by then, until nothing runs any more. */
+  follow(start: TurnStart): Promise<void>
+  /** Shows a conversation that was read, and follows what it runs. */
+  receive(conversation: ChatConversation): void
+  stop(): Promise<void>
+  /** Ends the stream for somebody who shows something else. */
+  drop(): void
+  /** The turn whose end is awaited. */
+  current(): Readonly<FollowedTurn> | null
+}
+
+type TurnEnd = { conversation: ChatConversation } | { failure: unknown }
+
+/** The stored answer may lag behind the end of its turn, but not for ever. */
+const READS_FOR_NAMED_ANSWER = 6
+const UNREAD_NOTE = 'Waiting for the rest of this answer...'
+const NO_CONTROLS = { canSteer: false, connectionStatus: null } as const
+
+/** Follows one turn at a time, whoever began it, until its stored answer is in the transcript. */
+export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'): TurnFollower {
+  const { port, session } = host
+  const following = latest()
+  const stops = createTurnStop(host, stopReason)
+  let current: FollowedTurn | null = null
+
+  async function follow(start: TurnStart) {
+    const replaced = following(session.signal)
+    let failures = 0
+    try {
+      for (let next: TurnStart | null = start; next; failures += 1)
+        next = await run(next, replaced, failures)
+    } catch (failure) {
+      if (!replaced.aborted) throw failure
+      return
+    }
+    current = null
+    port.ended()
+  }
+
+  /** Answers what is to be followed next. */
+  async function run(
+    start: TurnStart,
+    replaced: AbortSignal,
+    failures: number,
+  ): Promise<TurnStart | null> {
+    const end = await followToEnd(start, replaced)
+    replaced.throwIfAborted()
+    const { turn } = end
+    if ('conversation' in end) return finish(turn, end.conversation)
+    if (turn.turnId || turn.stop) return lookForAnswer(turn, end.failure, failures)
+    return lookAfterRefusal(turn, end.failure)
+  }
+
+  function followToEnd(start: TurnStart, replaced: AbortSignal) {
+    const away = latest()
+    let isAway = false
+    return new Promise<TurnEnd & { turn: FollowedTurn }>((resolve) => {
+      const { turn, callbacks } = beginTurn(host, start, replaced, {
+        onReachable: stops.sendPending,
+        onConnection(isConnected) {
+          if (isConnected) away.abort()
+          else if (!isAway && turn.turnId) void lookWhileAway(turn.turnId)
+          isAway = !isConnected
+        },
+      })
+      current = turn
+      replaced.addEventListener('abort', () => {
+        if (turn.stop !== 'asked') turn.socket.abort()
+      })
+      start.stream(callbacks, turn.socket.signal).then(
+        (conversation) => resolve({ turn, conversation }),
+        (failure: unknown) => resolve({ turn, failure }),
+      )
+
+      /** The conversation tells the end of a turn even where no stream gets through. */
+      async function lookWhileAway(turnId: string) {
+        const isOver = (conversation: ChatConversation) => !runsTurn(conversation, turnId)
+        const conversation = await readUntil(host, laterMs, isOver, away(replaced)).catch(
+          () => null,
+        )
+        if (!conversation) return
+        resolve({ turn, conversation })
+        turn.socket.abort()
+      }
+    }).finally(away.abort)
+  }
+
+  function finish(turn: FollowedTurn, conversation: ChatConversation): null {
+    const status = turn.stop ? 'stopped' : 'done'
+    port.renew(conversation, null, { ...NO_CONTROLS, status, error: null })
+    return null
+  }
+
+  /** The deployment knows how the turn went on, and is asked until it says. */
+  async function lookForAnswer(
+    turn: FollowedTurn,
+    failure: unknown,
+    failures: number,
+  ): Promise<TurnStart | null> {
+    const named = isTerminalHydrationError(failure) ? failure.assistantMessageId : null
+    if (!turn.stop) {
+      port.show(NO_CONTROLS)
+      turn.live.change((now) => ({ ...now, ending: { state: 'unread', note: UNREAD_NOTE } }))
+    }
+    const conversation = await readUntil(
+      host,
+      (attempt) => (turn.stop ? soonMs(attempt) : laterMs(attempt + failures)),
+      ({ active_turn, messages }, attempt) => {
+        if (turn.stop && active_turn) return !isStopping(turn, active_turn.turn_id)
+        const isStored = !named || Boolean(active_turn) || messages.some(({ id }) => id === named)
+        return isStored || attempt >= READS_FOR_NAMED_ANSWER
+      },
+      turn.replaced,
+    )
+    if (!conversation) return null
+    return attachTo(conversation) ?? finish(turn, conversation)
+  }
+
+  /** The question stays with the reason, unless the deployment has it after all. */
+  async function lookAfterRefusal(turn: FollowedTurn, failure: unknown): Promise<TurnStart | null> {
+    const { start } = turn
+    const retry = start.retry?.(failure)
+    if (!retry) showRefusal(turn, failure)
+    if (!turn.conversationId) return null
+    current = retry ? turn : null
+    const conversation = await readUntil(host, soonMs, () => true, turn.replaced)
+    const running = conversation && attachTo(conversation)
+    if (!conversation || running) return running
+    port.renew(conversation, null, {})
+    const next = retry?.(port.messages())
+    if (next) return next
+    if (retry) showRefusal(turn, failure)
+    const hasArrived =
+      start.question && !port.messages().some(({ id }) => id === start.question?.id)
+    if (hasArrived) port.show({ status: 'done', error: null })
+    return null
+  }
+
+  /** A turn that had no name when it was stopped is the one that the conversation runs. */
+  function isStopping(turn: FollowedTurn, runningId: string): boolean {
+    turn.turnId ??= runningId
+    stops.sendPending(turn)
+    return turn.turnId === runningId
+  }
+
+  function showRefusal({ live, start }: FollowedTurn, failure: unknown) {
+    const error = isRecoverableDelegationFailure(failure) ? null : formatChatUiError(failure)
+    const change = { ...NO_CONTROLS, status: 'failed', error } as const
+    if (start.undo) return port.show({ ...change, messages: start.undo(port.messages()) })
+    port.show(change)
+    live.change((now) => ({ ...now, ending: { state: 'failed', note: error ?? undefined } }))
+  }
+
+  const attachTo = (conversation: ChatConversation): TurnStart | null =>
+    conversation.active_turn
+      ? attachedTurn(host, conversation, conversation.active_turn, port.messages())
+      : null
+
+  function drop() {
+    following.abort()
+    current = null
+  }
+
+  return {
+    follow,
+    drop,
+    current: () => current,
+    async stop() {
+      if (current) await stops.stop(current)
+    },
+    receive(conversation) {
+      const running = conversation.active_turn
+      const isFollowed = current && (!current.turnId || current.turnId === running?.turn_id)
+      if (current && isFollowed) return port.renew(conversation, current.live.answer(), {})
+      const start = attachTo(conversation)
+      if (start) return void follow(start)
+      // The end of a turn that is followed comes by itself.
+      if (!current) port.renew(conversation, null, {})
+    },
+  }
+}
