@@ -8,6 +8,7 @@ const PAGES = 'src/renderer/src'
 const FEATURES = [
   'access',
   'branding',
+  'signIn',
   'markdown',
   'comparison',
   'transcript',
@@ -23,11 +24,11 @@ const FEATURES = [
   'calendar',
   'schedules',
   'workflows',
+  'blueprints',
   'agents',
   'connections',
   'settings',
   'administration',
-  'signIn',
 ].map((name) => `${PAGES}/features/${name}`)
 
 const WITHOUT_PAGES = { never: /^react/, because: 'React belongs to the pages.' }
@@ -93,7 +94,7 @@ function complaintAbout(name, file, from) {
   const inside = path.slice(to.room.length + 1)
   if (to.room.startsWith('packages/') && name.startsWith('.')) return 'Import it by its name.'
   if (!FEATURES.includes(to.room) || /^(index)?$/.test(inside)) return null
-  if (from.room === `${PAGES}/app` && inside === 'feature') return null
+  if (from.room === `${PAGES}/app` && /(^|\/)feature$/.test(inside)) return null
   return `Import it from '${to.room.replace(PAGES, '@renderer')}', and export it in the index.ts there.`
 }
 

@@ -1,12 +1,16 @@
 import { useEffect } from 'react'
-import { ConnectLoomwellScreen, SignInScreen, signInProps } from '@renderer/features/signIn'
-import { loadChat } from '@renderer/features/chat'
+import {
+  ConnectLoomwellScreen,
+  SignInScreen,
+  signInProps,
+  useAuth,
+} from '@renderer/features/signIn'
+import { chatPage } from '@renderer/features/chat/feature'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { deploymentSnapshotKey } from '@renderer/services/session/scopeKeys'
 import { DesktopMainFrame } from './frame/DesktopMainFrame'
 import { RegisterOutletShell } from './frame/RegisterOutletShell'
-import type { AppOutletContext } from './outletContext'
-import type { SignedInWorkspaceProps } from './SignedInWorkspace'
+import { useWindowStatus } from '@renderer/services/windowStatus'
 import { lazyPage } from '@renderer/services/lazyPage'
 import type { WindowScreen } from './windowScreen'
 
@@ -15,18 +19,14 @@ const SignedInWorkspace = lazyPage(
   DesktopMainFrame,
 )
 
-interface AppRouteGateProps extends SignedInWorkspaceProps {
-  screen: WindowScreen
-}
-
 /** Chooses what the window shows as a whole. */
-export function AppRouteGate({ screen, ...workspace }: AppRouteGateProps) {
-  const { outletContext } = workspace
+export function AppRouteGate({ screen }: { screen: WindowScreen }) {
+  const auth = useAuth()
 
   // The first screen does not wait for the workspace, nor later the person who signs in.
   useEffect(() => {
     painted()
-      .then(() => Promise.all([SignedInWorkspace.preload(), loadChat()]))
+      .then(() => Promise.all([SignedInWorkspace.preload(), chatPage.load()]))
       .catch(() => {
         // Loaded again when it is shown, where a failure has its place.
       })
@@ -34,32 +34,35 @@ export function AppRouteGate({ screen, ...workspace }: AppRouteGateProps) {
 
   switch (screen) {
     case 'opening-chat':
-      return <OpeningChat error={outletContext.error} />
+      return <OpeningChat />
     case 'connect':
-      return <ConnectScreen context={outletContext} />
+      return <ConnectScreen />
     case 'register':
-      return <RegisterOutletShell outletContext={outletContext} />
+      return <RegisterOutletShell />
     case 'sign-in':
-      return <SignIn context={outletContext} />
-    case 'workspace':
+      return <SignIn />
+    case 'workspace': {
+      const deployment = auth.activeInstanceId ?? auth.configuredBaseUrl ?? ''
       // Another person or deployment starts with fresh pages.
-      return <SignedInWorkspace key={scopeOf(outletContext)} {...workspace} />
+      return <SignedInWorkspace key={deploymentSnapshotKey(deployment, auth.currentUser?.id)} />
+    }
   }
 }
 
-const scopeOf = ({ auth, accessDeploymentKey }: AppOutletContext) =>
-  deploymentSnapshotKey(accessDeploymentKey ?? '', auth.currentUser?.id)
-
-const OpeningChat = ({ error }: { error: string }) => (
-  <main className="opening-chat">
-    {error ? <p role="alert">{error}</p> : <p role="status">Opening conversation…</p>}
-  </main>
-)
+function OpeningChat() {
+  const { error } = useWindowStatus()
+  return (
+    <main className="opening-chat">
+      {error ? <p role="alert">{error}</p> : <p role="status">Opening conversation…</p>}
+    </main>
+  )
+}
 
 const CHECKING_TEXT = 'Connecting to your Deployment and restoring the saved session.'
 
-function ConnectScreen({ context }: { context: AppOutletContext }) {
-  const { auth, appBusy } = context
+function ConnectScreen() {
+  const auth = useAuth()
+  const { appBusy } = useWindowStatus()
   const { authScreenStep: step } = auth
   const isChecking = step === 'checking_session'
   const canCancel = auth.isAddingDeployment || auth.canCancelAddDeployment
@@ -85,7 +88,9 @@ function ConnectScreen({ context }: { context: AppOutletContext }) {
   )
 }
 
-function SignIn({ context: { auth, appBusy } }: { context: AppOutletContext }) {
+function SignIn() {
+  const auth = useAuth()
+  const { appBusy } = useWindowStatus()
   return (
     <DesktopMainFrame isAuthDesktop>
       <SignInScreen

@@ -2,45 +2,42 @@ import { useContext } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { isUnstableRelease } from '@shared/releaseIdentity'
-import { BrandingProvider } from '@renderer/features/branding'
+import { activeChatTitle, activeConversationId, useChats } from '@renderer/features/chat'
+import { PendingIntegrationClaimContext } from '@renderer/features/connections'
+import { useScheduleFireToasts } from '@renderer/features/schedules'
+import { useAuth } from '@renderer/features/signIn'
 import { Toaster } from '@renderer/kit/toasts/Toaster'
-import { ChatsProvider, activeChatTitle, activeConversationId } from '@renderer/features/chat'
 import { useOnlineStatus } from '@renderer/services/useOnlineStatus'
-import { ConnectionContext, type Connection } from '@renderer/services/session/connection'
+import { useConnection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext, useIsMainWindow } from '@renderer/services/session/windowBootstrap'
-import { WorkflowCapabilities } from '@renderer/services/session/workflowCapabilities'
-import { WindowStatusProvider } from '@renderer/services/windowStatus'
-import { AuthProvider } from '@renderer/features/signIn'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { AppRouteGate } from './AppRouteGate'
 import './AppWorkspace.css'
 import { useAutoUpdate } from './hooks/useAutoUpdate'
 import { useProgramRequests } from './hooks/useProgramRequests'
-import { useWorkflowCapabilities } from './hooks/useWorkflowCapabilities'
 import { useWorkspaceDictation } from './hooks/useWorkspaceDictation'
-import { useScheduleFireToasts } from './notifications/useScheduleFireToasts'
-import type { AppOutletContext } from './outletContext'
 import { AppStatusBanners } from './updates/AppStatusBanners'
 import { OfflineNotice } from './updates/OfflineNotice'
 import { windowScreen } from './windowScreen'
 
 interface AppWorkspaceProps {
-  connection: Connection | null
-  outletContext: AppOutletContext
   /** Only in a window with a single chat: its person is signed in. */
   isChatWindowReady: boolean
 }
 
 /** Lays out the window: one screen, and under it the lines that say how the program is. */
-export function AppWorkspace({ connection, outletContext, isChatWindowReady }: AppWorkspaceProps) {
-  const { auth, chat, openSettings } = outletContext
+export function AppWorkspace({ isChatWindowReady }: AppWorkspaceProps) {
+  const auth = useAuth()
+  const chat = useChats()
+  const connection = useConnection()
   const platform = usePlatform()
   const chatWindow = useContext(ChatWindowContext)
   const isMainWindow = useIsMainWindow()
   const online = useOnlineStatus()
   const { pathname } = useLocation()
+  const { openSettings } = useSettingsNavigation()
   const autoUpdate = useAutoUpdate(platform, isMainWindow)
-  const workflows = useWorkflowCapabilities(connection)
   const pendingIntegrationClaim = useProgramRequests(platform.bridge, {
     navigate: useNavigate(),
     openSettings,
@@ -61,23 +58,9 @@ export function AppWorkspace({ connection, outletContext, isChatWindowReady }: A
   return (
     <div className="app-workspace">
       {isChatShown && <title>{chatTitle || 'Chat'}</title>}
-      <ConnectionContext value={connection}>
-        <WindowStatusProvider value={outletContext}>
-          <AuthProvider value={auth}>
-            <ChatsProvider value={chat}>
-              <BrandingProvider baseUrl={auth.configuredBaseUrl}>
-                <WorkflowCapabilities {...workflows}>
-                  <AppRouteGate
-                    screen={screen}
-                    outletContext={outletContext}
-                    pendingIntegrationClaim={pendingIntegrationClaim}
-                  />
-                </WorkflowCapabilities>
-              </BrandingProvider>
-            </ChatsProvider>
-          </AuthProvider>
-        </WindowStatusProvider>
-      </ConnectionContext>
+      <PendingIntegrationClaimContext value={pendingIntegrationClaim}>
+        <AppRouteGate screen={screen} />
+      </PendingIntegrationClaimContext>
       {hasBanners && (
         <AppStatusBanners
           autoUpdate={autoUpdate}

@@ -1,44 +1,46 @@
-import { useContext, useState } from 'react'
-import { useNavigate } from 'react-router'
-import { LoggedInAppModals } from '@renderer/features/signIn'
-import { CommandPalette } from './palette/CommandPalette'
-import { useCommandPalette } from './palette/useCommandPalette'
-import { usePinnedApplications } from '@renderer/features/documents'
-import { AdminSettings, BlueprintLibraryModal, Settings } from './coming/panels'
+import { createElement, useContext, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { BlueprintLibrary, useBlueprintConnection } from '@renderer/features/blueprints'
+import { useChatProjects, useChats } from '@renderer/features/chat'
+import { useDocumentReader, usePinnedApplications } from '@renderer/features/documents'
+import { LoggedInAppModals, useAuth } from '@renderer/features/signIn'
+import { lazyPage } from '@renderer/services/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
 import { CurrentUserProvider } from '@renderer/services/session/currentUser'
 import {
   ChatWindowContext,
   DocumentWindowContext,
 } from '@renderer/services/session/windowBootstrap'
+import { useWindowStatus } from '@renderer/services/windowStatus'
 import { DocumentWindowFrame } from './frame/DocumentWindowFrame'
 import { LoggedInAppShell } from './frame/LoggedInAppShell'
-import { useBlueprintConnection } from './hooks/useBlueprintConnection'
 import { useDocumentOpener } from './hooks/useDocumentOpener'
-import type { PendingIntegrationClaim } from './hooks/useProgramRequests'
-import { useSettingsNavigation } from './hooks/useSettingsNavigation'
-import type { AppOutletContext } from './outletContext'
+import { OVERLAYS } from './pages'
+import { CommandPalette } from './palette/CommandPalette'
+import { useCommandPalette } from './palette/useCommandPalette'
 import { useTheme } from './theme'
 
-export interface SignedInWorkspaceProps {
-  outletContext: AppOutletContext
-  pendingIntegrationClaim: PendingIntegrationClaim | null
-}
+const overlays = new Map(
+  OVERLAYS.map(({ path, load }) => [`/${path}`, createElement(lazyPage(load))]),
+)
 
 /** Everything that a signed-in person has around the page: the frame, settings and search. */
-export function SignedInWorkspace(props: SignedInWorkspaceProps) {
-  const { outletContext } = props
-  const { auth, chat, project, documentReader, filesSearch } = outletContext
+export function SignedInWorkspace() {
+  const auth = useAuth()
+  const { appBusy } = useWindowStatus()
+  const chat = useChats()
+  const project = useChatProjects()
+  const documentReader = useDocumentReader()
   const connection = useConnection()
   const navigate = useNavigate()
+  const { pathname } = useLocation()
   const isChatWindow = useContext(ChatWindowContext) !== null
   const isDocumentWindow = useContext(DocumentWindowContext) !== null
-  const settings = useSettingsNavigation()
   const palette = useCommandPalette()
   const { themeMode, toggleTheme } = useTheme()
   const { applications, unpinApplication } = usePinnedApplications(connection)
   const openLoomwellPath = useDocumentOpener(documentReader, applications)
-  const blueprintsConnected = useBlueprintConnection(connection, settings.isSettingsRoute)
+  const blueprintsConnected = useBlueprintConnection(connection, pathname === '/settings')
   const [blueprintLibraryOpen, setBlueprintLibraryOpen] = useState(false)
   const onOpenBlueprints = () => setBlueprintLibraryOpen(true)
 
@@ -55,15 +57,13 @@ export function SignedInWorkspace(props: SignedInWorkspaceProps) {
   return (
     <CurrentUserProvider value={auth.currentUser}>
       {isDocumentWindow ? (
-        <DocumentWindowFrame store={documentReader.store} />
+        <DocumentWindowFrame />
       ) : (
         <LoggedInAppShell
-          outletContext={outletContext}
-          settingsPage={isChatWindow ? null : settingsPageOf(settings, props)}
+          settingsPage={(!isChatWindow && overlays.get(pathname)) || null}
           onOpenSearch={palette.open}
           themeMode={themeMode}
           onToggleTheme={toggleTheme}
-          onOpenUserManagement={settings.openUserManagement}
           blueprintsConnected={blueprintsConnected}
           onOpenBlueprints={onOpenBlueprints}
           sidebarApplications={applications}
@@ -73,44 +73,22 @@ export function SignedInWorkspace(props: SignedInWorkspaceProps) {
         />
       )}
       {blueprintsConnected && blueprintLibraryOpen && (
-        <BlueprintLibraryModal onClose={() => setBlueprintLibraryOpen(false)} />
+        <BlueprintLibrary onClose={() => setBlueprintLibraryOpen(false)} />
       )}
-      {!isChatWindow && <LoggedInAppModals auth={auth} isBusy={outletContext.appBusy} />}
+      {!isChatWindow && <LoggedInAppModals auth={auth} isBusy={appBusy} />}
       {!isChatWindow && connection && (
         <CommandPalette
           connection={connection}
           isOpen={palette.isOpen}
           onClose={palette.close}
-          chat={chat}
-          project={project}
           onlyDocuments={isDocumentWindow}
           openLoomwellPath={openLoomwellPath}
-          filesScopeKey={filesSearch.filesPreferenceScopeKey}
-          filesCompanyWideSearch={filesSearch.filesCompanyWideSearch}
           pinnedApplications={applications}
           onOpenDashboard={openDashboard}
           blueprintsConnected={blueprintsConnected}
           onOpenBlueprints={onOpenBlueprints}
-          onOpenChatConversation={outletContext.onOpenChatConversation}
-          onNavigate={navigate}
-          openSettings={outletContext.openSettings}
         />
       )}
     </CurrentUserProvider>
   )
-}
-
-/** Personal settings or administration, when the address names them. */
-function settingsPageOf(
-  {
-    isSettingsRoute,
-    isAdminSettingsRoute,
-    closeSettings,
-  }: ReturnType<typeof useSettingsNavigation>,
-  { outletContext, pendingIntegrationClaim }: SignedInWorkspaceProps,
-) {
-  const page = { outletContext, onClose: closeSettings }
-  if (isSettingsRoute)
-    return <Settings {...page} pendingIntegrationClaim={pendingIntegrationClaim} />
-  return isAdminSettingsRoute ? <AdminSettings {...page} /> : null
 }

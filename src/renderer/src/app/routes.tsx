@@ -1,4 +1,4 @@
-import { type ComponentType, createElement } from 'react'
+import { createElement } from 'react'
 import {
   createBrowserRouter,
   createHashRouter,
@@ -6,60 +6,43 @@ import {
   Navigate,
   type RouteObject,
 } from 'react-router'
-import { App } from './App'
+import { chatPage } from '@renderer/features/chat/feature'
 import { Register } from '@renderer/features/signIn'
-import { loadChat } from '@renderer/features/chat'
-import { loadGoogleOAuthCallback, loadWorkspaceAppOAuthCallback } from '@renderer/features/signIn'
+import { oauthCallbacks } from '@renderer/features/signIn/feature'
 import { lazyPage } from '@renderer/services/lazyPage'
+import type { RoutedPage, WorkspacePage } from '@renderer/services/workspacePage'
+import { App } from './App'
+import { OVERLAYS, PAGES, pathsOf } from './pages'
 import { RequireAuth } from './start/RequireAuth'
 import { RouteErrorBoundary } from './start/RouteErrorBoundary'
 
-type ComingPages = typeof import('./coming')
+const elementOf = ({ load }: RoutedPage) => createElement(lazyPage(load))
 
-const page = (load: () => Promise<ComponentType>) => createElement(lazyPage(load))
+const chat = elementOf(chatPage)
 
-const coming = (name: keyof ComingPages) => page(async () => (await import('./coming'))[name])
-
-const chat = page(loadChat)
-const workflows = coming('Workflows')
-
-const openPages: RouteObject[] = [
-  { index: true, element: chat },
-  { path: 'chat', element: chat },
-  { path: 'dashboard/:dashboardId', element: chat },
-  { path: 'files', element: coming('FileBrowser') },
-  { path: 'recordings', element: coming('Recordings') },
-  { path: 'register', element: <Register /> },
-]
-
-/** Settings and administration have no page of their own: they lie over the one behind them. */
-const signedInPages: RouteObject[] = [
-  { path: 'settings', element: null },
-  { path: 'admin', element: null },
-  { path: 'inbox', element: coming('Inbox') },
-  { path: 'agents', element: coming('Agents') },
-  { path: 'calendar', element: coming('Calendar') },
-  { path: 'schedules', element: coming('Schedules') },
-  { path: 'workflows', element: workflows },
-  { path: 'workflows/:workflowId', element: workflows },
-  { path: 'workflows/:workflowId/runs/:runId', element: workflows },
-  { path: 'file-drop', element: coming('FileDrop') },
-  {
-    path: 'oauth/google/callback',
-    element: page(loadGoogleOAuthCallback),
-  },
-  {
-    path: 'oauth/workspace-app/callback',
-    element: page(loadWorkspaceAppOAuthCallback),
-  },
-]
+function routesOf(page: WorkspacePage): RouteObject[] {
+  const element = page === chatPage ? chat : elementOf(page)
+  return pathsOf(page).map((path) => ({ path, element }))
+}
 
 const routes: RouteObject[] = [
   {
     path: '/',
     element: <App />,
     errorElement: <RouteErrorBoundary />,
-    children: [...openPages, { element: <RequireAuth />, children: signedInPages }],
+    children: [
+      { index: true, element: chat },
+      { path: 'register', element: <Register /> },
+      {
+        element: <RequireAuth />,
+        children: [
+          ...PAGES.flatMap(routesOf),
+          ...oauthCallbacks.map((page) => ({ path: page.path, element: elementOf(page) })),
+          // The page behind them stays on screen.
+          ...OVERLAYS.map(({ path }) => ({ path, element: null })),
+        ],
+      },
+    ],
   },
   { path: '*', element: <Navigate replace to="/" /> },
 ]

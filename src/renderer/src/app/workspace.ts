@@ -46,7 +46,6 @@ export interface Workspace {
   project: ChatProjectController
   documentReader: DocumentReaderController
   reasoning: ReasoningEffortController
-  openDocumentWindow: WorkspaceWindow['openDocumentWindow']
   /**
    * Shows what this person had open on this deployment, and puts away what was on screen. Null empties
    * the workspace; what was there comes back when the same person signs in again.
@@ -92,7 +91,6 @@ export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow
     project,
     documentReader,
     reasoning,
-    openDocumentWindow: ports.openDocumentWindow,
     enter(session) {
       const left = connection.getState()?.session
       if (left) snapshots.set(sessionScopeKey(left), capture())

@@ -1,11 +1,11 @@
 import { useStore } from 'zustand'
-import { type DocumentReaderController, documentName } from '@renderer/features/documents'
-import { DocumentReader } from '../coming/panels'
+import { documentName, useDocumentReader } from '@renderer/features/documents'
+import { DocumentReader } from '@renderer/features/reader'
 import { DesktopMainFrame } from './DesktopMainFrame'
 
 /** A window that shows one document and nothing else. */
-export function DocumentWindowFrame({ store }: Pick<DocumentReaderController, 'store'>) {
-  const { documentReader } = useStore(store)
+export function DocumentWindowFrame() {
+  const { documentReader } = useStore(useDocumentReader().store)
   return (
     <DesktopMainFrame>
       <title>{documentName(documentReader) || 'Loomwell'}</title>

@@ -4,16 +4,17 @@ import { useStore } from 'zustand'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { Sidebar, type SidebarProps } from '../sidebar/Sidebar'
 import { isChatListShown } from '../sidebar/sidebarPage'
-import { activeChatTitle } from '@renderer/features/chat'
+import { activeChatTitle, useChats } from '@renderer/features/chat'
+import { DocumentReaderProvider } from '@renderer/features/documents'
+import { InboxUnreadProvider, useInboxUnreadController } from '@renderer/features/inbox'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
-import type { AppOutletContext } from '../outletContext'
 import { DesktopMainFrame } from './DesktopMainFrame'
 import './LoggedInAppShell.css'
 import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
 import { SettingsPanel } from './SettingsPanel'
 import { shellLayout } from './shellLayout'
 import { ShellWorkspace } from './ShellWorkspace'
-import { useFramedContext } from './useFramedContext'
+import { useFramedReader } from './useFramedReader'
 import { useResizablePanel } from './useResizablePanel'
 import { useSettingsWorkspace } from './useSettingsWorkspace'
 import { WindowTopBar } from './WindowTopBar'
@@ -22,7 +23,6 @@ type SidebarOfPerson = Pick<
   SidebarProps,
   | 'themeMode'
   | 'onToggleTheme'
-  | 'onOpenUserManagement'
   | 'blueprintsConnected'
   | 'onOpenBlueprints'
   | 'sidebarApplications'
@@ -32,7 +32,6 @@ type SidebarOfPerson = Pick<
 >
 
 interface LoggedInAppShellProps extends SidebarOfPerson {
-  outletContext: AppOutletContext
   /** Personal settings or administration, over the page that stays behind them. */
   settingsPage: ReactNode
   onOpenSearch(): void
@@ -40,14 +39,14 @@ interface LoggedInAppShellProps extends SidebarOfPerson {
 
 /** The frame of the workspace: the ways around at its edge, the page, and one panel beside that. */
 export function LoggedInAppShell({
-  outletContext,
   settingsPage,
   onOpenSearch,
   ...sidebar
 }: LoggedInAppShellProps) {
-  const { chat, documentReader } = outletContext
+  const chat = useChats()
   const section = useRef<HTMLElement>(null)
-  const framedContext = useFramedContext(outletContext, section)
+  const documentReader = useFramedReader(section)
+  const inboxUnread = useInboxUnreadController()
   const isChatWindow = useContext(ChatWindowContext) !== null
   const chatTitle = useStore(chat.store, activeChatTitle)
   const reader = useStore(documentReader.store, (state) => state.documentReader)
@@ -63,55 +62,57 @@ export function LoggedInAppShell({
   const hasChatList = !pageLabel && !application && !hasSettings
 
   return (
-    <DesktopMainFrame>
-      {dashboardId !== null && !application && !hasSettings && <Navigate replace to="/chat" />}
-      {isChatWindow ? (
-        <h1 className="visually-hidden">{chatTitle || 'Chat'}</h1>
-      ) : (
-        <WindowTopBar onOpenSearch={onOpenSearch} />
-      )}
-      <section
-        ref={section}
-        aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}
-        className={classNames(
-          'app-window',
-          hasSettings && 'app-window--settings',
-          isChatWindow && 'app-window--chat-popout',
-          hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
-          pageLabel && `${path.split('/')[1]}-route`,
-          hasRightPanel && 'document-reader-open',
-          sidebarPanel.isResizing && 'sidebar-resizing',
-          rightPanel.isResizing && 'document-reader-resizing',
-        )}
-        style={{
-          '--active-sidebar-width': hasChatList
-            ? `${sidebarPanel.width}px`
-            : 'var(--sidebar-rail-width)',
-          '--document-reader-width': `${rightPanel.width}px`,
-        }}
-      >
-        {!isChatWindow && (
-          <Sidebar
-            {...outletContext}
-            {...sidebar}
-            notificationUnreadCount={framedContext.notificationUnreadCount}
-            activeSidebarApplicationId={hasSettings ? null : dashboardId}
-            onSidebarResizeStart={sidebarPanel.startResize}
-            onSidebarResizeByKey={sidebarPanel.resizeByKey}
-          />
-        )}
-        <ShellWorkspace
-          layout={layout}
-          isHidden={hasSettings}
-          reader={reader}
-          onCollapseReader={documentReader.resetDocumentReader}
-          onResizeStart={rightPanel.startResize}
-          onResizeByKey={rightPanel.resizeByKey}
-        >
-          {outlet(framedContext)}
-        </ShellWorkspace>
-        {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
-      </section>
-    </DesktopMainFrame>
+    <InboxUnreadProvider value={inboxUnread}>
+      <DocumentReaderProvider value={documentReader}>
+        <DesktopMainFrame>
+          {dashboardId !== null && !application && !hasSettings && <Navigate replace to="/chat" />}
+          {isChatWindow ? (
+            <h1 className="visually-hidden">{chatTitle || 'Chat'}</h1>
+          ) : (
+            <WindowTopBar onOpenSearch={onOpenSearch} />
+          )}
+          <section
+            ref={section}
+            aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}
+            className={classNames(
+              'app-window',
+              hasSettings && 'app-window--settings',
+              isChatWindow && 'app-window--chat-popout',
+              hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
+              pageLabel && `${path.split('/')[1]}-route`,
+              hasRightPanel && 'document-reader-open',
+              sidebarPanel.isResizing && 'sidebar-resizing',
+              rightPanel.isResizing && 'document-reader-resizing',
+            )}
+            style={{
+              '--active-sidebar-width': hasChatList
+                ? `${sidebarPanel.width}px`
+                : 'var(--sidebar-rail-width)',
+              '--document-reader-width': `${rightPanel.width}px`,
+            }}
+          >
+            {!isChatWindow && (
+              <Sidebar
+                {...sidebar}
+                activeSidebarApplicationId={hasSettings ? null : dashboardId}
+                onSidebarResizeStart={sidebarPanel.startResize}
+                onSidebarResizeByKey={sidebarPanel.resizeByKey}
+              />
+            )}
+            <ShellWorkspace
+              layout={layout}
+              isHidden={hasSettings}
+              reader={reader}
+              onCollapseReader={documentReader.resetDocumentReader}
+              onResizeStart={rightPanel.startResize}
+              onResizeByKey={rightPanel.resizeByKey}
+            >
+              {outlet}
+            </ShellWorkspace>
+            {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
+          </section>
+        </DesktopMainFrame>
+      </DocumentReaderProvider>
+    </InboxUnreadProvider>
   )
 }

@@ -5,7 +5,7 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
 import type { DocumentReaderState } from '@renderer/features/documents'
-import { DocumentReader, SidebarApplicationView } from '../coming/panels'
+import { DocumentReader, PinnedApplicationView } from '@renderer/features/reader'
 import type { ShellLayout } from './shellLayout'
 import './ShellWorkspace.css'
 
@@ -39,7 +39,7 @@ export function ShellWorkspace({
         aria-label={application?.title ?? pageLabel ?? 'Chat workspace'}
       >
         {application ? (
-          <SidebarApplicationView application={application} onClose={() => navigate('/chat')} />
+          <PinnedApplicationView application={application} onClose={() => navigate('/chat')} />
         ) : (
           children
         )}

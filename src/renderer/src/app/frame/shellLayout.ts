@@ -1,5 +1,5 @@
 import type { PinnedApplication } from '@renderer/features/documents'
-import { isWorkflowRoute } from '../workflowRoute'
+import { pageAt } from '../pages'
 
 /** What stands beside the page. There is room for one. */
 export type RightSlot = 'none' | 'chat-run' | 'email' | 'document'
@@ -22,17 +22,6 @@ export function effectiveRightSlot(input: RightSlotInput): RightSlot {
   return input.documentOpen ? 'document' : 'none'
 }
 
-/** Pages that are no part of the chat workspace, and what their panel is called. */
-const PAGE_PANEL_LABELS: ReadonlyMap<string, string> = new Map([
-  ['/files', 'File browser workspace'],
-  ['/recordings', 'Recordings workspace'],
-  ['/admin', 'Admin workspace'],
-  ['/calendar', 'Calendar workspace'],
-  ['/schedules', 'Schedules workspace'],
-  ['/agents', 'Agents workspace'],
-  ['/inbox', 'Inbox workspace'],
-])
-
 export interface ShellLayout {
   /** The pinned application that the address names; null on other pages. */
   dashboardId: string | null
@@ -50,11 +39,10 @@ export function shellLayout(
 ): ShellLayout {
   const dashboardId = dashboardIdOf(path)
   const application = applications.find(({ id }) => id === dashboardId)
-  const pageLabel =
-    PAGE_PANEL_LABELS.get(path) ?? (isWorkflowRoute(path) ? 'File browser workspace' : null)
-  const suppressed = application !== undefined || (pageLabel !== null && path !== '/inbox')
+  const { panel, hasReader = panel === undefined } = pageAt(path)
+  const suppressed = application !== undefined || !hasReader
   const rightSlot = effectiveRightSlot({ suppressed, documentOpen })
-  return { dashboardId, application, pageLabel, rightSlot }
+  return { dashboardId, application, pageLabel: panel ?? null, rightSlot }
 }
 
 /** An address that cannot be read names no application that there is. */

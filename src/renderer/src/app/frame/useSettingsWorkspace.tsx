@@ -4,7 +4,6 @@ import {
   UNSAFE_LocationContext as LocationContext,
   UNSAFE_RouteContext as RouteContext,
 } from 'react-router'
-import type { FramedOutletContext } from '../outletContext'
 
 /** The page behind settings: it stays as the person left it, at the address where they left it. */
 export function useSettingsWorkspace(isShowingSettings: boolean) {
@@ -18,10 +17,10 @@ export function useSettingsWorkspace(isShowingSettings: boolean) {
   const { location, route } = isBehind ? left : current
   return {
     location: location.location,
-    outlet: (context: FramedOutletContext) => (
+    outlet: (
       <LocationContext value={location}>
         <RouteContext value={route}>
-          <Outlet context={context} />
+          <Outlet />
         </RouteContext>
       </LocationContext>
     ),

@@ -1,6 +1,7 @@
 import { useLocation, useNavigate } from 'react-router'
 import type { DocumentReaderController, PinnedApplication } from '@renderer/features/documents'
 import { shellLayout } from '../frame/shellLayout'
+import { isOverlayPath } from '../pages'
 
 /** Opens documents from anywhere: a page that leaves them no room gives way to the chat. */
 export function useDocumentOpener(
@@ -10,7 +11,7 @@ export function useDocumentOpener(
   const navigate = useNavigate()
   const { pathname } = useLocation()
   const hasRoom =
-    pathname !== '/settings' && shellLayout(pathname, applications, true).rightSlot === 'document'
+    !isOverlayPath(pathname) && shellLayout(pathname, applications, true).rightSlot === 'document'
 
   return (path, options) => {
     const before = store.getState().documentReader

@@ -1,12 +1,7 @@
 import type { IntegrationClaim, LoomwellBridge } from '@shared/bridge'
 import { isRecord } from '@shared/json/records'
 import { useEffect, useState } from 'react'
-
-/** An account connect that was finished in the browser and waits for the settings page. */
-export interface PendingIntegrationClaim extends IntegrationClaim {
-  /** Milliseconds since the epoch. */
-  receivedAt: number
-}
+import type { PendingIntegrationClaim } from '@renderer/features/connections'
 
 export function parseIntegrationClaim(value: unknown): IntegrationClaim | null {
   const { provider, claimId } = isRecord(value) ? value : {}

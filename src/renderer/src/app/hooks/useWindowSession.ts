@@ -1,9 +1,10 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { useAuthSessionController } from '@renderer/features/signIn'
 import { useOfflineAwareError, useOnlineStatus } from '@renderer/services/useOnlineStatus'
 import { usePlatform } from '@renderer/services/session/platform'
+import type { WindowStatus } from '@renderer/services/windowStatus'
 import { useWorkspace } from './useWorkspace'
 
 /** Who is signed in to what in this window, and what they have open there. */
@@ -37,12 +38,12 @@ export function useWindowSession(isMainWindow: boolean) {
     },
   })
 
-  return {
-    workspace,
-    auth,
-    connection: useStore(workspace.connection),
-    appBusy: isSigningIn || pending > 0,
-    error: useOfflineAwareError(error, useOnlineStatus(), changeError),
-    setAppError,
-  }
+  const appBusy = isSigningIn || pending > 0
+  const shownError = useOfflineAwareError(error, useOnlineStatus(), changeError)
+  const windowStatus = useMemo(
+    (): WindowStatus => ({ appBusy, error: shownError, setAppError }),
+    [appBusy, shownError, setAppError],
+  )
+
+  return { workspace, auth, connection: useStore(workspace.connection), status: windowStatus }
 }

@@ -3,6 +3,7 @@ import {
   type DocumentReaderController,
   type OpenClick,
   recordRecentDocument,
+  useFilesSearch,
 } from '@renderer/features/documents'
 import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import type { Connection } from '@renderer/services/session/connection'
@@ -18,9 +19,6 @@ export interface CommandPaletteProps extends Omit<CommandActionProps, 'onAddDepl
   isOpen: boolean
   onClose(): void
   openLoomwellPath: DocumentReaderController['openLoomwellPath']
-  /** Whose recent documents these are. */
-  filesScopeKey: string
-  filesCompanyWideSearch: boolean
   /** The window has no place for anything else. */
   onlyDocuments: boolean
 }
@@ -34,12 +32,11 @@ export function CommandPalette({
   isOpen,
   onClose,
   openLoomwellPath,
-  filesScopeKey,
-  filesCompanyWideSearch,
   onlyDocuments,
   ...commands
 }: CommandPaletteProps) {
   const { bridge } = usePlatform()
+  const { filesCompanyWideSearch, filesPreferenceScopeKey: filesScopeKey } = useFilesSearch()
   const roster = useInstanceRoster()
   const [isAddingDeployment, setIsAddingDeployment] = useState(false)
   const onAddDeployment = bridge && (() => setIsAddingDeployment(true))

@@ -1,12 +1,11 @@
 import { useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
-import {
-  type ChatProjectController,
-  type ChatThreadController,
-  visibleChatConversations,
-} from '@renderer/features/chat'
+import { useChatProjects, useChats, visibleChatConversations } from '@renderer/features/chat'
 import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { useChatActions } from '@renderer/services/chatActions'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import {
   buildCommandActions,
@@ -14,27 +13,22 @@ import {
   type CommandActionPorts,
 } from './sources/commandActions'
 
-export interface CommandActionProps extends Pick<
+export type CommandActionProps = Pick<
   CommandActionPorts,
-  | 'onNavigate'
-  | 'openSettings'
-  | 'onOpenChatConversation'
   | 'pinnedApplications'
   | 'onOpenDashboard'
   | 'onAddDeployment'
   | 'blueprintsConnected'
   | 'onOpenBlueprints'
-> {
-  chat: ChatThreadController
-  project: ChatProjectController
-}
+>
 
 /** What can be done from here, with the chats, projects and deployments that there are now. */
-export function useCommandActions({
-  chat,
-  project,
-  ...ports
-}: CommandActionProps): readonly CommandAction[] {
+export function useCommandActions(ports: CommandActionProps): readonly CommandAction[] {
+  const chat = useChats()
+  const project = useChatProjects()
+  const { openConversation } = useChatActions()
+  const { openSettings } = useSettingsNavigation()
+  const navigate = useNavigate()
   const { instances, activeId, switch: switchDeployment } = useInstanceRoster()
   const chatProjects = useStore(project.store, (state) => state.chatProjects)
   const listed = useStore(chat.store, (state) => state.chatConversations)
@@ -45,6 +39,9 @@ export function useCommandActions({
   )
   return buildCommandActions({
     ...ports,
+    onNavigate: (path) => void navigate(path),
+    openSettings,
+    onOpenChatConversation: openConversation,
     startNewChat: chat.startNewChat,
     chatProjects,
     selectChatProjectTarget: project.selectChatProjectTarget,

@@ -1,36 +1,21 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import type { AuthSessionController } from '@renderer/features/signIn'
+import { useAuth } from '@renderer/features/signIn'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
-import type { AccessProfileState } from '@renderer/features/access'
+import { useAccess } from '@renderer/features/access'
 import type { PinnedApplication } from '@renderer/features/documents'
-import { useConnection } from '@renderer/services/session/connection'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { useWindowStatus } from '@renderer/services/windowStatus'
 import { SidebarProfile } from './profile/SidebarProfile'
-import { ProjectList, type ProjectListProps } from '@renderer/features/chat'
+import { ProjectList, useChatProjects, useChats } from '@renderer/features/chat'
 import { SidebarApplications } from './rail/SidebarApplications'
 import './Sidebar.css'
-import { isChatListShown, sidebarPageOf, type SidebarPage } from './sidebarPage'
-import { useCalendarConnection } from './useCalendarConnection'
+import { isChatListShown, railPageAt } from './sidebarPage'
 
-/** Most of it is the outlet context and what the frame gets itself, under the same names. */
-export interface SidebarProps extends ProjectListProps {
-  auth: Pick<
-    AuthSessionController,
-    | 'authReady'
-    | 'isLoggedIn'
-    | 'currentUserName'
-    | 'currentUserRole'
-    | 'health'
-    | 'openLoginModal'
-    | 'logout'
-  >
-  accessProfile: AccessProfileState
-  notificationUnreadCount: number
+export interface SidebarProps {
   themeMode: 'light' | 'dark'
   onToggleTheme(): void
-  openSettings(): void
-  onOpenUserManagement(): void
   blueprintsConnected: boolean
   onOpenBlueprints(): void
   sidebarApplications: readonly PinnedApplication[]
@@ -38,39 +23,41 @@ export interface SidebarProps extends ProjectListProps {
   activeSidebarApplicationId: string | null
   onOpenSidebarApplication(application: PinnedApplication): void
   onRemoveSidebarApplication(id: string): void
+  /** Its chats move out first. */
+  onDeleteChatProject(projectId: string): Promise<void>
   onSidebarResizeStart(event: PointerEvent<HTMLElement>): void
   onSidebarResizeByKey(event: KeyboardEvent): void
 }
 
 /** The left-hand column of the workspace: where people go, and on the chat page what they talk about. */
 export function Sidebar({
-  auth,
-  accessProfile,
-  notificationUnreadCount,
   themeMode,
   onToggleTheme,
-  openSettings,
-  onOpenUserManagement,
   blueprintsConnected,
   onOpenBlueprints,
   sidebarApplications,
   activeSidebarApplicationId,
   onOpenSidebarApplication,
   onRemoveSidebarApplication,
+  onDeleteChatProject,
   onSidebarResizeStart,
   onSidebarResizeByKey,
-  ...projectList
 }: SidebarProps) {
+  const auth = useAuth()
+  const { appBusy } = useWindowStatus()
+  const chat = useChats()
+  const project = useChatProjects()
+  const { accessProfile } = useAccess()
+  const { openSettings, openUserManagement } = useSettingsNavigation()
   const navigate = useNavigate()
   const location = useLocation()
-  const activePage = sidebarPageOf(location.pathname)
-  const calendarConnected = useCalendarConnection(useConnection())
+  const activePage = railPageAt(location.pathname)
   const activeApplication = sidebarApplications.find(({ id }) => id === activeSidebarApplicationId)
   const hasList = activePage === 'chat' && !activeApplication
 
-  function goTo(page: SidebarPage) {
-    const showsList = page === 'chat' && !isChatListShown(location.state)
-    navigate(`/${page}`, { state: { isChatListShown: showsList } })
+  function goTo(path: string) {
+    const showsList = path === 'chat' && !isChatListShown(location.state)
+    navigate(`/${path}`, { state: { isChatListShown: showsList } })
   }
 
   return (
@@ -84,9 +71,7 @@ export function Sidebar({
     >
       {auth.isLoggedIn && (
         <SidebarApplications
-          calendarConnected={calendarConnected}
           blueprintsConnected={blueprintsConnected}
-          notificationUnreadCount={notificationUnreadCount}
           activePage={activePage}
           activeApplicationId={activeApplication?.id ?? null}
           applications={sidebarApplications}
@@ -96,7 +81,14 @@ export function Sidebar({
           onRemoveApplication={onRemoveSidebarApplication}
         />
       )}
-      {auth.isLoggedIn && hasList && <ProjectList {...projectList} />}
+      {auth.isLoggedIn && hasList && (
+        <ProjectList
+          chat={chat}
+          project={project}
+          appBusy={appBusy}
+          onDeleteChatProject={onDeleteChatProject}
+        />
+      )}
       <ResizeHandle
         label="Resize sidebar"
         className="sidebar-resizer"
@@ -107,13 +99,13 @@ export function Sidebar({
         {...auth}
         accessProfile={accessProfile}
         healthRoot={auth.health?.root ?? null}
-        isBusy={projectList.appBusy}
+        isBusy={appBusy}
         themeMode={themeMode}
         onToggleTheme={onToggleTheme}
         onLogin={auth.openLoginModal}
         onLogout={auth.logout}
         onOpenSettings={() => openSettings()}
-        onOpenUserManagement={onOpenUserManagement}
+        onOpenUserManagement={openUserManagement}
       />
     </aside>
   )

@@ -1,6 +1,7 @@
 import { cleanup, render, screen } from '@testing-library/react'
-import { createMemoryRouter, Outlet, RouterProvider } from 'react-router'
+import { createMemoryRouter, RouterProvider } from 'react-router'
 import { afterEach, expect, it } from 'vitest'
+import { type Auth, AuthProvider } from '@renderer/features/signIn'
 import { WorkflowCapabilities } from '@renderer/services/session/workflowCapabilities'
 import { RequireAuth } from './RequireAuth'
 
@@ -14,17 +15,12 @@ function visit(address: string, auth: typeof signedIn, workflowsEnabled: boolean
   const page = <p>The page</p>
   const router = createMemoryRouter(
     [
+      { path: '/', element: <p>The start</p> },
       {
-        element: <Outlet context={{ auth }} />,
+        element: <RequireAuth />,
         children: [
-          { path: '/', element: <p>The start</p> },
-          {
-            element: <RequireAuth />,
-            children: [
-              { path: 'inbox', element: page },
-              { path: 'workflows/:id', element: page },
-            ],
-          },
+          { path: 'inbox', element: page },
+          { path: 'workflows/:id', element: page },
         ],
       },
     ],
@@ -32,7 +28,9 @@ function visit(address: string, auth: typeof signedIn, workflowsEnabled: boolean
   )
   render(
     <WorkflowCapabilities {...{ workflowsEnabled, hasCommandCentre: false, hasTriggersV3: false }}>
-      <RouterProvider router={router} />
+      <AuthProvider value={auth as Auth}>
+        <RouterProvider router={router} />
+      </AuthProvider>
     </WorkflowCapabilities>,
   )
   const { pathname, search } = router.state.location

@@ -1,22 +1,21 @@
 import { Navigate, Outlet, useLocation } from 'react-router'
 import { useWorkflowCapability } from '@renderer/services/session/workflowCapabilities'
-import { useAppOutletContext } from '../outletContext'
-import { isWorkflowRoute } from '../workflowRoute'
+import { useAuth } from '@renderer/features/signIn'
+import { pageAt } from '../pages'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 
 /** Lets only signed-in people through, and to workflows only where the deployment has them. */
 export function RequireAuth() {
-  const context = useAppOutletContext()
   const workflowsEnabled = useWorkflowCapability()
   const { pathname, search } = useLocation()
-  const { authReady, isLoggedIn } = context.auth
+  const { authReady, isLoggedIn } = useAuth()
 
   if (!authReady) return <WaitingCard>Checking your session…</WaitingCard>
   if (!isLoggedIn)
     return <Navigate replace to={`/?login=1&redirect=${encodeURIComponent(pathname + search)}`} />
-  if (isWorkflowRoute(pathname)) {
+  if (pageAt(pathname).needs === 'workflows') {
     if (workflowsEnabled === null) return <WaitingCard>Checking Workflow availability…</WaitingCard>
     if (!workflowsEnabled) return <Navigate replace to="/" />
   }
-  return <Outlet context={context} />
+  return <Outlet />
 }

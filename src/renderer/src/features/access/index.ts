@@ -1,2 +1,2 @@
 export type { AccessProfileState } from './createAccessProfileController'
-export { useAccessProfile } from './useAccessProfile'
+export { type Access, AccessProvider, useAccess, useAccessController } from './useAccess'

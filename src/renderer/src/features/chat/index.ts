@@ -1,4 +1,3 @@
-export { loadChat } from './feature'
 export { type ReasoningEffortController, createReasoningEffort } from './reasoningEffort'
 export { ProjectList } from './sidebar/projects/ProjectList'
 export type { ProjectListProps } from './sidebar/projects/projectListState'
@@ -14,4 +13,11 @@ export { visibleChatConversations } from './threads/conversationRows'
 export { createChatProjectController } from './threads/createChatProjectController'
 export { createChatThreadController } from './threads/createChatThreadController'
 export { activeChatTitle, activeConversationId } from './threads/selectors'
-export { ChatsProvider, useChats } from './useChats'
+export {
+  ChatProjectsProvider,
+  ChatsProvider,
+  ReasoningEffortProvider,
+  useChatProjects,
+  useChats,
+  useReasoningEffort,
+} from './useChats'

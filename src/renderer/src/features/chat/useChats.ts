@@ -1,5 +1,12 @@
 import { providedValue } from '@renderer/kit/lib/providedValue'
-import type { ChatThreadController } from './threads/chatSessionTypes'
+import type { ReasoningEffortController } from './reasoningEffort'
+import type { ChatProjectController, ChatThreadController } from './threads/chatSessionTypes'
 
 /** The chats of the window: their threads, and the list of conversations. */
 export const [ChatsProvider, useChats] = providedValue<ChatThreadController>('the chats')
+
+export const [ChatProjectsProvider, useChatProjects] =
+  providedValue<ChatProjectController>('the projects of chats')
+
+export const [ReasoningEffortProvider, useReasoningEffort] =
+  providedValue<ReasoningEffortController>('the reasoning effort')

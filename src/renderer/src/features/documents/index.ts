@@ -1,3 +1,9 @@
+export {
+  type FilesSearch,
+  FilesSearchProvider,
+  useFilesSearch,
+  useFilesSearchController,
+} from './companyWideSearch/filesSearch'
 export type { PinnedApplication } from './pins/pinnedApplication'
 export { usePinnedApplications } from './pins/usePinnedApplications'
 export { createDocumentReader } from './reader/createDocumentReader'
@@ -15,3 +21,4 @@ export {
   readRecentDocuments,
   recordRecentDocument,
 } from './recentDocuments'
+export { DocumentReaderProvider, useDocumentReader } from './reader/useDocumentReader'

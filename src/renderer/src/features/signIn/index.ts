@@ -1,5 +1,4 @@
 export type { AuthSessionController, MicrosoftSignIn } from './authSessionTypes'
-export { loadGoogleOAuthCallback, loadWorkspaceAppOAuthCallback } from './feature'
 export { Register } from './registration/Register'
 export { ConnectLoomwellScreen } from './screens/ConnectLoomwellScreen'
 export { LoggedInAppModals } from './screens/LoggedInAppModals'

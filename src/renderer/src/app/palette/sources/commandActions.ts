@@ -10,11 +10,11 @@ import {
   Mic,
   Plus,
   Server,
-  Upload,
   UserRound,
   type LucideIcon,
 } from 'lucide-react'
 import type { NewChatOptions } from '@renderer/features/chat'
+import { PAGES } from '../../pages'
 
 /** Something that the command palette can do. */
 export interface CommandAction {
@@ -54,14 +54,6 @@ export interface CommandActionPorts {
 const MAX_CONVERSATIONS = 8
 const SWITCH_CONFIRMATION = 'Press Enter again to switch — this swaps your whole session'
 
-const PAGES: { path: string; label: string; icon: LucideIcon; keywords?: string }[] = [
-  { path: '/chat', label: 'Chat', icon: MessageCircle },
-  { path: '/files', label: 'Spaces', icon: Folder, keywords: 'files documents knowledge browser' },
-  { path: '/recordings', label: 'Recordings', icon: Mic, keywords: 'meetings transcripts' },
-  { path: '/schedules', label: 'Schedules', icon: CalendarClock, keywords: 'automations agent' },
-  { path: '/file-drop', label: 'File Drop', icon: Upload, keywords: 'upload import' },
-]
-
 const SETTINGS_TABS: { id: string; label: string; icon: LucideIcon }[] = [
   { id: 'account', label: 'Account', icon: UserRound },
   { id: 'apps', label: 'Apps', icon: LayoutGrid },
@@ -100,13 +92,19 @@ const blueprintActions = ({
     : []
 
 const pageActions = ({ onNavigate }: CommandActionPorts): CommandAction[] =>
-  PAGES.map(({ path, ...page }) => ({
-    ...page,
-    id: `nav:${path}`,
-    subtitle: 'Navigation',
-    perform: () => onNavigate(path),
-    showWhenEmpty: true,
-  }))
+  PAGES.flatMap(({ path, label, icon, command }) =>
+    command
+      ? {
+          label,
+          icon,
+          ...command,
+          id: `nav:/${path}`,
+          subtitle: 'Navigation',
+          perform: () => onNavigate(`/${path}`),
+          showWhenEmpty: true,
+        }
+      : [],
+  )
 
 const chatActions = ({
   startNewChat,

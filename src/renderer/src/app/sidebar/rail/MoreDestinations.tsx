@@ -3,16 +3,17 @@ import { FloatingMenuItem } from '@renderer/kit/controls/FloatingMenu'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { MenuButton } from '@renderer/kit/controls/MenuButton'
 import { classNames } from '@renderer/kit/controls/classNames'
-import { type Destination, type DestinationId, destinationName } from './destinations'
+import { type Destination, destinationName } from './destinations'
 import './MoreDestinations.css'
 
 interface MoreDestinationsProps {
   destinations: readonly Destination[]
-  pins: readonly DestinationId[]
+  /** The paths of those on the rail. */
+  pins: readonly string[]
   /** The page on screen is none of those on the rail. */
   isActive: boolean
-  onOpen(id: DestinationId): void
-  onTogglePin(id: DestinationId): void
+  onOpen(destination: Destination): void
+  onTogglePin(path: string): void
 }
 
 /** Leads to every further page, and says which of them stand on the rail. */
@@ -32,14 +33,14 @@ export const MoreDestinations = ({
     menuClassName="more-destinations"
   >
     {destinations.map((destination) => {
-      const { id, label, icon: Icon } = destination
-      const isPinned = pins.includes(id)
+      const { path, label, icon: Icon } = destination
+      const isPinned = pins.includes(path)
       return (
-        <div key={id} className="more-destination" role="none">
+        <div key={path} className="more-destination" role="none">
           <FloatingMenuItem
             icon={<Icon />}
             aria-label={destinationName(destination, 0)}
-            onSelect={() => onOpen(id)}
+            onSelect={() => onOpen(destination)}
           >
             {label}
           </FloatingMenuItem>
@@ -51,7 +52,7 @@ export const MoreDestinations = ({
             aria-checked={isPinned}
             aria-label={`Pin ${label} to rail`}
             title={`${isPinned ? 'Unpin' : 'Pin'} ${label}`}
-            onClick={() => onTogglePin(id)}
+            onClick={() => onTogglePin(path)}
           >
             <Pin fill={isPinned ? 'currentColor' : 'none'} />
           </IconButton>

@@ -1,23 +1,23 @@
 import type { PinnedApplication } from '@renderer/features/documents'
+import { useCalendarConnection } from '@renderer/features/calendar'
+import { useInboxUnread } from '@renderer/features/inbox'
+import { useConnection } from '@renderer/services/session/connection'
 import { useWorkflowCapability } from '@renderer/services/session/workflowCapabilities'
 import { InstanceSwitcher } from '../deployments/InstanceSwitcher'
-import type { SidebarPage } from '../sidebarPage'
-import { type Destination, type DestinationId, DESTINATIONS, destinationName } from './destinations'
+import { BLUEPRINTS, type Destination, DESTINATIONS, destinationName } from './destinations'
 import { MoreDestinations } from './MoreDestinations'
 import { PinnedApplicationButton } from './PinnedApplicationButton'
 import { RailButton } from './RailButton'
-import { isDefaultPin, isFixedPin, useRailPins } from './railPins'
+import { useRailPins } from './railPins'
 import './SidebarApplications.css'
 
 interface SidebarApplicationsProps {
-  calendarConnected: boolean
   blueprintsConnected: boolean
-  notificationUnreadCount: number
-  /** Null on settings and administration. */
-  activePage: SidebarPage | null
+  /** The path of the page on screen; null on settings and administration. */
+  activePage: string | null
   activeApplicationId: string | null
   applications: readonly PinnedApplication[]
-  onSelectPage(page: SidebarPage): void
+  onSelectPage(path: string): void
   onOpenBlueprints(): void
   onOpenApplication(application: PinnedApplication): void
   onRemoveApplication(id: string): void
@@ -25,9 +25,7 @@ interface SidebarApplicationsProps {
 
 /** The rail at the window's edge: deployments, pages, and the documents that the person keeps there. */
 export function SidebarApplications({
-  calendarConnected,
   blueprintsConnected,
-  notificationUnreadCount,
   activePage,
   activeApplicationId,
   applications,
@@ -36,32 +34,28 @@ export function SidebarApplications({
   onOpenApplication,
   onRemoveApplication,
 }: SidebarApplicationsProps) {
-  const workflowsEnabled = useWorkflowCapability()
+  const { unreadCount } = useInboxUnread()
+  const available = useAvailableDestinations(blueprintsConnected)
   const { pins, togglePin } = useRailPins()
-  const isAvailable: Partial<Record<DestinationId, boolean>> = {
-    calendar: calendarConnected,
-    workflows: workflowsEnabled === true,
-    blueprints: blueprintsConnected,
-  }
-  const available = DESTINATIONS.filter(({ id }) => isAvailable[id] ?? true)
-  const pinned = available.filter(({ id }) => pins.includes(id))
-  const extraPins = pinned.filter(({ id }) => !isDefaultPin(id))
-  const isShown = (id: DestinationId) => activeApplicationId === null && id === activePage
+  const pinned = available.filter(({ path }) => pins.includes(path))
+  const extraPins = pinned.filter(({ rail }) => rail === 'when-pinned')
+  const isShown = (path: string) => activeApplicationId === null && path === activePage
 
-  const open = (id: DestinationId) => (id === 'blueprints' ? onOpenBlueprints() : onSelectPage(id))
+  const open = (destination: Destination) =>
+    destination === BLUEPRINTS ? onOpenBlueprints() : onSelectPage(destination.path)
 
   const renderDestination = (destination: Destination) => {
-    const { id, label, icon: Icon } = destination
+    const { path, label, icon: Icon } = destination
     return (
       <RailButton
-        key={id}
+        key={path}
         tooltip={label}
-        label={destinationName(destination, notificationUnreadCount)}
-        isActive={id === 'blueprints' ? undefined : isShown(id)}
-        onClick={() => open(id)}
+        label={destinationName(destination, unreadCount)}
+        isActive={destination === BLUEPRINTS ? undefined : isShown(path)}
+        onClick={() => open(destination)}
       >
         <Icon />
-        {id === 'inbox' && notificationUnreadCount > 0 && <span className="unread-dot" />}
+        {path === 'inbox' && unreadCount > 0 && <span className="unread-dot" />}
       </RailButton>
     )
   }
@@ -70,9 +64,9 @@ export function SidebarApplications({
     <nav className="application-rail" aria-label="Application Rail">
       <InstanceSwitcher />
       <hr />
-      {pinned.filter(({ id }) => isDefaultPin(id)).map(renderDestination)}
+      {pinned.filter(({ rail }) => rail !== 'when-pinned').map(renderDestination)}
       <MoreDestinations
-        destinations={available.filter(({ id }) => !isFixedPin(id))}
+        destinations={available.filter(({ rail }) => rail !== 'always')}
         pins={pins}
         isActive={activePage !== null && !pins.includes(activePage) && isShown(activePage)}
         onOpen={open}
@@ -91,4 +85,14 @@ export function SidebarApplications({
       ))}
     </nav>
   )
+}
+
+/** Calendar, workflows and blueprints are only there for a person who has them. */
+function useAvailableDestinations(blueprintsConnected: boolean): readonly Destination[] {
+  const isAvailable: Record<string, boolean | undefined> = {
+    calendar: useCalendarConnection(useConnection()),
+    workflows: useWorkflowCapability() === true,
+    blueprints: blueprintsConnected,
+  }
+  return DESTINATIONS.filter(({ path }) => isAvailable[path] ?? true)
 }

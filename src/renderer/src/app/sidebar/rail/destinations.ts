@@ -1,39 +1,25 @@
-import {
-  BookOpen,
-  Bot,
-  Calendar,
-  CalendarClock,
-  Folder,
-  Inbox,
-  MessageCircle,
-  Mic,
-  Workflow,
-  type LucideIcon,
-} from 'lucide-react'
-import type { SidebarPage } from '../sidebarPage'
+import { BookOpen } from 'lucide-react'
+import type { WorkspacePage } from '@renderer/services/workspacePage'
+import { PAGES } from '../../pages'
 
-export type DestinationId = SidebarPage | 'blueprints'
+export type Destination = Pick<WorkspacePage, 'path' | 'label' | 'icon' | 'rail'>
 
-export interface Destination {
-  id: DestinationId
-  label: string
-  icon: LucideIcon
+/** Opens over the page, and stands at no address. */
+export const BLUEPRINTS: Destination = {
+  path: 'blueprints',
+  label: 'Blueprints',
+  icon: BookOpen,
+  rail: 'when-pinned',
 }
 
 /** Where the rail leads to, in the order of the rail and of its menu. */
 export const DESTINATIONS: readonly Destination[] = [
-  { id: 'inbox', label: 'Inbox', icon: Inbox },
-  { id: 'chat', label: 'Chats', icon: MessageCircle },
-  { id: 'files', label: 'Spaces', icon: Folder },
-  { id: 'calendar', label: 'Calendar', icon: Calendar },
-  { id: 'recordings', label: 'Recordings', icon: Mic },
-  { id: 'agents', label: 'Sub-agents', icon: Bot },
-  { id: 'schedules', label: 'Schedules', icon: CalendarClock },
-  { id: 'workflows', label: 'Workflows', icon: Workflow },
-  { id: 'blueprints', label: 'Blueprints', icon: BookOpen },
+  ...PAGES.filter(({ rail }) => rail !== undefined),
+  BLUEPRINTS,
 ]
 
-export function destinationName({ id, label }: Destination, unreadCount: number): string {
-  if (id === 'inbox') return unreadCount > 0 ? `Inbox, ${unreadCount} unread` : 'Inbox'
-  return id === 'blueprints' ? 'Open Blueprint library' : `Show ${label.toLowerCase()}`
+export function destinationName(destination: Destination, unreadCount: number): string {
+  if (destination === BLUEPRINTS) return 'Open Blueprint library'
+  if (destination.path !== 'inbox') return `Show ${destination.label.toLowerCase()}`
+  return unreadCount > 0 ? `Inbox, ${unreadCount} unread` : 'Inbox'
 }

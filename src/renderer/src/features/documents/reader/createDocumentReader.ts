@@ -50,6 +50,7 @@ export function createDocumentReader({
         return
       show({ status: 'ready', path, title, ...(companyWide && { companyWide }) })
     },
+    openDocumentWindow,
     resetDocumentReader: () => show(closedDocumentReaderState),
 
     switchDocumentReaderToChat: (key) =>

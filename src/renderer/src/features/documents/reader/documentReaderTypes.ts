@@ -1,6 +1,6 @@
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import type { OpenClick } from './documentWindowClick'
+import type { DocumentWindowOpener, OpenClick } from './documentWindowClick'
 
 /** What the panel beside the page shows. */
 export interface DocumentReaderState {
@@ -38,6 +38,8 @@ export interface DocumentReaderController {
 
   openLoomwellPath(path: string, options?: OpenOptions): void
   resetDocumentReader(): void
+  /** Absent where no further window can be opened. */
+  openDocumentWindow?: DocumentWindowOpener
 
   switchDocumentReaderToChat(key: string): void
   updateStoredDocumentReader(key: string, state: DocumentReaderState): void

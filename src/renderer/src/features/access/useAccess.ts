@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import { providedValue } from '@renderer/kit/lib/providedValue'
 import type { Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import {
@@ -9,10 +10,21 @@ import {
   type AccessProfileState,
 } from './createAccessProfileController'
 
+/** What the signed-in person may do on the deployment. */
+export interface Access {
+  accessProfile: AccessProfileState
+  refreshAccessProfile(): void
+}
+
+export const [AccessProvider, useAccess] = providedValue<Access>('the access profile')
+
 const signedOut = createStore<AccessProfileState>()(() => LOADING)
 
-/** What the signed-in person may do on the deployment. */
-export function useAccessProfile(connection: Connection | null, accessToken: string | null) {
+/** Made once for each window. */
+export function useAccessController(
+  connection: Connection | null,
+  accessToken: string | null,
+): Access {
   const platform = usePlatform()
   const controller = useMemo(
     () => connection && createAccessProfileController(connection, platform),
@@ -20,8 +32,11 @@ export function useAccessProfile(connection: Connection | null, accessToken: str
   )
   useEffect(() => controller?.start(), [controller])
   useEffect(() => controller?.tokenRenewed(), [controller, accessToken])
-  return {
-    accessProfile: useStore(controller?.store ?? signedOut),
-    refreshAccessProfile: useCallback(() => controller?.refresh(), [controller]),
-  }
+
+  const accessProfile = useStore(controller?.store ?? signedOut)
+  const refreshAccessProfile = useCallback(() => controller?.refresh(), [controller])
+  return useMemo(
+    () => ({ accessProfile, refreshAccessProfile }),
+    [accessProfile, refreshAccessProfile],
+  )
 }

@@ -1,5 +1,5 @@
 import { every } from '@shared/time/clock'
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { orFalse, useReading } from '@renderer/services/useReading'
 import { localValues } from '@renderer/kit/lib/storedValues'
 import { getCompanyWideSearchCapabilities } from '@renderer/services/chatStream'
@@ -7,7 +7,7 @@ import type { Connection } from '@renderer/services/session/connection'
 import type { InstanceRoster } from '@renderer/services/session/instanceRoster'
 import type { PagePlatform } from '@renderer/services/session/platform'
 import { deploymentSnapshotKey } from '@renderer/services/session/scopeKeys'
-import type { FilesCompanyWideSearch } from '../outletContext'
+import { providedValue } from '@renderer/kit/lib/providedValue'
 
 const PREFERENCE_KEY = 'loomwell.files.companyWideSearch.v1'
 const CHECK_INTERVAL_MS = 60_000
@@ -19,16 +19,24 @@ const readAvailability = orFalse(async (transport, signal) => {
   return supported && eligible
 })
 
-interface Search extends FilesCompanyWideSearch {
+/** Whether searches reach beyond the spaces that the person belongs to. */
+export interface FilesSearch {
+  filesCompanyWideSearch: boolean
+  filesCompanyWideSearchAvailable: boolean
+  /** Whose preference it is, on which deployment. */
+  filesPreferenceScopeKey: string
+  setFilesCompanyWideSearch(enabled: boolean): void
   clearPreference(): void
 }
 
-/** Whether this person searches the whole company, on a deployment that lets them. */
-export function useFilesCompanyWideSearch(
+export const [FilesSearchProvider, useFilesSearch] = providedValue<FilesSearch>('the search')
+
+/** Made once for each window. Searches the whole company only where the deployment lets this person. */
+export function useFilesSearchController(
   connection: Connection | null,
   scopeKey: string,
   { clock, roster }: Pick<PagePlatform, 'clock' | 'roster'>,
-): Search {
+): FilesSearch {
   const [checks, setChecks] = useState(0)
   useEffect(() => every(clock, CHECK_INTERVAL_MS, () => setChecks((count) => count + 1)), [clock])
   useEffect(() => forgetWithDeployments(roster), [roster])
@@ -42,21 +50,27 @@ export function useFilesCompanyWideSearch(
     if (isAvailable === false) localValues.remove(keyOf(scopeKey))
   }, [isAvailable, scopeKey])
 
-  function prefer(enabled: boolean) {
-    if (enabled) localValues.writeText(keyOf(scopeKey), 'true')
-    else localValues.remove(keyOf(scopeKey))
-    setPreference({ scopeKey, enabled })
-  }
-
-  return {
-    filesCompanyWideSearch: isAvailable === true && preference.enabled,
-    filesCompanyWideSearchAvailable: isAvailable === true,
-    filesPreferenceScopeKey: scopeKey,
-    setFilesCompanyWideSearch(enabled) {
-      if (isAvailable) prefer(enabled)
+  const prefer = useCallback(
+    (enabled: boolean) => {
+      if (enabled) localValues.writeText(keyOf(scopeKey), 'true')
+      else localValues.remove(keyOf(scopeKey))
+      setPreference({ scopeKey, enabled })
     },
-    clearPreference: () => prefer(false),
-  }
+    [scopeKey],
+  )
+
+  return useMemo(
+    () => ({
+      filesCompanyWideSearch: isAvailable === true && preference.enabled,
+      filesCompanyWideSearchAvailable: isAvailable === true,
+      filesPreferenceScopeKey: scopeKey,
+      setFilesCompanyWideSearch(enabled) {
+        if (isAvailable) prefer(enabled)
+      },
+      clearPreference: () => prefer(false),
+    }),
+    [isAvailable, preference.enabled, scopeKey, prefer],
+  )
 }
 
 const storedPreference = (scopeKey: string) => ({

@@ -1,8 +1,10 @@
 import { useEffect, useEffectEvent, useMemo } from 'react'
+import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import { providedValue } from '@renderer/kit/lib/providedValue'
 import { localValues } from '@renderer/kit/lib/storedValues'
-import type { Connection } from '@renderer/services/session/connection'
+import { useConnection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import { useIsMainWindow } from '@renderer/services/session/windowBootstrap'
 import { useWorkflowTriggersV3 } from '@renderer/services/session/workflowCapabilities'
@@ -12,16 +14,21 @@ import {
   type UnreadSummary,
 } from './createNotificationUnread'
 import { findSystemNotices } from './systemNotices'
-import type { WorkflowReviewAlertTarget } from './workflowReviewTarget'
+
+interface InboxUnread extends UnreadSummary {
+  /** For the inbox, which knows sooner than the next count whether something unread is left. */
+  onInboxUnreadChange(hasUnread: boolean): void
+}
+
+export const [InboxUnreadProvider, useInboxUnread] = providedValue<InboxUnread>('the unread count')
 
 const nothingUnread = createStore<UnreadSummary>()(() => NOTHING_UNREAD)
 const ignore = () => undefined
 
-/** What waits in the person's inbox. The main window alone counts it, and alerts them. */
-export function useNotificationUnreadController(
-  connection: Connection | null,
-  onOpenReview: (target: WorkflowReviewAlertTarget) => void,
-) {
+/** Made once for each window. The main window alone counts what waits in the inbox, and alerts its person. */
+export function useInboxUnreadController(): InboxUnread {
+  const connection = useConnection()
+  const navigate = useNavigate()
   const { clock } = usePlatform()
   const isMainWindow = useIsMainWindow()
   const protocol = useWorkflowTriggersV3() ? 3 : 2
@@ -38,14 +45,18 @@ export function useNotificationUnreadController(
         : null,
     [connection, clock, isMainWindow],
   )
-  const openReview = useEffectEvent(onOpenReview)
+  const goTo = useEffectEvent(navigate)
   useEffect(
-    () => controller?.start(protocol, (target) => openReview(target)),
+    () =>
+      controller?.start(protocol, (workflowReview) =>
+        goTo('/inbox', { state: { workflowReview } }),
+      ),
     [controller, protocol],
   )
 
-  return {
-    ...useStore(controller?.store ?? nothingUnread),
-    onInboxUnreadChange: controller?.onInboxUnreadChange ?? ignore,
-  }
+  const summary = useStore(controller?.store ?? nothingUnread)
+  return useMemo(
+    () => ({ ...summary, onInboxUnreadChange: controller?.onInboxUnreadChange ?? ignore }),
+    [summary, controller],
+  )
 }

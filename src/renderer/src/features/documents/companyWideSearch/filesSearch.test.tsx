@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createInstanceRoster } from '@renderer/services/session/instanceRoster'
 import { filesPreferenceScopeKey } from '@renderer/services/session/scopeKeys'
 import { testConnection } from '@renderer/services/session/testing/signIn'
-import { useFilesCompanyWideSearch } from './useFilesCompanyWideSearch'
+import { useFilesSearchController } from './filesSearch'
 
 const clock = createTestClock()
 let eligible: boolean
@@ -50,7 +50,7 @@ function openWindow() {
   const connection = testConnection(testSession('https://a.example/v1'))
   return renderHook(
     ({ instance = 'a', person = 'maria' }) =>
-      useFilesCompanyWideSearch(connection, filesPreferenceScopeKey(instance, null, person), {
+      useFilesSearchController(connection, filesPreferenceScopeKey(instance, null, person), {
         clock,
         roster,
       }),

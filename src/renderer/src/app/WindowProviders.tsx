@@ -1,0 +1,71 @@
+import type { ReactNode } from 'react'
+import { type Access, AccessProvider } from '@renderer/features/access'
+import { BrandingProvider } from '@renderer/features/branding'
+import {
+  ChatProjectsProvider,
+  ChatsProvider,
+  ReasoningEffortProvider,
+} from '@renderer/features/chat'
+import {
+  DocumentReaderProvider,
+  type FilesSearch,
+  FilesSearchProvider,
+} from '@renderer/features/documents'
+import { type Auth, AuthProvider } from '@renderer/features/signIn'
+import { type ChatActions, ChatActionsProvider } from '@renderer/services/chatActions'
+import { type Connection, ConnectionContext } from '@renderer/services/session/connection'
+import { WorkflowCapabilities } from '@renderer/services/session/workflowCapabilities'
+import { type WindowStatus, WindowStatusProvider } from '@renderer/services/windowStatus'
+import { useWorkflowCapabilities } from './hooks/useWorkflowCapabilities'
+import type { Workspace } from './workspace'
+
+interface WindowProvidersProps {
+  /** Null while nobody is signed in. */
+  connection: Connection | null
+  status: WindowStatus
+  auth: Auth
+  access: Access
+  filesSearch: FilesSearch
+  workspace: Workspace
+  chatActions: ChatActions
+  children: ReactNode
+}
+
+/** Hands every page what lasts as long as the window. Each reads it by the hook of its feature. */
+export function WindowProviders({
+  connection,
+  status,
+  auth,
+  access,
+  filesSearch,
+  workspace,
+  chatActions,
+  children,
+}: WindowProvidersProps) {
+  const workflows = useWorkflowCapabilities(connection)
+  return (
+    <ConnectionContext value={connection}>
+      <WindowStatusProvider value={status}>
+        <AuthProvider value={auth}>
+          <AccessProvider value={access}>
+            <BrandingProvider baseUrl={auth.configuredBaseUrl}>
+              <WorkflowCapabilities {...workflows}>
+                <FilesSearchProvider value={filesSearch}>
+                  <DocumentReaderProvider value={workspace.documentReader}>
+                    <ChatsProvider value={workspace.chat}>
+                      <ChatProjectsProvider value={workspace.project}>
+                        <ReasoningEffortProvider value={workspace.reasoning}>
+                          <ChatActionsProvider value={chatActions}>{children}</ChatActionsProvider>
+                        </ReasoningEffortProvider>
+                      </ChatProjectsProvider>
+                    </ChatsProvider>
+                  </DocumentReaderProvider>
+                </FilesSearchProvider>
+              </WorkflowCapabilities>
+            </BrandingProvider>
+          </AccessProvider>
+        </AuthProvider>
+      </WindowStatusProvider>
+    </ConnectionContext>
+  )
+}

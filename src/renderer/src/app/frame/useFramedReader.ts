@@ -1,0 +1,18 @@
+import { type RefObject, useMemo } from 'react'
+import { type DocumentReaderController, useDocumentReader } from '@renderer/features/documents'
+import { preserveActiveChatScroll } from './preserveActiveChatScroll'
+
+/** The reader for pages inside the frame: the transcript stays in place when a document takes its room. */
+export function useFramedReader(frame: RefObject<HTMLElement | null>): DocumentReaderController {
+  const documentReader = useDocumentReader()
+  return useMemo(
+    () => ({
+      ...documentReader,
+      openLoomwellPath: (path, options) =>
+        preserveActiveChatScroll(frame.current, () =>
+          documentReader.openLoomwellPath(path, options),
+        ),
+    }),
+    [documentReader, frame],
+  )
+}

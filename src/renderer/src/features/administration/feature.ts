@@ -1,0 +1,6 @@
+import type { RoutedPage } from '@renderer/services/workspacePage'
+
+export const administrationPage: RoutedPage = {
+  path: 'admin',
+  load: async () => (await import('./AdministrationPage')).AdministrationPage,
+}

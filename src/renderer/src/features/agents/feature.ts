@@ -1,0 +1,11 @@
+import { Bot } from 'lucide-react'
+import type { WorkspacePage } from '@renderer/services/workspacePage'
+
+export const agentsPage: WorkspacePage = {
+  path: 'agents',
+  label: 'Sub-agents',
+  icon: Bot,
+  rail: 'when-pinned',
+  panel: 'Agents workspace',
+  load: async () => (await import('./AgentsPage')).AgentsPage,
+}

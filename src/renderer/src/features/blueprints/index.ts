@@ -1,0 +1,2 @@
+export { BlueprintLibrary } from './BlueprintLibrary'
+export { useBlueprintConnection } from './useBlueprintConnection'

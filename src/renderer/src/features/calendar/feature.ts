@@ -1,0 +1,12 @@
+import { Calendar } from 'lucide-react'
+import type { WorkspacePage } from '@renderer/services/workspacePage'
+
+export const calendarPage: WorkspacePage = {
+  path: 'calendar',
+  label: 'Calendar',
+  icon: Calendar,
+  rail: 'at-first',
+  panel: 'Calendar workspace',
+  needs: 'calendar',
+  load: async () => (await import('./CalendarPage')).CalendarPage,
+}

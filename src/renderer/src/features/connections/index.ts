@@ -1,0 +1,5 @@
+export {
+  type PendingIntegrationClaim,
+  PendingIntegrationClaimContext,
+  usePendingIntegrationClaim,
+} from './pendingIntegrationClaim'

@@ -1,0 +1,12 @@
+import { Inbox } from 'lucide-react'
+import type { WorkspacePage } from '@renderer/services/workspacePage'
+
+export const inboxPage: WorkspacePage = {
+  path: 'inbox',
+  label: 'Inbox',
+  icon: Inbox,
+  rail: 'always',
+  panel: 'Inbox workspace',
+  hasReader: true,
+  load: async () => (await import('./InboxPage')).InboxPage,
+}

@@ -1,0 +1,5 @@
+export {
+  InboxUnreadProvider,
+  useInboxUnread,
+  useInboxUnreadController,
+} from './unread/useInboxUnread'

@@ -1,0 +1,2 @@
+export { DocumentReader } from './DocumentReader'
+export { PinnedApplicationView } from './PinnedApplicationView'

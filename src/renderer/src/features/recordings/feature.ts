@@ -1,0 +1,12 @@
+import { Mic } from 'lucide-react'
+import type { WorkspacePage } from '@renderer/services/workspacePage'
+
+export const recordingsPage: WorkspacePage = {
+  path: 'recordings',
+  label: 'Recordings',
+  icon: Mic,
+  rail: 'at-first',
+  command: { keywords: 'meetings transcripts' },
+  panel: 'Recordings workspace',
+  load: async () => (await import('./RecordingsPage')).RecordingsPage,
+}

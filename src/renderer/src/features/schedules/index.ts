@@ -1,0 +1,1 @@
+export { useScheduleFireToasts } from './fireToasts/useScheduleFireToasts'

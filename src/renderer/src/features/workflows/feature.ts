@@ -1,0 +1,13 @@
+import { Workflow } from 'lucide-react'
+import type { WorkspacePage } from '@renderer/services/workspacePage'
+
+export const workflowsPage: WorkspacePage = {
+  path: 'workflows',
+  label: 'Workflows',
+  icon: Workflow,
+  deeperPaths: ['workflows/:workflowId', 'workflows/:workflowId/runs/:runId'],
+  rail: 'when-pinned',
+  panel: 'File browser workspace',
+  needs: 'workflows',
+  load: async () => (await import('./WorkflowsPage')).WorkflowsPage,
+}
