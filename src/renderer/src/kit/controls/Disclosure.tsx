@@ -13,6 +13,7 @@ interface DisclosureProps {
   isInitiallyOpen?: boolean
   caret?: 'before' | 'after'
   className?: string
+  onOpen?: () => void
   /** Made when the region opens for the first time, and kept from then on. */
   children: ReactNode
 }
@@ -25,6 +26,7 @@ export function Disclosure({
   isInitiallyOpen = false,
   caret = 'after',
   className,
+  onOpen,
   children,
 }: DisclosureProps) {
   const id = useId()
@@ -34,6 +36,7 @@ export function Disclosure({
   function toggle() {
     setIsOpen(!isOpen)
     setWasOpened(true)
+    if (!isOpen) onOpen?.()
   }
 
   return (

@@ -1,6 +1,7 @@
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { classNames } from '@renderer/kit/controls/classNames'
 import type { ActivityBubbleRow } from '../activities/rowList'
+import { LocalOperationOutput } from '../messages/results/LocalOperationOutput'
 import { ActivityIcon } from './ActivityIcon'
 import './ActivityList.css'
 import { CalendarChangeText } from './CalendarChangeText'
@@ -65,13 +66,14 @@ function ActivityRow({ row }: { row: ActivityBubbleRow }) {
 }
 
 function ActivityText({ row }: { row: ActivityBubbleRow }) {
-  const { calendarChange, command, prefix, label, emphasis } = row
+  const { calendarChange, command, localOperationId, prefix, label, emphasis } = row
   if (calendarChange) return <CalendarChangeText change={calendarChange} />
   if (command !== undefined)
     return (
       <>
         <b>{label}</b>
         <CommandBlock command={command} />
+        {localOperationId && <LocalOperationOutput operationId={localOperationId} />}
       </>
     )
   if (prefix)

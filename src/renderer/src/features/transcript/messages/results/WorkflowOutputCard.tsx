@@ -1,0 +1,139 @@
+import { Workflow } from 'lucide-react'
+import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import { classNames } from '@renderer/kit/controls/classNames'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import type { WorkflowOutput } from '../../turnWork/records'
+import { type AvailableWorkflow, createWorkflowSave, savableSource } from './createWorkflowSave'
+import './WorkflowOutputCard.css'
+
+type ReadableOutput = Exclude<WorkflowOutput, { availability: 'unavailable' }>
+
+interface WorkflowOutputCardProps {
+  output: WorkflowOutput
+  onOpenWorkflow?: (workflowId: string) => void
+  /** Shows the document from which the workflow is read. */
+  onInspectSource?: (output: AvailableWorkflow, event: MouseEvent) => void
+}
+
+/** How the workflow stood when the turn wrote it. */
+export function validationStatus(output: ReadableOutput) {
+  const { availability, action, validation_state, issue_count } = output
+  const change = availability === 'draft' ? action : 'edited'
+  const issues = `${issue_count} ${issue_count === 1 ? 'issue' : 'issues'}`
+  const labels = {
+    validated: `Validated when ${change}`,
+    invalid: `Invalid when ${change} · ${issues}`,
+    pending: 'Validation was pending when edited',
+    error: 'Validation returned an error when edited',
+    missing: 'Source was missing when checked',
+  }
+  const isFailure = validation_state === 'invalid' || validation_state === 'error'
+  return { label: labels[validation_state], tone: isFailure ? 'danger' : 'muted' }
+}
+
+/** A workflow that a turn drafted or edited. */
+export function WorkflowOutputCard({
+  output,
+  onOpenWorkflow,
+  onInspectSource,
+}: WorkflowOutputCardProps) {
+  const connection = useConnection()
+  if (output.availability === 'unavailable')
+    return (
+      <section
+        className="workflow-output workflow-output--unavailable"
+        aria-label="Workflow unavailable"
+        aria-disabled="true"
+      >
+        <Workflow aria-hidden="true" />
+        <div className="workflow-output-text">
+          <small>Workflow</small>
+          <span>Details unavailable</span>
+        </div>
+      </section>
+    )
+
+  const isDraft = output.availability === 'draft'
+  const kind = isDraft ? 'Workflow Draft' : 'Workflow'
+  const { label, tone } = validationStatus(output)
+  function view(event: MouseEvent) {
+    if (onOpenWorkflow) onOpenWorkflow(output.workflow_id)
+    else if (output.availability === 'available') onInspectSource?.(output, event)
+  }
+  const viewButton = (onOpenWorkflow || (!isDraft && onInspectSource)) && (
+    <Button onClick={view}>View</Button>
+  )
+  return (
+    <section className="workflow-output" aria-label={`${kind}: ${output.title}`}>
+      <Workflow aria-hidden="true" />
+      <div className="workflow-output-text">
+        <small>
+          {isDraft && (output.action === 'created' ? 'Created ' : 'Edited ')}
+          {kind}
+        </small>
+        <b title={output.title}>{output.title}</b>
+        <span className={classNames(tone === 'danger' && 'workflow-output-problem')}>{label}</span>
+      </div>
+      {!isDraft && onOpenWorkflow && connection ? (
+        <SavableActions key={JSON.stringify(output)} output={output} connection={connection}>
+          {viewButton}
+        </SavableActions>
+      ) : (
+        viewButton && <div className="workflow-output-actions">{viewButton}</div>
+      )}
+    </section>
+  )
+}
+
+interface SavableActionsProps {
+  output: AvailableWorkflow
+  connection: Connection
+  children: ReactNode
+}
+
+function SavableActions({ output, connection, children }: SavableActionsProps) {
+  const [draft] = useState(() =>
+    createWorkflowSave(createWorkflowWorkspaceApi(connection.transport, 2), output),
+  )
+  const { workflow, isSaving, notice } = useStore(draft.store)
+  const canSave = savableSource(output, workflow) !== undefined
+
+  useEffect(() => {
+    const unmount = new AbortController()
+    void draft.load(AbortSignal.any([unmount.signal, connection.session.signal]))
+    return () => unmount.abort()
+  }, [draft, connection])
+
+  return (
+    <>
+      <div className="workflow-output-actions">
+        {children}
+        {workflow?.has_draft_changes && (
+          <Tooltip
+            text={
+              canSave
+                ? 'Save this draft as a Version'
+                : 'View the Workflow to review the current draft before saving.'
+            }
+          >
+            <Button
+              variant="affirmative"
+              disabled={!canSave}
+              loading={isSaving}
+              onClick={draft.save}
+            >
+              Save
+            </Button>
+          </Tooltip>
+        )}
+      </div>
+      <p role="status" className="workflow-output-notice">
+        {notice}
+      </p>
+    </>
+  )
+}
