@@ -1,13 +1,15 @@
 import { CircleAlert } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { MarkdownMessage } from '@renderer/features/markdown'
 import { ActivityList } from './ActivityList'
 import './AgentTurn.css'
 import type { ShownTurn } from './shownTurn'
+import { type ResultActions, TurnResultsArea } from './TurnResultsArea'
 import { TurnWorkChain } from './TurnWorkChain'
 import type { TurnMarkdown } from './WorkRounds'
 
-interface AgentTurnProps {
+export interface AgentTurnProps extends ResultActions {
+  ref?: Ref<HTMLElement>
   turn: ShownTurn
   stoppedAtMs?: number
   showReasoning?: boolean
@@ -22,16 +24,18 @@ interface AgentTurnProps {
  * the answer that is drawn already; only the work folds away.
  */
 export function AgentTurn({
+  ref,
   turn,
   stoppedAtMs,
   showReasoning,
   markdown,
   workPlaceholder,
   children,
+  ...resultActions
 }: AgentTurnProps) {
   const { answer, failure, driveSearches, results } = turn
   return (
-    <section className="agent-turn" aria-label="Agent turn work">
+    <section ref={ref} className="agent-turn" aria-label="Agent turn work">
       <TurnWorkChain
         turn={turn}
         stoppedAtMs={stoppedAtMs}
@@ -51,11 +55,7 @@ export function AgentTurn({
           {failure}
         </p>
       )}
-      {results.rows.length > 0 && (
-        <div className="turn-results" role="region" aria-label="Agent activity results">
-          <ActivityList rows={results.rows} variant="live" />
-        </div>
-      )}
+      <TurnResultsArea results={results} {...resultActions} />
       {children}
     </section>
   )

@@ -1,34 +1,32 @@
 import { classNames } from '@renderer/kit/controls/classNames'
 import { useClock } from '@renderer/kit/controls/useClock'
 import type { LiveActivity } from '../activities/liveActivity'
+import { STATE_MESSAGES } from '../activities/localOperations'
 import { liveProgressLabel } from '../activities/progressLabel'
 import type { LiveTurnPhase } from '../chatMessage'
 import './LiveStatus.css'
 import { isRetryCountdown, retryCountdownMessage } from './retryCountdown'
 
-interface LiveStatusProps {
-  label: string
-  /** Nothing goes on until the person has decided something. */
-  isForPerson?: boolean
+/** The last line of a running turn: what happens now. A dot says that nothing does until the user decides. */
+export function LiveStatus({ label }: { label: string }) {
+  const isForUser = label === STATE_MESSAGES.awaiting_approval
+  return (
+    <div
+      className={classNames('live-status', isForUser && 'live-status--for-user')}
+      role="status"
+      aria-label={label}
+    >
+      <span className="live-status-label">{label}</span>
+      {!isForUser && (
+        <span className="typing-dots" aria-hidden="true">
+          <i />
+          <i />
+          <i />
+        </span>
+      )}
+    </div>
+  )
 }
-
-/** The last line of a running turn: what happens now. */
-export const LiveStatus = ({ label, isForPerson = false }: LiveStatusProps) => (
-  <div
-    className={classNames('live-status', isForPerson && 'live-status--for-person')}
-    role="status"
-    aria-label={label}
-  >
-    <span className="live-status-label">{label}</span>
-    {!isForPerson && (
-      <span className="typing-dots" aria-hidden="true">
-        <i />
-        <i />
-        <i />
-      </span>
-    )}
-  </div>
-)
 
 interface LiveProgressProps {
   activities?: readonly LiveActivity[]

@@ -2,6 +2,7 @@ import type { MarkdownMessageProps } from '@renderer/features/markdown'
 import type { FileChange } from '../activities/fileChange'
 import type { ActivityBubbleRow } from '../activities/rowList'
 import { driveSearchActivityCopy } from '../activities/toolCopy/googleToolCopy'
+import type { LiveAnswer } from '../chatMessage'
 import { turnDurationMs } from '../turnWork/duration'
 import { publicFailureMessage } from '../turnWork/failure'
 import { finalAnswerText } from '../turnWork/history'
@@ -80,5 +81,22 @@ export function showStoredTurn(history: TurnWorkHistory, message: MessageFacts =
       .filter(isDriveSearch)
       .flatMap(({ activity }) => workRows(activity, lifecycle)),
     results: turnResults({ presentation, items }, message.fileChanges),
+  }
+}
+
+/** What the agent writes now stands where the finished answer will; what it wrote before is a part of its work. */
+export function showLiveTurn(answer: LiveAnswer): ShownTurn {
+  const { state, statusNote, liveWorkItems: items, workStartedAtMs } = answer
+  const last = items.at(-1)
+  const written = last?.kind === 'assistant_text' ? (last.growing ?? last.text) : undefined
+  const isOver = state === 'stopped' || state === 'failed'
+  return {
+    lifecycle: isOver ? state : 'running',
+    durationMs: (nowMs) => Math.max(0, nowMs - workStartedAtMs),
+    work: written ? items.slice(0, -1) : items,
+    answer: written,
+    failure: state === 'failed' ? statusNote : undefined,
+    driveSearches: [],
+    results: NO_RESULTS,
   }
 }

@@ -1,0 +1,73 @@
+import { useMemo, useRef } from 'react'
+import type { LiveAnswer, StoredMessage } from '../chatMessage'
+import { normalizeTurnPresentation } from '../turnWork/history'
+import { isTerminalLifecycle } from '../turnWork/lifecycle'
+import { AgentTurn, type AgentTurnProps } from './AgentTurn'
+import { LiveProgress, LiveStatus } from './LiveStatus'
+import { showLiveTurn, showStoredTurn } from './shownTurn'
+import { useTurnWork } from './useTurnWork'
+
+interface AgentMessageProps extends Omit<
+  AgentTurnProps,
+  'ref' | 'turn' | 'stoppedAtMs' | 'workPlaceholder'
+> {
+  message: LiveAnswer | StoredMessage
+  /** Notifications that are shown as cards in another place. */
+  cardNotificationIds?: ReadonlySet<string>
+}
+
+/**
+ * An agent's answer with its work. Give the stored answer the key of the live one that it replaces, such as
+ * the turn's id: then its text stays as it is drawn, and where it stands.
+ */
+export function AgentMessage({
+  message,
+  cardNotificationIds,
+  markdown,
+  children,
+  ...shown
+}: AgentMessageProps) {
+  const element = useRef<HTMLElement>(null)
+  const record = message.kind === 'stored' ? message.turnPresentation : undefined
+  const { items, isRefused } = useTurnWork(record, element)
+  const turn = useMemo(
+    () =>
+      message.kind === 'live'
+        ? showLiveTurn(message)
+        : showStoredTurn(
+            { presentation: normalizeTurnPresentation(record), items: items ?? [] },
+            { ...message, cardNotificationIds },
+          ),
+    [message, record, items, cardNotificationIds],
+  )
+  const isOver = isTerminalLifecycle(turn.lifecycle)
+  const citations = message.kind === 'stored' ? message.sources : undefined
+  const withCitations = useMemo(() => ({ ...markdown, citations }), [markdown, citations])
+  return (
+    <AgentTurn
+      {...shown}
+      ref={element}
+      turn={turn}
+      stoppedAtMs={message.kind === 'live' ? message.workStoppedAtMs : undefined}
+      markdown={withCitations}
+      workPlaceholder={record && isOver && !items ? workPlaceholder(isRefused) : undefined}
+    >
+      {message.kind === 'live' && <LiveAnswerStatus answer={message} />}
+      {message.kind === 'stored' && (isOver ? children : <LiveProgress />)}
+    </AgentTurn>
+  )
+}
+
+const workPlaceholder = (isRefused: boolean): string =>
+  isRefused ? 'Unable to load saved work for this turn.' : 'Loading saved work…'
+
+/** What the turn does or waits for. */
+function LiveAnswerStatus({ answer }: { answer: LiveAnswer }) {
+  const { state, statusNote, liveActivity, currentPhase } = answer
+  const activities = answer.liveActivities ?? (liveActivity && [liveActivity])
+  if (state === 'stopped' || state === 'failed') return null
+  const isLocal = activities?.some(({ localOperationState }) => localOperationState) ?? false
+  if (!statusNote || (state === 'waiting' && isLocal))
+    return <LiveProgress activities={activities} phase={currentPhase} />
+  return <LiveStatus label={statusNote.replace(/(?:\.\.\.|…)$/, '')} />
+}

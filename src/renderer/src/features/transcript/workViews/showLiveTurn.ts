@@ -1,5 +1,0 @@
-import type { LiveActivity } from '../activities/liveActivity'
-import type { LiveTurnPhase } from '../chatMessage'
-import type { TurnLifecycle, TurnWorkItem } from '../turnWork/records'
-import type { ShownTurn } from './shownTurn'
-import { NO_RESULTS } from './turnResults'
