@@ -28,3 +28,8 @@ export {
   messageText,
   replaceMessage,
 } from './transcript'
+export { AgentMessage } from './workViews/AgentMessage'
+export { ChatHistoryLoading } from './workViews/ChatHistoryLoading'
+export { SteerQueuedMessage } from './workViews/SteeringMessages'
+export { SystemRule, systemRuleLabel } from './workViews/SystemRule'
+export { useFollowEnd } from './workViews/useFollowEnd'
