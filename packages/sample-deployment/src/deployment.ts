@@ -19,6 +19,7 @@ import { createEventHub } from './sockets/eventHub.ts'
 import { createSocketServer } from './sockets/socketServer.ts'
 import { socketHandlers } from './sockets/table.ts'
 import { createObjectStorage } from './outside/storage.ts'
+import { createChatTurns } from './streams/chatStream/turns.ts'
 import { switchRoutes } from './switches.ts'
 import type { SampleDeployment, World } from './world.ts'
 
@@ -45,7 +46,7 @@ function createWorld(options: SampleDeploymentOptions, traffic: Traffic, faults:
   const settings: Settings = { ...defaultSettings, ...chosen }
   const events = createEventHub()
   const data = createEmptyData(clock, events, settings)
-  const world: World = {
+  const services = {
     clock,
     settings,
     events,
@@ -56,6 +57,7 @@ function createWorld(options: SampleDeploymentOptions, traffic: Traffic, faults:
     storage: createObjectStorage(clock, traffic, faults),
     providers: createProviders(data.people),
   }
+  const world: World = { ...services, turns: createChatTurns(services) }
   seedTeam(world, { extraFolders, workspace })
   return world
 }

@@ -8,6 +8,7 @@ import type { Providers } from './outside/providers.ts'
 import type { Sessions } from './sessions.ts'
 import type { Settings } from './settings.ts'
 import type { EventHub } from './sockets/eventHub.ts'
+import type { ChatTurns } from './streams/chatStream/chatTurns.ts'
 import type { SocketServer } from './sockets/socketServer.ts'
 import type { ObjectStorage } from './outside/storage.ts'
 
@@ -22,6 +23,7 @@ export interface World {
   readonly idempotent: IdempotentRequests
   readonly storage: ObjectStorage
   readonly providers: Providers
+  readonly turns: ChatTurns
 }
 
 /** A running deployment with everything a test wants to look at or to break. */

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { isoTime } from '../clock.ts'
+import { isoTime, MINUTE } from '../clock.ts'
 import type { InboxNotification } from '../data/inbox.ts'
 import type { Person } from '../data/people.ts'
 import { conflict, forbidden, notFound } from '../http/errors.ts'
@@ -40,7 +40,9 @@ export function inboxRoutes({ signedIn }: Routes, { clock, data, events }: World
     if (notification.read_at) return
     notification.read_at = now()
     const read = { id: notification.id, read_at: notification.read_at }
-    events.publish('notifications', 'notification.read', read, { to: [user.id] })
+    // Whoever sent it sees that it was read.
+    const concerned = [user.id, notification.sender.id]
+    events.publish('notifications', 'notification.read', read, { to: concerned })
   }
   signedIn.post('/notifications/read-all', {}, ({ user }) => {
     const unread = inbox.of(user).filter(({ read_at }) => read_at === null)
@@ -58,10 +60,14 @@ export function inboxRoutes({ signedIn }: Routes, { clock, data, events }: World
     if (!sent) throw notFound('No such notification')
     if (sent.notification.sender.id !== user.id)
       throw forbidden('You did not send this notification')
-    if (sent.notification.status === 'retracted') throw conflict('This notification was taken back')
+    const { created_at, read_at, status } = sent.notification
+    if (status === 'retracted') throw conflict('This notification was taken back')
+    const isLate = status === 'active' && clock.now() - Date.parse(created_at) > 5 * MINUTE
+    if (read_at || isLate) throw conflict('This notification can no longer be taken back')
     sent.notification.status = 'retracted'
     const retracted = { id: sent.notification.id }
-    events.publish('notifications', 'notification.retracted', retracted, { to: [sent.userId] })
+    const concerned = [sent.userId, user.id]
+    events.publish('notifications', 'notification.retracted', retracted, { to: concerned })
     return sent.notification
   })
 }

@@ -24,6 +24,7 @@ import { calendarRoutes } from './calendar.ts'
 import { approvalRoutes } from './chat/approvals.ts'
 import { conversationRoutes } from './chat/conversations.ts'
 import { emailDraftRoutes } from './chat/emailDrafts.ts'
+import { pdfDraftRoutes } from './chat/pdfDrafts.ts'
 import { projectRoutes } from './chat/projects.ts'
 import { turnRoutes } from './chat/turns.ts'
 import { uploadRoutes } from './chat/uploads.ts'
@@ -31,6 +32,7 @@ import { versionRoutes } from './chat/versions.ts'
 import { accountRoutes } from './connections/accounts.ts'
 import { appRoutes } from './connections/apps.ts'
 import { catalogueAppRoutes } from './connections/catalogueApps.ts'
+import { googleFileRoutes } from './connections/googleFiles.ts'
 import { toolServerRoutes } from './connections/toolServers.ts'
 import { toolServerSignInRoutes } from './connections/toolServerSignIn.ts'
 import { deploymentRoutes } from './deployment.ts'
@@ -46,6 +48,7 @@ import { pinRoutes } from './knowledge/pins.ts'
 import { spaceMemberRoutes } from './knowledge/spaceMembers.ts'
 import { spaceRoutes } from './knowledge/spaces.ts'
 import { treeRoutes } from './knowledge/tree.ts'
+import { localBridgeRoutes } from './localBridge.ts'
 import { scheduleRoutes } from './schedules.ts'
 import { workflowRoutes } from './workflows.ts'
 
@@ -72,6 +75,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   conversationRoutes,
   approvalRoutes,
   turnRoutes,
+  pdfDraftRoutes,
   versionRoutes,
   projectRoutes,
   runRoutes,
@@ -84,6 +88,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   scheduleRoutes,
   calendarRoutes,
   accountRoutes,
+  googleFileRoutes,
   catalogueAppRoutes,
   toolServerRoutes,
   toolServerSignInRoutes,
@@ -99,6 +104,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   signInClientRoutes,
   brandingRoutes,
   workflowRoutes,
+  localBridgeRoutes,
 ]
 
 export function apiRoutes(routes: Routes, world: World) {

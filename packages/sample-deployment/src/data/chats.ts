@@ -18,6 +18,50 @@ export interface Citation {
   snippet?: string
 }
 
+/** A picture that an agent found, which the person may attach. */
+export interface ImageResult {
+  id: string
+  alt: string
+  thumbnailUrl: string
+  attachUrl: string
+  sourceUrl: string
+  photographer: string
+  width: number
+  height: number
+}
+
+export interface PdfDraft {
+  id: string
+  type: 'pdf'
+  title: string
+  estimatedPages: number
+  hasCurrentPdf: boolean
+  warning?: { message: string }
+  previewHtml: string
+  currentPdf?: { downloadUrl: string; filename: string }
+  scopeType: 'chat'
+  scopeId: string
+}
+
+interface WorkflowOutputOf<State> {
+  workflow_id: string
+  title: string
+  action: 'created' | 'edited'
+  validation_state: State
+  issue_count: number
+}
+/** A workflow that a turn wrote: only a draft yet, bound to a file, or gone. */
+export type WorkflowOutput =
+  | ({ availability: 'draft' } & WorkflowOutputOf<'validated' | 'invalid'>)
+  | ({
+      availability: 'available'
+      binding_id: string
+      document_id: string
+      source_path: string
+      observed_revision: string
+    } & WorkflowOutputOf<'validated' | 'invalid' | 'pending' | 'error' | 'missing'>)
+  | { availability: 'unavailable'; workflow_id: string; binding_id: string }
+
 /** A message as it is stored and sent. Members that a message has no use for stay away. */
 export interface ChatMessage {
   id: string
@@ -32,6 +76,8 @@ export interface ChatMessage {
   attachments?: Attachment[]
   citations?: Citation[]
   activities?: Record<string, unknown>[]
+  image_results?: ImageResult[]
+  generated_documents?: PdfDraft[]
   quick_actions?: string[]
   quick_actions_status?: 'generating' | 'complete' | 'failed'
   feedback: 'up' | 'down' | null
@@ -53,6 +99,7 @@ export interface TurnPresentation {
   latest_work_sequence: number
   failure_kind: string | null
   final_answer_text: string | null
+  workflow_outputs: WorkflowOutput[]
 }
 
 /** One step of a turn's work. */

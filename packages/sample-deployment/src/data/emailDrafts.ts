@@ -10,7 +10,8 @@ export interface EmailDraft {
   bcc: string[]
   subject: string
   bodyMarkdown: string
-  signatureState: 'ready' | 'unavailable'
+  signatureState: 'ready' | 'unavailable' | 'unsupported'
+  signaturePreviewHtml?: string
   attachments: {
     id: string
     filename: string

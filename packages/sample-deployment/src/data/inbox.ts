@@ -7,7 +7,8 @@ export interface InboxNotification {
   id: string
   created_at: string
   read_at: string | null
-  status: 'active' | 'retracted'
+  /** A scheduled one waits for its time, and nobody sees it before. */
+  status: 'active' | 'scheduled' | 'retracted'
   priority: 'high' | 'normal'
   origin: string | null
   origin_ref: Record<string, unknown> | null
@@ -65,6 +66,7 @@ export function createInbox(clock: DeploymentClock, events: EventHub): Inbox {
         ...given,
       }
       received.push({ notification, userId: to.id })
+      if (notification.status === 'scheduled') return notification
       events.publish('notifications', 'notification.received', { notification }, { to: [to.id] })
       return notification
     },

@@ -25,10 +25,12 @@ import type { EmailDraft } from './emailDrafts.ts'
 import { createInbox, type Inbox } from './inbox.ts'
 import { createClassificationDesk, type ClassificationDesk } from './knowledge/classification.ts'
 import { createKnowledgeStore, type KnowledgeStore } from './knowledge/store.ts'
+import type { LocalConnection } from './localBridge.ts'
 import type { Person } from './people.ts'
 import { createRunStore, type RunStore } from './runs.ts'
 import type { Schedule } from './schedules.ts'
 import type { DroppedBatch, Pin, StagedAttachment } from './uploads.ts'
+import type { Workflow } from './workflows.ts'
 
 /** Everything the deployment keeps, as plain records and the stores that look after some of them. */
 export interface Data {
@@ -44,11 +46,16 @@ export interface Data {
   builder: BuilderStore
   agents: Agent[]
   schedules: Schedule[]
+  /** What commands on people's computers printed, by the operation's id. */
+  localOutputs: Map<string, { user_id: string; output: string }>
+  /** The folder that each conversation may use, by its id. */
+  localConnections: Map<string, LocalConnection>
   calendar: { sources: CalendarSource[]; events: CalendarEvent[] }
 
   attachments: StagedAttachment[]
   emailDrafts: EmailDraft[]
   fileDrops: DroppedBatch[]
+  workflows: Workflow[]
   pins: Pin[]
 
   connections: AccountConnection[]
@@ -107,10 +114,13 @@ export function createEmptyData(
     builder: createBuilderStore(clock),
     agents: [],
     schedules: [],
+    localOutputs: new Map(),
+    localConnections: new Map(),
     calendar: { sources: [], events: [] },
     attachments: [],
     emailDrafts: [],
     fileDrops: [],
+    workflows: [],
     pins: [],
     connections: [],
     toolServers: createToolServerStore(),

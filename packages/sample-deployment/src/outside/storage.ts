@@ -6,6 +6,7 @@ import { recordRequests } from '../http/recordRequests.ts'
 import type { Env } from '../http/routes.ts'
 import type { Traffic } from '../http/traffic.ts'
 import { newId, newSecret } from '../ids.ts'
+import { pictureRoutes } from './pictures.ts'
 
 /** What a client needs to put one object into storage. */
 export interface StorageTicket {
@@ -49,6 +50,7 @@ export function createObjectStorage(
   const app = new Hono<Env>()
   app.use(recordRequests(traffic), faultGate(faults, clock))
 
+  pictureRoutes(app)
   app.put('/objects/:signature', async (context) => {
     const ticket = tickets.get(context.req.param('signature'))
     if (!ticket || ticket.expiresAt < clock.now()) return context.text('Expired signature', 403)

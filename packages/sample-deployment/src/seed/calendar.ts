@@ -4,7 +4,7 @@ import { DEPLOYMENT_TIMEZONE, type Person } from '../data/people.ts'
 import { fromWallTime } from '../data/recurrence.ts'
 import { stableId } from '../ids.ts'
 import type { World } from '../world.ts'
-import { workday } from './dates.ts'
+import { workday } from '../dates.ts'
 import type { Team } from './people.ts'
 
 const dateOf = (instant: number) => isoTime(instant).slice(0, 10)

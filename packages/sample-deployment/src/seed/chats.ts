@@ -4,7 +4,7 @@ import type { Person } from '../data/people.ts'
 import { newId, stableId } from '../ids.ts'
 import type { World } from '../world.ts'
 import { projects, stories, type Turn } from './conversations.ts'
-import { fillDates } from './dates.ts'
+import { fillDates } from '../dates.ts'
 import { createSteps } from './steps.ts'
 import { tellErrand } from './errands.ts'
 import type { Team } from './people.ts'
@@ -115,6 +115,7 @@ export function createTeller(world: World) {
       latest_work_sequence: items.length + 1,
       failure_kind: null,
       final_answer_text: answer,
+      workflow_outputs: [],
     })
     for (const errand of turn.errands ?? []) {
       tellErrand(world, user, errand, {

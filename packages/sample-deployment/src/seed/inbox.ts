@@ -1,7 +1,7 @@
 import { HOUR, isoTime } from '../clock.ts'
 import type { Person } from '../data/people.ts'
 import type { World } from '../world.ts'
-import { fillDates } from './dates.ts'
+import { fillDates } from '../dates.ts'
 import type { Team } from './people.ts'
 
 export function seedInbox({ clock, data }: World, { maria, ines, tomas, jonas }: Team) {

@@ -6,7 +6,7 @@ import { actorOf } from '../data/knowledge/store.ts'
 import type { Person } from '../data/people.ts'
 import { stableId } from '../ids.ts'
 import type { World } from '../world.ts'
-import { fillDates } from './dates.ts'
+import { fillDates } from '../dates.ts'
 import type { Team } from './people.ts'
 
 /** The folder `documents` is the tree that people see; "personal" stands for "~". */

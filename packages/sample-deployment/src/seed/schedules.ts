@@ -6,7 +6,7 @@ import { stableId } from '../ids.ts'
 import type { World } from '../world.ts'
 import { createTeller } from './chats.ts'
 import type { Turn } from './conversations.ts'
-import { fillDates, workday } from './dates.ts'
+import { fillDates, workday } from '../dates.ts'
 import type { Team } from './people.ts'
 
 const OVERVIEW: Omit<Turn, 'ask'> = {

@@ -6,7 +6,7 @@ import type { Person } from '../data/people.ts'
 import { newId } from '../ids.ts'
 import type { World } from '../world.ts'
 import type { Step, Turn } from './conversations.ts'
-import { fillDates } from './dates.ts'
+import { fillDates } from '../dates.ts'
 import { backdate } from './knowledge.ts'
 
 const operationId = (name: string) => createHash('sha256').update(name).digest('hex')

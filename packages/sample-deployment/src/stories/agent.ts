@@ -38,6 +38,7 @@ export interface StoryAgent {
   /** The words that the agent was given. */
   readonly task: string
   readonly user: Person
+  now(): number
   pause(ms: number): Promise<void>
   /** Waits for something that others do. */
   waitFor<T>(event: Promise<T>): Promise<T>
@@ -53,6 +54,9 @@ export interface StoryAgent {
   read(name: string): Promise<Cite>
   /** Writes a whole document, anew or over what is there. */
   save(path: string, content: string): Promise<void>
+  /** Replaces lines of a document. Where that was done before, it is undone first. */
+  edit(path: string, before: string, after: string): Promise<void>
+  createFolder(path: string): Promise<void>
   /** Waits for a person to allow a change. */
   ask(proposal: Proposal): Promise<boolean>
   /** Throws the answer away and begins it anew. */

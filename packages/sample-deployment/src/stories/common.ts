@@ -1,4 +1,4 @@
-import type { Story, StoryAgent, StoryEntry } from './agent.ts'
+import type { FailureKind, Story, StoryAgent, StoryEntry } from './agent.ts'
 import { commonVerbs, parseScript, playScript } from './script.ts'
 import { storyText } from './texts.ts'
 
@@ -20,13 +20,28 @@ export const askBefore =
     }
   }
 
+const FAILURES = storyText('failures')
+  .split('\n')
+  .filter(Boolean)
+  .map((line) => line.split(': '))
+
+/** Breaks off in the middle of a sentence; another word in the task names the reason. */
+const breakOff: Story = async (agent) => {
+  await commonScript('fail')(agent)
+  const [, kind = 'internal_error', ...message] =
+    FAILURES.find(([word = '']) => agent.task.toLowerCase().includes(word)) ?? []
+  await agent.fail(kind as FailureKind, message.join(': ') || TRACEBACK)
+}
+const TRACEBACK =
+  'Traceback (most recent call last):\n  File "agent/run.py", line 214, in answer\nKeyError: \'rows\''
+
 /** What every agent knows how to do, wherever it works. */
 export const commonStories = {
   fail: {
     word: /\bfail/i,
     name: 'fail',
-    does: 'breaks off with an error',
-    tell: commonScript('fail'),
+    does: `breaks off; add ${FAILURES.map(([word]) => word).join(', ')} for another reason`,
+    tell: breakOff,
   },
   think: {
     word: /\bthink\b/i,

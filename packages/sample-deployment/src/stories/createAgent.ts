@@ -60,12 +60,16 @@ export function createAgent(
 ) {
   const patience = /\bslow/i.test(task) ? 5 : 1
   let written = ''
+  /** Keeps an answer apart from the preamble before it. */
+  let gap = ''
   let attempts = attempt
 
   function endText(kind: 'preamble' | 'final') {
     const text = written.trim()
     written = ''
-    if (text) stage.written(text, kind)
+    if (!text) return
+    gap = '\n\n'
+    stage.written(text, kind)
   }
   function orStopped<T>(event: Promise<T>): Promise<T> {
     if (stopped.aborted) return Promise.reject(stopped.reason)
@@ -90,6 +94,7 @@ export function createAgent(
   const agent: StoryAgent = {
     task,
     user,
+    now: () => clock.now(),
     pause,
     call,
     show,
@@ -107,7 +112,8 @@ export function createAgent(
       stage.thought(phase, text)
     },
     async say(text, wordsAtOnce = 3) {
-      for (const piece of piecesOf(text, wordsAtOnce)) {
+      const start = written ? '' : gap
+      for (const piece of piecesOf(start + text, wordsAtOnce)) {
         written += piece
         stage.writing(piece)
         await pause(WORD_TIME)
@@ -117,6 +123,7 @@ export function createAgent(
     ask: (proposal) => agent.waitFor(stage.decision(proposal)),
     async startOver(details = {}) {
       written = ''
+      gap = ''
       attempts += 1
       stage.startedOver(attempts, details)
       await pause(SECOND)

@@ -14,7 +14,26 @@ export function documentVerbs(
   user: Person,
   knowledge: KnowledgeStore,
   cite: (node: KnowledgeNode, passage: string) => string = () => '',
-): Pick<StoryAgent, 'search' | 'read' | 'save'> {
+): Pick<StoryAgent, 'search' | 'read' | 'save' | 'edit' | 'createFolder'> {
+  const source = { source: 'agent' as const }
+
+  async function showChange(node: KnowledgeNode, before_revision: string | null) {
+    const name = nameOf(node.path)
+    const isNew = before_revision === null
+    await call({
+      activity: 'file_change',
+      type: 'document',
+      tool: isNew ? 'createDocument' : 'editDocument',
+      action: isNew ? 'created' : 'edited',
+      message: `${isNew ? 'Created' : 'Edited'} ${name}`,
+      path: node.path,
+      filename: name,
+      content_type: 'text/markdown',
+      operation_id: newId(),
+      comparison_ref: { node_id: node.id, before_revision, after_revision: node.revision },
+    })
+  }
+
   return {
     async search(words) {
       const activity = {
@@ -47,21 +66,35 @@ export function documentVerbs(
     async save(path, content) {
       const known = knowledge.find(path, user)
       const before_revision = known?.revision ?? null
-      const source = { source: 'agent' as const }
       if (!known) knowledge.ensureFolder(parentOf(path), user)
       const node = known ?? knowledge.create({ kind: 'document', path, content }, user, source)
       if (known) knowledge.commit(node, content, actorOf(user), source)
+      await showChange(node, before_revision)
+    },
+    async edit(path, before, after) {
+      const { node } = knowledge.open(path, user)
+      if (node.content.includes(after)) {
+        knowledge.commit(node, node.content.replace(after, before), actorOf(user), source)
+      }
+      const before_revision = node.revision
+      const content = node.content.includes(before)
+        ? node.content.replace(before, after)
+        : `${node.content.trimEnd()}\n\n${after}\n`
+      knowledge.commit(node, content, actorOf(user), source)
+      await showChange(node, before_revision)
+    },
+    async createFolder(path) {
+      knowledge.ensureFolder(path, user)
       const name = nameOf(path)
       await call({
         activity: 'file_change',
-        type: 'document',
-        tool: known ? 'editDocument' : 'createDocument',
-        action: known ? 'edited' : 'created',
-        message: `${known ? 'Edited' : 'Created'} ${name}`,
+        type: 'folder',
+        tool: 'createDirectory',
+        action: 'created',
+        message: `Created ${name}`,
         path,
         filename: name,
         operation_id: newId(),
-        comparison_ref: { node_id: node.id, before_revision, after_revision: node.revision },
       })
     },
   }

@@ -1,3 +1,5 @@
+import { fillDates } from '../dates.ts'
+import { stableId } from '../ids.ts'
 import type { Cite, FailureKind, Story, StoryAgent } from './agent.ts'
 
 /** One line of a script: a verb, what stands behind it, and the text below. */
@@ -23,19 +25,31 @@ export function parseScript(source: string): ScriptStep[] {
   })
 }
 
-/** [2] in a text stands for the second quote. */
-const withCites = (text: string, cites: readonly string[]) =>
-  text.replace(/\[(\d)\]/g, (mark, number: string) => cites[Number(number) - 1] ?? mark)
+/** In a text [^2] stands for the second quote, and {{id path}} for the id of a file of the team. */
+const filled = (text: string, cites: readonly string[]) =>
+  text
+    .replace(/\[\^(\d)\]/g, (mark, number: string) => cites[Number(number) - 1] ?? mark)
+    .replace(/\{\{id (.+?)\}\}/g, (_mark, path: string) => stableId(`node ${path}`))
+
+/** The lines of a change that go (-) or come (+). */
+const linesOf = (change: string, mark: string) =>
+  change
+    .split('\n')
+    .filter((line) => line.startsWith(`${mark} `))
+    .map((line) => line.slice(2))
+    .join('\n')
 
 export const commonVerbs: ScriptVerbs<StoryAgent> = {
   think: (agent, { text }) => agent.think(text),
-  say: (agent, { text }, cites) => agent.say(`${withCites(text, cites)}\n\n`),
+  say: (agent, { text }, cites) => agent.say(filled(text, cites)),
   search: (agent, { words }) => agent.search(words),
   read: (agent, { words }) => agent.read(words),
   async quote(agent, { text, words }, cites) {
     const cite: Cite = await agent.read(words)
     cites.push(cite(text))
   },
+  edit: (agent, { text, words }) => agent.edit(words, linesOf(text, '-'), linesOf(text, '+')),
+  folder: (agent, { words }) => agent.createFolder(words),
   save: (agent, { text, words }) => agent.save(words, `${text}\n`),
   pause: (agent, { words }) => agent.pause(Number(words) * 1000),
   fail: (agent, { text, words }) => agent.fail(words as FailureKind, text),
@@ -48,9 +62,11 @@ export const playScript =
   ): Story<Agent> =>
   async (agent) => {
     const cites: string[] = []
-    for (const step of steps) {
-      const perform = verbs[step.verb]
-      if (!perform) throw new Error(`No script knows the verb @${step.verb}`)
+    for (const { text, verb, words } of steps) {
+      const perform = verbs[verb]
+      if (!perform) throw new Error(`No script knows the verb @${verb}`)
+      const now = agent.now()
+      const step = { verb, words: fillDates(words, now), text: fillDates(text, now) }
       await perform(agent, step, cites)
     }
   }

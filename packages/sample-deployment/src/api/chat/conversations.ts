@@ -19,7 +19,7 @@ export const CONVERSATION = '/chat-conversations/:conversationId'
 export const approveMode = z.enum(['manual', 'auto_review', 'always'])
 const attachments = z.array(z.looseObject({ path: z.string() })).nullish()
 
-export function conversationRoutes({ signedIn }: Routes, { clock, data }: World) {
+export function conversationRoutes({ signedIn }: Routes, { clock, data, turns }: World) {
   const { chats } = data
   const now = () => isoTime(clock.now())
 
@@ -126,6 +126,7 @@ export function conversationRoutes({ signedIn }: Routes, { clock, data }: World)
   })
   signedIn.delete(CONVERSATION, {}, ({ param, user }) => {
     const conversation = chats.conversation(param('conversationId'), user)
+    if (conversation.active_turn) turns.stop(conversation.active_turn.turn_id)
     chats.conversations.splice(chats.conversations.indexOf(conversation), 1)
   })
 

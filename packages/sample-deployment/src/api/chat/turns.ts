@@ -1,9 +1,11 @@
 import { z } from 'zod'
-import { notFound } from '../../http/errors.ts'
+import { conflict, invalid, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import { positiveNumber, wholeNumber } from '../../http/schemas.ts'
 import type { World } from '../../world.ts'
 import { CONVERSATION } from './conversations.ts'
+
+const EFFORTS = ['none', 'low', 'medium', 'high', 'xhigh'] as const
 
 /** What is kept of finished turns, and what people think of them. */
 export function turnRoutes({ signedIn }: Routes, { data, settings }: World) {
@@ -46,6 +48,19 @@ export function turnRoutes({ signedIn }: Routes, { data, settings }: World) {
     },
   )
 
+  const effort = z.strictObject({ reasoning_effort: z.enum(EFFORTS) })
+  signedIn.patch(
+    `${CONVERSATION}/turns/:turnId/reasoning`,
+    { body: effort },
+    ({ body, param, user }) => {
+      const { active_turn } = chats.conversation(param('conversationId'), user)
+      if (active_turn?.turn_id !== param('turnId')) throw conflict('This turn has ended already')
+      if (!settings.reasoningEfforts.includes(body.reasoning_effort)) {
+        throw invalid('reasoning_effort', 'This deployment does not offer it')
+      }
+      return { turn_id: active_turn.turn_id, ...body }
+    },
+  )
   signedIn.get(
     '/chat-reasoning-capabilities',
     { query: z.strictObject({ conversation_id: z.string().optional() }) },

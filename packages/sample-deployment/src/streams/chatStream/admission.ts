@@ -1,4 +1,4 @@
-import { isoTime } from '../../clock.ts'
+import { isoTime, SECOND } from '../../clock.ts'
 import type { Person } from '../../data/people.ts'
 import { ApiError, conflict, notFound } from '../../http/errors.ts'
 import { newId } from '../../ids.ts'
@@ -7,7 +7,6 @@ import type { ClientFrame, FrameType } from './frames.ts'
 import { attachmentsOf } from '../../data/uploads.ts'
 import { placeMessage, startConversation, type TurnFrame } from './messages.ts'
 import type { Mishaps } from './mishaps.ts'
-import type { ChatTurns } from './chatTurns.ts'
 
 export type Command = ClientFrame<Exclude<FrameType, 'authenticate'>>
 type ControlFrame = ClientFrame<'steer_turn' | 'cancel_turn'>
@@ -28,8 +27,8 @@ export interface Admitted {
 }
 
 /** Decides over every command that reaches the chat stream; null is an answer that gets lost. */
-export function createAdmissions(world: World, turns: ChatTurns, mishaps: Mishaps) {
-  const { clock, data, idempotent } = world
+export function createAdmissions(world: World, mishaps: Mishaps) {
+  const { clock, data, idempotent, turns } = world
   const { chats } = data
 
   function begin(frame: TurnFrame, user: Person): Admission {
@@ -67,6 +66,10 @@ export function createAdmissions(world: World, turns: ChatTurns, mishaps: Mishap
       throw new ApiError(504, 'Nobody knows whether it arrived.', { code })
     }
     if (mishaps.strikes('silence', message, key)) return null
+    if (mishaps.strikes('hesitate', message, key)) {
+      const wait = /\bslow/i.test(message) ? 15 * SECOND : 3 * SECOND
+      await new Promise<void>((due) => void clock.after(wait, due))
+    }
     return { admission, after: turns.turn(admission.turn_id)?.startsAfter ?? 0 }
   }
 
@@ -76,9 +79,15 @@ export function createAdmissions(world: World, turns: ChatTurns, mishaps: Mishap
     if (chats.conversation(conversation_id, user).active_turn?.turn_id !== turn_id) {
       throw conflict('This turn has ended already', { code: 'turn_not_running' })
     }
+    const { prompt = '' } = turns.turn(turn_id) ?? {}
     if (frame.type === 'cancel_turn') {
+      if (mishaps.isAsked('stubborn', prompt)) throw conflict('This turn cannot be stopped now')
       turns.stop(turn_id)
       return turn
+    }
+    if (mishaps.isAsked('deaf', prompt)) {
+      clock.after(SECOND, () => turns.conclude(turn_id))
+      throw conflict('This turn has ended already', { code: 'turn_not_running' })
     }
     attachmentsOf(frame.attachments, user, data)
     turns.steer(turn_id, frame.message)

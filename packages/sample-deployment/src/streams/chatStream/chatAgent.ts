@@ -1,55 +1,57 @@
 import { SECOND } from '../../clock.ts'
+import { selectorOf } from '../../data/agents.ts'
 import { isFinished } from '../../data/runs.ts'
 import { newId } from '../../ids.ts'
-import type { StoryAgent } from '../../stories/agent.ts'
+import type { Activity, StoryAgent } from '../../stories/agent.ts'
+import type { ChatAgent, ChatWorld } from '../../stories/chat/chatAgent.ts'
 import { sha256 } from '../../stories/documents.ts'
-import type { World } from '../../world.ts'
-import { bookEvent } from './calendar.ts'
 import type { ChatStage } from './chatStage.ts'
 import type { Turn } from './chatTurns.ts'
-
-/** What an agent can do in a conversation besides what every agent can. */
-export interface ChatAgent extends StoryAgent {
-  readonly turnId: string
-  /** Has other agents work, and waits for them. */
-  delegate(tasks: Record<string, string>): Promise<string[]>
-  /** Has a command run in the folder that a person connected, and waits for their computer. */
-  runLocally(command: string): Promise<void>
-  /** Puts something into the person's calendar; false when none is connected. */
-  book(title: string): Promise<boolean>
-  /** Sends an event that has no verb of its own. */
-  tell(type: string, payload?: Record<string, unknown>): void
-  /** Takes up what somebody said while it worked. */
-  hear(message: string): Promise<void>
-}
 
 const COMPUTER_TIME = 5 * SECOND
 
 export function createChatAgent(
   agent: StoryAgent,
   stage: ChatStage,
-  { conversation, id: turnId, user }: Turn,
-  world: Pick<World, 'clock' | 'data'>,
+  turn: Turn,
+  world: ChatWorld,
 ): ChatAgent {
-  const { runs } = world.data
+  const { conversation, id: turnId, presentation, user } = turn
+  const { agents, localOutputs, runs } = world.data
+
+  /** Tools say in different members how far they are. */
+  async function run(activity: Activity) {
+    const ids = { call_id: newId(), operation_id: sha256(newId()) }
+    if (activity.state || activity['action'] === 'completed') {
+      const progress = activity.state ? { state: 'running' as const } : { action: 'running' }
+      agent.show({ ...ids, ...activity, ...progress })
+      await agent.pause(SECOND)
+    }
+    await agent.call({ ...ids, ...activity })
+  }
   return {
     ...agent,
     turnId,
+    conversation,
+    presentation,
+    answer: stage.extras,
+    world,
+    run,
     async delegate(tasks) {
-      const launched = Object.entries(tasks).map(([alias, task]) =>
-        runs.launch(
+      const launched = Object.entries(tasks).map(([alias, task]) => {
+        const known = agents.find(({ name }) => name === alias)
+        return runs.launch(
           {
             conversation_id: conversation.id,
             parent_turn_id: turnId,
             alias,
-            agent_selector: alias.toLowerCase(),
+            agent_selector: known ? selectorOf(known) : alias.toLowerCase(),
             agent_name: alias,
             task,
           },
           user,
-        ),
-      )
-      stage.tell('delegation_wait')
+        )
+      })
       const finished = new Promise<void>((done) => {
         const leave = runs.onEvent(() => {
           if (!launched.every(({ status }) => isFinished(status))) return
@@ -57,10 +59,12 @@ export function createChatAgent(
           done()
         })
       })
-      await agent.waitFor(stage.whileWaiting('waiting_for_subagents', finished))
-      return launched.map((run) => run.delegated_result ?? 'It came back without a result.')
+      const isOver = agent.waitFor(stage.whileWaiting('waiting_for_subagents', finished))
+      stage.tell('delegation_wait')
+      await isOver
+      return launched.map((each) => each.delegated_result ?? 'It came back without a result.')
     },
-    async runLocally(command) {
+    async runLocally(command, output) {
       const operation = {
         activity: 'tool_call',
         tool: 'localRunCommand',
@@ -73,12 +77,8 @@ export function createChatAgent(
       stage.tell('local_operation_wait')
       await stage.whileWaiting('awaiting_local_tool', agent.pause(COMPUTER_TIME))
       agent.show({ ...operation, state: 'running' })
+      localOutputs.set(operation.operation_id, { user_id: user.id, output })
       await agent.call({ ...operation, state: 'succeeded' })
-    },
-    async book(title) {
-      const activity = bookEvent(world, user, title)
-      if (activity) await agent.call(activity)
-      return activity !== null
     },
     tell: stage.tell,
     async hear(message) {

@@ -4,6 +4,7 @@ import { nameOf, type KnowledgeNode } from '../../data/knowledge/nodes.ts'
 import { newId } from '../../ids.ts'
 import type { Activity, Proposal } from '../../stories/agent.ts'
 import type { Stage } from '../../stories/createAgent.ts'
+import type { AnswerExtras } from '../../stories/chat/chatAgent.ts'
 import { sha256 } from '../../stories/documents.ts'
 import type { World } from '../../world.ts'
 import type { Turn } from './chatTurns.ts'
@@ -14,7 +15,9 @@ type WaitingStatus = 'awaiting_approval' | 'awaiting_local_tool' | 'waiting_for_
 /** A conversation as the place of a story: events for whoever watches, work items for later. */
 export interface ChatStage extends Stage {
   /** What the stored answer holds when the turn ends. */
-  readonly answer: { text: string; activities: Record<string, unknown>[]; citations: Citation[] }
+  readonly extras: AnswerExtras
+  /** The text of the answer, once it is complete. */
+  readonly text: string
   note(item: Pick<WorkItem, 'kind'> & Partial<WorkItem>): void
   tell(type: string, payload?: Record<string, unknown>): void
   /** Says what the turn waits for until that has happened. */
@@ -26,7 +29,8 @@ export function createChatStage(
   log: ChatLog,
   { clock, data }: Pick<World, 'clock' | 'data'>,
 ): ChatStage {
-  const answer: ChatStage['answer'] = { text: '', activities: [], citations: [] }
+  const extras: AnswerExtras = { activities: [], citations: [], quick_actions: [] }
+  let answer = ''
   let attempt = 1
   let round = 1
   let hasActed = false
@@ -57,7 +61,10 @@ export function createChatStage(
   })
 
   const stage: ChatStage = {
-    answer,
+    extras,
+    get text() {
+      return answer
+    },
     note(item) {
       presentation.latest_work_sequence += 1
       conversation.work.push({
@@ -91,17 +98,17 @@ export function createChatStage(
     written(text, kind) {
       beginRound()
       stage.note({ kind: 'assistant_text', display_state: kind, text })
-      if (kind === 'final') answer.text = text
+      if (kind === 'final') answer = text
     },
     using: (activity) => stage.tell('activity', activity),
     used(activity) {
       hasActed = true
       stage.tell('activity', activity)
       const stored = storedActivity(activity)
-      answer.activities.push(stored)
+      extras.activities.push(stored)
       stage.note({ kind: 'activity', payload: stored })
     },
-    cite: (node, passage) => cite(node, passage, answer.citations),
+    cite: (node, passage) => cite(node, passage, extras.citations),
     async decision(proposal) {
       if (conversation.approve_mode === 'always') return true
       const proposal_id = newId()

@@ -54,7 +54,7 @@ export function placeMessage(
 function askAgain({ messages }: Conversation, answerId: string): ChatMessage {
   const answer = messages.findIndex(({ id }) => id === answerId)
   const asked = messages.slice(0, Math.max(0, answer)).findLast(({ role }) => role === 'user')
-  if (!asked) throw notFound('No such answer')
+  if (!asked) throw notFound('Chat turn not found.')
   messages.splice(answer)
   return asked
 }

@@ -1,7 +1,7 @@
 import type { Connection } from '../../sockets/socketServer.ts'
 import type { ChatEventFrame } from './log.ts'
 
-/** The words that trouble the connection, whatever the agent does. Each happens once a message. */
+/** The words that trouble the connection, whatever the agent does. */
 export const MISHAPS = {
   drop: 'breaks off',
   restart: 'closes as a restarting server does',
@@ -12,6 +12,9 @@ export const MISHAPS = {
   unavailable: 'refuses the message at first',
   doubt: 'takes the message, but cannot tell whether it did',
   silence: 'takes the message, but never answers',
+  hesitate: 'acknowledges the message after three seconds, or fifteen with **slow**',
+  stubborn: 'does not let itself be stopped',
+  deaf: 'misses what you add, and ends a second later',
 } as const
 
 type Mishap = keyof typeof MISHAPS
@@ -20,6 +23,8 @@ type Mishap = keyof typeof MISHAPS
 const GOOD_FRAMES = 12
 
 export interface Mishaps {
+  /** Whether a message asks for a mishap. */
+  isAsked(mishap: Mishap, message: string): boolean
   /** Whether a message asks for a mishap that has not happened to it yet. */
   strikes(mishap: Mishap, message: string, key: string): boolean
   /** Sends the frames of a turn, with whatever its message asks to go wrong. */
@@ -32,14 +37,18 @@ export interface Mishaps {
 export function createMishaps(): Mishaps {
   const happened = new Set<string>()
 
+  const isAsked = (mishap: Mishap, message: string) =>
+    new RegExp(`\\b${mishap}\\b`, 'i').test(message)
+
   function strikes(mishap: Mishap, message: string, key: string): boolean {
     const id = `${key} ${mishap}`
-    if (!new RegExp(`\\b${mishap}\\b`, 'i').test(message) || happened.has(id)) return false
+    if (!isAsked(mishap, message) || happened.has(id)) return false
     happened.add(id)
     return true
   }
 
   return {
+    isAsked,
     strikes,
     sender(connection, turn) {
       if (!turn) return (frame) => connection.send(frame)

@@ -6,17 +6,15 @@ import type { World } from '../../world.ts'
 import { createAdmissions, type Command } from './admission.ts'
 import { parseClientFrame, type ClientFrame } from './frames.ts'
 import { createMishaps } from './mishaps.ts'
-import { createChatTurns } from './turns.ts'
 
 const FIRST_FRAME_LIMIT = 10 * SECOND
 const CAPABILITIES = { hollin_owned_chat_recovery: 1, calendar_conversations: 1 }
 
 /** The socket over which people talk with the agent, one turn at a time. */
 export function chatStreamSocket(world: World): SocketHandler {
-  const { clock, data, sessions } = world
-  const turns = createChatTurns(world)
+  const { clock, data, sessions, turns } = world
   const mishaps = createMishaps()
-  const admit = createAdmissions(world, turns, mishaps)
+  const admit = createAdmissions(world, mishaps)
 
   return (connection) => {
     let user: Person | null = null

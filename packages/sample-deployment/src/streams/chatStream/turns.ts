@@ -1,4 +1,4 @@
-import { isoTime } from '../../clock.ts'
+import { isoTime, SECOND } from '../../clock.ts'
 import {
   conversationSummary,
   type ChatMessage,
@@ -8,18 +8,25 @@ import {
 import { conflict } from '../../http/errors.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
+import type { ChatStory } from '../../stories/chat/chatAgent.ts'
+import { chatStoryFor } from '../../stories/chat/words.ts'
 import { createAgent, type Ending } from '../../stories/createAgent.ts'
 import { createChatAgent } from './chatAgent.ts'
 import { createChatStage, type ChatStage } from './chatStage.ts'
 import type { ChatTurns, Turn } from './chatTurns.ts'
 import { createChatLog, type ChatLog } from './log.ts'
-import { storyFor } from './stories.ts'
 
-export function createChatTurns(world: World): ChatTurns {
+const CONCLUDED = 'concluded'
+const SUGGESTION_TIME = 2 * SECOND
+const SUGGESTIONS = ['Make it shorter', 'Send it to Tomás']
+
+/** Everything that turns work with is there before them. */
+export function createChatTurns(world: Omit<World, 'turns'>): ChatTurns {
   const { clock, data } = world
   const logs = new Map<string, ChatLog>()
   const begun = new Map<string, Turn>()
   const running = new Map<string, AbortController>()
+  const endings = new Map<string, Promise<void>>()
 
   function logOf(conversationId: string): ChatLog {
     const log = logs.get(conversationId) ?? createChatLog(conversationId)
@@ -43,49 +50,43 @@ export function createChatTurns(world: World): ChatTurns {
       latest_work_sequence: 0,
       failure_kind: null,
       final_answer_text: null,
+      workflow_outputs: [],
     }
     conversation.presentations.push(presentation)
     return presentation
   }
 
-  async function work(turn: Turn, stopped: AbortSignal) {
-    const log = logOf(turn.conversation.id)
+  async function work(turn: Turn, tell: ChatStory, stopped: AbortSignal) {
+    const { conversation, prompt, steering, user } = turn
+    const log = logOf(conversation.id)
     const stage = createChatStage(turn, log, world)
-    const { agent, play } = createAgent(
-      stage,
-      { task: turn.prompt, user: turn.user, stopped },
-      world,
-    )
+    const { agent, play } = createAgent(stage, { task: prompt, user, stopped }, world)
     const chatAgent = createChatAgent(agent, stage, turn, world)
     const ending = await play(async () => {
-      if (turn.conversation.messages.length === 1) {
-        const conversation = conversationSummary(turn.conversation)
-        log.mention(turn.id, 'title', { conversation })
+      if (conversation.messages.length === 1) {
+        log.mention(turn.id, 'title', { conversation: conversationSummary(conversation) })
       }
-      await storyFor(turn)(chatAgent)
-      for (let wish = turn.steering.shift(); wish; wish = turn.steering.shift()) {
-        await chatAgent.hear(wish)
-      }
+      await tell(chatAgent)
+      for (let wish = steering.shift(); wish; wish = steering.shift()) await chatAgent.hear(wish)
     })
-    finish(turn, ending, stage)
+    finish(turn, stopped.reason === CONCLUDED ? { outcome: 'succeeded' } : ending, stage)
   }
 
-  function finish(turn: Turn, ending: Ending, { answer }: ChatStage) {
-    const { conversation, presentation } = turn
+  function finish(turn: Turn, ending: Ending, { extras, text }: ChatStage) {
+    const { conversation, presentation, user } = turn
     const { outcome } = ending
     const failure = outcome === 'failed' ? ending : null
+    const { quick_actions, ...kept } = extras
     running.delete(turn.id)
     const message = data.chats.say(conversation, {
       role: 'assistant',
       turn_id: turn.id,
-      content: answer.text,
+      content: text,
       completion_status: outcome,
       error_details: failure?.message ?? null,
-      activities: answer.activities,
-      citations: answer.citations,
-      quick_actions: outcome === 'succeeded' ? ['Make it shorter', 'Send it to Tomás'] : [],
-      quick_actions_status: 'complete',
+      ...kept,
     })
+    if (outcome === 'succeeded' && user.chat_suggestions_enabled) suggest(message, quick_actions)
     const finished = clock.now()
     Object.assign(presentation, {
       assistant_message_id: message.id,
@@ -93,7 +94,7 @@ export function createChatTurns(world: World): ChatTurns {
       finished_at: isoTime(finished),
       active_duration_ms: finished - Date.parse(presentation.started_at),
       failure_kind: failure?.kind ?? null,
-      final_answer_text: answer.text || null,
+      final_answer_text: text || null,
     })
     conversation.active_turn = null
     conversation.pending_proposals = []
@@ -102,9 +103,18 @@ export function createChatTurns(world: World): ChatTurns {
     logOf(conversation.id).end(turn.id, type, end)
   }
 
+  /** Suggestions for the next question take a moment longer than the answer. */
+  function suggest(message: ChatMessage, quick_actions: string[]) {
+    Object.assign(message, { quick_actions: [], quick_actions_status: 'generating' })
+    clock.after(SUGGESTION_TIME, () => {
+      message.quick_actions = quick_actions.length > 0 ? quick_actions : SUGGESTIONS
+      message.quick_actions_status = 'complete'
+    })
+  }
+
   return {
     log: logOf,
-    begin(conversation, user, message) {
+    begin(conversation, user, message, story) {
       if (conversation.active_turn) {
         throw conflict('The agent still works on the last message', { code: 'turn_running' })
       }
@@ -128,11 +138,15 @@ export function createChatTurns(world: World): ChatTurns {
       }
       begun.set(id, turn)
       running.set(id, stopper)
-      void work(turn, stopper.signal)
+      const isCalendar = conversation.calendar_context !== null
+      const tell = story ?? chatStoryFor(message.content, isCalendar)
+      endings.set(id, work(turn, tell, stopper.signal))
       return turn
     },
     turn: (turnId) => begun.get(turnId),
+    ended: (turnId) => endings.get(turnId) ?? Promise.resolve(),
     steer: (turnId, message) => void begun.get(turnId)?.steering.push(message),
     stop: (turnId) => running.get(turnId)?.abort(),
+    conclude: (turnId) => running.get(turnId)?.abort(CONCLUDED),
   }
 }

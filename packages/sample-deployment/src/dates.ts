@@ -1,4 +1,4 @@
-import { DAY } from '../clock.ts'
+import { DAY, isoTime } from './clock.ts'
 
 const isWeekend = (instant: number) => [0, 6].includes(new Date(instant).getUTCDay())
 
@@ -24,7 +24,7 @@ const STYLES: Record<string, Intl.DateTimeFormatOptions> = {
 
 /**
  * {{+9}} becomes a short date nine days from now, {{+9 long}} a long one and {{+9 weekday}} its day
- * of the week; {{quarter}} and {{Q}} name the launch's quarter.
+ * of the week, {{+9 iso}} the date as computers write it; {{quarter}} and {{Q}} name the launch's quarter.
  */
 export function fillDates(text: string, now: number): string {
   const launch = new Date(workday(now, 21))
@@ -33,10 +33,12 @@ export function fillDates(text: string, now: number): string {
     .replaceAll('{{quarter}}', `${ORDINALS[quarter]} quarter`)
     .replaceAll('{{Q}}', `Q${quarter + 1}`)
     .replace(
-      /\{\{([+-]\d+)(?: (long|weekday))?\}\}/g,
+      /\{\{([+-]\d+)(?: (long|weekday|iso))?\}\}/g,
       (_match, days: string, style: string = 'short') =>
-        new Intl.DateTimeFormat('en-US', { ...STYLES[style], timeZone: 'UTC' }).format(
-          workday(now, Number(days)),
-        ),
+        style === 'iso'
+          ? isoTime(workday(now, Number(days))).slice(0, 10)
+          : new Intl.DateTimeFormat('en-US', { ...STYLES[style], timeZone: 'UTC' }).format(
+              workday(now, Number(days)),
+            ),
     )
 }

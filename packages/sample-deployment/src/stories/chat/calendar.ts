@@ -1,12 +1,12 @@
 import { DAY, HOUR, isoTime } from '../../clock.ts'
 import { DEPLOYMENT_TIMEZONE, type Person } from '../../data/people.ts'
 import { newId } from '../../ids.ts'
-import type { World } from '../../world.ts'
-import type { Activity } from '../../stories/agent.ts'
+import type { Activity } from '../agent.ts'
+import type { ChatWorld } from './chatAgent.ts'
 
 /** Puts an hour at noon tomorrow into a person's first calendar. */
 export function bookEvent(
-  { clock, data }: Pick<World, 'clock' | 'data'>,
+  { clock, data }: ChatWorld,
   user: Person,
   title: string,
 ): Activity | null {
