@@ -3,10 +3,17 @@ import { createContext, Fragment, memo, useContext, useMemo, type ComponentProps
 import { partsOf, splitNestedList } from './blockParts'
 import { Table, toElements } from './elements'
 import { drawFootnotes } from './footnotes'
-import { addToGroups, definesTheSame, type Block, type Growing, type Item } from './growing'
+import {
+  addToGroups,
+  definesTheSame,
+  GROUP_SIZE,
+  type Block,
+  type Growing,
+  type Item,
+} from './growing'
 import { blockAt, drawBlock, drawShared } from './htmlTree'
 import type { Definitions } from './parser'
-import { FootnoteOrder } from './surface'
+import { FootnoteOrder, IsOpenBlock } from './surface'
 
 interface Common {
   definitions: Definitions
@@ -18,8 +25,15 @@ const isSameCommon = (asked: Set<string>, before: Common, now: Common): boolean 
 
 const NO_ORDER: readonly string[] = []
 
+interface MarkdownBlocksProps {
+  text: Growing
+  /** Whether nothing follows the text any more. */
+  isWhole?: boolean
+  chatBlocks: boolean
+}
+
 /** Draws a text block by block. Blocks keep their key and their place when they settle, so nothing is drawn again. */
-export function MarkdownBlocks({ text, chatBlocks }: { text: Growing; chatBlocks: boolean }) {
+export function MarkdownBlocks({ text, isWhole = true, chatBlocks }: MarkdownBlocksProps) {
   const { groups, tail, definitions } = text
   const all = useMemo(() => (tail.length > 0 ? addToGroups(groups, tail) : groups), [groups, tail])
   const withNotes = Object.keys(definitions.notes).length > 0 ? sourcesWithNotes(all) : ''
@@ -27,10 +41,12 @@ export function MarkdownBlocks({ text, chatBlocks }: { text: Growing; chatBlocks
     () => (withNotes ? drawFootnotes(withNotes.split('\0'), { definitions, chatBlocks }) : null),
     [withNotes, definitions, chatBlocks],
   )
+  const settledItems = groups.reduce((count, items) => count + items.length, 0)
   return (
     <FootnoteOrder value={footnotes?.order ?? NO_ORDER}>
       {all.map((items, at) => {
-        const drawn = <Items items={items} definitions={definitions} chatBlocks={chatBlocks} />
+        const settled = isWhole ? GROUP_SIZE : Math.min(GROUP_SIZE, settledItems - at * GROUP_SIZE)
+        const drawn = <Items {...{ items, settled, definitions, chatBlocks }} />
         // Most answers end within the first group, which needs no element of its own.
         return at === 0 ? (
           <Fragment key={at}>{drawn}</Fragment>
@@ -53,14 +69,22 @@ const sourcesWithNotes = (groups: Growing['groups']): string =>
     .flatMap(({ source }) => (source.includes('[^') ? [source] : []))
     .join('\0')
 
-const Items = memo(function Items({ items, ...common }: { items: readonly Item[] } & Common) {
-  return items.map((item, at) =>
-    'blocks' in item ? (
-      <SharedBlocks key={at} blocks={item.blocks} {...common} />
-    ) : (
-      <BlockView key={at} block={item} {...common} />
-    ),
-  )
+interface ItemsProps extends Common {
+  items: readonly Item[]
+  /** How many of them can never change again. */
+  settled: number
+}
+
+const Items = memo(function Items({ items, settled, ...common }: ItemsProps) {
+  return items.map((item, at) => (
+    <IsOpenBlock key={at} value={at >= settled}>
+      {'blocks' in item ? (
+        <SharedBlocks blocks={item.blocks} {...common} />
+      ) : (
+        <BlockView block={item} {...common} />
+      )}
+    </IsOpenBlock>
+  ))
 })
 
 const SharedContext = createContext<({ blocks: readonly Block[] } & Common) | null>(null)

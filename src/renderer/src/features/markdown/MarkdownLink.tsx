@@ -8,13 +8,16 @@ import {
   LOOMWELL_REFERENCE_PREFIX,
   LOOMWELL_WIKI_PREFIX,
   parseCitationIndexes,
+  safeHref,
 } from './dialect/links'
+import { ImageLink } from './images/MarkdownImage'
 import { FootnoteOrder, SurfaceContext } from './surface'
 
 type Props = ComponentProps<'a'> & { node?: Element }
 
 /** Links of the dialect become what they stand for; all others lead out of the program. */
 export function MarkdownLink({ href = '', children, node }: Props) {
+  const { renderImageLinks } = useContext(SurfaceContext)
   if (href.startsWith(LOOMWELL_WIKI_PREFIX)) {
     return <WikiLink address={href.slice(LOOMWELL_WIKI_PREFIX.length)}>{children}</WikiLink>
   }
@@ -32,7 +35,13 @@ export function MarkdownLink({ href = '', children, node }: Props) {
       </PlainLink>
     )
   }
-  return <PlainLink href={href}>{children}</PlainLink>
+  const link = <PlainLink href={href}>{children}</PlainLink>
+  if (!renderImageLinks || !href) return link
+  return (
+    <ImageLink href={href} text={node ? textOf(node) : ''}>
+      {link}
+    </ImageLink>
+  )
 }
 
 const decode = (text: string): string | null => {
@@ -42,9 +51,6 @@ const decode = (text: string): string | null => {
     return null
   }
 }
-
-/** Anything but a web or mail address leads nowhere. */
-export const safeHref = (url: string): string => (/^(https?|mailto):/i.test(url) ? url : '#')
 
 function PlainLink({ href, children }: { href: string; children: ReactNode }) {
   const safe = safeHref(href)

@@ -35,7 +35,11 @@ export function MarkdownMessage(props: MarkdownMessageProps) {
   return (
     <SurfaceContext value={surface}>
       <div className="message-content">
-        <MarkdownBlocks text={growing} chatBlocks={renderChatBlocks} />
+        <MarkdownBlocks
+          text={growing}
+          isWhole={typeof text === 'string'}
+          chatBlocks={renderChatBlocks}
+        />
         {authoredSources.length > 0 && <AuthoredSourceList />}
       </div>
     </SurfaceContext>
@@ -48,7 +52,6 @@ function useSurface(
   authoredSources: MarkdownSurface['authoredSources'],
 ): MarkdownSurface {
   const {
-    accessToken,
     citationConversationId,
     citations = NO_CITATIONS,
     companyWide = false,
@@ -64,7 +67,6 @@ function useSurface(
   const opensWikiLinks = props.onWikiLinkClick !== undefined
   return useMemo(
     () => ({
-      accessToken,
       authoredSources,
       citationConversationId,
       citations,
@@ -80,7 +82,6 @@ function useSurface(
         : undefined,
     }),
     [
-      accessToken,
       authoredSources,
       citationConversationId,
       citations,

@@ -1,8 +1,10 @@
-import type { Root } from 'hast'
+import type { Element, Root } from 'hast'
 import { toJsxRuntime, type Components } from 'hast-util-to-jsx-runtime'
 import { Fragment, memo, type ComponentProps, type ReactElement } from 'react'
 import { jsx, jsxs } from 'react/jsx-runtime'
 import { codePieces } from './blockParts'
+import { MermaidDiagram } from './diagrams/MermaidDiagram'
+import { MarkdownImage } from './images/MarkdownImage'
 import { MarkdownLink } from './MarkdownLink'
 
 /** Draws a heading without the attributes that an author gave it. */
@@ -23,6 +25,25 @@ function Code({ className, children }: ComponentProps<'code'>) {
   )
 }
 
+function Preformatted({ children, node }: ComponentProps<'pre'> & { node?: Element }) {
+  const diagram = diagramIn(node)
+  return diagram === undefined ? <pre>{children}</pre> : <MermaidDiagram source={diagram} />
+}
+
+/** The description in a block of code that is marked as a diagram. */
+function diagramIn(node: Element | undefined): string | undefined {
+  const [code, ...more] = node?.children ?? []
+  if (code?.type !== 'element' || more.length > 0) return undefined
+  const classes = code.properties['className']
+  if (
+    !Array.isArray(classes) ||
+    !classes.some((name) => /^language-(mermaid|mmd)$/i.test(`${name}`))
+  )
+    return undefined
+  const [text] = code.children
+  return text?.type === 'text' ? text.value.replace(/\n$/, '') : ''
+}
+
 export const Table = ({ children }: ComponentProps<'table'>) => (
   <div className="message-table-wrap">
     <table>{children}</table>
@@ -38,7 +59,8 @@ const components: Partial<Components> = {
   h4: heading('h4'),
   h5: heading('h5'),
   h6: heading('h6'),
-  pre: ({ children }) => <pre>{children}</pre>,
+  img: MarkdownImage,
+  pre: Preformatted,
   table: Table,
 }
 

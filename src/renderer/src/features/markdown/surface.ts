@@ -16,7 +16,6 @@ export interface MarkdownSurface {
   /** Absent when nothing happens there. */
   onCitationClick?: CitationClick
   onWikiLinkClick?: WikiLinkClick
-  accessToken?: string
   documentPath?: string
   companyWide: boolean
   citationConversationId?: string
@@ -34,3 +33,6 @@ export const SurfaceContext = createContext<MarkdownSurface>({
 
 /** The labels of the footnotes, in the order of their numbers. */
 export const FootnoteOrder = createContext<readonly string[]>([])
+
+/** Whether the block that is drawn may still change with the next words. */
+export const IsOpenBlock = createContext(false)

@@ -23,3 +23,6 @@ export const parseCitationIndexes = (list: string): number[] => [
       .filter((index) => Number.isInteger(index) && index > 0),
   ),
 ]
+
+/** Anything but a web or mail address leads nowhere. */
+export const safeHref = (url: string): string => (/^(https?|mailto):/i.test(url) ? url : '#')

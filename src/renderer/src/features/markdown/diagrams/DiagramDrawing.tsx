@@ -1,0 +1,20 @@
+import type { MouseEvent } from 'react'
+import { safeHref } from '../dialect/links'
+
+export const DiagramDrawing = ({ svg }: { svg: string }) => (
+  <div
+    className="mermaid-diagram"
+    onClickCapture={keepInBrowser}
+    // The renderer makes all of it: a description cannot add markup, scripts or styles of its own.
+    dangerouslySetInnerHTML={{ __html: svg }}
+  />
+)
+
+/** A diagram says itself where its links open; none may take the place of the program. */
+function keepInBrowser(event: MouseEvent) {
+  const link = event.target instanceof Element ? event.target.closest('a') : null
+  if (!link) return
+  if (safeHref(link.getAttribute('href') ?? '') === '#') return event.preventDefault()
+  link.setAttribute('target', '_blank')
+  link.setAttribute('rel', 'noreferrer')
+}

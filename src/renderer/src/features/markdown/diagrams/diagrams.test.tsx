@@ -1,0 +1,28 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { MarkdownMessage } from '../MarkdownMessage'
+
+// The page of these tests has no typefaces.
+Object.defineProperty(document, 'fonts', { value: { ready: Promise.resolve() } })
+
+afterEach(cleanup)
+
+const diagram = (source: string) => `\`\`\`mermaid\n${source}\n\`\`\`\n`
+const drawings = () => document.querySelectorAll('.mermaid-diagram svg').length
+
+test('a diagram is drawn once its description can no longer grow', async () => {
+  const settled = diagram('flowchart LR\n A --> B')
+  const { rerender } = render(
+    <MarkdownMessage text={{ settled: `${settled}${settled}`, end: '' }} />,
+  )
+  await vi.waitFor(() => expect(drawings()).toBe(1), { timeout: 10_000 })
+  expect(screen.getAllByText('Rendering diagram…')).toHaveLength(1)
+  rerender(<MarkdownMessage text={settled + settled} />)
+  await vi.waitFor(() => expect(drawings()).toBe(2))
+})
+
+test('a faulty diagram says why it is not drawn, and what was written', async () => {
+  render(<MarkdownMessage text={diagram('flowchart LR\n A -->')} />)
+  await screen.findByText(/^Unable to render Mermaid diagram: .*Expected a node id/s)
+  expect(screen.getByText(/A -->$/).tagName).toBe('CODE')
+})
