@@ -3,6 +3,7 @@ import { measureBridge } from './host'
 import { measurePalette } from './palette'
 import { measureScripts } from './scripts'
 import { measureStart } from './start'
+import { measureStreamedWords } from './streamedWords'
 import { measureUpload } from './upload'
 import { measureWorkspace } from './workspace'
 
@@ -75,6 +76,15 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
       { name: 'Transcript of 1,000 messages', result: transcript, unit: 'ms', atMost: 50 },
       { name: 'Streamed word, first of 200 KB', result: atTheBeginning, unit: 'ms', atMost: 1 },
       { name: 'Streamed word, last of 200 KB', result: atTheEnd, unit: 'ms', atMost: 1 },
+    ]
+  },
+
+  async markdown() {
+    const { after2KB, after200KB } = await measureStreamedWords()
+    const share = after200KB / after2KB
+    return [
+      { name: 'Word drawn below 200 KB of an answer', result: after200KB, unit: 'ms', atMost: 2 },
+      { name: 'The same, against one below 2 KB', result: share, unit: '×', atMost: 2 },
     ]
   },
 }

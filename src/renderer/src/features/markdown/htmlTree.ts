@@ -3,6 +3,7 @@ import { raw } from 'hast-util-raw'
 import { sanitize, type Schema } from 'hast-util-sanitize'
 import type { Root } from 'mdast'
 import { toHast, type Handlers } from 'mdast-util-to-hast'
+import { uniqueId } from '@shared/ids/uniqueId'
 import { joinAnnotatedLinks } from './dialect/citationAnnotations'
 import { convertDashes } from './dialect/emDash'
 import { linkTokens } from './dialect/inlineSyntax'
@@ -91,7 +92,7 @@ function keepSafeUrls(node: Html): void {
 
 // HTML that spans several blocks: a block without any is read as an empty place, which then draws itself.
 
-const secret = crypto.randomUUID()
+const secret = uniqueId()
 const placeOf = (at: number): Element => element('section', { dataPlace: `${secret}/${at}` })
 
 const withPlaces = (schema: Schema): Schema => ({

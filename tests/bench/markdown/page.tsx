@@ -1,0 +1,75 @@
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { MarkdownMessage, type StreamingText } from '@renderer/features/markdown'
+import '@renderer/kit/styles/index.css'
+
+const SENTENCE =
+  'The date holds if the **EU plug** passes its safety test. Ines has the [certificate](https://a.example/x), Tomás settles the `reseller` prices and Maria takes the photos [cite:a1b2c3d4e5]. '
+
+const section = (number: number) => `## Step ${number}
+
+${SENTENCE}${SENTENCE}
+
+- ${SENTENCE}
+- ${SENTENCE}
+  - the *inner* one [1]
+- see [[workspace/Plan.md|the plan]]
+
+1. ${SENTENCE}
+2. ${SENTENCE}
+
+| Who | What |
+|---|---|
+| Ines | certificate |
+| Tomás | prices |
+
+\`\`\`ts
+const x = compute(a, b)
+\`\`\`
+
+> ${SENTENCE}
+
+`
+
+/** What stands there before the words come. */
+function textOf(kilobytes: number): string {
+  let text = ''
+  for (let number = 1; text.length < kilobytes * 1024; number++) text += section(number)
+  return text
+}
+
+const words = SENTENCE.split(' ')
+const wordAt = (at: number) => `${words[at % words.length]}${at % 90 === 89 ? '\n\n' : ' '}`
+
+/** As many characters at the end as the model of a turn may still take back. */
+const OPEN = 256
+
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
+
+/** What each word that is added costs, in ms, from its arrival until the page is laid out. */
+async function measureWords(kilobytes: number, count: number): Promise<number[]> {
+  const scroller = document.createElement('main')
+  scroller.style.cssText = 'height: 100vh; overflow: auto; padding: 0 calc(50% - 340px)'
+  document.body.replaceChildren(scroller)
+  const root = createRoot(scroller)
+  let text: StreamingText = { settled: textOf(kilobytes), end: '' }
+  const draw = () => {
+    flushSync(() => root.render(<MarkdownMessage text={text} renderChatBlocks />))
+    scroller.scrollTop = scroller.scrollHeight
+  }
+  draw()
+  const costs: number[] = []
+  for (let at = 0; at < count; at++) {
+    if (at % 4 === 0) await nextFrame()
+    const start = performance.now()
+    const end = text.end + wordAt(at)
+    const cut = end.length > 2 * OPEN ? end.length - OPEN : 0
+    text = { settled: text.settled + end.slice(0, cut), end: end.slice(cut) }
+    draw()
+    costs.push(performance.now() - start)
+  }
+  root.unmount()
+  return costs
+}
+
+Object.assign(globalThis, { measureWords })
