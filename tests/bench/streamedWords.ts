@@ -11,14 +11,13 @@ const ROUNDS = 5
 
 /** What a word of an answer costs, in ms, when so much of the answer stands there already. */
 export async function measureStreamedWords(): Promise<{ after2KB: number; after200KB: number }> {
-  const { script, styles } = await buildPage()
+  const script = await buildPage()
   const browser = await chromium.launch({
     executablePath: findBrowser() ?? undefined,
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
   })
   try {
     const page = await browser.newPage()
-    await page.addStyleTag({ content: styles })
     await page.addScriptTag({ content: script })
     return { after2KB: await measure(page, 2), after200KB: await measure(page, 200) }
   } finally {
@@ -36,7 +35,8 @@ async function measure(page: Page, kilobytes: number): Promise<number> {
   return median(first.map((_, word) => Math.min(...rounds.map((costs) => costs[word] ?? Infinity))))
 }
 
-async function buildPage(): Promise<{ script: string; styles: string }> {
+/** One script that brings its styles along. */
+async function buildPage(): Promise<string> {
   const result = await build({
     configFile: false,
     logLevel: 'error',
@@ -51,13 +51,8 @@ async function buildPage(): Promise<{ script: string; styles: string }> {
       },
     },
   })
-  const output = (Array.isArray(result) ? result : [result]).flatMap((built) =>
-    'output' in built ? built.output : [],
-  )
-  return {
-    script: output.map((file) => (file.type === 'chunk' ? file.code : '')).join('\n'),
-    styles: output
-      .map((file) => (file.type === 'asset' && file.fileName.endsWith('.css') ? file.source : ''))
-      .join('\n'),
-  }
+  return (Array.isArray(result) ? result : [result])
+    .flatMap((built) => ('output' in built ? built.output : []))
+    .map((file) => (file.type === 'chunk' ? file.code : ''))
+    .join('\n')
 }
