@@ -1,24 +1,30 @@
 import type { ComponentProps } from 'react'
 import { FileChangeDetails } from '../messages/results/FileChangeDetails'
+import { WorkflowOutputCard } from '../messages/results/WorkflowOutputCard'
+import { workflowOutputKey } from '../turnWork/workflowOutputs'
 import { ActivityList } from './ActivityList'
 import type { TurnResults } from './turnResults'
 
-/** What can be done with the results of a turn. Without an action, its control is missing or disabled. */
+/** What can be done with the results of a turn. Whatever nobody takes care of is not offered. */
 export interface ResultActions {
-  fileChanges?: Omit<ComponentProps<typeof FileChangeDetails>, 'changes'>
-}
-
-interface TurnResultsAreaProps extends ResultActions {
-  results: TurnResults
+  fileActions?: Omit<ComponentProps<typeof FileChangeDetails>, 'changes'>
+  workflowActions?: Omit<ComponentProps<typeof WorkflowOutputCard>, 'output'>
 }
 
 /** What a turn left behind, below its answer. */
-export function TurnResultsArea({ results, fileChanges }: TurnResultsAreaProps) {
-  const { rows, fileChanges: changes } = results
-  if (rows.length === 0 && changes.length === 0) return null
+export function TurnResultsArea({
+  results,
+  fileActions,
+  workflowActions,
+}: ResultActions & { results: TurnResults }) {
+  const { fileChanges, workflowOutputs, rows } = results
+  if (fileChanges.length + workflowOutputs.length + rows.length === 0) return null
   return (
     <div className="turn-results" role="region" aria-label="Agent activity results">
-      {changes.length > 0 && <FileChangeDetails changes={changes} {...fileChanges} />}
+      {fileChanges.length > 0 && <FileChangeDetails changes={fileChanges} {...fileActions} />}
+      {workflowOutputs.map((output) => (
+        <WorkflowOutputCard key={workflowOutputKey(output)} output={output} {...workflowActions} />
+      ))}
       <ActivityList rows={rows} variant="live" />
     </div>
   )
