@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
+import { FRAMED_DOCUMENT_POLICY } from '@shared/framedDocumentPolicy'
 import { PAGE_ORIGIN, startHost, type TestHost } from './support'
 
 let test: TestHost
@@ -102,6 +103,30 @@ it('admits the pages of the program alone, not what they frame', async () => {
     })`,
   )
   expect(answer).toBe('refused')
+})
+
+it('keeps frames away from this machine and its neighbours', async () => {
+  const askFrom = (policy: string) =>
+    test.run(
+      window,
+      `new Promise((resolve) => {
+        onmessage = ({ data }) => resolve(data)
+        const frame = document.createElement('iframe')
+        frame.sandbox = 'allow-scripts'
+        frame.srcdoc = \`${policy}<script type="module">
+          const reaches = () => fetch('${stranger.origin}/framed', { mode: 'no-cors' }).then(() => true, () => false)
+          new Image().src = '${stranger.origin}/framed'
+          while (await reaches());
+          parent.postMessage('refused', '*')
+        <\\/script>\`
+        document.body.append(frame)
+      })`,
+    )
+  // The browser lets a frame run a moment before the program stands between it and the network.
+  expect(await askFrom('')).toBe('refused')
+  stranger.requests.length = 0
+  expect(await askFrom(FRAMED_DOCUMENT_POLICY)).toBe('refused')
+  expect(stranger.requests).toEqual([])
 })
 
 it('serves the built pages at an origin that stays the same', async () => {

@@ -30,8 +30,11 @@ it.each([
   await test.run(
     window,
     `void (() => {
-      const follow = (href, target = '') =>
-        Object.assign(document.createElement('a'), { href, target }).click()
+      const follow = (href, target = '') => {
+        const link = Object.assign(document.createElement('a'), { href, target })
+        document.body.append(link)
+        link.click()
+      }
       const submit = (action) => {
         const form = Object.assign(document.createElement('form'), { action })
         document.body.append(form)
@@ -68,6 +71,67 @@ it('opens no window for a person either, not even from a frame that may', async 
     })
     expect(page.context().pages()).toHaveLength(1)
   })
+})
+
+it('opens what a frame wants only after a click, and one thing for each', async () => {
+  await test.run(
+    window,
+    `new Promise((resolve) => {
+      onmessage = resolve
+      const frame = document.createElement('iframe')
+      frame.sandbox = 'allow-popups allow-popups-to-escape-sandbox allow-scripts'
+      frame.srcdoc = \`<button>Open</button><script>
+        const openMany = (name) => {
+          for (const scheme of ['https://example.com/', 'mailto:ines@example.com?subject=']) {
+            window.open(scheme + name)
+            const link = Object.assign(document.createElement('a'), { href: scheme + name, target: '_blank' })
+            document.body.append(link)
+            link.click()
+          }
+        }
+        openMany('unasked')
+        document.querySelector('button').onclick = () => openMany('asked')
+        parent.postMessage('done', '*')
+      <\\/script>\`
+      document.body.append(frame)
+    }).then(() => {})`,
+  )
+  await test.drive(window, (page) => page.frameLocator('iframe').getByText('Open').click())
+  await eventually(() => expect(asked).toEqual(['https://example.com/asked']))
+})
+
+it.each(['click', 'Control+click', 'middle click'])(
+  'stays where it is on a %s on a file that the program does not have',
+  async (how) => {
+    await test.run(window, `void (document.body.innerHTML = '<a href="notes.md">Notes</a>')`)
+    await test.drive(window, async (page) => {
+      const modifiers = how.startsWith('Control') ? (['Control'] as const) : []
+      const button = how.startsWith('middle') ? 'middle' : 'left'
+      await page.getByText('Notes').click({ modifiers: [...modifiers], button })
+    })
+    expect(await test.run(window, `document.body.textContent`)).toBe('Notes')
+    expect(asked).toEqual([])
+  },
+)
+
+it('follows a person to another place of the program, however they click', async () => {
+  await test.run(window, `void (document.body.innerHTML = '<a href="/settings">Settings</a>')`)
+  await test.drive(window, (page) => page.getByText('Settings').click({ modifiers: ['Control'] }))
+  await eventually(async () => {
+    expect(await test.run(window, 'location.href')).toBe(`${PAGE_ORIGIN}/settings`)
+  })
+  expect(asked).toEqual([])
+})
+
+it('loads a place again that is called like a file', async () => {
+  await test.run(window, `void history.pushState(null, '', '/files/notes.md')`)
+  const reloaded = new Promise<void>((resolve) => window.onLoadStarted(resolve))
+  await test.run(window, 'void setTimeout(() => location.reload())')
+  await reloaded
+  expect(await test.run(window, '[document.title, location.pathname]')).toEqual([
+    'A page of the program',
+    '/files/notes.md',
+  ])
 })
 
 it('leaves keys and clicks to the page before it takes what the browser would do with them', async () => {

@@ -21,7 +21,8 @@ async function open(target: string): Promise<void> {
 }
 
 export const createLinks = ({ showInFolder }: Pick<PlatformParts, 'showInFolder'>): HostLinks => ({
-  open,
+  // Parsed, so that the system's opener reads the same address as the program did.
+  open: (url) => open(new URL(url).href),
   // Without a file manager that listens, the folder itself still opens.
   revealFile: (path) => showInFolder(path).catch(() => open(dirname(path))),
 })

@@ -4,7 +4,7 @@ import { mainWindowMinSize } from '@shared/mainWindowSizes'
 import { isUnstableRelease, releaseIdentity } from '@shared/releaseIdentity'
 import type { Clock } from '@shared/time/clock'
 import { DOCUMENT_WINDOW_MIN_SIZE } from '../windowState'
-import { mayLeaveProgram } from './links'
+import { outsideAddress } from './links'
 import type { Readiness } from './readiness'
 import type { WindowRoles } from './roles'
 
@@ -54,8 +54,9 @@ export const createWindowFactory =
     readiness.follow(window)
     revealWhenReady(window, readiness, clock)
     window.onOpenRequest((url) => {
-      if (!mayLeaveProgram(url, bootstrap.role)) return
-      links.open(url).catch((error) => console.warn('[index] failed to open a link:', error))
+      const address = outsideAddress(url, bootstrap.role)
+      if (!address) return
+      links.open(address).catch((error) => console.warn('[index] failed to open a link:', error))
     })
     return window
   }

@@ -61,9 +61,17 @@ it('holds a link for the page until it listens again after a reload', async () =
 
 it('hands links of its pages to the system, and mail only from where it is written', async () => {
   await main.request('instances:add', { baseUrl: 'team.example' })
-  const links = ['https://a.example/', 'MAILTO:b@a.example', 'file:///etc/passwd', 'slack://open']
-  links.forEach(main.askToOpen)
-  expect(program.host.log.of('links.open')).toEqual([[links[0]], [links[1]]])
+  const links = {
+    'HTTPS://a.example\\../b?c=d e': 'https://a.example/b?c=d%20e',
+    'MAILTO:b@a.example': 'mailto:b@a.example',
+    'mailto:b@a.example?Subject=1+1&attach=/etc/passwd&body=a%0Ab':
+      'mailto:b@a.example?subject=1%2B1&body=a%0Ab',
+    'file:///etc/passwd': null,
+    'slack://open': null,
+  }
+  Object.keys(links).forEach(main.askToOpen)
+  const opened = Object.values(links).filter((link) => link !== null)
+  expect(program.host.log.of('links.open')).toEqual(opened.map((link) => [link]))
 })
 
 it('lets no document or chat window change who is signed in, or administer', () => {

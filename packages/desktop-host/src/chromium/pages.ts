@@ -14,15 +14,27 @@ const HAS_DIGEST = /-[\w-]{8,}\.\w+$/
 
 const NOT_FOUND: PageAnswer = { status: 404, headers: {}, body: new Uint8Array() }
 
+/** Whether the address names a place within the program's page, and not a file. */
+export const isPlace = ({ pathname }: URL): boolean => extname(pathname) === ''
+
 /**
- * Answers a request for the program's own origin from the folder of built pages. A path that names
- * no file is a place within the page, so it gets the page itself.
+ * Answers a request for the program's own origin from the folder of built pages. A place within the page
+ * gets the page itself. So does a document that is no file: the page may call a place "notes.md".
  */
-export async function answerFromFolder(source: PageSource, url: URL): Promise<PageAnswer> {
+export async function answerFromFolder(
+  source: PageSource,
+  url: URL,
+  isDocument: boolean,
+): Promise<PageAnswer> {
   const path = safePath(url.pathname)
   if (path === null) return NOT_FOUND
-  const isPlace = extname(path) === ''
-  const file = isPlace ? 'index.html' : path
+  const file = isPlace(url) ? null : await readPage(source, path)
+  return (
+    file ?? (isPlace(url) || isDocument ? await readPage(source, 'index.html') : null) ?? NOT_FOUND
+  )
+}
+
+async function readPage(source: PageSource, file: string): Promise<PageAnswer | null> {
   try {
     const body = await readFile(join(source.directory, file))
     const type = lookup(file) ?? 'application/octet-stream'
@@ -39,7 +51,7 @@ export async function answerFromFolder(source: PageSource, url: URL): Promise<Pa
       body,
     }
   } catch {
-    return NOT_FOUND
+    return null
   }
 }
 

@@ -6,7 +6,7 @@ import type { PageLink } from './pageLink'
 import type { Neighbourhood } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
 import { createRecovery } from './recovery'
-import { ruleRequests, type Navigation, type RequestRules } from './requests'
+import { ruleRequests, type RequestRules, type WindowDocument } from './requests'
 import { ChromiumWindow, navigate } from './window'
 
 export interface ProgramWindowDeps {
@@ -47,22 +47,23 @@ export class ProgramWindow extends ChromiumWindow {
       if (frameId === targetId) this.url = url
     })
     page.on('Inspector.targetCrashed', () => this.recover(page))
-    const navigation = {
+    const document: WindowDocument = {
       frameId: targetId,
       isWaiting: () => !hasPage,
+      isExpected: ({ href }) => href === this.url.replace(/#.*/, ''),
       onStarted: () => {
         hasPage = true
         this.link.expectNextDocument()
         this.events.loadStarted.emit()
       },
-      onRefused: (url: string) => this.events.openRequest.emit(url),
+      onRefused: (url) => this.requestOpening(url),
     }
     const script = this.deps.rules.pages().bridgeScript
     await Promise.all([
       page.send('Inspector.enable'),
       // First, so that the relay is there when the program's script asks for it.
       this.link.attach(page, targetId),
-      this.guard(page, protocol, wrapScript(script, this.deps.developerTools), navigation),
+      this.guard(page, protocol, wrapScript(script, this.deps.developerTools), document),
     ])
   }
 
@@ -79,16 +80,17 @@ export class ProgramWindow extends ChromiumWindow {
     session: ProtocolSession,
     protocol: ProtocolConnection,
     source: string,
-    navigation?: Navigation & { frameId: string },
+    document: WindowDocument | 'frame',
   ) {
-    session.on('Page.windowOpen', ({ url }) => this.events.openRequest.emit(url))
+    session.on('Page.windowOpen', ({ url, userGesture }) => {
+      if (userGesture) this.requestOpening(url)
+    })
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const inner = protocol.session(sessionId)
-      const isFrame = targetInfo.type === 'iframe'
-      const frameSource = wrapScript(this.deps.rules.pages().bridgeScript, false)
-      const guarded = isFrame
-        ? inner.send('Page.enable').then(() => this.guard(inner, protocol, frameSource))
-        : ruleRequests(inner, this.deps.rules)
+      const guarded =
+        targetInfo.type === 'iframe'
+          ? this.guardFrame(inner, protocol)
+          : ruleRequests(inner, this.deps.rules, document === 'frame' ? 'frame' : 'worker')
       guarded
         .catch(() => {
           // Not every worker makes requests of its own.
@@ -105,8 +107,21 @@ export class ProgramWindow extends ChromiumWindow {
         waitForDebuggerOnStart: true,
         flatten: true,
       }),
-      ruleRequests(session, this.deps.rules, navigation),
+      ruleRequests(session, this.deps.rules, document),
     ])
+  }
+
+  private async guardFrame(frame: ProtocolSession, protocol: ProtocolConnection) {
+    const script = wrapScript(this.deps.rules.pages().bridgeScript, false)
+    await frame.send('Page.enable')
+    await this.guard(frame, protocol, script, 'frame')
+  }
+
+  /** The program's own addresses exist in its windows only. */
+  private requestOpening(url: string) {
+    if (URL.canParse(url) && new URL(url).origin !== this.deps.rules.origin) {
+      this.events.openRequest.emit(url)
+    }
   }
 
   async loadPage(path = '') {
@@ -143,7 +158,7 @@ export class ProgramWindow extends ChromiumWindow {
   /** What the page's half of the bridge reports about itself. */
   hear(channel: string, value: unknown) {
     if (channel === HOST_CHANNELS.bounds) this.readBounds()
-    else if (channel === HOST_CHANNELS.openRequest) this.events.openRequest.emit(String(value))
+    else if (channel === HOST_CHANNELS.openRequest) this.requestOpening(String(value))
     else if (channel === HOST_CHANNELS.focus) {
       const wasFocused = this.isFocused
       this.isFocused = value === true

@@ -1,6 +1,7 @@
 import type { PageSource } from '../host'
 import { admittedHeaders, isScripted, preflightAnswer, redirectTarget } from './admission'
-import { answerFromFolder } from './pages'
+import { answerFromFolder, isPlace } from './pages'
+import { isPrivateAddress } from './privateNetwork'
 import type { ProtocolEvent, ProtocolSession } from './protocol'
 
 type Paused = ProtocolEvent<'Fetch.requestPaused'>
@@ -12,27 +13,33 @@ export interface RequestRules {
   admittedOrigins(): readonly string[]
 }
 
-export interface Navigation {
+/** The document that fills a window. */
+export interface WindowDocument {
+  frameId: string
   /** The window is still empty. */
   isWaiting(): boolean
+  /** The program asked for this page, or the window shows it already. */
+  isExpected(url: URL): boolean
   /** The page is about to be replaced by a page of the program. */
   onStarted(): void
   /** The page wanted to go elsewhere and stays. */
   onRefused(url: string): void
 }
 
+/** Whose requests a session shows: those of a window with its frames, of a frame, or of a worker. */
+export type Requester = WindowDocument | 'frame' | 'worker'
+
 /**
- * Stands between a page and the network: serves the program's own origin, keeps the window on it,
- * and lets the program's pages read the answers of the admitted origins. `navigation` is given for
- * a window's own document and left out for frames and workers inside it.
+ * Stands between a page and the network: serves the program's own origin, keeps the window on it, lets the
+ * program's pages read the answers of the admitted origins, and keeps frames away from private networks.
  */
 export async function ruleRequests(
   session: ProtocolSession,
   rules: RequestRules,
-  navigation?: Navigation & { frameId: string },
+  requester: Requester,
 ): Promise<void> {
   session.on('Fetch.requestPaused', (paused) => {
-    decide(session, rules, paused, navigation).catch(() => {
+    decide(session, rules, paused, requester).catch(() => {
       // The page is gone, or gave the request up.
     })
   })
@@ -43,7 +50,7 @@ async function decide(
   session: ProtocolSession,
   rules: RequestRules,
   paused: Paused,
-  navigation?: Navigation & { frameId: string },
+  requester: Requester,
 ): Promise<void> {
   const { requestId, request, resourceType, frameId } = paused
   const url = new URL(request.url)
@@ -52,15 +59,23 @@ async function decide(
   const isOwn =
     url.origin === rules.origin ||
     (hasAnswer(paused) && developmentServer !== undefined && url.href.startsWith(developmentServer))
-  const isWindowDocument = resourceType === 'Document' && frameId === navigation?.frameId
+  const window = typeof requester === 'object' && requester.frameId === frameId ? requester : null
+  const isFramed = requester === 'frame' || (typeof requester === 'object' && !window)
 
-  if (isWindowDocument && !isOwn) {
-    if (navigation.isWaiting()) return
-    await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-    navigation.onRefused(request.url)
-  } else if (isOwn) {
-    if (isWindowDocument && !hasAnswer(paused)) navigation.onStarted()
+  if (window && resourceType === 'Document' && !hasAnswer(paused)) {
+    if (!isOwn && window.isWaiting()) return
+    if (!isOwn || !(isPlace(url) || window.isExpected(url))) {
+      // The page stays as it is.
+      await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      window.onRefused(request.url)
+      return
+    }
+    window.onStarted()
+  }
+  if (isOwn) {
     await servePage(session, rules.pages(), paused, url)
+  } else if (isFramed && (await isPrivateAddress(url))) {
+    await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
   } else if (isScripted(paused) && rules.admittedOrigins().includes(url.origin)) {
     await admit(session, rules, paused)
   } else {
@@ -77,11 +92,8 @@ async function servePage(session: ProtocolSession, source: PageSource, paused: P
     await serveFromDevelopmentServer(session, source, source.developmentServer, paused, url)
     return
   }
-  const { status, headers, body } = await answerFromFolder(source, url)
-  if (status !== 200 && resourceType === 'Document') {
-    await session.send('Fetch.failRequest', { requestId, errorReason: 'Failed' })
-    return
-  }
+  const isDocument = resourceType === 'Document'
+  const { status, headers, body } = await answerFromFolder(source, url, isDocument)
   await session.send('Fetch.fulfillRequest', {
     requestId,
     responseCode: status,

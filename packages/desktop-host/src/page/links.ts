@@ -9,7 +9,7 @@ const linkOf = (event: Event): HTMLAnchorElement | undefined =>
 const asksForNewWindow = (event: MouseEvent) =>
   event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
 
-const isOwnPage = (url: string) => new URL(url).origin === location.origin
+const isOwnPage = (url: string) => URL.canParse(url) && new URL(url).origin === location.origin
 
 /** The page stays where it is: every other address goes to `request`, and no window opens. */
 export function turnLinksIntoRequests(request: (url: string) => void): void {
@@ -35,7 +35,10 @@ export function turnLinksIntoRequests(request: (url: string) => void): void {
   const openInNewWindow = (event: MouseEvent) => {
     event.preventDefault()
     const link = linkOf(event)
-    if (link) request(link.href)
+    if (!link) return
+    // The program's own places have no window of their own, so they open as after a plain click.
+    if (isOwnPage(link.href)) link.click()
+    else request(link.href)
   }
   const applies = (event: MouseEvent) => asksForNewWindow(event) && linkOf(event) !== undefined
   afterAllListeners('click', applies, openInNewWindow)
