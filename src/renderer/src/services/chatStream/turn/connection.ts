@@ -10,6 +10,7 @@ import type { TurnStep } from './step'
 const HANDSHAKE_MS = 10_000
 const GIVE_UP_AFTER_MS = 600_000
 const MAX_RECONNECTS_OF_UNKNOWN_TURN = 8
+const UNCONFIRMED = 'Could not confirm whether the message was sent.'
 
 export function connect({ turn, call }: TurnStep): void {
   turn.connected = false
@@ -51,6 +52,8 @@ export function closed(step: TurnStep, code: number): void {
 }
 
 function loseConnection({ turn, call }: TurnStep) {
+  // The server has read the message, and its answer may be what was lost.
+  if (turn.authenticated && !knownTurn(turn)) turn.admissionOutcomeUnknown ??= UNCONFIRMED
   turn.connected = false
   turn.resyncPending = false
   turn.awaitingReply = false
@@ -80,7 +83,7 @@ export function tokenRefused(step: TurnStep, message: string): void {
   step.call('replaceToken', message)
 }
 
-/** A new token is tried at once. Otherwise a turn that was followed before is worth waiting for. */
+/** A new token is tried at once. Without one, whatever was sent before is worth another connection. */
 export function tokenReplaced(
   step: TurnStep,
   { replaced, message }: TurnInput<'token-replaced'>,
@@ -89,7 +92,7 @@ export function tokenReplaced(
   if (replaced && !turn.triesNewToken) {
     connect(step)
     turn.triesNewToken = true
-  } else if (knownTurn(turn) && turn.reconnectAttempt > 0) {
+  } else if (turn.reconnectAttempt > 0) {
     scheduleReconnect(step)
   } else {
     rejectWithError(step, new Error(turn.admissionOutcomeUnknown ?? message))

@@ -166,6 +166,12 @@ it.each<[string, TurnInput[], TurnInput, unknown[]]>([
     tokenReplaced(false),
     ['waitToReconnect', 10_000],
   ],
+  [
+    'a refusal after the message may have arrived',
+    [{ type: 'begun' }, opened, authenticated, lost, { type: 'reconnect-due' }, opened, refusal],
+    tokenReplaced(false),
+    ['waitToReconnect', 10_000],
+  ],
   ['a server that is briefly away', HANDSHAKE, unavailable, ['waitToReconnect', 5000]],
   [
     'a handshake that takes too long',
