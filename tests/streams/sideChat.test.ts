@@ -20,10 +20,7 @@ afterEach(() => person.end())
 async function openSideChat() {
   const { session, clock } = person.context
   const nextFrame = (run: () => void) => clock.after(16, run)
-  const chats = createScopedChats(testConnection(session, person.context), {
-    ...person.context,
-    nextFrame,
-  })
+  const chats = createScopedChats(testConnection(session, person.context), { nextFrame })
   const chat = chats.getOrCreateScopedChatSession(DOCUMENT)
   chat.ensureFreshResolve()
   chat.ensureFreshResolve()

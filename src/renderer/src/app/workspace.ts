@@ -65,8 +65,8 @@ export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow
   })
   const { resetDocumentReader } = documentReader
   const project = createChatProjectController({ ...shared, resetDocumentReader })
-  const chat = createChatThreadController({ ...shared, project, documentReader })
   const reasoning = createReasoningEffort(shared)
+  const chat = createChatThreadController({ ...shared, project, documentReader, reasoning })
 
   const askForEfforts = () =>
     void reasoning.followConversation(activeConversationId(chat.store.getState()))

@@ -4,7 +4,7 @@ import type { WorkspaceStatus } from './workspaceStatus'
 /** What the controllers of a workspace need of the window around them. */
 export interface WorkspacePorts {
   /** The newest; null while nobody is signed in. Its session ends before the next one is there. */
-  connection(): Pick<Connection, 'session' | 'transport'> | null
+  connection(): Connection | null
   status: WorkspaceStatus
   navigate(path: string): void
 }

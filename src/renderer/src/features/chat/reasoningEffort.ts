@@ -1,7 +1,9 @@
 import { latest } from '@shared/async/latest'
+import { withTimeLimit } from '@shared/async/timeLimit'
 import type { Session } from '@shared/session'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { until } from '@renderer/kit/lib/until'
 import { REASONING_EFFORTS, admittedEffort } from '@renderer/features/transcript'
 import type { ReasoningEffort } from '@renderer/services/chatStream'
 import { createChatClient } from '@renderer/services/loomwell/chats/client'
@@ -20,7 +22,12 @@ export interface ReasoningEffortController {
   setReasoningEffort(effort: ReasoningEffort): void
   /** Asks what is allowed in a conversation; null stands for a new one. */
   followConversation(conversationId: string | null): Promise<void>
+  /** The effort for the next turn, once it is known what the deployment allows there. */
+  effortFor(conversationId: string | null, signal: AbortSignal): Promise<ReasoningEffort>
 }
+
+/** How long a turn waits for that before it begins with what the person chose. */
+const CAPABILITY_WAIT_MS = 10_000
 
 /** A deployment that does not say what it allows gets whatever the person chooses. */
 const UNRESTRICTED = {
@@ -41,6 +48,19 @@ export function createReasoningEffort({
   return {
     store,
     setReasoningEffort: (reasoningEffort) => store.setState({ reasoningEffort }),
+
+    async effortFor(conversationId, signal) {
+      const isKnown = until(
+        store,
+        ({ reasoningCapabilitiesPending }) => !reasoningCapabilitiesPending,
+      )
+      const clock = connection()?.clock
+      if (clock && conversationId === asked.conversationId)
+        await withTimeLimit(clock, CAPABILITY_WAIT_MS, () => isKnown, signal).catch(() =>
+          signal.throwIfAborted(),
+        )
+      return store.getState().reasoningEffort
+    },
 
     async followConversation(conversationId) {
       const current = connection()

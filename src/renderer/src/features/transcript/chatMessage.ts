@@ -13,7 +13,7 @@ import type { CitationSource } from '@renderer/features/markdown'
 import type { TurnWorkItem } from './turnWork/records'
 
 /** One entry of a transcript. */
-export type ChatMessage = StoredMessage | SentMessage | SteeringMessage | LiveAnswer
+export type ChatMessage = StoredMessage | SentMessage | LiveAnswer
 
 /** What a turn has left behind besides its answer. */
 export interface TurnOutcomes {
@@ -65,15 +65,6 @@ export interface SentMessage {
   sentAtMs: number
   /** The deployment has it: the next reading of the conversation brings it. */
   isAccepted: boolean
-}
-
-/** A message to the running turn, until the turn takes it up as a part of its work. */
-export interface SteeringMessage {
-  kind: 'steering'
-  id: string
-  role: 'user'
-  text: string
-  attachments?: readonly ChatAttachment[]
 }
 
 /**

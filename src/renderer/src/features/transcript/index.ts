@@ -1,10 +1,4 @@
-export type {
-  ChatMessage,
-  LiveAnswer,
-  SentMessage,
-  SteeringMessage,
-  StoredMessage,
-} from './chatMessage'
+export type { ChatMessage, LiveAnswer, SentMessage, StoredMessage } from './chatMessage'
 export type { ComposerAttachment } from './composerAttachment'
 export { conversationMessagesForUi } from './conversationMessages'
 export { type LiveTurn, createLiveTurn } from './liveTurn/createLiveTurn'

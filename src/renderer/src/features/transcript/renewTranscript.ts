@@ -18,16 +18,10 @@ export function renewTranscript(
   if (!followed) return withUnarrived(renewed, shown, isMissing)
   const start = startOfTurn(shown, followed)
   const history = withUnarrived(renewed, shown.slice(0, start), isMissing)
-  const turn = shown.slice(start)
-  const asked = turn.filter((message) => message.kind === 'sent' && isMissing(message))
-  const steering = turn.filter(({ kind }) => kind === 'steering')
-  const isAgain = history.some(({ id }) => id === followed.id)
-  return [
-    ...(isAgain ? replaceMessage(history, followed.id, followed) : history),
-    ...asked,
-    ...(isAgain ? [] : [followed]),
-    ...steering,
-  ]
+  const asked = shown.slice(start).filter(isMissing)
+  return history.some(({ id }) => id === followed.id)
+    ? replaceMessage(history, followed.id, followed)
+    : [...history, ...asked, followed]
 }
 
 /** Only a running turn and this window know some of what a turn has left behind. */

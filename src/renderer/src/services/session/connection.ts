@@ -1,5 +1,8 @@
 import { createContext, useContext } from 'react'
 import type { Session } from '@shared/session'
+import type { Clock } from '@shared/time/clock'
+import { createChatStreamReads, createChatStreams, type ChatStreams } from '../chatStream'
+import type { ChatDesktop } from '../chatStream/desktop'
 import { createConversationEvents, type ConversationEvents } from '../loomwell/conversationRooms'
 import type { WorkspaceEvents } from '../loomwell/knowledgeEvents'
 import {
@@ -16,20 +19,31 @@ export interface Connection {
   readonly events: WorkspaceEvents
   /** Everybody listens here to what happens in a conversation: it has one socket for all of them. */
   readonly conversationEvents: ConversationEvents
+  readonly chatStreams: ChatStreams
+  readonly clock: Clock
 }
 
 export interface ConnectionPlatform extends TransportPlatform, SocketPlatform {
   /** Those of whichever deployment the window shows. */
   events: WorkspaceEvents
+  /** Absent on the web. */
+  bridge?: TransportPlatform['bridge'] & ChatDesktop
 }
 
 /** To be called once for each session. */
-export const createConnection = (session: Session, platform: ConnectionPlatform): Connection => ({
-  session,
-  transport: createLoomwellTransport(session, platform),
-  events: platform.events,
-  conversationEvents: createConversationEvents({ ...platform, session }),
-})
+export function createConnection(session: Session, platform: ConnectionPlatform): Connection {
+  const transport = createLoomwellTransport(session, platform)
+  const context = { ...platform, session }
+  const reads = createChatStreamReads(transport)
+  return {
+    session,
+    transport,
+    events: platform.events,
+    conversationEvents: createConversationEvents(context),
+    chatStreams: createChatStreams({ ...context, reads, desktop: platform.bridge }),
+    clock: platform.clock,
+  }
+}
 
 export const ConnectionContext = createContext<Connection | null>(null)
 

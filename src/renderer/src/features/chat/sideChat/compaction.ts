@@ -73,7 +73,7 @@ export function createCompaction(host: CompactionHost): Compaction {
 /** Reads the conversation after every report, until the answer is called. */
 function watchCompaction(
   conversationId: string,
-  { client, clock, events, show, store }: CompactionHost,
+  { client, clock, conversationEvents, show, store }: CompactionHost,
   setState: (compactionState: string) => void,
 ): () => void {
   const life = new AbortController()
@@ -129,7 +129,7 @@ function watchCompaction(
     setState('idle')
   }
 
-  const leave = events.subscribeToConversationChatEvents(conversationId, {
+  const leave = conversationEvents.subscribeToConversationChatEvents(conversationId, {
     // It may have ended before anybody listened.
     onOpen: () => refreshSoon(),
     onSyncRequired: () => refreshSoon(),

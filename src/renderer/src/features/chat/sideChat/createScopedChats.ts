@@ -1,8 +1,5 @@
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
-import { createChatStreamReads, createChatStreams } from '@renderer/services/chatStream'
-import type { ChatDesktop } from '@renderer/services/chatStream/desktop'
 import { createChatClient } from '@renderer/services/loomwell/chats/client'
-import type { SocketPlatform } from '@renderer/services/sockets/socket'
 import type { Connection } from '@renderer/services/session/connection'
 import { createScopedChatSession } from './createScopedChatSession'
 import type { ScopedChatPorts, ScopedChatSession } from './scopedChatTypes'
@@ -13,27 +10,14 @@ export interface ScopedChats {
   getOrCreateScopedChatSession(path: string): ScopedChatSession
 }
 
-interface ScopedChatPlatform extends SocketPlatform, Partial<Pick<ScopedChatPorts, 'nextFrame'>> {
-  /** Absent on the web. */
-  bridge?: ChatDesktop
-}
-
 export function createScopedChats(
-  {
-    session,
-    transport,
-    conversationEvents,
-  }: Pick<Connection, 'session' | 'transport' | 'conversationEvents'>,
-  platform: ScopedChatPlatform,
+  connection: Connection,
+  display: Pick<ScopedChatPorts, 'nextFrame'> = { nextFrame },
 ): ScopedChats {
-  const context = { ...platform, session }
-  const reads = createChatStreamReads(transport)
   const ports: ScopedChatPorts = {
-    nextFrame,
-    ...context,
-    client: createChatClient(transport),
-    streams: createChatStreams({ ...context, reads, desktop: platform.bridge }),
-    events: conversationEvents,
+    ...connection,
+    ...display,
+    client: createChatClient(connection.transport),
   }
   const sessions = new Map<string, ScopedChatSession>()
   return {

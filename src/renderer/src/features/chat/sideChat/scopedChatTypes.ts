@@ -89,8 +89,8 @@ export interface ScopedChatPorts {
     | 'deleteChatConversation'
     | 'compactChatConversation'
   >
-  streams: ChatStreams
-  events: Pick<ConversationEvents, 'subscribeToConversationChatEvents'>
+  chatStreams: ChatStreams
+  conversationEvents: Pick<ConversationEvents, 'subscribeToConversationChatEvents'>
   clock: Clock
   /** Runs with the next frame of the display; answers what cancels it. */
   nextFrame(run: () => void): () => void

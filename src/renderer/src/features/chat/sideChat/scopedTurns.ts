@@ -1,7 +1,7 @@
 import { until } from '@renderer/kit/lib/until'
 import { latestQuestion } from '@renderer/features/transcript'
 import { isSteerMissedTurn } from '@renderer/services/chatStream'
-import { createTurnFollower, type TurnFollower } from '../turns/createTurnFollower'
+import { createTurnFollower, NOT_STEERABLE, type TurnFollower } from '../turns/createTurnFollower'
 import type { TurnPort } from '../turns/turnPort'
 import { askedTurn, editedTurn } from '../turns/turnStarts'
 import type {
@@ -10,7 +10,6 @@ import type {
   ScopedChatSessionSnapshot,
 } from './scopedChatTypes'
 
-const NOT_STEERABLE = 'The running response is not ready for steering.'
 const NOT_SENT = 'Your message could not be sent. Send it again.'
 
 interface ScopedTurnHost extends ScopedChatCore {
@@ -27,7 +26,8 @@ export interface ScopedTurns
 /** What a person does with the turns of a side chat, one at a time. */
 export function createScopedTurns(host: ScopedTurnHost): ScopedTurns {
   const { path, session, store } = host
-  const { follow, drop, receive, stop, current } = createTurnFollower(host, 'Stopped by user')
+  const turns = createTurnFollower(host, 'Stopped by user')
+  const { follow, drop, receive, stop } = turns
 
   const takesMessages = ({ isStreaming, status }: ScopedChatSessionSnapshot) =>
     !session.signal.aborted && !isStreaming && status === 'ready'
@@ -70,10 +70,9 @@ export function createScopedTurns(host: ScopedTurnHost): ScopedTurns {
     async steer(text, attachments = []) {
       const message = text.trim()
       const { canSteer, conversationId } = store.getState()
-      const controls = current()?.controls
-      if (!message || !controls || !canSteer) throw new Error(NOT_STEERABLE)
+      if (!message || !canSteer) throw new Error(NOT_STEERABLE)
       try {
-        const { disposition } = await controls.steerTurn(message, [...attachments])
+        const { disposition } = await turns.steer(message, attachments)
         // The deployment has made a turn of its own of it, which nobody follows yet.
         if (disposition === 'turn' && (await settledIn(conversationId))) await host.reread()
       } catch (failure) {

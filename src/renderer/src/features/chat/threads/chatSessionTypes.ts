@@ -1,5 +1,7 @@
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import type { ChatThread, ChatThreadKey, ProjectTarget } from './chatThread'
+import type { ApproveMode, ReasoningEffort } from '@renderer/services/chatStream'
+import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
+import type { ChatThread, ChatThreadKey, MessageDelivery, ProjectTarget } from './chatThread'
 import type { ComposerAttachment } from '@renderer/features/transcript'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
@@ -37,10 +39,46 @@ export interface NewChatOptions {
   retargetPendingThread?: boolean
 }
 
-/** The main chat's threads and the list of conversations. It lives as long as the window. */
-export interface ChatThreadController {
-  readonly store: ReadableStore<ChatThreadState>
+/** A message on its way to an agent. */
+export interface OutgoingMessage {
+  text: string
+  attachments?: readonly ChatAttachment[]
+  /** The thread on screen unless another is named. */
+  key?: ChatThreadKey
+  /** A person has written it there: the composer is emptied. Nothing else may do that. */
+  isFromComposer?: boolean
+  /** Goes to the running turn instead of waiting for its end. */
+  steers?: boolean
+  approveMode?: ApproveMode
+  reasoningEffort?: ReasoningEffort
+  /** The same for every try, so that the deployment takes it once. */
+  idempotencyKey?: string
+  delivery?: MessageDelivery
 
+  // Of a new conversation only
+  title?: string | null
+  companyWideSearch?: boolean
+}
+
+/** What happens between people and the agents of the main chat. */
+export interface ChatTurnActions {
+  /** Sends the message, or queues it while a turn runs. Answers whether it was taken. */
+  submitChat(message: OutgoingMessage): boolean
+  /** Hands a queued message to the running turn. Answers whether it is on its way. */
+  steerQueuedMessage(key: ChatThreadKey, id: string): boolean
+  removeQueuedMessage(key: ChatThreadKey, id: string): void
+  /** Sends what is held back after a stop or a failure. */
+  sendQueuedMessages(key: ChatThreadKey): void
+  /** In the thread on screen, as everything below. */
+  stopChatGeneration(): Promise<void>
+  /** Only the latest answer can be produced again. Answers whether it begins. */
+  regenerateAssistantMessage(messageId: string): boolean
+  /** Only the latest question can be edited. */
+  editUserMessage(messageId: string, text: string): boolean
+}
+
+/** What people do with conversations and their composers. */
+export interface ConversationActions {
   /** Answers the key of the thread that is now active. */
   startNewChat(options?: NewChatOptions): ChatThreadKey
   /** Takes a conversation's id, or the key of a thread that the deployment does not know yet. */
@@ -61,6 +99,11 @@ export interface ChatThreadController {
   handleDeleteChatConversation(id: string): Promise<void>
   /** Moves what the project held back to the conversations without one. */
   handleProjectDeleted(projectId: string): Promise<void>
+}
+
+/** The main chat's threads and the list of conversations. It lives as long as the window. */
+export interface ChatThreadController extends ChatTurnActions, ConversationActions {
+  readonly store: ReadableStore<ChatThreadState>
 
   snapshotChatSession(): ChatSessionSnapshot
   /** Null restores an empty chat. */

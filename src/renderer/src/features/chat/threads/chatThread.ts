@@ -1,7 +1,11 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import type { ApproveMode, ChatThreadFailure } from '@renderer/services/chatStream'
+import type {
+  ApproveMode,
+  ChatConnectionStatus,
+  ChatStreamEventMeta,
+} from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
-import type { ChatMessage, ComposerAttachment } from '@renderer/features/transcript'
+import type { ComposerAttachment, Transcript } from '@renderer/features/transcript'
 
 /** "local:" or "conversation:" and an id; a thread keeps its key for life. */
 export type ChatThreadKey = string
@@ -17,13 +21,20 @@ export type ChatThreadStatus = 'idle' | 'streaming' | 'done-unread' | 'error' | 
 /** The statuses that the conversation list marks. */
 export type SidebarStatus = Extract<ChatThreadStatus, 'streaming' | 'done-unread' | 'error'>
 
+/** Who sent a message for somebody else hears once whether the deployment has taken it. */
+export interface MessageDelivery {
+  onAccepted?(meta: ChatStreamEventMeta): void
+  onRejected?(failure: unknown): void
+}
+
 /** A message written while a turn runs. */
 export interface QueuedMessage {
   id: string
   text: string
   attachments: readonly ChatAttachment[]
-  /** The answer to a notification that it carries. */
-  submissionId?: string
+  /** It is on its way to the running turn, and keeps its place until the turn has taken it. */
+  isSteering: boolean
+  delivery?: MessageDelivery
 }
 
 /** What the window holds of one conversation: its transcript, its composer and its running turn. */
@@ -34,15 +45,17 @@ export interface ChatThread {
   readonly projectTarget: ProjectTarget | null
   readonly approveMode: ApproveMode
   readonly companyWideSearch: boolean
-  readonly messages: readonly ChatMessage[]
+  readonly messages: Transcript
   readonly draft: string
   readonly attachments: readonly ComposerAttachment[]
   readonly queuedMessages: readonly QueuedMessage[]
   readonly status: ChatThreadStatus
-  readonly error: ChatThreadFailure | null
-  readonly activeTurnId: string | null
-  /** Names the stream that owns the running turn. */
-  readonly generationId: string | null
+  /** What went wrong; null when nothing did. */
+  readonly error: string | null
+  /** The running turn takes messages. */
+  readonly canSteer: boolean
+  /** How the running turn is connected. */
+  readonly connectionStatus: ChatConnectionStatus | null
   /** Rises whenever the composer is emptied for the person. */
   readonly composerResetEpoch: number
   /** The title that the conversation gets with its first turn, and the attachment that brought it. */
@@ -78,8 +91,8 @@ export const createChatThread = (
   queuedMessages: [],
   status: 'idle',
   error: null,
-  activeTurnId: null,
-  generationId: null,
+  canSteer: false,
+  connectionStatus: null,
   composerResetEpoch: 0,
   pendingTitle: null,
   pendingTitleAttachmentId: null,
@@ -106,13 +119,19 @@ export function updateChatThread(
 }
 
 /** Threads that a window takes up again: their streams are gone, so no turn of theirs runs here. */
-export function normalizeRestoredChatThreads(threads: ChatThreads): ChatThreads {
-  const resting = (thread: ChatThread): ChatThread =>
-    thread.status === 'streaming'
-      ? { ...thread, status: 'cancelled', activeTurnId: null, generationId: null }
-      : thread
-  return new Map(Array.from(threads, ([key, thread]) => [key, resting(thread)]))
-}
+export const normalizeRestoredChatThreads = (threads: ChatThreads): ChatThreads =>
+  new Map(Array.from(threads, ([key, thread]) => [key, restingThread(thread)]))
+
+const restingThread = (thread: ChatThread): ChatThread =>
+  thread.status === 'streaming'
+    ? {
+        ...thread,
+        status: 'cancelled',
+        canSteer: false,
+        connectionStatus: null,
+        queuedMessages: thread.queuedMessages.map((each) => ({ ...each, isSteering: false })),
+      }
+    : thread
 
 export const threadHasUnsentContent = ({ draft, attachments }: ChatThread): boolean =>
   draft.trim() !== '' || attachments.length > 0

@@ -9,16 +9,17 @@ import {
   type ProjectTarget,
 } from './chatThread'
 import { createChatClient } from '@renderer/services/loomwell/chats/client'
-import { parseConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import type { ChatThreadController, ChatThreadState } from './chatSessionTypes'
 import type { ConversationList } from './conversationList'
 import type { ActivationPorts, ThreadActivation } from './threadActivation'
+import type { ThreadTurns } from './threadTurns'
 
 interface ActionPorts extends WorkspacePorts, ActivationPorts {
   list: ConversationList
   threads: ThreadActivation
+  turns: ThreadTurns
 }
 
 type ConversationActions = Pick<
@@ -36,7 +37,7 @@ export function createConversationActions(
   store: StoreApi<ChatThreadState>,
   ports: ActionPorts,
 ): ConversationActions {
-  const { connection, status, navigate, project, documentReader, list, threads } = ports
+  const { connection, status, navigate, project, documentReader, list, threads, turns } = ports
   const opening = latest()
   /** Reads the conversation that was opened last, which has failed. */
   let retry: (() => Promise<void>) | null = null
@@ -67,6 +68,7 @@ export function createConversationActions(
   }
 
   function forgetThread(key: ChatThreadKey) {
+    turns.drop(key)
     store.setState(({ chatThreads, conversationIdToKey }) => ({
       chatThreads: without(chatThreads, (each) => each === key),
       conversationIdToKey: without(conversationIdToKey, (_id, its) => its === key),
@@ -88,9 +90,7 @@ export function createConversationActions(
       const client = createChatClient(current.transport)
       const conversation = await client.getChatConversation(id, signal)
       signal.throwIfAborted()
-      const read = threads.hydrateThread(conversation)
-      const row = parseConversationSummary(conversation)
-      if (row) list.put(row)
+      const read = turns.receive(conversation)
       // Who went on to another chat meanwhile is not called back.
       if (!isActive(read.key)) return
       project.selectChatProjectTarget(read.projectTarget)

@@ -6,6 +6,7 @@ import {
   type ChatThread,
   type ChatThreadKey,
   type ChatThreads,
+  type ProjectTarget,
   type SidebarStatus,
 } from './chatThread'
 
@@ -46,10 +47,21 @@ function rowOf(thread: ChatThread, now: number): ConversationSummary | null {
   const first = thread.messages.find(({ role }) => role === 'user')
   if (!first && !threadHasUnsentContent(thread)) return null
   const prompt = first ? messageText(first) : ((thread.draft.trim() || thread.pendingTitle) ?? '')
-  const time = new Date(first?.kind === 'sent' ? first.sentAtMs : now).toISOString()
+  const time = first?.kind === 'sent' ? first.sentAtMs : now
+  return pendingSummary(thread.key, prompt, thread.projectTarget, time)
+}
+
+/** A conversation that the deployment has not described yet. */
+export function pendingSummary(
+  id: string,
+  prompt: string,
+  target: ProjectTarget | null,
+  timeMs: number,
+): ConversationSummary {
+  const time = new Date(timeMs).toISOString()
   return {
-    id: thread.key,
-    project_id: projectIdOf(thread.projectTarget),
+    id,
+    project_id: projectIdOf(target),
     title: placeholderTitleFromPrompt(prompt),
     created_at: time,
     updated_at: time,

@@ -2,13 +2,14 @@ import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { UNFILED } from './chatThread'
 import {
-  connectAsPage,
   signInTo,
+  testConnection,
   type SignedInPerson,
 } from '@renderer/services/session/testing/signIn'
 import { createDocumentReader } from '@renderer/features/documents/reader/createDocumentReader'
 import { createWorkspaceStatus } from '@renderer/services/workspaceStatus'
 import { createChatProjectController } from './createChatProjectController'
+import { createReasoningEffort } from '../reasoningEffort'
 import { createChatThreadController } from './createChatThreadController'
 
 let deployment: SampleDeployment
@@ -24,7 +25,7 @@ const store = (title: string, project_id: string | null = null) =>
   deployment.data.chats.start({ title, project_id }, maria.person)
 
 function openChats() {
-  const connection = { session: maria.session, transport: connectAsPage(maria.session) }
+  const connection = testConnection(maria.session)
   const status = createWorkspaceStatus()
   const ports = {
     connection: () => connection,
@@ -33,7 +34,12 @@ function openChats() {
   }
   const documentReader = createDocumentReader({ ...ports, activeChatKey: () => null })
   const project = createChatProjectController({ ...ports, ...documentReader })
-  const chat = createChatThreadController({ ...ports, project, documentReader })
+  const chat = createChatThreadController({
+    ...ports,
+    project,
+    documentReader,
+    reasoning: createReasoningEffort(ports),
+  })
   return { chat, project, status, state: chat.store.getState }
 }
 

@@ -4,7 +4,16 @@ import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import type { ChatSessionSnapshot, ChatThreadController, ChatThreadState } from './chatSessionTypes'
 import { createConversationActions } from './conversationActions'
 import { createConversationList } from './conversationList'
+import type { ReasoningEffortController } from '../reasoningEffort'
 import { createThreadActivation, type ActivationPorts } from './threadActivation'
+import { createThreadTurns } from './threadTurns'
+import { createTurnActions } from './turnActions'
+
+interface ChatPorts extends WorkspacePorts, ActivationPorts {
+  reasoning: Pick<ReasoningEffortController, 'effortFor'>
+  /** Runs with the next frame of the display; answers what cancels it. */
+  nextFrame?(run: () => void): () => void
+}
 
 const emptySession = (): ChatSessionSnapshot => ({
   activeChatKey: null,
@@ -16,9 +25,7 @@ const emptySession = (): ChatSessionSnapshot => ({
   isChatHistoryKnown: false,
 })
 
-export function createChatThreadController(
-  ports: WorkspacePorts & ActivationPorts,
-): ChatThreadController {
+export function createChatThreadController(ports: ChatPorts): ChatThreadController {
   const store = createStore<ChatThreadState>(() => ({
     ...emptySession(),
     loadingConversationPageTargets: new Set(),
@@ -26,6 +33,7 @@ export function createChatThreadController(
   }))
   const list = createConversationList(store, ports)
   const threads = createThreadActivation(store, ports)
+  const turns = createThreadTurns(store, { ...ports, list, threads })
 
   const startNewChat: ChatThreadController['startNewChat'] = ({ retargetPendingThread } = {}) => {
     const pending = retargetPendingThread ? threads.retargetPendingThread() : null
@@ -42,7 +50,8 @@ export function createChatThreadController(
     setComposerAttachments: threads.setComposerAttachments,
     refreshChatConversations: list.refreshChatConversations,
     loadMoreChatConversations: list.loadMoreChatConversations,
-    ...createConversationActions(store, { ...ports, list, threads }),
+    ...createConversationActions(store, { ...ports, list, threads, turns }),
+    ...createTurnActions(store, { ...ports, threads, turns }),
 
     snapshotChatSession() {
       const {

@@ -51,6 +51,13 @@ export function createThreadActivation(
     setState({ activeChatKey: key })
   }
 
+  /** The thread that the composer writes to; it comes on screen with the first thing that is sent. */
+  function activeKey(): ChatThreadKey {
+    const { activeChatKey, fallbackComposerChatKey } = getState()
+    if (activeChatKey === null) switchTo(fallbackComposerChatKey)
+    return activeChatKey ?? fallbackComposerChatKey
+  }
+
   /** The thread's group becomes the one that new chats go to. */
   function activate(thread: ChatThread) {
     switchTo(thread.key)
@@ -119,30 +126,19 @@ export function createThreadActivation(
     })
   }
 
-  /** Puts a conversation as the deployment stores it into its thread. */
-  function hydrateThread(conversation: ChatConversation): ChatThread {
-    const key = keyOf(conversation.id)
-    setState(({ conversationIdToKey }) => ({
-      conversationIdToKey: new Map(conversationIdToKey).set(conversation.id, key),
+  /** The thread of a conversation that the deployment has just named. */
+  function bindConversation(key: ChatThreadKey, conversationId: string) {
+    setState(({ chatThreads, conversationIdToKey }) => ({
+      conversationIdToKey: new Map(conversationIdToKey).set(conversationId, key),
+      chatThreads: updateChatThread(chatThreads, key, (thread) =>
+        thread.conversationId === conversationId ? thread : { ...thread, conversationId },
+      ),
     }))
-    const current = getState().chatThreads.get(key) ?? createChatThread({ key })
-    const thread: ChatThread = {
-      ...seen(current),
-      conversationId: conversation.id,
-      projectTarget: targetOf(conversation.project_id ?? null),
-      approveMode: conversation.approve_mode ?? current.approveMode,
-      companyWideSearch: conversation.company_wide_search ?? current.companyWideSearch,
-      ...(conversation.calendar_context && {
-        calendarSelection: current.calendarSelection ?? 'explicit_resume',
-        calendarAcceptedAt: conversation.last_accepted_user_message_at ?? undefined,
-      }),
-    }
-    updateThread(key, () => thread)
-    return thread
   }
 
   return {
     updateThread,
+    activeKey,
     activate,
     beginThread,
     retargetPendingThread,
@@ -150,7 +146,7 @@ export function createThreadActivation(
     setComposerAttachments,
     keyOf,
     activateConversation,
-    hydrateThread,
+    bindConversation,
   }
 }
 
@@ -158,6 +154,21 @@ export type ThreadActivation = ReturnType<typeof createThreadActivation>
 
 const seen = (thread: ChatThread): ChatThread =>
   thread.status === 'done-unread' ? { ...thread, status: 'idle' } : thread
+
+/** What a conversation says of its thread besides the messages. */
+export const describedBy = (
+  thread: ChatThread,
+  conversation: ChatConversation,
+): Partial<ChatThread> => ({
+  conversationId: conversation.id,
+  projectTarget: targetOf(conversation.project_id ?? null),
+  approveMode: conversation.approve_mode ?? thread.approveMode,
+  companyWideSearch: conversation.company_wide_search ?? thread.companyWideSearch,
+  ...(conversation.calendar_context && {
+    calendarSelection: thread.calendarSelection ?? 'explicit_resume',
+    calendarAcceptedAt: conversation.last_accepted_user_message_at ?? undefined,
+  }),
+})
 
 /** Begun but not sent: it has something to say and no conversation yet. */
 const isPending = (thread: ChatThread): boolean =>

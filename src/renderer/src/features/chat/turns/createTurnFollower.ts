@@ -1,6 +1,8 @@
 import { latest } from '@shared/async/latest'
 import { formatChatUiError, isRecoverableDelegationFailure } from '@renderer/services/chatFailure'
-import { isTerminalHydrationError } from '@renderer/services/chatStream'
+import { appendSteeringWork } from '@renderer/features/transcript'
+import { isTerminalHydrationError, type ChatStreamEventMeta } from '@renderer/services/chatStream'
+import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import { runsTurn } from '@renderer/services/chatStream/conversation'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import { beginTurn, type FollowedTurn, type TurnHost } from './followedTurn'
@@ -15,6 +17,10 @@ export interface TurnFollower {
   follow(start: TurnStart): Promise<void>
   /** Shows a conversation that was read, and follows what it runs. */
   receive(conversation: ChatConversation): void
+  /** Reads the conversation again, and shows it. */
+  refresh(): Promise<void>
+  /** Hands a message to the running turn. Fails where the turn does not take it. */
+  steer(text: string, attachments: readonly ChatAttachment[]): Promise<ChatStreamEventMeta>
   stop(): Promise<void>
   /** Ends the stream for somebody who shows something else. */
   drop(): void
@@ -26,6 +32,7 @@ type TurnEnd = { conversation: ChatConversation } | { failure: unknown }
 
 /** The stored answer may lag behind the end of its turn, but not for ever. */
 const READS_FOR_NAMED_ANSWER = 6
+export const NOT_STEERABLE = 'The running response is not ready for steering.'
 const UNREAD_NOTE = 'Waiting for the rest of this answer...'
 const NO_CONTROLS = { canSteer: false, connectionStatus: null } as const
 
@@ -134,19 +141,22 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     const { start } = turn
     const retry = start.retry?.(failure)
     if (!retry) showRefusal(turn, failure)
-    if (!turn.conversationId) return null
+    const { question } = start
+    if (!turn.conversationId) {
+      if (question) start.onLost?.(question, false)
+      return null
+    }
     current = retry ? turn : null
     const conversation = await readUntil(host, soonMs, () => true, turn.replaced)
-    const running = conversation && attachTo(conversation)
-    if (!conversation || running) return running
+    if (!conversation) return null
     port.renew(conversation, null, {})
-    const next = retry?.(port.messages())
-    if (next) return next
-    if (retry) showRefusal(turn, failure)
-    const hasArrived =
-      start.question && !port.messages().some(({ id }) => id === start.question?.id)
-    if (hasArrived) port.show({ status: 'done', error: null })
-    return null
+    const running = attachTo(conversation)
+    const next = running ?? retry?.(port.messages())
+    if (retry && !next) showRefusal(turn, failure)
+    if (question && port.messages().some(({ id }) => id === question.id))
+      start.onLost?.(question, running !== null)
+    else if (question) port.show({ status: 'done', error: null })
+    return next ?? null
   }
 
   /** A turn that had no name when it was stopped is the one that the conversation runs. */
@@ -174,21 +184,38 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     current = null
   }
 
+  function receive(conversation: ChatConversation) {
+    const running = conversation.active_turn
+    const isFollowed = current && (!current.turnId || current.turnId === running?.turn_id)
+    if (current && isFollowed) return port.renew(conversation, current.live.answer(), {})
+    const start = attachTo(conversation)
+    if (start) return void follow(start)
+    // The end of a turn that is followed comes by itself.
+    if (!current) port.renew(conversation, null, {})
+  }
+
   return {
     follow,
     drop,
     current: () => current,
+    async steer(text, attachments) {
+      const turn = current
+      if (!turn?.controls) throw new Error(NOT_STEERABLE)
+      const meta = await turn.controls.steerTurn(text, [...attachments])
+      if (meta.disposition !== 'turn')
+        turn.live.change((now) => ({
+          ...now,
+          work: appendSteeringWork(now.work, text, now.round.number),
+        }))
+      return meta
+    },
     async stop() {
       if (current) await stops.stop(current)
     },
-    receive(conversation) {
-      const running = conversation.active_turn
-      const isFollowed = current && (!current.turnId || current.turnId === running?.turn_id)
-      if (current && isFollowed) return port.renew(conversation, current.live.answer(), {})
-      const start = attachTo(conversation)
-      if (start) return void follow(start)
-      // The end of a turn that is followed comes by itself.
-      if (!current) port.renew(conversation, null, {})
+    receive,
+    async refresh() {
+      const conversation = await readUntil(host, soonMs, () => true, session.signal)
+      if (conversation) receive(conversation)
     },
   }
 }

@@ -18,7 +18,7 @@ import type { StartPorts, TurnStart } from './turnStarts'
 export interface TurnHost extends StartPorts {
   clock: Clock
   session: Pick<Session, 'signal'>
-  streams: StartPorts['streams'] & Pick<ChatStreams, 'cancelChatTurn'>
+  chatStreams: StartPorts['chatStreams'] & Pick<ChatStreams, 'cancelChatTurn'>
   /** Runs with the next frame of the display; answers what cancels it. */
   nextFrame(run: () => void): () => void
   port: TurnPort
@@ -100,7 +100,8 @@ export function beginTurn(
     onAck(meta) {
       if (!isOfTurn(meta)) return
       accept(meta)
-      if (!replaced.aborted) start.callbacks?.onAck?.(meta)
+      start.onAccepted?.(meta)
+      if (!replaced.aborted) port.listener?.onAck?.(meta)
       events.onReachable(turn)
     },
     onControlReady(controls) {
@@ -116,16 +117,16 @@ export function beginTurn(
     },
     onActivity(activity, meta) {
       live.callbacks.onActivity(activity, meta)
-      if (isCurrent(meta)) start.callbacks?.onActivity?.(activity, meta)
+      if (isCurrent(meta)) port.listener?.onActivity?.(activity, meta)
     },
     onTitle(conversation, meta) {
-      if (isCurrent(meta)) start.callbacks?.onTitle?.(conversation, meta)
+      if (isCurrent(meta)) port.listener?.onTitle?.(conversation, meta)
     },
     onTerminal() {
       turn.isOver = true
     },
     shouldNotifyOnSuccess: () =>
-      isCurrent() && !turn.stop && (start.callbacks?.shouldNotifyOnSuccess?.() ?? false),
+      isCurrent() && !turn.stop && (port.listener?.shouldNotifyOnSuccess?.() ?? false),
   }
 
   const change = {

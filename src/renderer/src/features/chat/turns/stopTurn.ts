@@ -9,7 +9,7 @@ const NOT_STOPPED = "Couldn't stop the response. Please try again."
 
 /** Ends turns on the deployment, not only in this window. */
 export function createTurnStop(host: TurnHost, reason: string) {
-  const { clock, port, streams } = host
+  const { clock, port, chatStreams } = host
 
   const isShown = ({ replaced }: FollowedTurn) => !replaced.aborted
   const end = ({ live }: FollowedTurn, ending?: TurnEnding) =>
@@ -56,7 +56,7 @@ export function createTurnStop(host: TurnHost, reason: string) {
     }
     try {
       if (!conversationId || !turnId) return false
-      await streams.cancelChatTurn(conversationId, turnId, reason)
+      await chatStreams.cancelChatTurn(conversationId, turnId, reason)
       return true
     } catch (failure) {
       console.warn('[chat] Unable to cancel a turn.', failure)

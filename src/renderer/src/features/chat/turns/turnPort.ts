@@ -1,5 +1,5 @@
 import type { LiveAnswer, Transcript } from '@renderer/features/transcript'
-import type { ChatConnectionStatus } from '@renderer/services/chatStream'
+import type { ChatConnectionStatus, ChatStreamCallbacks } from '@renderer/services/chatStream'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 
 /**
@@ -30,4 +30,6 @@ export interface TurnPort {
   read(signal: AbortSignal): Promise<ChatConversation | null>
   /** No turn is followed any more. */
   ended(): void
+  /** Hears of every turn what no answer shows. */
+  listener?: Pick<ChatStreamCallbacks, 'onAck' | 'onTitle' | 'onActivity' | 'shouldNotifyOnSuccess'>
 }

@@ -15,6 +15,7 @@ import {
 } from '@renderer/features/transcript'
 import type {
   ChatStreamCallbacks,
+  ChatStreamEventMeta,
   ChatStreams,
   ChatTurnRequest,
 } from '@renderer/services/chatStream'
@@ -34,16 +35,17 @@ export interface TurnStart {
   undo?(shown: Transcript): Transcript
   /** Whether another attempt is due once the conversation has been read again. */
   retry?(failure: unknown): ((renewed: Transcript) => TurnStart | null) | null
-  /** Told besides what the answer shows. */
-  callbacks?: Pick<
-    ChatStreamCallbacks,
-    'onAck' | 'onTitle' | 'onActivity' | 'shouldNotifyOnSuccess'
-  >
+  /** The deployment has taken the turn up. Comes again after a reconnection. */
+  onAccepted?(meta: ChatStreamEventMeta): void
+  /** The turn ended without that, for whatever reason. */
+  onRejected?(failure: unknown): void
+  /** The question never arrived; `isBusy` when another turn stands in its way. */
+  onLost?(question: SentMessage, isBusy: boolean): void
 }
 
 export interface StartPorts {
   clock: Pick<Clock, 'now'>
-  streams: Pick<
+  chatStreams: Pick<
     ChatStreams,
     'streamChatMessage' | 'streamEditTurn' | 'streamRegenerateTurn' | 'attachChatConversation'
   >
@@ -52,11 +54,16 @@ export interface StartPorts {
 const newTurn = (answerId: string, prompt: string, startedAtMs: number): LiveTurnState =>
   createLiveTurnState({ answerId, scene: sceneForPrompt(prompt), startedAtMs })
 
+interface QuestionOptions extends Pick<TurnStart, 'onAccepted' | 'onRejected' | 'onLost'> {
+  /** What has to be known before the question is sent. */
+  prepare?(signal: AbortSignal): Promise<Partial<ChatTurnRequest>>
+}
+
 /** A new question, below all others. */
 export function askedTurn(
-  { clock, streams }: StartPorts,
+  { clock, chatStreams }: StartPorts,
   request: ChatTurnRequest,
-  callbacks?: TurnStart['callbacks'],
+  { prepare, ...outcome }: QuestionOptions = {},
 ): TurnStart {
   const { attachments, conversationId = null, message } = request
   const now = clock.now()
@@ -74,14 +81,15 @@ export function askedTurn(
     initial: newTurn(uniqueId(), message, now),
     question,
     begin: (shown, answer) => [...shown, question, answer],
-    stream: (told, signal) => streams.streamChatMessage(request, told, signal),
-    callbacks,
+    stream: async (told, signal) =>
+      chatStreams.streamChatMessage({ ...request, ...(await prepare?.(signal)) }, told, signal),
+    ...outcome,
   }
 }
 
 /** A turn that runs on the deployment already. */
 export function attachedTurn(
-  { clock, streams }: StartPorts,
+  { clock, chatStreams }: StartPorts,
   conversation: ChatConversation,
   activeTurn: ActiveChatTurn,
   shown: Transcript,
@@ -102,7 +110,7 @@ export function attachedTurn(
     }),
     begin: conversation,
     stream: (told, signal) =>
-      streams.attachChatConversation(conversation.id, activeTurn, told, signal),
+      chatStreams.attachChatConversation(conversation.id, activeTurn, told, signal),
   }
 }
 
@@ -115,12 +123,13 @@ export function regeneratedTurn(
 ): TurnStart | null {
   const answer = latestAnswer(shown)
   if (answer?.id !== answerId) return null
-  const { clock, streams } = ports
+  const { clock, chatStreams } = ports
   return {
     conversationId,
     initial: newTurn(answerId, latestQuestion(shown)?.text ?? '', clock.now()),
     begin: (messages, live) => replaceMessage(messages, answerId, live),
-    stream: (told, signal) => streams.streamRegenerateTurn(conversationId, answerId, told, signal),
+    stream: (told, signal) =>
+      chatStreams.streamRegenerateTurn(conversationId, answerId, told, signal),
     undo: (messages) => replaceMessage(messages, answerId, answer),
     // Whoever produced it again elsewhere has given the answer another id.
     retry: (failure) => (isStaleTarget(failure) ? retryWithNewest : null),
@@ -139,7 +148,7 @@ const isStaleTarget = (failure: unknown): boolean =>
 
 /** The latest question in other words; its new answer takes the place of the old one. Null when it is none. */
 export function editedTurn(
-  { clock, streams }: StartPorts,
+  { clock, chatStreams }: StartPorts,
   conversationId: string,
   shown: Transcript,
   messageId: string,
@@ -158,7 +167,8 @@ export function editedTurn(
         if (message.id === answer?.id) return live
         return message.id === messageId && !answer ? [message, live] : message
       }),
-    stream: (told, signal) => streams.streamEditTurn(conversationId, messageId, text, told, signal),
+    stream: (told, signal) =>
+      chatStreams.streamEditTurn(conversationId, messageId, text, told, signal),
     undo: (messages) =>
       replaceMessage(messages, messageId, question).flatMap((message) =>
         message.id === initial.answerId ? (answer ?? []) : message,

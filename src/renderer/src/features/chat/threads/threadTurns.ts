@@ -1,0 +1,133 @@
+import type { StoreApi } from 'zustand/vanilla'
+import { nextFrame } from '@renderer/kit/lib/nextFrame'
+import {
+  conversationMessagesForUi,
+  latestQuestion,
+  messageText,
+  renewTranscript,
+} from '@renderer/features/transcript'
+import { createChatClient } from '@renderer/services/loomwell/chats/client'
+import { parseConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
+import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
+import type { Connection } from '@renderer/services/session/connection'
+import { createTurnFollower, type TurnFollower } from '../turns/createTurnFollower'
+import type { TurnChange, TurnPort, TurnStatus } from '../turns/turnPort'
+import type { ChatThreadState } from './chatSessionTypes'
+import { createChatThread, type ChatThread, type ChatThreadKey } from './chatThread'
+import type { ConversationList } from './conversationList'
+import { pendingSummary } from './conversationRows'
+import { describedBy, type ActivationPorts, type ThreadActivation } from './threadActivation'
+
+export interface ThreadTurnPorts extends Pick<ActivationPorts, 'project'> {
+  connection(): Connection | null
+  list: ConversationList
+  threads: ThreadActivation
+  /** Runs with the next frame of the display; answers what cancels it. */
+  nextFrame?(run: () => void): () => void
+}
+
+/** The turns of all threads. Each thread follows one at a time, also while another is on screen. */
+export interface ThreadTurns {
+  /** Null while nobody is signed in. */
+  of(key: ChatThreadKey): TurnFollower | null
+  /** Shows a conversation that was read in its thread, and follows what it runs. */
+  receive(conversation: ChatConversation): ChatThread
+  /** The thread is gone. */
+  drop(key: ChatThreadKey): void
+}
+
+const STATUSES = { streaming: 'streaming', stopped: 'cancelled', failed: 'error' } as const
+
+export function createThreadTurns(
+  store: StoreApi<ChatThreadState>,
+  { connection, list, threads, project, ...display }: ThreadTurnPorts,
+): ThreadTurns {
+  const followers = new Map<ChatThreadKey, { connection: Connection; follower: TurnFollower }>()
+  const threadOf = (key: ChatThreadKey) =>
+    store.getState().chatThreads.get(key) ?? createChatThread({ key })
+  const isActive = (key: ChatThreadKey) => store.getState().activeChatKey === key
+
+  const statusOf = (key: ChatThreadKey, status: TurnStatus): ChatThread['status'] => {
+    if (status !== 'done') return STATUSES[status]
+    return isActive(key) ? 'idle' : 'done-unread'
+  }
+  const changed = (thread: ChatThread, { status, ...change }: TurnChange): ChatThread => ({
+    ...thread,
+    ...change,
+    ...(status && { status: statusOf(thread.key, status) }),
+  })
+
+  /** A conversation that was begun here is listed before the deployment describes it. */
+  function listConversation(key: ChatThreadKey, conversationId: string, nowMs: number) {
+    const isListed = store.getState().chatConversations.some(({ id }) => id === conversationId)
+    if (isListed) return
+    const { messages, projectTarget } = threadOf(key)
+    const question = messages.findLast(({ role }) => role === 'user')
+    const prompt = question ? messageText(question) : ''
+    list.put(pendingSummary(conversationId, prompt, projectTarget, nowMs))
+  }
+
+  function portOf(key: ChatThreadKey, { clock, transport }: Connection): TurnPort {
+    const client = createChatClient(transport)
+    return {
+      messages: () => threadOf(key).messages,
+      show: (change) => threads.updateThread(key, (thread) => changed(thread, change)),
+      renew(conversation, followed, change) {
+        const stored = conversationMessagesForUi(conversation)
+        threads.bindConversation(key, conversation.id)
+        threads.updateThread(key, (thread) => ({
+          ...changed(thread, change),
+          ...describedBy(thread, conversation),
+          messages: renewTranscript(thread.messages, stored, followed),
+        }))
+        const row = parseConversationSummary(conversation)
+        if (row) list.put(row)
+        if (isActive(key)) project.selectChatProjectTarget(threadOf(key).projectTarget)
+      },
+      read: async (signal) => {
+        const { conversationId } = threadOf(key)
+        return conversationId ? client.getChatConversation(conversationId, signal) : null
+      },
+      ended() {
+        // Whoever has stopped a new chat at once may find it on the deployment all the same.
+        if (!threadOf(key).conversationId) void list.refreshChatConversations()
+      },
+      listener: {
+        onAck({ conversationId }) {
+          if (!conversationId) return
+          threads.bindConversation(key, conversationId)
+          listConversation(key, conversationId, clock.now())
+        },
+        onTitle(conversation) {
+          const row = parseConversationSummary(conversation)
+          if (row) list.put(row)
+        },
+        shouldNotifyOnSuccess: () => latestQuestion(threadOf(key).messages)?.origin == null,
+      },
+    }
+  }
+
+  function of(key: ChatThreadKey): TurnFollower | null {
+    const current = connection()
+    if (!current) return null
+    const known = followers.get(key)
+    if (known?.connection === current) return known.follower
+    const host = { nextFrame, ...display, ...current, port: portOf(key, current) }
+    const follower = createTurnFollower(host)
+    followers.set(key, { connection: current, follower })
+    return follower
+  }
+
+  return {
+    of,
+    receive(conversation) {
+      const key = threads.keyOf(conversation.id)
+      of(key)?.receive(conversation)
+      return threadOf(key)
+    },
+    drop(key) {
+      followers.get(key)?.follower.drop()
+      followers.delete(key)
+    },
+  }
+}

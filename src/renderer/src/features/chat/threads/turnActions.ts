@@ -1,0 +1,206 @@
+import type { StoreApi } from 'zustand/vanilla'
+import { formatChatUiError } from '@renderer/services/chatFailure'
+import { isSteerMissedTurn } from '@renderer/services/chatStream'
+import type { Connection } from '@renderer/services/session/connection'
+import type { WorkspaceStatus } from '@renderer/services/workspaceStatus'
+import type { ReasoningEffortController } from '../reasoningEffort'
+import { askedTurn, editedTurn, regeneratedTurn, type TurnStart } from '../turns/turnStarts'
+import type { ChatThreadState, ChatTurnActions, OutgoingMessage } from './chatSessionTypes'
+import {
+  createChatThread,
+  projectIdOf,
+  type ChatThread,
+  type ChatThreadKey,
+  type QueuedMessage,
+} from './chatThread'
+import { EMPTY_COMPOSER, joinMessages, queuedMessage, withLostQuestion } from './outgoingMessages'
+import type { ThreadActivation } from './threadActivation'
+import type { ThreadTurns } from './threadTurns'
+
+interface TurnActionPorts {
+  connection(): Connection | null
+  status: WorkspaceStatus
+  reasoning: Pick<ReasoningEffortController, 'effortFor'>
+  threads: ThreadActivation
+  turns: ThreadTurns
+}
+
+/** What a turn takes from the message that starts it, besides the queue. */
+type TurnOptions = Pick<
+  OutgoingMessage,
+  'approveMode' | 'reasoningEffort' | 'idempotencyKey' | 'title' | 'companyWideSearch'
+>
+
+/** What people send to the agents of the main chat, and how they take part in the answers. */
+export function createTurnActions(
+  store: StoreApi<ChatThreadState>,
+  { connection, status, reasoning, threads, turns }: TurnActionPorts,
+): ChatTurnActions {
+  const threadOf = (key: ChatThreadKey) =>
+    store.getState().chatThreads.get(key) ?? createChatThread({ key })
+
+  const updateQueue = (
+    key: ChatThreadKey,
+    update: (queue: readonly QueuedMessage[]) => readonly QueuedMessage[],
+    change: Partial<ChatThread> = {},
+  ) =>
+    threads.updateThread(key, (thread) => ({
+      ...thread,
+      ...change,
+      queuedMessages: update(thread.queuedMessages),
+    }))
+
+  function signedIn(purpose: string): Connection | null {
+    const current = connection()
+    if (!current) status.showError(`Log in before ${purpose}.`)
+    return current
+  }
+
+  /** Sends the whole queue as one message. */
+  function sendQueue(key: ChatThreadKey, options: TurnOptions = {}) {
+    const current = connection()
+    const { conversationId, queuedMessages, ...thread } = threadOf(key)
+    const waiting = queuedMessages.filter(({ isSteering }) => !isSteering)
+    if (!current || waiting.length === 0) return
+    const { message, attachments, delivery } = joinMessages(waiting)
+    const approveMode = options.approveMode ?? thread.approveMode
+    const isNew = conversationId === null
+    updateQueue(key, (queue) => queue.filter((each) => !waiting.includes(each)), {
+      approveMode,
+      companyWideSearch: isNew ? options.companyWideSearch === true : thread.companyWideSearch,
+      localFolderSetupId: null,
+      localFolderTitle: null,
+    })
+    const request = {
+      message,
+      attachments,
+      conversationId,
+      idempotencyKey: options.idempotencyKey,
+      ...(isNew && {
+        title: options.title ?? undefined,
+        projectId: projectIdOf(thread.projectTarget),
+        approveMode,
+        companyWideSearch: options.companyWideSearch,
+      }),
+    }
+    const question = askedTurn(current, request, {
+      ...delivery,
+      prepare: async (signal) => ({
+        reasoningEffort:
+          options.reasoningEffort ?? (await reasoning.effortFor(conversationId, signal)),
+      }),
+      onLost: (lost, isBusy) =>
+        threads.updateThread(key, (thread) => withLostQuestion(thread, lost, isBusy)),
+    })
+    void turns.of(key)?.follow(question)
+  }
+
+  /** Messages that wait go out as soon as their thread rests; after a stop or a failure people decide. */
+  function sendWaiting() {
+    for (const { key } of [...store.getState().chatThreads.values()].filter(isReadyForQueue))
+      queueMicrotask(() => {
+        if (isReadyForQueue(threadOf(key))) sendQueue(key)
+      })
+  }
+  store.subscribe(({ chatThreads }, before) => {
+    if (chatThreads !== before.chatThreads) sendWaiting()
+  })
+
+  async function steer(key: ChatThreadKey, { id, text, attachments, delivery }: QueuedMessage) {
+    const settle = (error: string | null) =>
+      updateQueue(
+        key,
+        (queue) => queue.map((each) => (each.id === id ? { ...each, isSteering: false } : each)),
+        error === null ? {} : { error },
+      )
+    const turn = turns.of(key)
+    if (!turn) return settle(null)
+    try {
+      const meta = await turn.steer(text, attachments)
+      updateQueue(key, (queue) => queue.filter((each) => each.id !== id))
+      delivery?.onAccepted?.(meta)
+      // The deployment has made a turn of its own of it, which nobody follows yet.
+      if (meta.disposition === 'turn') await turn.refresh()
+    } catch (failure) {
+      settle(isSteerMissedTurn(failure) ? null : formatChatUiError(failure))
+    }
+  }
+
+  function steerQueuedMessage(key: ChatThreadKey, id: string): boolean {
+    const { canSteer, queuedMessages } = threadOf(key)
+    const message = queuedMessages.find((each) => each.id === id)
+    if (!canSteer || !message || message.isSteering) return false
+    updateQueue(
+      key,
+      (queue) => queue.map((each) => (each === message ? { ...each, isSteering: true } : each)),
+      { error: null },
+    )
+    void steer(key, message)
+    return true
+  }
+
+  /** Begins what replaces the end of the thread on screen. */
+  function begin(
+    purpose: string,
+    make: (current: Connection, thread: ChatThread, conversationId: string) => TurnStart | null,
+  ): boolean {
+    const current = signedIn(purpose)
+    const { activeChatKey: key } = store.getState()
+    const thread = key ? threadOf(key) : null
+    if (!current || !thread?.conversationId || thread.status === 'streaming') return false
+    const start = make(current, thread, thread.conversationId)
+    if (start) void turns.of(thread.key)?.follow(start)
+    return start !== null
+  }
+
+  return {
+    steerQueuedMessage,
+
+    submitChat({ text, attachments, delivery, isFromComposer, steers, ...message }) {
+      if (!text.trim() || !signedIn('sending a message')) return false
+      const key = message.key ?? threads.activeKey()
+      const queued = queuedMessage({ text, attachments, delivery })
+      const { composerResetEpoch, pendingTitle, approveMode, status: before } = threadOf(key)
+      updateQueue(key, (queue) => [...queue, queued], {
+        approveMode: message.approveMode ?? approveMode,
+        error: null,
+        ...(isFromComposer && { ...EMPTY_COMPOSER, composerResetEpoch: composerResetEpoch + 1 }),
+      })
+      status.clearError()
+      if (before === 'streaming') {
+        if (steers) steerQueuedMessage(key, queued.id)
+      } else sendQueue(key, { ...message, title: message.title ?? pendingTitle })
+      return true
+    },
+
+    removeQueuedMessage(key, id) {
+      const removed = threadOf(key).queuedMessages.find((each) => each.id === id)
+      updateQueue(key, (queue) => queue.filter((each) => each !== removed))
+      removed?.delivery?.onRejected?.(new Error('The queued notification follow-up was removed.'))
+    },
+
+    sendQueuedMessages(key) {
+      if (signedIn('sending a message') && threadOf(key).status !== 'streaming') sendQueue(key)
+    },
+
+    async stopChatGeneration() {
+      const { activeChatKey } = store.getState()
+      if (activeChatKey) await turns.of(activeChatKey)?.stop()
+    },
+
+    regenerateAssistantMessage: (id) =>
+      begin('regenerating a message', (current, { messages }, conversationId) =>
+        regeneratedTurn(current, conversationId, messages, id),
+      ),
+
+    editUserMessage: (id, text) =>
+      begin('editing a message', (current, { messages }, conversationId) =>
+        editedTurn(current, conversationId, messages, id, text.trim()),
+      ),
+  }
+}
+
+const isReadyForQueue = ({ queuedMessages, status }: ChatThread): boolean =>
+  queuedMessages.length > 0 &&
+  (status === 'idle' || status === 'done-unread') &&
+  !queuedMessages.some(({ isSteering }) => isSteering)
