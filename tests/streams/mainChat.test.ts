@@ -1,0 +1,279 @@
+import {
+  createChatProjectController,
+  createChatThreadController,
+  createReasoningEffort,
+  type ChatThreadController,
+} from '@renderer/features/chat'
+import type { OutgoingMessage } from '@renderer/features/chat/threads/chatSessionTypes'
+import { createDocumentReader } from '@renderer/features/documents'
+import { messageText } from '@renderer/features/transcript'
+import { testConnection } from '@renderer/services/session/testing/signIn'
+import { createWorkspaceStatus } from '@renderer/services/workspaceStatus'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { signIn, type SignedIn } from './signedIn'
+
+let person: SignedIn
+beforeEach(async () => {
+  person = await signIn()
+})
+afterEach(() => person.end())
+
+/** The main chat of one window. */
+function openWindow() {
+  const { session, clock } = person.context
+  const connection = testConnection(session, person.context)
+  const status = createWorkspaceStatus()
+  const ports = { connection: () => connection, status, navigate: () => undefined }
+  const documentReader = createDocumentReader({ ...ports, activeChatKey: () => null })
+  const project = createChatProjectController({ ...ports, ...documentReader })
+  const chat = createChatThreadController({
+    ...ports,
+    project,
+    documentReader,
+    reasoning: createReasoningEffort(ports),
+    nextFrame: (run) => clock.after(16, run),
+  })
+  chat.startNewChat()
+  return chat
+}
+
+const shown = ({ store }: ChatThreadController) => {
+  const { activeChatKey, chatThreads } = store.getState()
+  const thread = chatThreads.get(activeChatKey ?? '')
+  if (!thread) throw new Error('No thread is on screen.')
+  return thread
+}
+const write = (chat: ChatThreadController, text: string, more: Partial<OutgoingMessage> = {}) =>
+  chat.submitChat({ text, isFromComposer: true, ...more })
+const draft = (chat: ChatThreadController, text: string) =>
+  chat.setComposerDraft(shown(chat).key, text)
+const textsOf = (chat: ChatThreadController) =>
+  shown(chat).messages.map((message) => `${message.role}: ${messageText(message).slice(0, 30)}`)
+const queue = (chat: ChatThreadController) => shown(chat).queuedMessages.map(({ text }) => text)
+const answer = (chat: ChatThreadController) => {
+  const last = shown(chat).messages.at(-1)
+  return last?.kind === 'live' ? last : null
+}
+const rests = (chat: ChatThreadController) =>
+  person.until(() => shown(chat).status !== 'streaming' && !answer(chat))
+const writes = (chat: ChatThreadController, length = 300) =>
+  person.until(() => shown(chat).messages.map(messageText).join('').length > length)
+
+const stored = () => {
+  const conversation = person.deployment.data.chats.conversations.at(-1)
+  if (!conversation) throw new Error('Nothing was asked yet.')
+  return conversation
+}
+const storedTexts = () => stored().messages.map(({ content }) => content.slice(0, 17))
+
+it('sends the queue as one message when the answer ends, and leaves what is being typed', async () => {
+  const chat = openWindow()
+  draft(chat, 'help')
+  write(chat, 'help')
+  expect([shown(chat).draft, shown(chat).status]).toEqual(['', 'streaming'])
+  write(chat, 'a')
+  write(chat, 'b')
+  draft(chat, 'half a thought')
+  expect(queue(chat)).toEqual(['a', 'b'])
+  await person.until(() => stored().messages.length === 4)
+  await rests(chat)
+  expect(stored().messages[2]?.content).toBe('a\n\nb')
+  expect(shown(chat)).toMatchObject({ draft: 'half a thought', queuedMessages: [], error: null })
+  expect(shown(chat).messages.map(({ id }) => id)).toEqual(stored().messages.map(({ id }) => id))
+})
+
+it('lists a new conversation as soon as the deployment has it, and follows it in the background', async () => {
+  const chat = openWindow()
+  write(chat, 'A long guide')
+  await person.until(() => shown(chat).conversationId !== null)
+  const first = shown(chat)
+  expect(chat.store.getState().chatConversations).toMatchObject([{ id: first.conversationId }])
+  chat.startNewChat()
+  const thread = () => chat.store.getState().chatThreads.get(first.key)
+  await person.until(() => thread()?.status === 'done-unread')
+  await chat.openChatConversation(first.conversationId ?? '')
+  expect(shown(chat)).toMatchObject({ key: first.key, status: 'idle' })
+})
+
+it('puts a message that came too late for the turn back to its place in the queue', async () => {
+  const chat = openWindow()
+  write(chat, 'A long guide')
+  await writes(chat)
+  for (const text of ['x', 'y', 'z']) write(chat, text)
+  await person.until(() => shown(chat).canSteer)
+  const { active_turn } = stored()
+  stored().active_turn = null // The deployment has ended the turn, and the window doesn't know yet.
+  const id = shown(chat).queuedMessages[1]?.id ?? ''
+  const { key } = shown(chat)
+  expect([chat.steerQueuedMessage(key, id), chat.steerQueuedMessage(key, id)]).toEqual([
+    true,
+    false,
+  ])
+  await person.until(() => !shown(chat).queuedMessages[1]?.isSteering)
+  expect(queue(chat)).toEqual(['x', 'y', 'z'])
+  stored().active_turn = active_turn
+  await person.until(() => stored().messages.length === 4)
+  expect(stored().messages[2]?.content).toBe('x\n\ny\n\nz')
+})
+
+it('shows a message that the turn has taken as a part of its work', async () => {
+  const chat = openWindow()
+  write(chat, 'Where does the launch stand? slow')
+  await person.until(() => shown(chat).canSteer)
+  write(chat, 'And shorter', { steers: true })
+  expect(shown(chat).queuedMessages).toMatchObject([{ text: 'And shorter', isSteering: true }])
+  await person.until(() => queue(chat).length === 0)
+  expect(
+    answer(chat)?.liveWorkItems.map(({ kind, text }) => kind === 'steering' && text),
+  ).toContain('And shorter')
+  await rests(chat)
+  expect(stored().messages).toHaveLength(2)
+})
+
+it('stops a turn, holds the queue until somebody sends it, and shows what was kept of the answer', async () => {
+  const chat = openWindow()
+  write(chat, 'A long guide')
+  await writes(chat)
+  write(chat, 'help')
+  const stopping = chat.stopChatGeneration()
+  expect(answer(chat)).toMatchObject({ state: 'stopping', statusNote: 'Stopping…' })
+  await person.until(() => shown(chat).status === 'cancelled')
+  await stopping
+  await rests(chat)
+  expect(stored().messages.at(-1)?.completion_status).toBe('stopped')
+  expect(textsOf(chat)[1]).toMatch(/^assistant: ## Step 1/)
+  await person.clock.advance(60_000)
+  expect([shown(chat).status, queue(chat)]).toEqual(['cancelled', ['help']])
+  chat.sendQueuedMessages(shown(chat).key)
+  chat.sendQueuedMessages(shown(chat).key)
+  await rests(chat)
+  expect(storedTexts()).toEqual(['A long guide', expect.anything(), 'help', expect.anything()])
+})
+
+it('says so when a turn cannot be stopped, and shows the answer to its end', async () => {
+  const chat = openWindow()
+  write(chat, 'Where does the launch stand?')
+  await writes(chat)
+  const { active_turn } = stored()
+  stored().active_turn = null // Both sockets refuse the stop.
+  await Promise.all([chat.stopChatGeneration(), person.until(() => shown(chat).error !== null)])
+  stored().active_turn = active_turn
+  expect(shown(chat)).toMatchObject({
+    status: 'streaming',
+    error: "Couldn't stop the response. Please try again.",
+  })
+  await rests(chat)
+  expect(stored().messages.at(-1)?.completion_status).toBe('succeeded')
+})
+
+it('stops a turn that had no name yet, although the next question is asked already', async () => {
+  const chat = openWindow()
+  write(chat, 'A long guide')
+  await chat.stopChatGeneration()
+  expect([shown(chat).status, answer(chat)]).toEqual(['cancelled', null])
+  const first = person.deployment.data.chats.conversations.length
+  write(chat, 'help')
+  await rests(chat)
+  await person.clock.advance(5000)
+  const asked = person.deployment.data.chats.conversations.slice(first)
+  expect(asked.map(({ messages }) => messages.at(-1)?.completion_status).sort()).toEqual([
+    'stopped',
+    'succeeded',
+  ])
+})
+
+it('takes up a running turn after a restart, also where no stream gets through', async () => {
+  const before = openWindow()
+  write(before, 'A long guide')
+  await writes(before)
+  const { id } = stored()
+  const after = openWindow()
+  await Promise.all([after.openChatConversation(id), person.until(() => answer(after) !== null)])
+  await writes(after, 1000)
+  expect(answer(after)?.state).toBe('working')
+  person.deployment.sockets.refuse(999)
+  person.deployment.sockets.drop(1006)
+  await person.until(() => stored().active_turn === null)
+  await rests(after)
+  expect(shown(after)).toMatchObject({ status: 'idle', error: null })
+  expect(textsOf(after)).toHaveLength(2)
+})
+
+it('waits for a finished answer that cannot be read yet', async () => {
+  const chat = openWindow()
+  write(chat, 'help')
+  await person.until(() => shown(chat).conversationId !== null)
+  const path = `/v1/chat-conversations/${stored().id}`
+  const recover = person.deployment.faults.add({ path, times: 99, answer: { status: 500 } })
+  await person.until(() => answer(chat)?.state === 'unread')
+  write(chat, 'a')
+  await person.clock.advance(60_000)
+  expect([answer(chat)?.state, queue(chat)]).toEqual(['unread', ['a']])
+  recover()
+  await person.until(() => stored().messages.length === 4)
+  await rests(chat)
+  expect(textsOf(chat)).toHaveLength(4)
+})
+
+it('offers a question once more that never arrived', async () => {
+  const chat = openWindow()
+  await person.deployment.goDown()
+  write(chat, 'Is anybody there?')
+  await person.until(() => shown(chat).status === 'error')
+  await person.clock.advance(100)
+  expect(shown(chat)).toMatchObject({ draft: 'Is anybody there?', messages: [] })
+  expect(shown(chat).error).toBeTruthy()
+  await person.deployment.comeBack()
+  write(chat, shown(chat).draft)
+  await rests(chat)
+  expect(textsOf(chat)).toHaveLength(2)
+})
+
+it('produces an answer again, also one that another window has replaced meanwhile', async () => {
+  const chat = openWindow()
+  write(chat, 'help')
+  await rests(chat)
+  const [question, old] = shown(chat).messages
+  expect([
+    chat.regenerateAssistantMessage(question?.id ?? ''),
+    chat.regenerateAssistantMessage(old?.id ?? ''),
+    chat.regenerateAssistantMessage(old?.id ?? ''),
+  ]).toEqual([false, true, false])
+  await rests(chat)
+  const newest = stored().messages[1]
+  expect(shown(chat).messages[1]).toMatchObject({ kind: 'stored', id: newest?.id })
+
+  if (newest) newest.id = crypto.randomUUID()
+  chat.regenerateAssistantMessage(shown(chat).messages[1]?.id ?? '')
+  await rests(chat)
+  expect(shown(chat)).toMatchObject({ status: 'idle', error: null })
+  expect(textsOf(chat)).toHaveLength(2)
+})
+
+it('edits the latest question, and shows the old one again when that is refused', async () => {
+  const chat = openWindow()
+  write(chat, 'think')
+  await rests(chat)
+  const id = shown(chat).messages[0]?.id ?? ''
+  expect([chat.editUserMessage(id, ' '), chat.editUserMessage(id, 'help')]).toEqual([false, true])
+  expect(textsOf(chat)).toEqual(['user: help', 'assistant: '])
+  await rests(chat)
+  expect(storedTexts()).toEqual(['help', 'Words in your mes'])
+
+  const running = { turn_id: 'other', status: 'running', resume_from_seq: 0, presentation_id: '' }
+  stored().active_turn = running
+  chat.editUserMessage(id, 'think')
+  await person.until(() => shown(chat).status === 'error')
+  stored().active_turn = null
+  await rests(chat)
+  expect(textsOf(chat)[0]).toBe('user: help')
+})
+
+it('tells whoever sent a message for somebody else whether it was taken', async () => {
+  const chat = openWindow()
+  const delivery = { onAccepted: vi.fn(), onRejected: vi.fn() }
+  chat.submitChat({ text: 'help', delivery })
+  await rests(chat)
+  expect(delivery.onAccepted).toHaveBeenCalledOnce()
+  expect(delivery.onRejected).not.toHaveBeenCalled()
+})
