@@ -10,5 +10,6 @@ export {
 } from './citations/referenceBundle'
 export { grow, startGrowing, type Growing } from './growing'
 export { MarkdownMessage, type MarkdownMessageProps } from './MarkdownMessage'
+export { renderNotificationBody } from './notificationBody'
 export type { CitationClick, WikiLinkClick } from './surface'
 export type { StreamingText } from './useGrowing'
