@@ -28,13 +28,25 @@ function show({ name, result, unit, atMost, atLeast }) {
   return isKept
 }
 
+/** Nothing is drawn here, so the styles of what is measured have no meaning. */
+const withoutStyles = {
+  name: 'without-styles',
+  enforce: 'pre',
+  resolveId: (id) => (id.endsWith('.css') ? '\0styles' : null),
+  load: (id) => (id === '\0styles' ? '' : null),
+}
+
 /** Runs in a process of its own, so that what the measured programs print stays out of the table. */
 async function measure() {
   const { loadConfigFromFile, runnerImport } = await import('vite')
   const command = { command: 'build', mode: 'production' }
   const { config } = await loadConfigFromFile(command, join(root, 'vite.config.ts'))
   const { resolve, define } = config
-  await runnerImport(join(root, 'tests/bench/run.ts'), { resolve, define })
+  await runnerImport(join(root, 'tests/bench/run.ts'), {
+    resolve,
+    define,
+    plugins: [withoutStyles],
+  })
 }
 
 async function printTable(wanted) {

@@ -37,6 +37,8 @@ async function measure(page: Page, kilobytes: number): Promise<number> {
 
 /** One script that brings its styles along. */
 async function buildPage(): Promise<string> {
+  // What runs the measures has set it for itself.
+  process.env.NODE_ENV = 'production'
   const result = await build({
     configFile: false,
     logLevel: 'error',
