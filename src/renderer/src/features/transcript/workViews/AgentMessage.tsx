@@ -11,6 +11,7 @@ interface AgentMessageProps extends Omit<
   AgentTurnProps,
   'ref' | 'turn' | 'stoppedAtMs' | 'workPlaceholder'
 > {
+  /** Also a question whose turn was stopped before it had an answer. */
   message: LiveAnswer | StoredMessage
   /** Notifications that are shown as cards in another place. */
   cardNotificationIds?: ReadonlySet<string>
@@ -24,6 +25,7 @@ export function AgentMessage({
   message,
   cardNotificationIds,
   markdown,
+  showReasoning = message.kind === 'live',
   children,
   ...shown
 }: AgentMessageProps) {
@@ -36,7 +38,7 @@ export function AgentMessage({
         ? showLiveTurn(message)
         : showStoredTurn(
             { presentation: normalizeTurnPresentation(record), items: items ?? [] },
-            { ...message, cardNotificationIds },
+            message.role === 'assistant' ? { ...message, cardNotificationIds } : {},
           ),
     [message, record, items, cardNotificationIds],
   )
@@ -47,6 +49,7 @@ export function AgentMessage({
     <AgentTurn
       {...shown}
       ref={element}
+      showReasoning={showReasoning}
       turn={turn}
       stoppedAtMs={message.kind === 'live' ? message.workStoppedAtMs : undefined}
       markdown={withCitations}

@@ -1,11 +1,11 @@
-import { CircleAlert } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
 import { MarkdownMessage } from '@renderer/features/markdown'
 import { ActivityList } from './ActivityList'
 import './AgentTurn.css'
 import type { ShownTurn } from './shownTurn'
 import { type ResultActions, TurnResultsArea } from './TurnResultsArea'
-import { TurnWorkChain } from './TurnWorkChain'
+import { TurnFailure } from './TurnFailure'
+import { WorkDisclosure } from './WorkDisclosure'
 import type { TurnMarkdown } from './WorkRounds'
 
 export interface AgentTurnProps extends ResultActions {
@@ -36,7 +36,7 @@ export function AgentTurn({
   const { answer, failure, driveSearches, results } = turn
   return (
     <section ref={ref} className="agent-turn" aria-label="Agent turn work">
-      <TurnWorkChain
+      <WorkDisclosure
         turn={turn}
         stoppedAtMs={stoppedAtMs}
         showReasoning={showReasoning}
@@ -49,12 +49,7 @@ export function AgentTurn({
         </div>
       )}
       {answer && <MarkdownMessage {...markdown} text={answer} renderChatBlocks />}
-      {failure && (
-        <p className="turn-failure">
-          <CircleAlert />
-          {failure}
-        </p>
-      )}
+      {failure && <TurnFailure message={failure} />}
       <TurnResultsArea results={results} {...resultActions} />
       {children}
     </section>

@@ -1,73 +1,24 @@
-import { Disclosure } from '@renderer/kit/controls/Disclosure'
-import { useClock } from '@renderer/kit/controls/useClock'
-import { isSuppressedTurnActivity } from '../activities/parseWorkActivity'
-import { formatTurnDuration } from '../turnWork/duration'
-import { isTerminalLifecycle } from '../turnWork/lifecycle'
-import type { TurnWorkItem } from '../turnWork/records'
-import type { ShownTurn } from './shownTurn'
-import './TurnWorkChain.css'
-import { type TurnMarkdown, WorkRounds } from './WorkRounds'
+import { turnDurationMs } from '../turnWork/duration'
+import { publicFailureMessage } from '../turnWork/failure'
+import type { TurnWorkHistory } from '../turnWork/records'
+import { TurnFailure } from './TurnFailure'
+import { WorkDisclosure } from './WorkDisclosure'
 
 interface TurnWorkChainProps {
-  turn: Pick<ShownTurn, 'lifecycle' | 'durationMs' | 'work'>
-  /** When a person stopped the turn, which may not be over yet. */
-  stoppedAtMs?: number
+  history: TurnWorkHistory
   showReasoning?: boolean
-  markdown?: TurnMarkdown
-  /** Stands in for work that is not known. */
-  placeholder?: string
 }
 
-/** What the agent of a turn did: open while it works, folded to one line once it is done. */
-export function TurnWorkChain({
-  turn,
-  stoppedAtMs,
-  showReasoning = false,
-  markdown,
-  placeholder,
-}: TurnWorkChainProps) {
-  const { lifecycle, durationMs, work } = turn
-  const isOver = isTerminalLifecycle(lifecycle)
-  const hasContent = work.some((item) => isVisible(item, showReasoning))
-  const label = <WorkTime durationMs={durationMs} isOver={isOver} stoppedAtMs={stoppedAtMs} />
-  if (isOver && !hasContent && !placeholder)
-    return durationMs(0) === null ? null : <p className="turn-work-label">{label}</p>
+/** The whole work of a turn without its answer and results, for places that show these in their own way. */
+export function TurnWorkChain({ history, showReasoning }: TurnWorkChainProps) {
+  const { presentation, items } = history
+  if (!presentation) return null
+  const { lifecycle, failureKind } = presentation
+  const durationMs = (nowMs: number) => turnDurationMs(presentation, nowMs)
   return (
-    <div role="region" aria-label="Agent work history">
-      {/* Another key folds the work at once: the answer below it must not travel. */}
-      <Disclosure key={isOver ? 'over' : 'running'} label={label} isInitiallyOpen={!isOver}>
-        {placeholder ? (
-          <p className="turn-work-placeholder" role="status">
-            {placeholder}
-          </p>
-        ) : (
-          <WorkRounds
-            items={work}
-            lifecycle={lifecycle}
-            showReasoning={showReasoning}
-            markdown={markdown}
-          />
-        )}
-      </Disclosure>
-    </div>
+    <>
+      <WorkDisclosure turn={{ lifecycle, durationMs, work: items }} showReasoning={showReasoning} />
+      {lifecycle === 'failed' && <TurnFailure message={publicFailureMessage(failureKind)} />}
+    </>
   )
-}
-
-function isVisible({ kind, text, activity }: TurnWorkItem, showReasoning: boolean): boolean {
-  if (kind === 'activity') return activity !== undefined && !isSuppressedTurnActivity(activity)
-  return Boolean(text) && (kind !== 'reasoning_summary' || showReasoning)
-}
-
-interface WorkTimeProps extends Pick<TurnWorkChainProps, 'stoppedAtMs'> {
-  durationMs: ShownTurn['durationMs']
-  isOver: boolean
-}
-
-/** Only this line is drawn again every second. */
-function WorkTime({ durationMs, isOver, stoppedAtMs }: WorkTimeProps) {
-  const isRunning = !isOver && stoppedAtMs === undefined
-  const nowMs = useClock(isRunning)
-  const duration = durationMs(stoppedAtMs ?? nowMs)
-  if (duration === null) return isRunning ? 'Working' : 'Work history'
-  return `${isRunning ? 'Working' : 'Worked'} for ${formatTurnDuration(duration)}`
 }

@@ -108,7 +108,7 @@ function WorkStatus({ item, isOver }: Pick<WorkItemProps, 'item' | 'isOver'>) {
   const nowMs = useClock(!isOver && item.createdAtMs !== undefined)
   return (
     <p className="work-status" role="status">
-      {retryCountdownText(item, nowMs)}
+      {isOver ? item.text : retryCountdownText(item, nowMs)}
     </p>
   )
 }

@@ -69,7 +69,13 @@ export function showStoredTurn(history: TurnWorkHistory, message: MessageFacts =
   const work = items.filter((item) => !answer.includes(item))
   const written = answer.map(({ text }) => text).join('')
   if (!isTerminalLifecycle(lifecycle))
-    return { ...turn, work, answer: written, driveSearches: [], results: NO_RESULTS }
+    return {
+      ...turn,
+      work,
+      answer: written,
+      driveSearches: [],
+      results: { ...NO_RESULTS, fileChanges: message.fileChanges ?? [] },
+    }
   return {
     ...turn,
     work: work.filter((item) => !isDriveSearch(item)),
@@ -97,6 +103,6 @@ export function showLiveTurn(answer: LiveAnswer): ShownTurn {
     answer: written,
     failure: state === 'failed' ? statusNote : undefined,
     driveSearches: [],
-    results: NO_RESULTS,
+    results: { ...NO_RESULTS, fileChanges: answer.fileChanges ?? [] },
   }
 }
