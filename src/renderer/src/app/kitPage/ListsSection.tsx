@@ -1,5 +1,6 @@
 import { RefreshCw, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
 import { PersonIdentity } from '@renderer/kit/controls/PersonIdentity'
@@ -96,6 +97,12 @@ export function ListsSection() {
           ))}
         </div>
       </div>
+      <Disclosure label="Worked for 1m 12s" regionName="Work">
+        Read two documents and asked a colleague.
+      </Disclosure>
+      <Disclosure label={(isOpen) => (isOpen ? 'Hide changes' : 'Show changes')} caret="before">
+        A line was added.
+      </Disclosure>
     </KitSection>
   )
 }
