@@ -81,11 +81,13 @@ it('lets the program’s pages call the admitted deployments as if they were at 
   ])
 })
 
-it('admits no other server, and follows no admitted one there', async () => {
+it('admits no other server, and lets no token follow from one deployment to another', async () => {
   await expect(ask(`${stranger.origin}/notes`)).rejects.toThrow(/Failed to fetch/)
+  test.host.windows.admitOrigins(() => [deployment.origin, stranger.origin])
   const headers = { Authorization: 'Bearer token' }
   await expect(ask(`${deployment.origin}/away`, { headers })).rejects.toThrow(/Failed to fetch/)
   expect(stranger.requests.map(({ url }) => url)).not.toContain('/caught')
+  test.host.windows.admitOrigins(() => [deployment.origin])
 })
 
 it('admits the pages of the program alone, not what they frame', async () => {

@@ -1,4 +1,4 @@
-import { assetContentOf, type AssetContent } from '@shared/loomwellProtocol'
+import { assetContentOf, fetchFromDeployment, type AssetContent } from '@shared/loomwellProtocol'
 import { systemClock, type Clock } from '@shared/time/clock'
 import {
   createStallWatchdog,
@@ -23,7 +23,7 @@ export async function downloadAsset(
   try {
     stall.reset()
     const headers = { Authorization: `Bearer ${accessToken}` }
-    const response = await fetch(url, { headers, signal: limit.signal })
+    const response = await fetchFromDeployment(url, { headers, signal: limit.signal })
     stall.reset()
     stopTotal = clock.after(DOWNLOAD_MAX_MS, () => limit.abort())
     if (!response.ok) throw await parseResponseError(response)

@@ -2,6 +2,7 @@ import { isOverdue, withTimeLimit } from '../async/timeLimit'
 import { parseJson } from '../json/records'
 import { systemClock, type Clock } from '../time/clock'
 import { parseLoomwellFailure, type LoomwellFailure } from './failure'
+import { fetchFromDeployment } from './fetchFromDeployment'
 import { buildJsonHeaders, type HeaderSource } from './headers'
 
 export interface JsonRequestCall {
@@ -57,6 +58,6 @@ async function send(call: JsonRequestCall, signal?: AbortSignal) {
   const headers = buildJsonHeaders(call.accessToken, call.headers)
   const body = call.jsonBody === undefined ? call.rawBody : JSON.stringify(call.jsonBody)
   const init = { method, headers, body, redirect, cache, signal }
-  const response = await fetch(call.baseUrl + call.path, init)
+  const response = await fetchFromDeployment(call.baseUrl + call.path, init)
   return { status: response.status, text: await response.text() }
 }

@@ -138,7 +138,8 @@ async function admit(session: ProtocolSession, rules: RequestRules, paused: Paus
     await session.send('Fetch.failRequest', { requestId, errorReason: responseErrorReason })
   } else if (responseStatusCode !== undefined) {
     const target = redirectTarget(paused)
-    if (target && !rules.admittedOrigins().includes(target.origin)) {
+    // A password or a token must not follow to another server, not even to an admitted one.
+    if (target && target.origin !== new URL(request.url).origin) {
       await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
       return
     }

@@ -45,6 +45,30 @@ it('sends the JSON content type with every request and a body only when there is
   ])
 })
 
+it('follows redirects within the deployment, and with a secret to no other server', async () => {
+  const stranger = await startTestServer((response) => answerJson(response, 'caught'))
+  server = await startTestServer((response, { method, url }) => {
+    const [, status, place] = url.split('/')
+    const target = place === 'away' ? `${stranger.origin}/caught` : `/arrived`
+    if (place) response.writeHead(Number(status), { Location: target }).end()
+    else answerJson(response, method)
+  })
+  const ask = (method: string, path: string, options: object = {}) =>
+    httpJson(server.origin, method, path, options)
+  const secret = { body: { password: 'p' } }
+  expect(await ask('POST', '/307/here', secret)).toBe('POST')
+  expect(server.requests.at(-1)?.body.toString()).toBe(JSON.stringify(secret.body))
+  expect(await ask('POST', '/302/here', secret)).toBe('GET')
+  expect(await ask('GET', '/302/away')).toBe('caught')
+  stranger.requests.length = 0
+
+  const refused = /points to another server/
+  await expect(ask('POST', '/307/away', secret)).rejects.toThrow(refused)
+  await expect(ask('GET', '/302/away', { accessToken: 'token' })).rejects.toThrow(refused)
+  expect(stranger.requests).toEqual([])
+  await stranger.close()
+})
+
 it.each([
   ['a blank body', (response: ServerResponse) => response.end(' \n'), null],
   ['a null', (response: ServerResponse) => response.end('null'), null],

@@ -5,6 +5,7 @@ import type { JsonRecord } from '@shared/json/records'
 import {
   assetContentOf,
   buildBearerHeaders,
+  fetchFromDeployment,
   performJsonRequest,
   type AssetContent,
   type HeaderSource,
@@ -189,14 +190,14 @@ async function askMainProcess(
 }
 
 async function sendForm(url: string, init: RequestInit): Promise<unknown> {
-  const response = await fetch(url, init)
+  const response = await fetchFromDeployment(url, init)
   const text = await response.text()
   if (!response.ok) throw parseLoomwellHttpError(text, response.status)
   return text.trim() ? (JSON.parse(text) as unknown) : undefined
 }
 
 async function readFile(url: string, init: RequestInit): Promise<AssetContent> {
-  const response = await fetch(url, init)
+  const response = await fetchFromDeployment(url, init)
   if (!response.ok) throw parseLoomwellHttpError(await response.text(), response.status)
   return assetContentOf(response.headers, new Uint8Array(await response.arrayBuffer()))
 }
