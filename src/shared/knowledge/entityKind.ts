@@ -1,4 +1,9 @@
 import { lastSegment } from '../text/pathSegments'
+import {
+  IMAGE_EXTENSIONS,
+  OTHER_ASSET_EXTENSIONS,
+  TEXT_DOCUMENT_EXTENSIONS,
+} from './fileExtensions'
 
 /** How a node of the knowledge store is shown. */
 export type ReaderEntityKind = 'document' | 'folder' | 'image' | 'pdf' | 'other'
@@ -9,14 +14,6 @@ export interface ReaderEntityHint {
   contentType?: string | null
   accessSource?: 'ordinary' | 'company_wide'
 }
-
-const extensions = (names: string): ReadonlySet<string> => new Set(names.split(' '))
-
-export const TEXT_DOCUMENT_EXTENSIONS = extensions('md markdown mdx html htm txt json yaml yml')
-export const IMAGE_EXTENSIONS = extensions('avif bmp gif ico jpeg jpg png svg tif tiff webp')
-export const OTHER_ASSET_EXTENSIONS = extensions(
-  '7z csv doc docx gz odp ods odt pdf ppt pptx rar tar tgz tsv xls xlsx zip',
-)
 
 /** In lower case; empty for a name without a dot or with only a leading one. */
 export function pathExtension(path: string): string {
@@ -54,14 +51,14 @@ export function entityKind(
 /** A guess for a path of which no folder knows anything. */
 export function fallbackKindFromPath(path: string): ReaderEntityKind | null {
   const extension = pathExtension(path)
-  if (TEXT_DOCUMENT_EXTENSIONS.has(extension)) return 'document'
-  if (IMAGE_EXTENSIONS.has(extension)) return 'image'
+  if (TEXT_DOCUMENT_EXTENSIONS.includes(extension)) return 'document'
+  if (IMAGE_EXTENSIONS.includes(extension)) return 'image'
   if (extension === 'pdf') return 'pdf'
-  return OTHER_ASSET_EXTENSIONS.has(extension) ? 'other' : null
+  return OTHER_ASSET_EXTENSIONS.includes(extension) ? 'other' : null
 }
 
 /** Other files have no text of their own: read as documents, they would come back empty. */
 export function looksLikeRenderableDocument(path: string): boolean {
   const extension = pathExtension(path)
-  return extension === '' || TEXT_DOCUMENT_EXTENSIONS.has(extension)
+  return extension === '' || TEXT_DOCUMENT_EXTENSIONS.includes(extension)
 }

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { type Access, AccessProvider } from '@renderer/features/access'
 import { BrandingProvider } from '@renderer/features/branding'
 import {
+  AttachmentQueueProvider,
   ChatProjectsProvider,
   ChatsProvider,
   ReasoningEffortProvider,
@@ -55,7 +56,11 @@ export function WindowProviders({
                     <ChatsProvider value={workspace.chat}>
                       <ChatProjectsProvider value={workspace.project}>
                         <ReasoningEffortProvider value={workspace.reasoning}>
-                          <ChatActionsProvider value={chatActions}>{children}</ChatActionsProvider>
+                          <AttachmentQueueProvider value={workspace.attachments}>
+                            <ChatActionsProvider value={chatActions}>
+                              {children}
+                            </ChatActionsProvider>
+                          </AttachmentQueueProvider>
                         </ReasoningEffortProvider>
                       </ChatProjectsProvider>
                     </ChatsProvider>

@@ -1,12 +1,14 @@
 import type { Session } from '@shared/session'
 import { createStore } from 'zustand/vanilla'
 import {
+  type AttachmentQueue,
   type ChatProjectController,
   type ChatProjectSnapshot,
   type ChatSessionSnapshot,
   type ChatThreadController,
   type ReasoningEffortController,
   activeConversationId,
+  createAttachmentQueue,
   createChatProjectController,
   createChatThreadController,
   createReasoningEffort,
@@ -16,6 +18,7 @@ import {
   type DocumentReaderSnapshot,
   createDocumentReader,
 } from '@renderer/features/documents'
+import type { FileBridge } from '@renderer/services/loomwell/uploads/desktopFiles'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import { createWorkspaceStatus, type WorkspaceStatus } from '@renderer/services/workspaceStatus'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
@@ -33,6 +36,8 @@ export interface WorkspaceWindow extends Pick<WorkspacePorts, 'navigate'> {
   connect(session: Session): Connection
   /** Absent where no further window can be opened. */
   openDocumentWindow?(path: string): void
+  /** Absent on the web. */
+  bridge?: FileBridge
   /** A window with a single chat or document lists no others. */
   hasLists: boolean
 }
@@ -46,6 +51,7 @@ export interface Workspace {
   project: ChatProjectController
   documentReader: DocumentReaderController
   reasoning: ReasoningEffortController
+  attachments: AttachmentQueue
   /**
    * Shows what this person had open on this deployment, and puts away what was on screen. Null empties
    * the workspace; what was there comes back when the same person signs in again.
@@ -67,6 +73,7 @@ export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow
   const project = createChatProjectController({ ...shared, resetDocumentReader })
   const reasoning = createReasoningEffort(shared)
   const chat = createChatThreadController({ ...shared, project, documentReader, reasoning })
+  const attachments = createAttachmentQueue(shared)
 
   const askForEfforts = () =>
     void reasoning.followConversation(activeConversationId(chat.store.getState()))
@@ -91,6 +98,7 @@ export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow
     project,
     documentReader,
     reasoning,
+    attachments,
     enter(session) {
       const left = connection.getState()?.session
       if (left) snapshots.set(sessionScopeKey(left), capture())

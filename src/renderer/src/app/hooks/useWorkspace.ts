@@ -10,6 +10,7 @@ export function useWorkspace(platform: PagePlatform, isMainWindow: boolean): Wor
   const [workspace] = useState(() =>
     createWorkspace({
       connect: (session) => createConnection(session, platform),
+      bridge: platform.bridge,
       // Only the main window may open further ones.
       openDocumentWindow: isMainWindow ? documentWindowOpener(platform) : undefined,
       hasLists: isMainWindow,

@@ -1,3 +1,7 @@
+export {
+  type AttachmentQueue,
+  createAttachmentQueue,
+} from './composer/attachments/createAttachmentQueue'
 export { type ReasoningEffortController, createReasoningEffort } from './reasoningEffort'
 export { ProjectList } from './sidebar/projects/ProjectList'
 export type { ProjectListProps } from './sidebar/projects/projectListState'
@@ -14,6 +18,7 @@ export { createChatProjectController } from './threads/createChatProjectControll
 export { createChatThreadController } from './threads/createChatThreadController'
 export { activeChatTitle, activeConversationId } from './threads/selectors'
 export {
+  AttachmentQueueProvider,
   ChatProjectsProvider,
   ChatsProvider,
   ReasoningEffortProvider,

@@ -1,4 +1,5 @@
 import { providedValue } from '@renderer/kit/lib/providedValue'
+import type { AttachmentQueue } from './composer/attachments/createAttachmentQueue'
 import type { ReasoningEffortController } from './reasoningEffort'
 import type { ChatProjectController, ChatThreadController } from './threads/chatSessionTypes'
 
@@ -10,3 +11,7 @@ export const [ChatProjectsProvider, useChatProjects] =
 
 export const [ReasoningEffortProvider, useReasoningEffort] =
   providedValue<ReasoningEffortController>('the reasoning effort')
+
+export const [AttachmentQueueProvider, useAttachmentQueue] = providedValue<AttachmentQueue>(
+  'the files on their way to the deployment',
+)

@@ -2,15 +2,13 @@ import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 
 /** A chip of a composer: a file on its way to the deployment, or something to send with the message. */
 export interface ComposerAttachment {
-  /** Unique within one composer. */
+  /** Of a file also the key of its upload: every try has the same, so that it is stored once. */
   id: string
   filename: string
   status: 'uploading' | 'ready' | 'failed'
   /** Kept for another try. */
   file?: File
   error?: string
-  /** The same for every try, so that the deployment stores the file once. */
-  idempotencyKey?: string
   progressPercent?: number
   /** The uploaded file as it travels with the message. */
   backendAttachment?: ChatAttachment

@@ -21,7 +21,8 @@ export function formatLoomwellError(error: unknown): string {
   return withServerErrorLabel(wording)
 }
 
-function withoutCode(message: string, code = ''): string {
+/** Without the code that the deployment's messages begin with. */
+export function withoutCode(message: string, code = ''): string {
   const prefix = `${code}: `
   const isPrefixed = code !== '' && message.toLowerCase().startsWith(prefix.toLowerCase())
   return (isPrefixed ? message.slice(prefix.length) : message).trim()

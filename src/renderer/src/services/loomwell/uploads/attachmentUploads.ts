@@ -1,3 +1,4 @@
+import { TEXT_DOCUMENT_EXTENSIONS } from '@shared/knowledge/fileExtensions'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
 import type { ChatAttachment } from '../chatAttachment'
 import { LoomwellHttpError } from '../transport'
@@ -12,25 +13,13 @@ export interface UploadCapability {
   maxUploadBytes: number
 }
 
-export const TEXT_LIKE_ATTACHMENT_EXTENSIONS: readonly string[] = [
-  '.md',
-  '.markdown',
-  '.mdx',
-  '.html',
-  '.htm',
-  '.txt',
-  '.json',
-  '.yaml',
-  '.yml',
-]
-
 /** Whether the deployment makes a document of it, by any of its suffixes: "notes.txt.pdf" is one too. */
 export const isTextLikeAttachment = (filename: string): boolean =>
   filename
     .toLowerCase()
     .split('.')
     .slice(1)
-    .some((suffix) => TEXT_LIKE_ATTACHMENT_EXTENSIONS.includes(`.${suffix}`))
+    .some((extension) => TEXT_DOCUMENT_EXTENSIONS.includes(extension))
 
 interface AttachmentUpload {
   uploadId: string

@@ -1,5 +1,6 @@
 import { isRecord, textOf } from '@shared/json/records'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
+import { withoutCode, withServerErrorLabel } from '../transport'
 
 const LEGACY_OFFICE_FORMATS = [
   { suffix: '.doc', app: 'Word', modern: '.docx' },
@@ -52,6 +53,14 @@ const UNREADABLE = new Map([
 /** Null when something else failed than reading the file. */
 export const describeUnreadableFileError = (failure: unknown): string | null =>
   UNREADABLE.get(isRecord(failure) ? String(failure.name) : '') ?? null
+
+/** What a chip says when its file did not arrive. */
+export function describeUploadFailure(failure: unknown): string {
+  const { message, code } = isRecord(failure) ? failure : {}
+  const reason =
+    describeUnreadableFileError(failure) ?? withoutCode(textOf(message) ?? '', textOf(code))
+  return reason ? withServerErrorLabel(reason) : 'Server Error.'
+}
 
 const IMAGE_REFUSALS = new Map<unknown, string>([
   [413, `This image is too large — the limit is ${formatBytes(MAX_UPLOAD_BYTES)}.`],

@@ -1,0 +1,43 @@
+import type { ComposerAttachment } from '@renderer/features/transcript'
+import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
+
+export type AttachmentList = readonly ComposerAttachment[]
+
+/** What happens to one attachment while it is on its way to the deployment. */
+export type AttachmentEvent = { id: string } & (
+  | { type: 'started' }
+  | { type: 'progressed'; bytesSent: number; totalBytes: number }
+  | { type: 'uploaded'; attachment: ChatAttachment }
+  | { type: 'failed'; error: string }
+)
+
+const percentage = (sent: number, total: number) =>
+  total > 0 ? Math.min(100, Math.round((sent / total) * 100)) : 0
+
+function changed(chip: ComposerAttachment, event: AttachmentEvent): ComposerAttachment {
+  const { error: _error, progressPercent: _percent, backendAttachment: _sent, ...rest } = chip
+  if (event.type === 'started') return { ...rest, status: 'uploading' }
+  if (event.type === 'failed') return { ...rest, status: 'failed', error: event.error }
+  if (event.type === 'uploaded')
+    return { ...rest, status: 'ready', backendAttachment: event.attachment }
+  const progressPercent = percentage(event.bytesSent, event.totalBytes)
+  const isNews = chip.status === 'uploading' && chip.progressPercent !== progressPercent
+  return isNews ? { ...chip, progressPercent } : chip
+}
+
+/** The same list when the event changes nothing: its attachment may have been removed. */
+export function reduceAttachments(list: AttachmentList, event: AttachmentEvent): AttachmentList {
+  const chip = list.find(({ id }) => id === event.id)
+  const after = chip && changed(chip, event)
+  return after === chip ? list : list.flatMap((each) => (each === chip ? (after ?? []) : each))
+}
+
+/** As long as there is one, the message cannot go out. */
+export const hasBlockingAttachments = (list: AttachmentList): boolean =>
+  list.some(({ status }) => status !== 'ready')
+
+/** What goes out with the message. */
+export const readyAttachments = (list: AttachmentList): ChatAttachment[] =>
+  list.flatMap(({ status, backendAttachment }) =>
+    status === 'ready' && backendAttachment ? backendAttachment : [],
+  )
