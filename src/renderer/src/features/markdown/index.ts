@@ -1,6 +1,7 @@
 export { SourceCard } from './citations/SourceCard'
 export type { CitationSource } from './citations/citationSource'
 export { isSafeCitationUrl } from './citations/citationUrl'
+export { maskMarkdownCode } from './citations/markdownCode'
 export { copyableChatText, copyableDocumentText } from './citations/portableText'
 export {
   documentMarkdownBody,

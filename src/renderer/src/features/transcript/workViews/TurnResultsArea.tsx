@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react'
+import { GoogleWorkspaceCards } from '../googleFiles/GoogleWorkspaceCards'
 import { FileChangeDetails } from '../messages/results/FileChangeDetails'
 import { WorkflowOutputCard } from '../messages/results/WorkflowOutputCard'
 import { workflowOutputKey } from '../turnWork/workflowOutputs'
@@ -17,14 +18,15 @@ export function TurnResultsArea({
   fileActions,
   workflowActions,
 }: ResultActions & { results: TurnResults }) {
-  const { fileChanges, workflowOutputs, rows } = results
-  if (fileChanges.length + workflowOutputs.length + rows.length === 0) return null
+  const { fileChanges, workflowOutputs, rows, spreadsheets, documents, googleLinks } = results
+  if (Object.values(results).every(({ length }) => length === 0)) return null
   return (
     <div className="turn-results" role="region" aria-label="Agent activity results">
       {fileChanges.length > 0 && <FileChangeDetails changes={fileChanges} {...fileActions} />}
       {workflowOutputs.map((output) => (
         <WorkflowOutputCard key={workflowOutputKey(output)} output={output} {...workflowActions} />
       ))}
+      <GoogleWorkspaceCards {...{ spreadsheets, documents }} links={googleLinks} />
       <ActivityList rows={rows} variant="live" />
     </div>
   )

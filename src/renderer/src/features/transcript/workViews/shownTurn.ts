@@ -3,6 +3,7 @@ import type { FileChange } from '../activities/fileChange'
 import type { ActivityBubbleRow } from '../activities/rowList'
 import { driveSearchActivityCopy } from '../activities/toolCopy/googleToolCopy'
 import type { LiveAnswer } from '../chatMessage'
+import { googleWorkspaceAnswer } from '../googleFiles/googleLinks'
 import { turnDurationMs } from '../turnWork/duration'
 import { publicFailureMessage } from '../turnWork/failure'
 import { finalAnswerText } from '../turnWork/history'
@@ -76,17 +77,19 @@ export function showStoredTurn(history: TurnWorkHistory, message: MessageFacts =
       driveSearches: [],
       results: { ...NO_RESULTS, fileChanges: message.fileChanges ?? [] },
     }
+  // The message of a failed turn says what went wrong.
+  const whole =
+    finalAnswerText({ presentation, items }) ??
+    (written || (lifecycle === 'failed' ? undefined : message.text))
+  const { text, links } = googleWorkspaceAnswer(whole ?? '')
   return {
     ...turn,
     work: work.filter((item) => !isDriveSearch(item)),
-    // The message of a failed turn says what went wrong.
-    answer:
-      finalAnswerText({ presentation, items }) ??
-      (written || (lifecycle === 'failed' ? undefined : message.text)),
+    answer: text || undefined,
     driveSearches: work
       .filter(isDriveSearch)
       .flatMap(({ activity }) => workRows(activity, lifecycle)),
-    results: turnResults({ presentation, items }, message.fileChanges),
+    results: { ...turnResults({ presentation, items }, message.fileChanges), googleLinks: links },
   }
 }
 

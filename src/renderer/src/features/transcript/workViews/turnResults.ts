@@ -2,6 +2,7 @@ import type { FileChange } from '../activities/fileChange'
 import { collectDocActivity, collectSheetActivity } from '../activities/googleCollections'
 import type { DocActivity, SheetActivity } from '../activities/googleCollections'
 import type { ActivityBubbleRow } from '../activities/rowList'
+import type { GoogleWorkspaceLink } from '../googleFiles/googleLinks'
 import type { TurnWorkHistory, WorkflowOutput } from '../turnWork/records'
 import { isTurnResult, workRows } from './workRows'
 
@@ -11,6 +12,8 @@ export interface TurnResults {
   workflowOutputs: readonly WorkflowOutput[]
   spreadsheets: readonly SheetActivity[]
   documents: readonly DocActivity[]
+  /** The files that the answer links to on lines of their own. */
+  googleLinks: readonly GoogleWorkspaceLink[]
   /** Confirmed calendar changes, answered invitations, notifications. */
   rows: readonly ActivityBubbleRow[]
 }
@@ -20,6 +23,7 @@ export const NO_RESULTS: TurnResults = {
   workflowOutputs: [],
   spreadsheets: [],
   documents: [],
+  googleLinks: [],
   rows: [],
 }
 
@@ -64,6 +68,7 @@ export function turnResults(
     workflowOutputs,
     spreadsheets: [...collectSheetActivity(activities).values()],
     documents: [...collectDocActivity(activities).values()],
+    googleLinks: [],
     rows: activities
       .filter((activity) => isTurnResult(activity, lifecycle))
       .flatMap((activity) => workRows(activity)),
