@@ -6,6 +6,7 @@ export default defineConfig({
   plugins: [react()],
   resolve: { alias },
   test: {
+    restoreMocks: true,
     projects: [
       {
         extends: true,
@@ -14,6 +15,8 @@ export default defineConfig({
           environment: 'node',
           include: ['{src,packages,scripts}/**/*.test.ts'],
           testTimeout: 20_000,
+          // Modules are loaded once for all tests of a worker: whatever a test changes, it puts back.
+          isolate: false,
         },
       },
       {

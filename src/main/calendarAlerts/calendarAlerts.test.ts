@@ -1,8 +1,9 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { eventually } from '../testing/eventually'
 import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
 
@@ -10,7 +11,7 @@ const MARIA = 'maria@northlight.example'
 /** The program waits this long for an answer of the deployment. */
 const REQUEST_LIMIT_MS = 5000
 
-let folder: ReturnType<typeof createDataFolder>
+let folder: string
 let clock: TestClock
 let deployment: SampleDeployment
 beforeEach(async () => {
@@ -19,12 +20,7 @@ beforeEach(async () => {
   }
   folder = createDataFolder()
   clock = createTestClock()
-  deployment = await createSampleDeployment({ clock })
-})
-afterEach(async () => {
-  await deployment.close()
-  folder.remove()
-  vi.restoreAllMocks()
+  deployment = await startDeployment({ clock })
 })
 
 const titles = ({ host }: TestProgram) => host.shownNotifications.map(({ title }) => title)
@@ -43,7 +39,7 @@ async function nextAlert(program: TestProgram) {
 }
 
 it('announces an event once, also when the program starts again before it begins', async () => {
-  const first = await startTestProgram(folder.path)
+  const first = await startTestProgram(folder)
   await first.signIn(deployment, MARIA)
   await nextAlert(first)
   expect(titles(first)).toEqual(['Starting soon: Third plug, pull test'])
@@ -52,7 +48,7 @@ it('announces an event once, also when the program starts again before it begins
   const [event] = deployment.data.calendar.events
   if (!event) throw new Error('The calendar is empty.')
   deployment.data.calendar.events.push({ ...event, id: 'other', title: 'Call with Porto' })
-  const second = await startTestProgram(folder.path)
+  const second = await startTestProgram(folder)
   await second.signedIn()
   await nextAlert(second)
   expect(titles(second)).toEqual(['Starting soon: Call with Porto'])
@@ -60,11 +56,11 @@ it('announces an event once, also when the program starts again before it begins
 })
 
 it('stays silent rather than announce twice when its notes cannot be read', async () => {
-  const first = await startTestProgram(folder.path)
+  const first = await startTestProgram(folder)
   await first.signIn(deployment, MARIA)
   await first.quit()
-  writeFileSync(join(folder.path, 'app.loomwell.desktop.dev/calendar-alerts.json'), '{"a')
-  const second = await startTestProgram(folder.path)
+  writeFileSync(join(folder, 'app.loomwell.desktop.dev/calendar-alerts.json'), '{"a')
+  const second = await startTestProgram(folder)
   expect(console.error).toHaveBeenCalledWith(
     expect.stringContaining('"calendar-alerts" failed to initialize'),
     expect.any(SyntaxError),

@@ -1,26 +1,21 @@
 import { randomUUID } from 'node:crypto'
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
 import type { ChatCompletion } from '@shared/bridge'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
 
-let folder: ReturnType<typeof createDataFolder>
+let folder: string
 let deployment: SampleDeployment
 let program: TestProgram
 let accessToken: string
 beforeEach(async () => {
   vi.spyOn(console, 'info').mockImplementation(() => undefined)
   folder = createDataFolder()
-  deployment = await createSampleDeployment()
-  program = await startTestProgram(folder.path, { platform: 'darwin' })
+  deployment = await startDeployment()
+  program = await startTestProgram(folder, { platform: 'darwin' })
   await program.signIn(deployment, 'maria@northlight.example')
   accessToken = (await program.roster()).activeAccessToken ?? ''
-})
-afterEach(async () => {
-  await program.quit()
-  await deployment.close()
-  folder.remove()
-  vi.restoreAllMocks()
 })
 
 const complete = (completion: Partial<ChatCompletion> = {}, window = program.window()) =>

@@ -1,5 +1,6 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestInstances, type TestInstances } from '../testing/instances'
 import { eventually } from '../testing/eventually'
 
@@ -11,13 +12,8 @@ let client: TestInstances
 beforeEach(async () => {
   vi.spyOn(console, 'info').mockImplementation(() => undefined)
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
-  deployment = await createSampleDeployment()
+  deployment = await startDeployment()
   client = createTestInstances()
-})
-afterEach(async () => {
-  client.cleanUp()
-  await deployment.close()
-  vi.restoreAllMocks()
 })
 
 const subscriptions = () =>

@@ -21,7 +21,6 @@ beforeEach(() => {
 afterEach(() => {
   socket.close()
   for (const end of ends.splice(0)) end()
-  vi.restoreAllMocks()
 })
 
 /** Answers what waits until the connection stands. */

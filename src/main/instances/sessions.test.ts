@@ -1,6 +1,7 @@
 import { format } from 'node:util'
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestInstances, type TestInstances } from '../testing/instances'
 import { eventually } from '../testing/eventually'
 
@@ -13,13 +14,8 @@ beforeEach(async () => {
   for (const level of ['info', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockImplementation(() => undefined)
   }
-  deployment = await createSampleDeployment()
+  deployment = await startDeployment()
   client = createTestInstances()
-})
-afterEach(async () => {
-  client.cleanUp()
-  await deployment.close()
-  vi.restoreAllMocks()
 })
 
 const refreshes = () => deployment.traffic.to('POST', REFRESH)
@@ -47,7 +43,7 @@ it('renews a session before its token runs out and keeps each new refresh token'
 })
 
 it('signs a deployment out only when it refused twice, and leaves the others alone', async () => {
-  const other = await createSampleDeployment()
+  const other = await startDeployment()
   const kept = await client.signIn(other, MARIA)
   const lost = await client.signIn(deployment, MARIA)
   deployment.sessions.revokeUser(client.sessions.getSessionUser(lost)?.id ?? '')
@@ -63,11 +59,10 @@ it('signs a deployment out only when it refused twice, and leaves the others alo
   expect(client.revoked).toContain(lost)
   expect([client.savedToken(kept), client.savedToken(lost)]).toEqual([expect.any(String), null])
   expect(client.sessions.getSessionAccessToken(kept)).toBeTruthy()
-  await other.close()
 })
 
 it('waits for a slow deployment, whose answer may hold the only refresh token that works', async () => {
-  const slow = await createSampleDeployment({ clock: client.clock })
+  const slow = await startDeployment({ clock: client.clock })
   const id = await client.signIn(slow, MARIA)
   const token = client.sessions.getSessionAccessToken(id)
   slow.faults.add({ path: REFRESH, delayMs: 20_000 })
@@ -76,7 +71,6 @@ it('waits for a slow deployment, whose answer may hold the only refresh token th
   await client.clock.advance(20_000)
   await retried
   expect(client.sessions.getSessionAccessToken(id)).not.toBe(token)
-  await slow.close()
 })
 
 it('writes no refresh token to the log when the deployment repeats what it refused', async () => {

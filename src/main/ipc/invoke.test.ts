@@ -1,14 +1,15 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TestWindow } from '@loomwell/desktop-host/testing'
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { LW_ERROR_MARKER, MACOS_PRIVACY_PANES } from '@shared/bridge'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
 
 const MARIA = 'maria@northlight.example'
 
-let folder: ReturnType<typeof createDataFolder>
+let folder: string
 let deployment: SampleDeployment
 let program: TestProgram
 let main: TestWindow
@@ -16,15 +17,9 @@ beforeEach(async () => {
   vi.spyOn(console, 'info').mockImplementation(() => undefined)
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   folder = createDataFolder()
-  deployment = await createSampleDeployment()
-  program = await startTestProgram(folder.path)
+  deployment = await startDeployment()
+  program = await startTestProgram(folder)
   main = program.window()
-})
-afterEach(async () => {
-  await program.quit()
-  await deployment.close()
-  folder.remove()
-  vi.restoreAllMocks()
 })
 
 it.each([
@@ -69,7 +64,7 @@ it('rejects what it does not know, and requests without a deployment', async () 
 })
 
 it('never sends a token to another deployment than its own', async () => {
-  const other = await createSampleDeployment()
+  const other = await startDeployment()
   await program.signIn(deployment, MARIA)
   const accessToken = (await program.roster()).activeAccessToken
   await main.request('instances:add', { baseUrl: other.origin })
@@ -79,7 +74,6 @@ it('never sends a token to another deployment than its own', async () => {
     program.invoke('loomwell_auth_update_current_user', { accessToken, fullName }),
   ).rejects.toThrow('This sign-in belongs to another Deployment.')
   expect(other.traffic.requests).toEqual([])
-  await other.close()
 })
 
 it('shows a changed profile in every window', async () => {
@@ -90,7 +84,7 @@ it('shows a changed profile in every window', async () => {
 })
 
 it('sends a file from the disk only when a person gave it to the page', async () => {
-  const filePath = join(folder.path, 'plan.pdf')
+  const filePath = join(folder, 'plan.pdf')
   writeFileSync(filePath, 'the plan')
   await program.signIn(deployment, MARIA)
   const accessToken = (await program.roster()).activeAccessToken

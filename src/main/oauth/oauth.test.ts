@@ -1,8 +1,9 @@
 import { request } from 'node:https'
 import type { TestWindow } from '@loomwell/desktop-host/testing'
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { LW_ERROR_MARKER } from '@shared/bridge'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { eventually } from '../testing/eventually'
 import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
 import { createBrowserFlows } from './index'
@@ -10,7 +11,7 @@ import { createBrowserFlows } from './index'
 const MARIA = 'maria@northlight.example'
 const ADMINISTRATOR = 'admin@northlight.example'
 
-let folder: ReturnType<typeof createDataFolder>
+let folder: string
 let deployment: SampleDeployment
 let program: TestProgram
 let window: TestWindow
@@ -19,15 +20,9 @@ beforeEach(async () => {
     vi.spyOn(console, level).mockImplementation(() => undefined)
   }
   folder = createDataFolder()
-  deployment = await createSampleDeployment()
-  program = await startTestProgram(folder.path)
+  deployment = await startDeployment()
+  program = await startTestProgram(folder)
   window = program.window()
-})
-afterEach(async () => {
-  await program.quit()
-  await deployment.close()
-  folder.remove()
-  vi.restoreAllMocks()
 })
 
 /** The address that the user's browser was sent to. */

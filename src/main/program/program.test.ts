@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createTestHost } from '@loomwell/desktop-host/testing'
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock } from '@shared/testing/testClock'
 import { createDataFolder, startTestProgram } from '../testing/program'
 import { eventually } from '../testing/eventually'
@@ -10,52 +11,47 @@ import { startProgram } from '.'
 
 const MARIA = 'maria@northlight.example'
 
-let folder: ReturnType<typeof createDataFolder>
+let folder: string
 let deployment: SampleDeployment
 beforeEach(async () => {
   for (const level of ['info', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockImplementation(() => undefined)
   }
   folder = createDataFolder()
-  deployment = await createSampleDeployment()
-})
-afterEach(async () => {
-  await deployment.close()
-  folder.remove()
-  vi.restoreAllMocks()
+  deployment = await startDeployment()
 })
 
 it('signs a person in and keeps them signed in when it starts again', async () => {
-  const first = await startTestProgram(folder.path)
+  const first = await startTestProgram(folder)
   await first.signIn(deployment, MARIA)
   await first.quit()
-  const second = await startTestProgram(folder.path)
+  const second = await startTestProgram(folder)
   await second.signedIn()
   expect((await second.roster()).activeIdentity?.email).toBe(MARIA)
   await second.quit()
-  const file = join(folder.path, 'app.loomwell.desktop.dev/instances.json')
+  const file = join(folder, 'app.loomwell.desktop.dev/instances.json')
   const sealed = Buffer.from('sealed ').toString('hex')
   expect(JSON.parse(readFileSync(file, 'utf8')).instances[0].encryptedCredentials).toMatch(sealed)
 })
 
 it('opens small for signing in, and for the workspace in the size that it was left in', async () => {
-  const first = await startTestProgram(folder.path)
+  const first = await startTestProgram(folder)
   expect(first.window().size()).toEqual({ width: 620, height: 680 })
   await first.signIn(deployment, MARIA)
   first.window().resize({ width: 1200, height: 800 })
   await first.invoke('loomwell_save_main_window_state')
   await first.quit()
-  const second = await startTestProgram(folder.path)
+  const second = await startTestProgram(folder)
   expect(second.window().size()).toEqual({ width: 1200, height: 800 })
   await second.quit()
 })
 
 it('opens connected to the deployment that its launch names, once', async () => {
   const launchArguments = [`--deployment=${deployment.origin}`]
-  const first = await startTestProgram(folder.path, { launchArguments })
+  const first = await startTestProgram(folder, { launchArguments })
   await first.window().request('instances:add', { baseUrl: 'other.example' })
   await first.quit()
-  const second = await startTestProgram(folder.path, { launchArguments })
+  const second = await startTestProgram(folder, { launchArguments })
   const { instances, activeId } = await second.roster()
   expect(instances.map(({ displayName }) => displayName)).toEqual(['127.0.0.1', 'other.example'])
   expect(activeId).toBe(instances[0]?.id)
@@ -67,11 +63,11 @@ it('opens connected to the deployment that its launch names, once', async () => 
 })
 
 it('leaves a second launch to the program that runs', async () => {
-  const second = await startTestProgram(folder.path, { isSecondInstance: true })
+  const second = await startTestProgram(folder, { isSecondInstance: true })
   await second.host.ended
   expect(second.host.windows.all()).toEqual([])
 
-  const { host, clock } = await startTestProgram(folder.path)
+  const { host, clock } = await startTestProgram(folder)
   host.windows.all()[0]?.close()
   host.events.secondLaunch('--flag', 'loomwell://integrations/google/claim?claim_id=c1')
   await clock.advance(0)
@@ -82,7 +78,7 @@ it('leaves a second launch to the program that runs', async () => {
 })
 
 it('begins nothing when it is ended while it starts', async () => {
-  const host = createTestHost({ applicationData: folder.path })
+  const host = createTestHost({ applicationData: folder })
   const pages = { directory: '/pages', bridgeScript: '' }
   const started = startProgram({ host, clock: createTestClock(), pages })
   host.app.quit()
@@ -91,7 +87,7 @@ it('begins nothing when it is ended while it starts', async () => {
 })
 
 it('keeps running without windows, and brings one back when it is activated', async () => {
-  const { host, clock, window } = await startTestProgram(folder.path, { platform: 'darwin' })
+  const { host, clock, window } = await startTestProgram(folder, { platform: 'darwin' })
   host.events.activate()
   await clock.advance(50)
   expect(host.windows.all()).toHaveLength(1)
@@ -103,7 +99,7 @@ it('keeps running without windows, and brings one back when it is activated', as
 })
 
 it('ends every part before it starts again', async () => {
-  const program = await startTestProgram(folder.path)
+  const program = await startTestProgram(folder)
   await program.signIn(deployment, MARIA)
   await eventually(() => deployment.sockets.open === 1)
   await program.window().request('app:relaunch')

@@ -5,6 +5,7 @@ import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
 import type { EventFrame, PublicRoster } from '@shared/bridge'
 import { authLoginBody, authPaths } from '@shared/loomwellProtocol'
+import { atEnd } from '@shared/testing/atEnd'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { createInstances, ROSTER_FILE, type Instances } from '../instances'
 import { httpJson, serverApiBaseUrl } from '../loomwellClient/transport'
@@ -27,7 +28,6 @@ export interface TestInstances extends Instances {
   savedToken(instanceId: string): string | null
   /** Connects to the deployment and signs a person in; resolves once the session is live. */
   signIn(deployment: SampleDeployment, email: string): Promise<string>
-  cleanUp(): void
 }
 
 const decode = (hex: string) => Buffer.from(hex, 'hex').toString()
@@ -60,6 +60,10 @@ export function createTestInstances(): TestInstances {
     pushFrame: (frame) => frames.push(frame),
   })
   const { deployments, issuers, sessions } = instances
+  atEnd(() => {
+    void sessions.stopAllSessions(0)
+    rmSync(folder, { recursive: true, force: true })
+  })
 
   return {
     ...instances,
@@ -87,10 +91,6 @@ export function createTestInstances(): TestInstances {
       await deployments.storeRefreshToken(tokens.refresh_token)
       await eventually(() => sessions.getSessionAccessToken(id))
       return id
-    },
-    cleanUp() {
-      void sessions.stopAllSessions(0)
-      rmSync(folder, { recursive: true, force: true })
     },
   }
 }

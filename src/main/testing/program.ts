@@ -8,6 +8,7 @@ import {
 } from '@loomwell/desktop-host/testing'
 import { SAMPLE_PASSWORD, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { PublicRoster } from '@shared/bridge'
+import { atEnd } from '@shared/testing/atEnd'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { join } from 'node:path'
 import { startProgram } from '../program'
@@ -28,9 +29,11 @@ export interface TestProgram {
   quit(): Promise<void>
 }
 
-export const createDataFolder = () => {
+/** A folder for what the program keeps, as long as the test runs. */
+export function createDataFolder(): string {
   const path = mkdtempSync(join(tmpdir(), 'program-'))
-  return { path, remove: () => rmSync(path, { recursive: true, force: true }) }
+  atEnd(() => rmSync(path, { recursive: true, force: true }))
+  return path
 }
 
 export async function startTestProgram(
@@ -70,5 +73,6 @@ export async function startTestProgram(
       await host.ended
     },
   }
+  atEnd(program.quit)
   return program
 }

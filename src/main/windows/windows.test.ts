@@ -1,25 +1,21 @@
 import type { TestWindow } from '@loomwell/desktop-host/testing'
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
 import { isDocumentWindowCommandAllowed } from './commandPolicy'
 
 const CONVERSATION = '0b9d4a52-7f0e-4c1e-9d5e-2f1f3f0a9c11'
 
-let folder: ReturnType<typeof createDataFolder>
+let folder: string
 let program: TestProgram
 let main: TestWindow
 beforeEach(async () => {
   vi.spyOn(console, 'info').mockImplementation(() => undefined)
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   folder = createDataFolder()
-  program = await startTestProgram(folder.path)
+  program = await startTestProgram(folder)
   main = program.window()
-})
-afterEach(async () => {
-  await program.quit()
-  folder.remove()
-  vi.restoreAllMocks()
 })
 
 describe('a new window', () => {
@@ -138,9 +134,8 @@ describe('a document window', () => {
 describe('a chat window', () => {
   let deployment: SampleDeployment
   beforeEach(async () => {
-    deployment = await createSampleDeployment()
+    deployment = await startDeployment()
   })
-  afterEach(() => deployment.close())
 
   it('needs a signed-in user and a conversation', async () => {
     await expect(main.request('chat-window:open', CONVERSATION)).rejects.toThrow(

@@ -1,11 +1,11 @@
-import { createSampleDeployment } from '@loomwell/sample-deployment'
 import { isRecord } from '@shared/json/records'
 import { expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { commandCases } from '../testing/commandCases'
 import { commandHandlers } from './index'
 
 it('asks a deployment only for what it offers', async () => {
-  const deployment = await createSampleDeployment()
+  const deployment = await startDeployment()
   const unknown: string[] = []
   for (const [command, args, request] of commandCases) {
     const answer = commandHandlers[command]?.(args, { baseUrl: `${deployment.origin}/v1` })
@@ -15,6 +15,5 @@ it('asks a deployment only for what it offers', async () => {
       }
     })
   }
-  await deployment.close()
   expect(unknown).toEqual([])
 }, 30_000)

@@ -1,10 +1,11 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
 import type { JsonRecord } from '@shared/json/records'
 import { systemClock, type Clock } from '@shared/time/clock'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { commandHandlers } from './index'
 
 const OBJECT = /^\/objects\//
@@ -16,9 +17,8 @@ const clock: Clock = {
 
 let deployment: SampleDeployment
 beforeEach(async () => {
-  deployment = await createSampleDeployment({ directUpload: true })
+  deployment = await startDeployment({ directUpload: true })
 })
-afterEach(() => deployment.close())
 
 const run = async (command: string, args: JsonRecord) => {
   const maria = deployment.data.personWithEmail('maria@northlight.example')

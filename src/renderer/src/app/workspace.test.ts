@@ -1,5 +1,6 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { beforeEach, expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { visibleChatConversations } from '@renderer/features/chat/threads/conversationRows'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createWorkspace, type Workspace } from './workspace'
@@ -9,14 +10,13 @@ let harbour: SampleDeployment
 let workspace: Workspace
 
 beforeEach(async () => {
-  ;[northlight, harbour] = await Promise.all([createSampleDeployment(), createSampleDeployment()])
+  ;[northlight, harbour] = await Promise.all([startDeployment(), startDeployment()])
   workspace = createWorkspace({
     connect: testConnection,
     hasLists: true,
     navigate: () => undefined,
   })
 })
-afterEach(() => Promise.all([northlight.close(), harbour.close()]))
 
 /** Ends the session before, as the window does when it leaves it. */
 let leave = () => {}

@@ -1,10 +1,8 @@
 import { act, renderHook } from '@testing-library/react'
 import { useState } from 'react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { SERVER_UNREACHABLE_MESSAGE } from './loomwell/transport'
 import { useOfflineAwareError, useOnlineStatus } from './useOnlineStatus'
-
-afterEach(() => vi.restoreAllMocks())
 
 it.each([
   { error: SERVER_UNREACHABLE_MESSAGE, offline: '', backOnline: '' },

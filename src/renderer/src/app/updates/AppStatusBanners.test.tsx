@@ -37,7 +37,6 @@ beforeEach(async () => {
 })
 afterEach(() => {
   cleanup()
-  vi.restoreAllMocks()
 })
 
 const press = (name: string) => act(async () => void fireEvent.click(screen.getByText(name)))

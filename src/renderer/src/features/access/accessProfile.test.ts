@@ -1,6 +1,7 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
-import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { beforeEach, expect, it, onTestFinished } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { WebSocket } from 'ws'
 import { createWorkspaceEvents } from '@renderer/services/loomwell/knowledgeEvents'
 import { socketsOf } from '@renderer/services/sockets/socket'
@@ -14,9 +15,8 @@ let clock: TestClock
 let deployment: SampleDeployment
 beforeEach(async () => {
   clock = createTestClock()
-  deployment = await createSampleDeployment({ clock })
+  deployment = await startDeployment({ clock })
 })
-afterEach(() => deployment.close())
 
 function follow(signedIn = signInTo(deployment), events = createWorkspaceEvents()) {
   const { session } = signedIn

@@ -1,4 +1,3 @@
-import { createSampleDeployment } from '@loomwell/sample-deployment'
 import { until } from '@renderer/kit/lib/until'
 import { createComparisonClient } from '@renderer/services/loomwell/comparison/client'
 import type {
@@ -8,6 +7,7 @@ import type {
 import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import { connectAsPage, signInTo } from '@renderer/services/session/testing/signIn'
 import { expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { createComparison, type Comparison } from './createComparison'
 import { withoutNewlineOnlyChanges } from './newlineChanges'
 
@@ -17,7 +17,7 @@ const settled = async ({ store }: Comparison) => {
 }
 
 it('reads a long comparison page by page, and goes on where a page failed', async () => {
-  const deployment = await createSampleDeployment()
+  const deployment = await startDeployment()
   const { session } = signInTo(deployment)
   const node = deployment.data.knowledge.nodes.find(({ path }) => path.endsWith('Notes.md'))
   if (!node) throw new Error('The document is missing.')
@@ -58,7 +58,6 @@ it('reads a long comparison page by page, and goes on where a page failed', asyn
   expect(whole?.lines.filter(({ kind }) => kind === 'added').map((line) => line.text)).toEqual(
     Array.from({ length: 500 }, (_, index) => `${index}\n`),
   )
-  await deployment.close()
 })
 
 it.each([

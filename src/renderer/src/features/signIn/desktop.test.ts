@@ -1,25 +1,17 @@
-import {
-  createSampleDeployment,
-  SAMPLE_PASSWORD,
-  type SampleDeployment,
-} from '@loomwell/sample-deployment'
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { SAMPLE_PASSWORD, type SampleDeployment } from '@loomwell/sample-deployment'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestDesktop, type TestDesktop } from './testing/desktop'
 import { openTestWindow, submit, type TestWindow } from './testing/window'
 
 const MARIA = 'maria@northlight.example'
 const INES = 'ines@northlight.example'
 
-let a: SampleDeployment
-let b: SampleDeployment
 let desktop: TestDesktop
 let page: TestWindow
 
-beforeAll(async () => {
-  a = await createSampleDeployment()
-  b = await createSampleDeployment()
-})
-afterAll(() => Promise.all([a.close(), b.close()]))
+const a = await startDeployment()
+const b = await startDeployment()
 beforeEach(() => {
   desktop = createTestDesktop()
 })

@@ -1,9 +1,6 @@
-import {
-  createSampleDeployment,
-  SAMPLE_PASSWORD,
-  type SampleDeployment,
-} from '@loomwell/sample-deployment'
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { SAMPLE_PASSWORD, type SampleDeployment } from '@loomwell/sample-deployment'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
 import { connectAsPage } from '@renderer/services/session/testing/signIn'
 import type { OpenPopup } from './providerSignIn'
@@ -11,16 +8,11 @@ import { memoryValues, openTestWindow, submit, type TestWindow } from './testing
 
 const MARIA = 'maria@northlight.example'
 
-let a: SampleDeployment
-let b: SampleDeployment
 let browser: StoredValues
 let page: TestWindow
 
-beforeAll(async () => {
-  a = await createSampleDeployment({ registration: 'open' })
-  b = await createSampleDeployment()
-})
-afterAll(() => Promise.all([a.close(), b.close()]))
+const a = await startDeployment({ registration: 'open' })
+const b = await startDeployment()
 beforeEach(() => {
   browser = memoryValues()
   a.traffic.clear()

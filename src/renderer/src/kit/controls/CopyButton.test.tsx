@@ -6,7 +6,6 @@ beforeEach(() => vi.useFakeTimers())
 afterEach(() => {
   cleanup()
   vi.useRealTimers()
-  vi.restoreAllMocks()
 })
 
 const press = (name: string) =>

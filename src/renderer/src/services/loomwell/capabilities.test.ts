@@ -1,15 +1,11 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { apiBaseUrl } from '@shared/loomwellProtocol'
 import { systemClock } from '@shared/time/clock'
 import { defaultPublicCapability, readPublicCapability } from './capabilities'
 import { createLoomwellTransport } from './transport'
 
-let deployment: SampleDeployment
-beforeAll(async () => {
-  deployment = await createSampleDeployment({ registration: 'invite' })
-})
-afterAll(() => deployment.close())
+const deployment = await startDeployment({ registration: 'invite' })
 beforeEach(() => deployment.faults.clear())
 
 const unsupported = { discovery: { available: true, supported: false } }

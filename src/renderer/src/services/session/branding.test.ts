@@ -1,13 +1,9 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { systemClock } from '@shared/time/clock'
 import { createBrandings, DEFAULT_BRANDING } from './branding'
 
-let deployment: SampleDeployment
-beforeAll(async () => {
-  deployment = await createSampleDeployment({ name: ' Northlight ', logo: '<svg/>' })
-})
-afterAll(() => deployment.close())
+const deployment = await startDeployment({ name: ' Northlight ', logo: '<svg/>' })
 
 it('asks each deployment once, until something has changed', async () => {
   const { origin, settings, traffic } = deployment

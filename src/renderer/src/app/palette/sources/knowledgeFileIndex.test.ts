@@ -1,10 +1,7 @@
-import {
-  createSampleDeployment,
-  type SampleDeployment,
-  type SampleDeploymentOptions,
-} from '@loomwell/sample-deployment'
+import type { SampleDeployment, SampleDeploymentOptions } from '@loomwell/sample-deployment'
 import { createTestClock } from '@shared/testing/testClock'
-import { afterEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { until } from '@renderer/kit/lib/until'
 import type { KnowledgeEvent } from '@renderer/services/loomwell/knowledgeEvents'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
@@ -13,10 +10,9 @@ import { createKnowledgeFileIndex } from './knowledgeFileIndex'
 const PLAN = 'engineering/Launch/Launch plan.md'
 
 let deployment: SampleDeployment
-afterEach(() => deployment.close())
 
 async function openIndex(options?: SampleDeploymentOptions) {
-  deployment = await createSampleDeployment(options)
+  deployment = await startDeployment(options)
   const { person, session } = signInTo(deployment)
   const connection = testConnection(session)
   const { events } = connection

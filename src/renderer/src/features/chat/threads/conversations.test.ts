@@ -1,5 +1,6 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { beforeEach, expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { UNFILED } from './chatThread'
 import {
   signInTo,
@@ -15,11 +16,10 @@ import { createChatThreadController } from './createChatThreadController'
 let deployment: SampleDeployment
 let maria: SignedInPerson
 beforeEach(async () => {
-  deployment = await createSampleDeployment()
+  deployment = await startDeployment()
   deployment.data.chats.conversations.length = 0
   maria = signInTo(deployment)
 })
-afterEach(() => deployment.close())
 
 const store = (title: string, project_id: string | null = null) =>
   deployment.data.chats.start({ title, project_id }, maria.person)

@@ -1,15 +1,15 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { memoryValues } from '@renderer/features/signIn/testing/window'
 import { connectAsPage, signInTo } from '@renderer/services/session/testing/signIn'
 import { uploadLegacyApplications } from './uploadLegacyApplications'
 
 let deployment: SampleDeployment
 beforeEach(async () => {
-  deployment = await createSampleDeployment()
+  deployment = await startDeployment()
   deployment.data.pins.length = 0
 })
-afterEach(() => deployment.close())
 
 it('hands the applications of an older version over once, however many attempts that takes', async () => {
   const values = memoryValues()

@@ -1,6 +1,7 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { memoryValues } from '@renderer/features/signIn/testing/window'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
 import {
@@ -20,13 +21,12 @@ let clock: TestClock
 let values: StoredValues
 let shown: SystemNotice[]
 beforeEach(async () => {
-  deployment = await createSampleDeployment()
+  deployment = await startDeployment()
   maria = signInTo(deployment)
   clock = createTestClock(Date.now())
   values = memoryValues()
   shown = []
 })
-afterEach(() => deployment.close())
 
 const counts = () =>
   deployment.traffic.to('GET', '/v1/notifications').filter(({ status }) => status === 200).length

@@ -1,11 +1,11 @@
-import { createSampleDeployment } from '@loomwell/sample-deployment'
 import { createChatClient } from '@renderer/services/loomwell/chats/client'
 import { connectAsPage, signInTo } from '@renderer/services/session/testing/signIn'
 import { expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { readForkOrigin } from './forkOrigin'
 
 it('finds where a fork parts from its parent, also when that is gone', async () => {
-  const deployment = await createSampleDeployment()
+  const deployment = await startDeployment()
   const { session, person } = signInTo(deployment)
   const client = createChatClient(connectAsPage(session))
   const parent = deployment.data.chats.conversations.find(
@@ -40,5 +40,4 @@ it('finds where a fork parts from its parent, also when that is gone', async () 
     parentConversationId: null,
     parentTitle: 'What if',
   })
-  await deployment.close()
 })

@@ -1,20 +1,15 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { having, text } from '@shared/json/checks'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { admit } from '../invalidAnswer'
 import { createAccessApi, type AccessApi } from './client'
 
 const ADMINISTRATOR = 3
 
-let deployment: SampleDeployment
-let accessApi: AccessApi
-beforeAll(async () => {
-  deployment = await createSampleDeployment()
-  accessApi = createAccessApi(connectAsPage(signInTo(deployment, ADMINISTRATOR).session))
-})
+const deployment = await startDeployment()
+const accessApi = createAccessApi(connectAsPage(signInTo(deployment, ADMINISTRATOR).session))
 beforeEach(() => deployment.traffic.clear())
-afterAll(() => deployment.close())
 
 const first = <Item>([item]: readonly Item[]): Item => {
   if (!item) throw new Error('The sample has none.')

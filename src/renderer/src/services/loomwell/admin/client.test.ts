@@ -1,9 +1,9 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { isUuid } from '@shared/ids/uuid'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { LoomwellHttpError } from '../transport'
-import { createAdminApi, type AdminApi } from './client'
+import { createAdminApi } from './client'
 import {
   emailProviderCapabilityFromError,
   emailProviderCapabilityFromSetup,
@@ -13,13 +13,8 @@ import {
 
 const ADMINISTRATOR = 3
 
-let deployment: SampleDeployment
-let adminApi: AdminApi
-beforeAll(async () => {
-  deployment = await createSampleDeployment()
-  adminApi = createAdminApi(connectAsPage(signInTo(deployment, ADMINISTRATOR).session))
-})
-afterAll(() => deployment.close())
+const deployment = await startDeployment()
+const adminApi = createAdminApi(connectAsPage(signInTo(deployment, ADMINISTRATOR).session))
 
 it('looks after people', async () => {
   const [maria] = await adminApi.listUsers()

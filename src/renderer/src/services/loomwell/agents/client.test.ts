@@ -1,14 +1,10 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '../../session/testing/signIn'
 import { roads } from '../testing/roads'
 import { createAgentCatalogClient, type AgentDraftFields } from './client'
 
-let deployment: SampleDeployment
-beforeAll(async () => {
-  deployment = await createSampleDeployment()
-})
-afterAll(() => deployment.close())
+const deployment = await startDeployment()
 
 const fields: AgentDraftFields = {
   name: 'Proofreader',

@@ -1,5 +1,6 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { beforeEach, expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { roads } from '../testing/roads'
 import { createAiProvidersClient, createSmallModelApi } from './client'
@@ -8,9 +9,8 @@ const ADMINISTRATOR = 3
 
 let deployment: SampleDeployment
 beforeEach(async () => {
-  deployment = await createSampleDeployment()
+  deployment = await startDeployment()
 })
-afterEach(() => deployment.close())
 
 it.each(roads)('sets up the services of the models %s', async (_, connect) => {
   const client = createAiProvidersClient(connect(signInTo(deployment, ADMINISTRATOR).session))

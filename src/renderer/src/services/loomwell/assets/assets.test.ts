@@ -1,16 +1,12 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { describe, expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '../../session/testing/signIn'
 import { roads } from '../testing/roads'
 import { createAssetClient, type AssetClient, type KnowledgeAsset } from './client'
 
 const IMAGE = 'brand/Packaging/Box.webp'
 
-let deployment: SampleDeployment
-beforeAll(async () => {
-  deployment = await createSampleDeployment()
-})
-afterAll(() => deployment.close())
+const deployment = await startDeployment()
 
 describe.each(roads)('%s', (_, connect) => {
   const assets = () => createAssetClient(connect(signInTo(deployment).session))

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { LoomwellTransport } from '../transport'
 import { createAssetClient } from './client'
 
@@ -27,7 +27,6 @@ beforeEach(() => {
     saved.push({ name: this.download, url: this.href })
   })
 })
-afterEach(() => vi.restoreAllMocks())
 
 it('has the browser save a file, and lets go of it', async () => {
   const release = vi.spyOn(URL, 'revokeObjectURL')

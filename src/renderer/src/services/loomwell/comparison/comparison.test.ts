@@ -1,7 +1,7 @@
-import { createSampleDeployment } from '@loomwell/sample-deployment'
 import type { JsonRecord } from '@shared/json/records'
 import { testSession } from '@shared/testing/testSession'
 import { expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { createComparisonClient, type ComparisonRequest } from './client'
 import { parseComparisonResult } from './result'
@@ -9,7 +9,7 @@ import { parseComparisonResult } from './result'
 const DOCUMENT = 'engineering/Notes/Supplier call.md'
 
 it('compares the document of today with none at all', async () => {
-  const deployment = await createSampleDeployment()
+  const deployment = await startDeployment()
   const { session } = signInTo(deployment)
   const node = deployment.data.knowledge.nodes.find(({ path }) => path === DOCUMENT)
   const client = createComparisonClient(session, connectAsPage(session))
@@ -25,7 +25,6 @@ it('compares the document of today with none at all', async () => {
   )
   expect(result).toMatchObject({ from: { absent: true }, to: { current: true }, removed: 0 })
   expect(result.lines[0]).toMatchObject({ kind: 'added', new_line: 1, old_line: null })
-  await deployment.close()
 })
 
 const line = (changes: JsonRecord = {}): JsonRecord => ({

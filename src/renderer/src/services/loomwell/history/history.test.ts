@@ -1,5 +1,6 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '../../session/testing/signIn'
 import { createKnowledgeClient } from '../knowledge/client'
 import { roads } from '../testing/roads'
@@ -12,9 +13,8 @@ const DOCUMENT = 'engineering/Notes/Supplier call.md'
 describe.each(roads)('%s', (_, connect) => {
   let deployment: SampleDeployment
   beforeEach(async () => {
-    deployment = await createSampleDeployment()
+    deployment = await startDeployment()
   })
-  afterEach(() => deployment.close())
 
   const signIn = (person = 0) => connect(signInTo(deployment, person).session)
 

@@ -1,5 +1,5 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { connectAsWindow, roads } from '../testing/roads'
 import { createAppBlueprintClient } from './appBlueprints'
@@ -7,11 +7,7 @@ import { createIntegrationClient } from './client'
 
 const ADMINISTRATOR = 3
 
-let deployment: SampleDeployment
-beforeAll(async () => {
-  deployment = await createSampleDeployment()
-})
-afterAll(() => deployment.close())
+const deployment = await startDeployment()
 
 it.each(roads)('connects a person to other services %s', async (_, connect) => {
   const client = createIntegrationClient(connect(signInTo(deployment).session))
@@ -36,7 +32,7 @@ it.each(roads)('connects a person to other services %s', async (_, connect) => {
     enabled: false,
   })
   await client.deleteMcpConnection(id)
-  expect(await client.listMcpConnections()).toEqual([])
+  expect((await client.listMcpConnections()).map((each) => each.id)).not.toContain(id)
 
   const [app] = await client.listWorkspaceApps()
   expect(await client.toggleWorkspaceApp(app?.blueprint_id ?? '', false)).toMatchObject({

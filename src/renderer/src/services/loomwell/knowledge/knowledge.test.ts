@@ -1,5 +1,6 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '../../session/testing/signIn'
 import { createAssetClient } from '../assets/client'
 import { createClassificationClient } from '../classification'
@@ -15,9 +16,8 @@ const PNG = Uint8Array.from([137, 80, 78, 71])
 describe.each(roads)('%s', (_, connect) => {
   let deployment: SampleDeployment
   beforeEach(async () => {
-    deployment = await createSampleDeployment()
+    deployment = await startDeployment()
   })
-  afterEach(() => deployment.close())
 
   const signIn = (person = 0) => connect(signInTo(deployment, person).session)
 

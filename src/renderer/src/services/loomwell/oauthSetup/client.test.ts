@@ -1,5 +1,5 @@
-import { createSampleDeployment } from '@loomwell/sample-deployment'
 import { expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '../../session/testing/signIn'
 import { roads } from '../testing/roads'
 import { createOAuthSetupClient, isDirectoryTenantId } from './client'
@@ -7,7 +7,7 @@ import { createOAuthSetupClient, isDirectoryTenantId } from './client'
 const ADMINISTRATOR = 3
 
 it.each(roads)('introduces the deployment to Google and Microsoft %s', async (_, connect) => {
-  const deployment = await createSampleDeployment()
+  const deployment = await startDeployment()
   const client = createOAuthSetupClient(connect(signInTo(deployment, ADMINISTRATOR).session))
   const change = { client_id: 'new', client_secret: 's', acknowledge_reconnect: true }
   const callback = `${deployment.origin}/v1/integrations/google/callback`
@@ -31,7 +31,6 @@ it.each(roads)('introduces the deployment to Google and Microsoft %s', async (_,
   })
   await client.clearMicrosoftOAuthSetup()
   expect(await client.getMicrosoftOAuthSetup()).toMatchObject({ configured: false })
-  await deployment.close()
 })
 
 it.each([

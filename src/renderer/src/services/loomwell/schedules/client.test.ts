@@ -1,14 +1,10 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '../../session/testing/signIn'
 import { roads } from '../testing/roads'
 import { createScheduleClient, scheduleIdFromEvent } from './client'
 
-let deployment: SampleDeployment
-beforeAll(async () => {
-  deployment = await createSampleDeployment()
-})
-afterAll(() => deployment.close())
+const deployment = await startDeployment()
 
 it.each(roads)('plans, changes and brings back %s', async (_, connect) => {
   const client = createScheduleClient(connect(signInTo(deployment).session))

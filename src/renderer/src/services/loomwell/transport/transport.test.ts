@@ -1,5 +1,5 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { apiBaseUrl } from '@shared/loomwellProtocol'
 import { createTestClock } from '@shared/testing/testClock'
 import { testSession } from '@shared/testing/testSession'
@@ -22,14 +22,13 @@ const onDesktop = (invoke: (command: string, args?: object) => unknown): Transpo
 })
 const never = () => new Promise<never>(() => undefined)
 
-describe('requests to a deployment', () => {
-  let deployment: SampleDeployment
-  beforeAll(async () => {
-    deployment = await createSampleDeployment()
-  })
-  afterEach(() => deployment.faults.clear())
-  afterAll(() => deployment.close())
+const deployment = await startDeployment()
+beforeEach(() => {
+  deployment.faults.clear()
+  deployment.traffic.clear()
+})
 
+describe('requests to a deployment', () => {
   const session = () => testSession(apiBaseUrl(deployment.origin))
 
   it('carry the newest token of their session, and none when they are public', async () => {
@@ -82,7 +81,7 @@ describe('requests to a deployment', () => {
   })
 
   it('show the token to no other server than the deployment', async () => {
-    const other = await createSampleDeployment()
+    const other = await startDeployment()
     const transport = createLoomwellTransport(session(), onWeb)
     for (const { origin } of [deployment, other]) {
       expect(await transport.fetchLoomwellFile(`${origin}/v1/health`)).toMatchObject({
@@ -93,7 +92,6 @@ describe('requests to a deployment', () => {
       ({ traffic }) => traffic.to('GET', '/v1/health').at(-1)?.headers.authorization,
     )
     expect(shown).toEqual(['Bearer token-0', undefined])
-    await other.close()
   })
 
   it('give up an upload after two minutes, unless its caller did before', async () => {

@@ -1,11 +1,11 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { UploadProgressEvent } from '@shared/bridge'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { LoomwellHttpError } from '../transport'
 import { connectAsWindow, roads } from '../testing/roads'
@@ -19,12 +19,8 @@ import { getDesktopFilePath, onUploadProgress, type FileBridge } from './desktop
 
 const picture = { name: 'Lamp "2".png', contentType: 'image/png', bytes: [137, 80] }
 
-let deployment: SampleDeployment
-beforeAll(async () => {
-  deployment = await createSampleDeployment({ logo: '<svg xmlns="http://www.w3.org/2000/svg"/>' })
-})
+const deployment = await startDeployment({ logo: '<svg xmlns="http://www.w3.org/2000/svg"/>' })
 beforeEach(() => deployment.traffic.clear())
-afterAll(() => deployment.close())
 
 const signedIn = () => signInTo(deployment).session
 const sentTo = (path: string) => deployment.traffic.to('POST', `/v1${path}`).map(({ body }) => body)
