@@ -12,6 +12,7 @@ import { createRoutes } from './http/routes.ts'
 import { createTraffic, type Traffic } from './http/traffic.ts'
 import { createOutbox } from './outside/mail.ts'
 import { createProviders } from './outside/providers.ts'
+import { createPastClock } from './pastClock.ts'
 import { seedTeam, type TeamOptions } from './seed/team.ts'
 import { createSessions, forgetfulStore, type GrantStore } from './sessions.ts'
 import { defaultSettings, type Settings } from './settings.ts'
@@ -33,14 +34,19 @@ export interface SampleDeploymentOptions extends Partial<Settings>, TeamOptions 
   signIns?: GrantStore
 }
 
-function createWorld(options: SampleDeploymentOptions, traffic: Traffic, faults: Faults): World {
+function createWorld(
+  clock: DeploymentClock,
+  options: SampleDeploymentOptions,
+  traffic: Traffic,
+  faults: Faults,
+): World {
   const {
-    clock = systemClock,
     signIns = forgetfulStore,
+    clock: _clock,
     port: _port,
     pages: _pages,
-    extraFolders,
-    workspace,
+    extraFolders: _folders,
+    workspace: _workspace,
     ...chosen
   } = options
   const settings: Settings = { ...defaultSettings, ...chosen }
@@ -57,26 +63,26 @@ function createWorld(options: SampleDeploymentOptions, traffic: Traffic, faults:
     storage: createObjectStorage(clock, traffic, faults),
     providers: createProviders(data.people),
   }
-  const world: World = { ...services, turns: createChatTurns(services) }
-  seedTeam(world, { extraFolders, workspace })
-  return world
+  return { ...services, turns: createChatTurns(services) }
 }
 
 export async function createSampleDeployment(
   options: SampleDeploymentOptions = {},
 ): Promise<SampleDeployment> {
-  const traffic = createTraffic(options.clock ?? systemClock)
+  const clock = createPastClock(options.clock ?? systemClock)
+  const traffic = createTraffic(clock)
   const faults = createFaults()
-  const world = createWorld(options, traffic, faults)
+  const world = createWorld(clock, options, traffic, faults)
   const { data, providers, settings, storage } = world
   const sockets = createSocketServer(socketHandlers(world), traffic)
+  const storageServer = createAdaptorServer({ fetch: storage.app.fetch })
+  storage.origin = `http://127.0.0.1:${await listen(storageServer, 0)}`
+  await seedTeam(world, clock, options)
 
   const app = createApp(world, traffic, faults)
   const server = createAdaptorServer({ fetch: app.fetch })
-  const storageServer = createAdaptorServer({ fetch: storage.app.fetch })
   sockets.attach(server)
   const port = await listen(server, options.port ?? 0)
-  storage.origin = `http://127.0.0.1:${await listen(storageServer, 0)}`
 
   const deployment: SampleDeployment = {
     ...world,

@@ -1,129 +1,115 @@
-import { HOUR, isoTime, SECOND } from '../clock.ts'
-import type { ChatMessage, Conversation, WorkItem } from '../data/chats.ts'
+/// <reference types="vite/types/importMeta.d.ts" />
+import { HOUR, isoTime, MINUTE } from '../clock.ts'
+import type { ChatMessage, Conversation } from '../data/chats.ts'
+import { attachmentOf } from '../data/uploads.ts'
 import type { Person } from '../data/people.ts'
-import { newId, stableId } from '../ids.ts'
-import type { World } from '../world.ts'
-import { projects, stories, type Turn } from './conversations.ts'
 import { fillDates } from '../dates.ts'
-import { createSteps } from './steps.ts'
-import { tellErrand } from './errands.ts'
+import { stableId } from '../ids.ts'
+import type { PastClock } from '../pastClock.ts'
+import type { ChatAgent } from '../stories/chat/chatAgent.ts'
+import { chatVerbs } from '../stories/chat/chatVerbs.ts'
+import { parseScript, playScript, type ScriptStep, type ScriptVerbs } from '../stories/script.ts'
+import { storyText } from '../stories/texts.ts'
+import type { World } from '../world.ts'
 import type { Team } from './people.ts'
 
-export function seedChats(world: World, team: Team) {
-  const { clock, data } = world
-  const { chats } = data
-  const now = clock.now()
-  const tellTurn = createTeller(world)
+/** Each file is a conversation as it went: who asked what, and what the agent did about it. */
+const files = import.meta.glob<string>('./conversations/*.txt', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
 
+const projects: Record<string, string | null> = {
+  'Brand refresh':
+    'Write as "How we write" says. Names and colours are decided by Maria; offer two variants at most.',
+  Hiring: null,
+  'Warehouse move': 'Dates follow the plan of the move. Ask before you change one.',
+}
+
+const UNITS: Record<string, number> = { minutes: MINUTE, hours: HOUR }
+const durationOf = (text: string) => {
+  const [count, unit = ''] = text.split(' ')
+  return Number(count) * (UNITS[unit] ?? 0)
+}
+
+/** The lines above the first step of a script. */
+function headerOf(script: string): Record<string, string> {
+  const lines = script.slice(0, script.indexOf('\n@')).split('\n').filter(Boolean)
+  return Object.fromEntries(lines.map((line) => line.split(/: (.*)/, 2)))
+}
+
+export async function seedChats(world: World, clock: PastClock, team: Team) {
+  const { chats } = world.data
+  const now = clock.now()
   const created_at = isoTime(now - 400 * HOUR)
   for (const [name, instructions] of Object.entries(projects)) {
     const id = stableId(`project ${name}`)
     const times = { created_at, updated_at: created_at }
     chats.projects.push({ id, user_id: team.maria.id, name, instructions, ...times })
   }
-  for (const { hoursAgo, project, title, turns, who } of stories) {
-    const user = team[who]
-    const conversation = chats.start({ title: fillDates(title, now) }, user)
-    const endedAt = now - hoursAgo * HOUR
+  const scripts = Object.values(files)
+    // What an agent answers today it may have answered before.
+    .map((file) => file.replace(/^@play (.+)$/gm, (_line, name: string) => storyText(name)))
+    .map((file) => fillDates(file, now))
+    .map((script) => ({ script, header: headerOf(script) }))
+    .map((each) => ({ ...each, from: now - durationOf(each.header['ago'] ?? '') }))
+    .sort((one, other) => one.from - other.from)
+  for (const { from, header, script } of scripts) {
+    const { project, title = '', who } = header
+    const user = Object.entries(team).find(([name]) => name === who)?.[1] ?? team.maria
+    const conversation = chats.start({ title }, user)
     conversation.id = stableId(`conversation ${title}`)
     conversation.project_id = project ? stableId(`project ${project}`) : null
-    conversation.created_at = isoTime(endedAt - turns.length * 120 * SECOND)
-    turns.forEach((turn, position) =>
-      tellTurn(conversation, user, turn, endedAt - (turns.length - 1 - position) * 120 * SECOND),
-    )
+    conversation.created_at = isoTime(from)
+    await relive({ world, clock, conversation, user, from }, parseScript(script))
   }
+  chats.conversations.reverse()
 }
 
-/** Tells turns as if an agent had just worked on them. */
-export function createTeller(world: World) {
-  const { clock, data } = world
-  const { chats } = data
-  const now = clock.now()
-  const { activity, citationsOf } = createSteps(world)
+interface Memory {
+  world: World
+  clock: PastClock
+  conversation: Conversation
+  user: Person
+  /** When the first question was asked. */
+  from: number
+  /** Where the questions came from, if nobody typed them. */
+  origin?: Pick<ChatMessage, 'origin' | 'origin_ref'>
+}
 
-  return function tellTurn(
-    conversation: Conversation,
-    user: Person,
-    turn: Turn,
-    endedAt: number,
-    asked: Partial<ChatMessage> = {},
-  ) {
-    const turn_id = newId()
-    const startedAt = endedAt - turn.seconds * SECOND
-    const citations = citationsOf(turn, user)
-    const answer = fillDates(turn.answer, now).replace(/\[(\d)\]/g, (_all, index: string) => {
-      const { reference_id = '' } = citations[Number(index) - 1] ?? {}
-      return `[cite:${reference_id}]`
-    })
-    const ids = {
-      presentation_id: newId(),
-      conversation_id: conversation.id,
-      generation_id: newId(),
-    }
-    const items = turn.steps.map((step, position): WorkItem => {
-      const at = startedAt + ((position + 1) / (turn.steps.length + 1)) * (endedAt - startedAt)
-      return {
-        ...ids,
-        work_item_id: newId(),
-        work_sequence: position + 1,
-        attempt: 1,
-        round: 1,
-        display_state: null,
-        created_at: isoTime(at),
-        ...('think' in step
-          ? { kind: 'reasoning_summary', text: step.think }
-          : { kind: 'activity', payload: activity(step, user, at) }),
-      }
-    })
-    const question = chats.say(conversation, {
-      turn_id,
-      role: 'user',
-      content: fillDates(turn.ask, now),
-      created_at: isoTime(startedAt),
-      ...asked,
-    })
-    const reply: Partial<ChatMessage> = {
-      turn_id,
-      created_at: isoTime(endedAt),
-      citations,
-      activities: items.flatMap(({ payload }) => (payload ? [payload] : [])),
-      quick_actions: turn.quickActions ?? [],
-      quick_actions_status: 'complete',
-    }
-    const said = chats.say(conversation, { role: 'assistant', content: answer, ...reply })
-    conversation.work.push(...items, {
-      ...ids,
-      work_item_id: newId(),
-      work_sequence: items.length + 1,
-      attempt: 1,
-      round: 1,
-      kind: 'assistant_text',
-      display_state: 'final',
-      text: answer,
-      created_at: isoTime(endedAt),
-    })
-    conversation.presentations.push({
-      ...ids,
-      presentation_kind: 'executed',
-      chat_turn_id: turn_id,
-      user_message_id: question.id,
-      assistant_message_id: said.id,
-      status: 'succeeded',
-      started_at: isoTime(startedAt),
-      finished_at: isoTime(endedAt),
-      active_duration_ms: turn.seconds * SECOND,
-      latest_work_sequence: items.length + 1,
-      failure_kind: null,
-      final_answer_text: answer,
-      workflow_outputs: [],
-    })
-    for (const errand of turn.errands ?? []) {
-      tellErrand(world, user, errand, {
-        conversation_id: conversation.id,
-        turn_id,
-        startedAt,
-        endedAt,
+/** Lets a conversation happen again, one question after the other. */
+export async function relive(memory: Memory, steps: readonly ScriptStep[]) {
+  const { clock, conversation, origin, user, world } = memory
+  const { data, turns } = world
+  const verbs: ScriptVerbs<ChatAgent> = {
+    ...chatVerbs,
+    /** The person presses Stop. */
+    async stop(agent) {
+      turns.stop(agent.turnId)
+      await agent.pause(0)
+    },
+    attach: () => {},
+  }
+  let from = memory.from
+  for (const [index, asked] of steps.entries()) {
+    if (asked.verb !== 'ask') continue
+    const rest = steps.slice(index + 1)
+    const end = rest.findIndex(({ verb }) => verb === 'ask')
+    const answer = end < 0 ? rest : rest.slice(0, end)
+    const attachments = answer
+      .filter(({ verb }) => verb === 'attach')
+      .map(({ words }) => {
+        const [, name = '', size] = /^(.+) (\d+)$/.exec(words) ?? []
+        return attachmentOf(name, '', Number(size))
       })
-    }
+    from += durationOf(asked.words)
+    await clock.relive(from, () => {
+      const said = { role: 'user' as const, content: asked.text, attachments, ...origin }
+      const message = data.chats.say(conversation, said)
+      turns.begin(conversation, user, message, playScript(answer, verbs))
+    })
+    if (conversation.active_turn) throw new Error(`"${conversation.title}" has not come to its end`)
+    from = Date.parse(conversation.updated_at) + 2 * MINUTE
   }
 }

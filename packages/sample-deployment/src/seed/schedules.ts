@@ -4,23 +4,24 @@ import { nextRun, type Recurrence } from '../data/recurrence.ts'
 import type { Schedule } from '../data/schedules.ts'
 import { stableId } from '../ids.ts'
 import type { World } from '../world.ts'
-import { createTeller } from './chats.ts'
-import type { Turn } from './conversations.ts'
+import type { PastClock } from '../pastClock.ts'
+import { parseScript } from '../stories/script.ts'
+import { relive } from './chats.ts'
 import { fillDates, workday } from '../dates.ts'
 import type { Team } from './people.ts'
 
-const OVERVIEW: Omit<Turn, 'ask'> = {
-  seconds: 9,
-  steps: [{ read: 'engineering/Launch/Open points.md' }],
-  answer:
-    'Three points are open, none is late. Ines has the next one: the certificate for the EU plug, due on {{+9}}. Prices follow on {{+12}}, the photos of the packaging on {{+14}}.',
-}
+const OVERVIEW = `
+@read engineering/Launch/Open points.md
+
+@say
+
+Three points are open, none is late. Ines has the next one: the certificate for the EU plug, due on {{+9}}. Prices follow on {{+12}}, the photos of the packaging on {{+14}}.
+`
 
 /** What the agent does by itself, and the last thing that came of it. */
-export function seedSchedules(world: World, { maria, tomas }: Team) {
-  const { clock, data } = world
+export async function seedSchedules(world: World, clock: PastClock, { maria, tomas }: Team) {
+  const { data } = world
   const now = clock.now()
-  const tellTurn = createTeller(world)
 
   function add(
     person: Person,
@@ -67,10 +68,12 @@ export function seedSchedules(world: World, { maria, tomas }: Team) {
   overview.conversation_id = conversation.id = stableId('conversation Launch overview')
   conversation.created_at = isoTime(ranAt)
   const origin_ref = { schedule_id: overview.id, title: overview.title }
-  tellTurn(conversation, maria, { ask: overview.prompt, ...OVERVIEW }, ranAt + 9000, {
-    origin: 'schedule',
-    origin_ref,
-  })
+  const asked = { verb: 'ask', words: '', text: overview.prompt }
+  const origin = { origin: 'schedule', origin_ref }
+  await relive({ world, clock, conversation, user: maria, from: ranAt, origin }, [
+    asked,
+    ...parseScript(fillDates(OVERVIEW, now)),
+  ])
   data.inbox.send(maria, maria, {
     body: fillDates('Three points are open, none is late. The next one is due on {{+9}}.', now),
     created_at: isoTime(ranAt + 9000),

@@ -25,11 +25,11 @@ test.each(['2026-01-01T09:00:00Z', '2027-02-27T23:30:00Z', '2028-06-14T05:00:00Z
     expect(texts.filter(({ content }) => content.includes('{{'))).toEqual([])
 
     const messages = data.chats.conversations.flatMap((conversation) => conversation.messages)
-    const uncited = messages.filter(
-      ({ citations = [], content }) =>
-        citations.some(({ locator }) => locator?.line_start === 0) ||
-        [...content.matchAll(/\[cite:(\w*)\]/g)].length !== citations.length,
-    )
+    const uncited = messages.filter(({ citations = [], content }) => {
+      const cited = new Set([...content.matchAll(/\[cite:(\w*)\]/g)].map(([, id]) => id))
+      const known = citations.filter(({ locator }) => (locator?.line_start ?? 0) > 0)
+      return known.length !== cited.size || !known.every((each) => cited.has(each.reference_id))
+    })
     expect(uncited).toEqual([])
     await close()
   },

@@ -1,7 +1,9 @@
+import type { PastClock } from '../pastClock.ts'
 import type { World } from '../world.ts'
 import { seedRoles, seedServices } from './administration.ts'
 import { seedCalendar } from './calendar.ts'
 import { seedChats } from './chats.ts'
+import { seedDiary } from './diary.ts'
 import { seedInbox } from './inbox.ts'
 import { seedKnowledge, seedPins } from './knowledge.ts'
 import { createTeam } from './people.ts'
@@ -15,15 +17,20 @@ export interface TeamOptions {
 }
 
 /** Northlight: four people, a desk lamp, and a launch three weeks from now, whenever that is. */
-export function seedTeam(world: World, { extraFolders = 0, workspace = true }: TeamOptions) {
+export async function seedTeam(
+  world: World,
+  clock: PastClock,
+  { extraFolders = 0, workspace = true }: TeamOptions,
+) {
   const team = createTeam(world.clock.now())
   world.data.people.push(...Object.values(team))
   seedServices(world)
   seedKnowledge(world, team, workspace)
   seedRoles(world, team)
-  seedChats(world, team)
+  await seedChats(world, clock, team)
+  seedDiary(world, team.maria)
   seedInbox(world, team)
-  seedSchedules(world, team)
+  await seedSchedules(world, clock, team)
   seedCalendar(world, team)
   seedPins(world, team)
   for (let number = 1; number <= extraFolders; number += 1) {

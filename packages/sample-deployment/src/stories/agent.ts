@@ -49,7 +49,7 @@ export interface StoryAgent {
   call(activity: Activity): Promise<void>
   /** Shows a tool call that still runs; `call` it when it has ended. */
   show(activity: Activity): void
-  search(words: string): Promise<void>
+  search(words: string, tool?: 'searchDocuments' | 'web_search'): Promise<void>
   /** Reads a document, named by its path or its last part. */
   read(name: string): Promise<Cite>
   /** Writes a whole document, anew or over what is there. */

@@ -35,10 +35,10 @@ export function documentVerbs(
   }
 
   return {
-    async search(words) {
+    async search(words, tool = 'searchDocuments') {
       const activity = {
         activity: 'search',
-        tool: 'searchDocuments',
+        tool,
         message: words,
         operation_id: sha256(newId()),
       }

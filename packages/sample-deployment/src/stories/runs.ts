@@ -30,6 +30,12 @@ export const runStoryFor = (task: string): Story<RunAgent> =>
         tell: askBefore('~/Light module offers.md', comparison),
       },
       {
+        word: /\bdesk lamps\b/i,
+        name: 'desk lamps',
+        does: 'compares other lamps',
+        tell: commonScript('lamps'),
+      },
+      {
         word: /\bquestion/i,
         name: 'questions',
         does: 'collects questions',

@@ -43,6 +43,7 @@ export const commonVerbs: ScriptVerbs<StoryAgent> = {
   think: (agent, { text }) => agent.think(text),
   say: (agent, { text }, cites) => agent.say(filled(text, cites)),
   search: (agent, { words }) => agent.search(words),
+  'web-search': (agent, { words }) => agent.search(words, 'web_search'),
   read: (agent, { words }) => agent.read(words),
   async quote(agent, { text, words }, cites) {
     const cite: Cite = await agent.read(words)

@@ -17,7 +17,9 @@ export const chatVerbs: ScriptVerbs<ChatAgent> = {
   },
   /** A command on the person's computer, and what it prints. */
   command: (agent, { text, words }) => agent.runLocally(words, text),
-  delegate: (agent, { text, words }) => agent.delegate({ [words]: text }),
+  /** One agent a line: its name, and its task. */
+  delegate: (agent, { text }) =>
+    agent.delegate(Object.fromEntries(text.split('\n').map((line) => line.split(/: (.*)/, 2)))),
   /** `Title | address`, and the passage that supports the answer. */
   web({ answer: { citations } }, { text: snippet, words }, cites) {
     const [title = '', url = ''] = words.split(' | ')

@@ -90,7 +90,7 @@ const STORIES: readonly ChatStoryEntry[] = [
   entry(/\btwo agents\b/i, 'two agents', 'has others work and waits', askOthers),
   entry(/\bfolder\b/i, 'folder', 'waits for a command on your computer'),
   entry(/\bactivities\b/i, 'activities', 'does everything once that it can do'),
-  entry(/\b(numbers|on track)\b/i, 'track', 'answers with numbers, a table and a diagram'),
+  entry(/\b(numbers|on track)\b/i, 'numbers', 'answers with numbers, a table and a diagram'),
   entry(/\bfigures\b/i, 'figures', 'draws every figure'),
   entry(/\bdiagrams?\b/i, 'diagram', 'draws diagrams, one of them broken'),
   entry(/\bpictures?\b/i, 'pictures', 'shows pictures, and some to attach', showPictures),

@@ -142,7 +142,7 @@ function cite(node: KnowledgeNode, passage: string, citations: Citation[]): stri
       reference_id,
       index: citations.length + 1,
       document: { id: node.id, path: node.path, title: titleOf(node) },
-      locator: { quote: passage, line_start: Math.max(1, line), line_end: Math.max(1, line) },
+      locator: { quote: passage, line_start: line, line_end: line },
     })
   }
   return `[cite:${reference_id}]`

@@ -96,6 +96,7 @@ export function createChatTurns(world: Omit<World, 'turns'>): ChatTurns {
       failure_kind: failure?.kind ?? null,
       final_answer_text: text || null,
     })
+    for (const run of data.runs.runs) if (run.parent_turn_id === turn.id) run.parent_active = false
     conversation.active_turn = null
     conversation.pending_proposals = []
     const type = outcome === 'stopped' ? 'cancelled' : 'done'
