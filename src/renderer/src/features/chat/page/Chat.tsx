@@ -1,49 +1,45 @@
-import { MessageCircle } from 'lucide-react'
 import { useStore } from 'zustand'
-import { FormMessage } from '@renderer/kit/controls/FormMessage'
-import type { ChatThreadState } from '../threads/chatSessionTypes'
-import { activeChatTitle } from '../threads/selectors'
+import { ChatHistoryLoading } from '@renderer/features/transcript'
+import { Button } from '@renderer/kit/controls/Button'
 import { useWindowStatus } from '@renderer/services/windowStatus'
+import { activeThread } from '../threads/selectors'
 import { useChats } from '../useChats'
-import { ComingPage } from '@renderer/kit/pages/ComingPage'
 import './Chat.css'
+import { ChatBanner } from './ChatBanner'
+import { ChatGreeting } from './ChatGreeting'
+import { ChatTranscript } from './ChatTranscript'
+import { MessageField } from './MessageField'
+import { QueuedMessages } from './QueuedMessages'
 
-const composerKey = ({ activeChatKey, fallbackComposerChatKey }: ChatThreadState) =>
-  activeChatKey ?? fallbackComposerChatKey
-
-const draft = (state: ChatThreadState) => state.chatThreads.get(composerKey(state))?.draft ?? ''
-
-/** Who comes back to a draft goes on where it ends. */
-const placeCaret = (field: HTMLTextAreaElement | null) =>
-  field?.setSelectionRange(field.value.length, field.value.length)
-
-/** Keeps what people write in each chat. The transcript and the agent's answers follow. */
+/** A conversation with an agent, and the field to go on with it. */
 export function Chat() {
   const chat = useChats()
-  const { error } = useWindowStatus()
-  const key = useStore(chat.store, composerKey)
-  const text = useStore(chat.store, draft)
-  const heading = useStore(chat.store, activeChatTitle)
+  const { error: windowError } = useWindowStatus()
+  const key = useStore(chat.store, (state) => activeThread(state).key)
+  const hasMessages = useStore(chat.store, (state) => activeThread(state).messages.length > 0)
+  const isUnread = useStore(chat.store, (state) => {
+    const { conversationId, isRead, messages } = activeThread(state)
+    return conversationId !== null && !isRead && messages.length === 0
+  })
+  const error = useStore(chat.store, (state) => activeThread(state).error) || windowError
 
   return (
-    <div className="chat-page">
-      <ComingPage
-        icon={MessageCircle}
-        title={heading || 'New chat'}
-        promise="Ask an agent that knows your team’s documents, and see what it reads and changes."
-        note="Answers are being built. What you write is kept as a draft."
-      />
-      <div className="chat-composer">
-        {error && <FormMessage role="alert">{error}</FormMessage>}
-        <textarea
-          key={key}
-          ref={placeCaret}
-          aria-label="Message"
-          placeholder="Write a draft"
-          autoFocus
-          value={text}
-          onChange={({ target }) => chat.setComposerDraft(key, target.value)}
-        />
+    <div className={hasMessages || isUnread ? 'chat-page' : 'chat-page chat-page--empty'}>
+      {hasMessages && <ChatTranscript key={key} />}
+      {!hasMessages && isUnread && !error && <ChatHistoryLoading />}
+      {!hasMessages && !isUnread && <ChatGreeting />}
+      <div className="bottom-composer">
+        {error && (
+          <ChatBanner message={error}>
+            {isUnread && (
+              <Button variant="link" onClick={() => void chat.retryOpening()}>
+                Try again
+              </Button>
+            )}
+          </ChatBanner>
+        )}
+        <QueuedMessages />
+        <MessageField key={key} />
       </div>
     </div>
   )

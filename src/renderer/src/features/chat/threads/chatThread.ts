@@ -45,6 +45,8 @@ export interface ChatThread {
   readonly projectTarget: ProjectTarget | null
   readonly approveMode: ApproveMode
   readonly companyWideSearch: boolean
+  /** The deployment has told what its conversation holds. */
+  readonly isRead: boolean
   readonly messages: Transcript
   readonly draft: string
   readonly attachments: readonly ComposerAttachment[]
@@ -85,6 +87,7 @@ export const createChatThread = (
   projectTarget: null,
   approveMode: 'auto_review',
   companyWideSearch: false,
+  isRead: false,
   messages: [],
   draft: '',
   attachments: [],

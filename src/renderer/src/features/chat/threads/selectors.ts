@@ -1,4 +1,5 @@
 import type { ChatThreadState } from './chatSessionTypes'
+import { createChatThread, type ChatThread, type ChatThreadKey } from './chatThread'
 
 /** The conversation on screen; null while that is a chat that the deployment does not know yet. */
 export const activeConversationId = ({
@@ -16,3 +17,14 @@ export function activeChatTitle(state: ChatThreadState): string {
   const id = activeConversationId(state)
   return state.chatConversations.find((each) => each.id === id)?.title.trim() ?? ''
 }
+
+/** The thread on screen; while there is none, an empty one that the composer writes to. */
+export function activeThread(state: ChatThreadState): ChatThread {
+  const key = state.activeChatKey ?? state.fallbackComposerChatKey
+  return state.chatThreads.get(key) ?? emptyThread(key)
+}
+
+/** One record for as long as it is asked for, so that nobody redraws for it. */
+let lastEmpty = createChatThread({ key: '' })
+const emptyThread = (key: ChatThreadKey): ChatThread =>
+  lastEmpty.key === key ? lastEmpty : (lastEmpty = createChatThread({ key }))

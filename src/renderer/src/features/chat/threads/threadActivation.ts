@@ -161,6 +161,7 @@ export const describedBy = (
   conversation: ChatConversation,
 ): Partial<ChatThread> => ({
   conversationId: conversation.id,
+  isRead: true,
   projectTarget: targetOf(conversation.project_id ?? null),
   approveMode: conversation.approve_mode ?? thread.approveMode,
   companyWideSearch: conversation.company_wide_search ?? thread.companyWideSearch,
