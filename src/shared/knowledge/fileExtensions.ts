@@ -7,6 +7,8 @@ export const IMAGE_EXTENSIONS = extensions('avif bmp gif ico jpeg jpg png svg ti
 export const OTHER_ASSET_EXTENSIONS = extensions(
   '7z csv doc docx gz odp ods odt pdf ppt pptx rar tar tgz tsv xls xlsx zip',
 )
+/** What a page can show by itself. */
+export const SHOWN_IMAGE_EXTENSIONS = extensions('png jpg jpeg gif webp avif svg bmp apng ico')
 
 /** What can go with a message to an agent. */
 export const CHAT_ATTACHMENT_EXTENSIONS = extensions(

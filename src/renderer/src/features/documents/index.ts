@@ -14,7 +14,14 @@ export {
   closedDocumentReaderState,
   documentName,
 } from './reader/documentReaderTypes'
-export type { OpenClick } from './reader/documentWindowClick'
+export { citedDocumentPath } from './reader/citedDocumentPath'
+export {
+  type OpenClick,
+  isDocumentWindowModifierClick,
+  openDocumentInWindowOnModifierClick,
+  snapshotDocumentOpenClickEvent,
+} from './reader/documentWindowClick'
+export { resolveAuthoritativeDocumentPath, resolveEntityKind } from './reader/resolveEntityKind'
 export {
   type RecentDocument,
   filterLiveRecents,

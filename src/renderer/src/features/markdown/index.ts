@@ -10,6 +10,7 @@ export {
   preserveDocumentReferenceBundle,
 } from './citations/referenceBundle'
 export { grow, startGrowing, type Growing } from './growing'
+export { resolveLoomwellImagePath } from './images/imagePaths'
 export { MarkdownMessage, type MarkdownMessageProps } from './MarkdownMessage'
 export { renderNotificationBody } from './notificationBody'
 export type { CitationClick, WikiLinkClick } from './surface'

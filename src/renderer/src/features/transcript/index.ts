@@ -10,6 +10,10 @@ export { type ForkOrigin, useForkOrigin } from './messages/forkOrigin'
 export { ForkOriginMarker } from './messages/ForkOriginMarker'
 export { MessageActionBar } from './messages/MessageActionBar'
 export { UserMessage } from './messages/UserMessage'
+export {
+  type NotificationStatus,
+  NotificationSentCardDeck,
+} from './messages/results/NotificationCards'
 export { workflowPromptContext } from './messages/workflowPrompt'
 export { REASONING_EFFORTS, admittedEffort } from './reasoningEfforts'
 export { renewTranscript } from './renewTranscript'

@@ -1,3 +1,4 @@
+import { hasExtension, SHOWN_IMAGE_EXTENSIONS } from '@shared/knowledge/fileExtensions'
 import {
   isLoomwellPathRoot,
   isPrivateRootAlias,
@@ -13,9 +14,8 @@ import { LOOMWELL_IMAGE_PREFIX } from '../dialect/links'
 /** Where an image of the workspace is kept. */
 export type ImageAsset = { readonly assetId: string } | { readonly path: string }
 
-const IMAGE_ENDING = /\.(png|jpe?g|gif|webp|avif|svg|bmp|apng|ico)$/i
-
-const isImageName = (address: string) => IMAGE_ENDING.test(address.replace(/[?#].*/s, ''))
+const isImageName = (address: string) =>
+  hasExtension(address.replace(/[?#].*/s, ''), SHOWN_IMAGE_EXTENSIONS)
 
 /**
  * The knowledge path that the address of an image names. A document shows only images of its own root; an

@@ -1,3 +1,4 @@
+import { SHOWN_IMAGE_EXTENSIONS } from '@shared/knowledge/fileExtensions'
 import { parseWikiLinkContent } from '@shared/knowledge/wikiLinks'
 import { wikiLinkUrl } from '../dialect/links'
 
@@ -190,8 +191,10 @@ export const heldLines = (reader: TextReader): string[] =>
   reader.list === 'lines' ? [] : reader.held.map((line) => rewriteLine(reader, line))
 
 const CODE_OR_WIKI_LINK = /(`+)(?!`)[^]*?[^`]\1(?!`)|\[\[([^\]]*)\]\]/g
-const SPACED_IMAGE =
-  /\]\(((?:~|workspace|skills)\/(?:[^()\n]|\([^()\n]*\))*?\.(?:png|jpe?g|gif|webp|avif|svg|bmp|apng|ico))\)/gi
+const SPACED_IMAGE = new RegExp(
+  String.raw`\]\(((?:~|workspace|skills)\/(?:[^()\n]|\([^()\n]*\))*?\.(?:${SHOWN_IMAGE_EXTENSIONS.join('|')}))\)`,
+  'gi',
+)
 
 /** Makes a line outside code ready for the parser, which knows neither wiki links nor blanks in addresses. */
 function rewriteLine({ repairsImages }: TextReader, line: string): string {
