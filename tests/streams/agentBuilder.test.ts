@@ -1,4 +1,4 @@
-import { createBuilderClient } from '@renderer/services/loomwell/agentBuilder/client'
+import { createBuilderClient } from '@renderer/services/loomwell/agentBuilder/builderClient'
 import type { BuilderV2Event } from '@renderer/services/loomwell/agentBuilder/events'
 import { openBuilderChatStream } from '@renderer/services/loomwell/agentBuilder/stream'
 import { afterEach, beforeEach, expect, it } from 'vitest'

@@ -1,4 +1,4 @@
-import { createBackgroundRunClient } from '@renderer/services/loomwell/agentRuns/client'
+import { createBackgroundRunClient } from '@renderer/services/loomwell/agentRuns/backgroundRunClient'
 import { createRunFollower } from '@renderer/services/loomwell/agentRuns/follower'
 import type { AgentRunEvent } from '@renderer/services/loomwell/agentRuns/events'
 import {

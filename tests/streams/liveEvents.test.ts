@@ -2,7 +2,7 @@ import { createConversationEvents } from '@renderer/services/loomwell/conversati
 import {
   subscribeToKnowledgeEvents,
   type KnowledgeEvent,
-} from '@renderer/services/loomwell/knowledgeEvents'
+} from '@renderer/services/loomwell/workspaceEvents'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { signIn, type SignedIn } from './signedIn'
 
@@ -21,7 +21,7 @@ it('hears that a conversation was compacted, also when the connection was lost m
     onEvent: ({ type, payload }) => heard.push(`${type} ${String(payload.state)}`),
   })
   await person.until(() => heard.length === 1)
-  await person.transport.loomwellInvoke('loomwell_chat_conversation_compact', {
+  await person.transport.runCommand('loomwell_chat_conversation_compact', {
     conversationId: id,
     instructions: null,
   })

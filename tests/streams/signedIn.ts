@@ -4,7 +4,7 @@ import {
   createLoomwellTransport,
   type LoomwellTransport,
 } from '@renderer/services/loomwell/transport'
-import { loomwellInvokeWeb } from '@renderer/services/loomwell/webCommands'
+import { runWebCommand } from '@renderer/services/loomwell/webCommands'
 import { socketsOf } from '@renderer/services/sockets/socket'
 import type { Session } from '@shared/session'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
@@ -51,7 +51,7 @@ export async function signIn(): Promise<SignedIn> {
     deployment,
     clock,
     context: { session, clock, openSocket: socketsOf(WebSocket) },
-    transport: createLoomwellTransport(session, { clock, webCommands: loomwellInvokeWeb }),
+    transport: createLoomwellTransport(session, { clock, webCommands: runWebCommand }),
     userId: person.id,
     expireToken: () => deployment.sessions.expireAccessTokens(person.id),
     renewToken() {

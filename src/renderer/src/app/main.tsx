@@ -8,7 +8,7 @@ import type { WindowBootstrap } from '@shared/bridge'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { createAppRouter, createChatWindowRouter } from './routes'
-import { loomwellInvokeWeb } from '@renderer/services/loomwell/webCommands'
+import { runWebCommand } from '@renderer/services/loomwell/webCommands'
 import {
   createPagePlatform,
   PlatformContext,
@@ -24,7 +24,7 @@ import { applyFontSize, getStoredFontSize } from './start/textSize'
 /** The window shows itself without the typeface rather than late. */
 const FONT_WAIT_MS = 300
 
-const platform = createPagePlatform(loomwellInvokeWeb)
+const platform = createPagePlatform(runWebCommand)
 applyFontSize(getStoredFontSize(), platform.bridge?.app)
 guardAgainstStrayFiles(document)
 void mountRenderer(platform)

@@ -6,7 +6,7 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { until } from '@renderer/kit/lib/until'
 import { REASONING_EFFORTS, admittedEffort } from '@renderer/features/transcript'
 import type { ReasoningEffort } from '@renderer/services/chatStream'
-import { createChatClient } from '@renderer/services/loomwell/chats/client'
+import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 
 export interface ReasoningEffortState {

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { createComparisonClient } from '@renderer/services/loomwell/comparison/client'
+import { createComparisonClient } from '@renderer/services/loomwell/comparison/comparisonClient'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { ComparisonView } from './ComparisonView'
 import { type ComparisonTarget, createComparison } from './createComparison'

@@ -2,7 +2,7 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import type {
   ComparisonLine,
   ComparisonResult,
-} from '@renderer/services/loomwell/comparison/result'
+} from '@renderer/services/loomwell/comparison/comparisonResult'
 import { withoutLineEnding, withoutNewlineOnlyChanges } from './newlineChanges'
 import './UnifiedTextDiff.css'
 

@@ -1,9 +1,9 @@
 import { until } from '@renderer/kit/lib/until'
-import { createComparisonClient } from '@renderer/services/loomwell/comparison/client'
+import { createComparisonClient } from '@renderer/services/loomwell/comparison/comparisonClient'
 import type {
   ComparisonLine,
   ComparisonResult,
-} from '@renderer/services/loomwell/comparison/result'
+} from '@renderer/services/loomwell/comparison/comparisonResult'
 import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import { connectAsPage, signInTo } from '@renderer/services/session/testing/signIn'
 import { expect, it } from 'vitest'

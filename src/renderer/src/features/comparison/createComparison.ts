@@ -4,8 +4,8 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type {
   ComparisonClient,
   ComparisonRequest,
-} from '@renderer/services/loomwell/comparison/client'
-import type { ComparisonResult } from '@renderer/services/loomwell/comparison/result'
+} from '@renderer/services/loomwell/comparison/comparisonClient'
+import type { ComparisonResult } from '@renderer/services/loomwell/comparison/comparisonResult'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
 

@@ -1,7 +1,7 @@
 import type {
   ComparisonLine,
   ComparisonResult,
-} from '@renderer/services/loomwell/comparison/result'
+} from '@renderer/services/loomwell/comparison/comparisonResult'
 
 export const withoutLineEnding = (text: string): string => text.replace(/\r?\n$/, '')
 

@@ -9,7 +9,7 @@ import type {
   PublicCapability,
 } from '@renderer/services/session/authRecords'
 import type { ChatConnectionStatus } from '@renderer/services/chatStream'
-import type { KnowledgeEvent } from '@renderer/services/loomwell/knowledgeEvents'
+import type { KnowledgeEvent } from '@renderer/services/loomwell/workspaceEvents'
 
 /** Which screen a person sees before the workspace. Signed in is no step: the step then rests at "signin". */
 export type AuthScreenStep = 'connect' | 'checking_session' | 'signin' | 'connection_failed'

@@ -23,7 +23,7 @@ export function createRosterSignIn(
     action: 'store' | 'clear',
     args: JsonRecord = {},
   ) =>
-    transport.invokeLoomwell(`loomwell_auth_${action}_refresh_token`, args, () => Promise.resolve())
+    transport.runCommandOr(`loomwell_auth_${action}_refresh_token`, args, () => Promise.resolve())
 
   async function handOver(refreshToken: string, deployment: FocusedDeployment) {
     try {

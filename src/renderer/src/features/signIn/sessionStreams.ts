@@ -7,7 +7,7 @@ import {
   normalizeUnifiedKnowledgeFrame,
   subscribeToKnowledgeEvents,
   type KnowledgeEvent,
-} from '@renderer/services/loomwell/knowledgeEvents'
+} from '@renderer/services/loomwell/workspaceEvents'
 import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { AuthContext } from './authContext'
 

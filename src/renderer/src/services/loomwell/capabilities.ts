@@ -40,7 +40,7 @@ async function readLegacyGoogleCapability(transport: LoomwellTransport): Promise
 }
 
 const readUncached = (transport: LoomwellTransport, command: string, path: string) =>
-  transport.invokeLoomwell(command, {}, () =>
+  transport.runCommandOr(command, {}, () =>
     transport.fetchLoomwellJson(path, { cache: 'no-store', isPublic: true }),
   )
 
@@ -81,7 +81,7 @@ async function readCapabilities(
 ): Promise<JsonRecord> {
   // The main process refuses when it works with another deployment by now.
   const baseUrl = new URL(transport.apiBase).origin
-  const answer = await transport.invokeLoomwell(
+  const answer = await transport.runCommandOr(
     'loomwell_deployment_capabilities',
     { baseUrl },
     () => transport.fetchLoomwellJson(authPaths.deploymentCapabilities, { isPublic: true, signal }),

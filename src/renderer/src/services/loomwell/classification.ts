@@ -70,10 +70,10 @@ export interface ClassificationClient {
 }
 
 export function createClassificationClient({
-  loomwellInvoke,
-}: Pick<LoomwellTransport, 'loomwellInvoke'>): ClassificationClient {
+  runCommand,
+}: Pick<LoomwellTransport, 'runCommand'>): ClassificationClient {
   const ask = (action: string, args: object) =>
-    loomwellInvoke(`loomwell_knowledge_classification_${action}`, { ...args })
+    runCommand(`loomwell_knowledge_classification_${action}`, { ...args })
 
   return {
     getKnowledgeClassification: async (path) => admit(await ask('get', { path }), isProjection),

@@ -10,7 +10,7 @@ export async function fetchLoomwellHealth(transport: LoomwellTransport): Promise
 
 /** Fails unless the deployment answers and is well. */
 export async function checkHealth(transport: LoomwellTransport): Promise<DeploymentHealth> {
-  const answer = await transport.invokeLoomwell('loomwell_health', {}, () =>
+  const answer = await transport.runCommandOr('loomwell_health', {}, () =>
     fetchLoomwellHealth(transport),
   )
   const { ok, status, root } = isRecord(answer) ? answer : {}

@@ -49,7 +49,7 @@ export async function requestCommand(
 
 /** Sends a command that a web page carries out by the same REST call. */
 export const askOf = (transport: LoomwellTransport) => (command: string, args: JsonRecord) =>
-  transport.invokeLoomwell(command, args, () => requestCommand(transport, command, args))
+  transport.runCommandOr(command, args, () => requestCommand(transport, command, args))
 
 /**
  * Makes the REST calls that no command stands for, from the page itself. They name their identifiers as

@@ -4,7 +4,7 @@ import type { Clock } from '@shared/time/clock'
 import { createChatStreamReads, createChatStreams, type ChatStreams } from '../chatStream'
 import type { ChatDesktop } from '../chatStream/desktop'
 import { createConversationEvents, type ConversationEvents } from '../loomwell/conversationRooms'
-import type { WorkspaceEvents } from '../loomwell/knowledgeEvents'
+import type { WorkspaceEvents } from '../loomwell/workspaceEvents'
 import {
   createLoomwellTransport,
   type LoomwellTransport,

@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 import type { LoomwellBridge } from '@shared/bridge'
 import { systemClock } from '@shared/time/clock'
-import { createWorkspaceEvents } from '../loomwell/knowledgeEvents'
+import { createWorkspaceEvents } from '../loomwell/workspaceEvents'
 import type { WebCommands } from '../loomwell/transport'
 import { socketsOf } from '../sockets/socket'
 import { createBrandings, type Brandings } from './branding'

@@ -3,7 +3,7 @@ import { createTestClock } from '@shared/testing/testClock'
 import { expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { until } from '@renderer/kit/lib/until'
-import type { KnowledgeEvent } from '@renderer/services/loomwell/knowledgeEvents'
+import type { KnowledgeEvent } from '@renderer/services/loomwell/workspaceEvents'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createKnowledgeFileIndex } from './knowledgeFileIndex'
 

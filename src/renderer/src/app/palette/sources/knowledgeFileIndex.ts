@@ -2,7 +2,7 @@ import { latest } from '@shared/async/latest'
 import { every, type Clock } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import type { KnowledgeEvent } from '@renderer/services/loomwell/knowledgeEvents'
+import type { KnowledgeEvent } from '@renderer/services/loomwell/workspaceEvents'
 import type { Connection } from '@renderer/services/session/connection'
 import { walkKnowledge, type IndexedFile, type WalkOutcome } from './knowledgeWalk'
 

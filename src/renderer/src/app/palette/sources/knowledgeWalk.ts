@@ -5,7 +5,7 @@ import { isTrashPath, LOOMWELL_PATH_ROOTS, WORKSPACE_ROOT } from '@shared/knowle
 import {
   createKnowledgeClient,
   type KnowledgeTreeEntry,
-} from '@renderer/services/loomwell/knowledge/client'
+} from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import { createSpacesClient } from '@renderer/services/loomwell/knowledge/spaces'
 import { isNotFound, type LoomwellTransport } from '@renderer/services/loomwell/transport'
 

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
-import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/client'
+import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import type { KnowledgeSearch } from '@renderer/services/loomwell/knowledge/search'
 import type { Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'

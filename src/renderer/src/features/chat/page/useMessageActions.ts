@@ -3,7 +3,7 @@ import { uniqueId } from '@shared/ids/uniqueId'
 import { parseLoomwellReferenceTarget } from '@shared/knowledge/references'
 import { useDocumentReader } from '@renderer/features/documents'
 import type { MarkdownMessageProps } from '@renderer/features/markdown'
-import { createChatClient } from '@renderer/services/loomwell/chats/client'
+import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { useConnection } from '@renderer/services/session/connection'
 import { useChats } from '../useChats'
 

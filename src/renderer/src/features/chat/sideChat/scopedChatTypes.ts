@@ -5,7 +5,7 @@ import type { Transcript } from '@renderer/features/transcript'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { ChatConnectionStatus, ChatStreams } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
-import type { ChatClient } from '@renderer/services/loomwell/chats/client'
+import type { ChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { ConversationEvents } from '@renderer/services/loomwell/conversationRooms'
 
 export interface ScopedChatSessionSnapshot {

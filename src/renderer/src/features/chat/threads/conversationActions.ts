@@ -8,7 +8,7 @@ import {
   type ChatThreadKey,
   type ProjectTarget,
 } from './chatThread'
-import { createChatClient } from '@renderer/services/loomwell/chats/client'
+import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import type { ChatThreadController, ChatThreadState } from './chatSessionTypes'

@@ -1,7 +1,7 @@
 import { latest } from '@shared/async/latest'
 import { createStore } from 'zustand/vanilla'
 import { UNFILED } from './chatThread'
-import { createChatClient, type ChatClient } from '@renderer/services/loomwell/chats/client'
+import { createChatClient, type ChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { byProjectName, type ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'

@@ -6,7 +6,7 @@ import {
   messageText,
   renewTranscript,
 } from '@renderer/features/transcript'
-import { createChatClient } from '@renderer/services/loomwell/chats/client'
+import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { parseConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import type { Connection } from '@renderer/services/session/connection'

@@ -10,7 +10,7 @@ const UPLOADED_AT_KEY = 'loomwell.pinnedApplications.migratedAt.v1'
  * signs in to, all of them or all of them again the next time. Does not fail.
  */
 export async function uploadLegacyApplications(
-  { loomwellInvoke }: Pick<LoomwellTransport, 'loomwellInvoke'>,
+  { runCommand }: Pick<LoomwellTransport, 'runCommand'>,
   values: StoredValues,
   signal: AbortSignal,
 ): Promise<void> {
@@ -19,7 +19,7 @@ export async function uploadLegacyApplications(
   const applications = Array.isArray(stored) ? stored.filter(isRecord) : []
   const uploads = applications.flatMap(({ path, title, icon }, position) =>
     typeof path === 'string'
-      ? loomwellInvoke(
+      ? runCommand(
           'loomwell_pinned_apps_upsert',
           {
             documentId: null,

@@ -30,7 +30,7 @@ async function readPinnedApplications(
 ): Promise<readonly PinnedApplication[]> {
   await uploadLegacyApplications(transport, localValues, signal)
   const applications = await transport
-    .loomwellInvoke('loomwell_pinned_apps_list', {}, signal)
+    .runCommand('loomwell_pinned_apps_list', {}, signal)
     .catch(() => null)
   if (!Array.isArray(applications)) return NONE
   return applications
@@ -48,7 +48,7 @@ export function usePinnedApplications(connection: Connection | null) {
     async (id: string) => {
       setLeaving((ids) => [...ids, id])
       try {
-        await connection?.transport.loomwellInvoke('loomwell_pinned_apps_delete', { id })
+        await connection?.transport.runCommand('loomwell_pinned_apps_delete', { id })
         setRevision((current) => current + 1)
       } catch (failure) {
         setLeaving((ids) => ids.filter((each) => each !== id))

@@ -6,7 +6,7 @@ import {
   type ReaderEntityKind,
 } from '@shared/knowledge/entityKind'
 import { uniquePaths } from '@shared/knowledge/references'
-import type { KnowledgeClient } from '@renderer/services/loomwell/knowledge/client'
+import type { KnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 
 export interface EntityLookups extends Pick<KnowledgeClient, 'getKnowledgeTree'> {
   /** Fails where no document is. */

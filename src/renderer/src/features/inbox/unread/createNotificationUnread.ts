@@ -46,7 +46,7 @@ export function createNotificationUnread(ports: UnreadPorts): NotificationUnread
     const signal = counting(session.signal)
     const query = { status: 'unread', ...(protocol === 3 && { protocol }) }
     try {
-      const answer = await transport.loomwellInvoke('notifications.list', query, signal)
+      const answer = await transport.runCommand('notifications.list', query, signal)
       if (!signal.aborted) store.setState(summaryOf(answer))
     } catch (failure) {
       if (!signal.aborted) console.warn('[notifications] unread probe failed', failure)

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { createAssetClient } from '@renderer/services/loomwell/assets/client'
+import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import { useConnection } from '@renderer/services/session/connection'

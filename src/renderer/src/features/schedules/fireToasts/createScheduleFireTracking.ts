@@ -1,7 +1,7 @@
 import { filledText, having, nullable, text } from '@shared/json/checks'
 import type { Clock } from '@shared/time/clock'
 import type { ToastAction, ToastStore } from '@renderer/kit/toasts/toastStore'
-import type { NotificationFrame } from '@renderer/services/loomwell/knowledgeEvents'
+import type { NotificationFrame } from '@renderer/services/loomwell/workspaceEvents'
 
 /** What fired longer ago is told again after a lost connection, and is no news. */
 const FRESHNESS_WINDOW_MS = 120_000

@@ -1,4 +1,4 @@
-import { createIntegrationClient } from '@renderer/services/loomwell/integrations/client'
+import { createIntegrationClient } from '@renderer/services/loomwell/integrations/integrationClient'
 import { OAuthCallback, type OAuthReturn } from './OAuthCallback'
 
 const flow: OAuthReturn = {

@@ -6,7 +6,7 @@ import { createStoredValues, type StoredValues } from '@renderer/kit/lib/storedV
 import {
   createWorkspaceEvents,
   type WorkspaceEvents,
-} from '@renderer/services/loomwell/knowledgeEvents'
+} from '@renderer/services/loomwell/workspaceEvents'
 import { socketsOf } from '@renderer/services/sockets/socket'
 import { createBrandings } from '@renderer/services/session/branding'
 import {

@@ -1,4 +1,4 @@
-import { createChatClient } from '@renderer/services/loomwell/chats/client'
+import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { connectAsPage, signInTo } from '@renderer/services/session/testing/signIn'
 import { expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'

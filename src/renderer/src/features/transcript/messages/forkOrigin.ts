@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
-import { createChatClient, type ChatClient } from '@renderer/services/loomwell/chats/client'
+import { createChatClient, type ChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import { useConnection } from '@renderer/services/session/connection'
 

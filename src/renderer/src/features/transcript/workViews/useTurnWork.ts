@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react'
 import { systemClock } from '@shared/time/clock'
 import type { StoredTurnPresentation } from '@renderer/services/loomwell/chatConversation'
-import { createChatClient } from '@renderer/services/loomwell/chats/client'
+import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import type { TurnWorkItem } from '../turnWork/records'
 import { createTurnWorkReader, type TurnWorkReader } from './createTurnWorkReader'

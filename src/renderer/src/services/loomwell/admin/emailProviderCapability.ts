@@ -1,5 +1,5 @@
 import { isNotFound } from '../transport'
-import type { EmailProvider } from './records'
+import type { EmailProvider } from './adminRecords'
 
 /** What a deployment can do about sending invitations. */
 export type EmailProviderCapability =

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { parseBuilderV2Event } from './events'
-import { builderEvent, CHAT } from './testing/records'
+import { builderEvent, CHAT } from './testing/builderRecords'
 
 const chunk = (text: string) => ({ segment_id: 's', index: 0, text })
 const changes = (...entries: object[]) => ({

@@ -2,7 +2,7 @@ import { createTestClock } from '@shared/testing/testClock'
 import { testSession } from '@shared/testing/testSession'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startSocketServer, type SocketServer } from '../../sockets/testing/socketServer'
-import { builderEvent, chat, CHAT } from './testing/records'
+import { builderEvent, chat, CHAT } from './testing/builderRecords'
 import { openBuilderChatStream, type BuilderStreamFrame } from './stream'
 
 let server: SocketServer

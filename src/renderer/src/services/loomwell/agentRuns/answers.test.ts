@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { parseProposalDecisionResponse, parseRunList, parseRuns } from './answers'
-import { run, uuid } from './testing/records'
+import { run, uuid } from './testing/sampleRuns'
 
 const PROJECTION = 'Invalid Agent Run projection.'
 const PROPOSAL = 'Invalid Agent Run proposal response.'

@@ -3,7 +3,7 @@ import { anything, exactly, isNull, nullable, oneOf, text } from '@shared/json/c
 import { isRecord } from '@shared/json/records'
 import { InvalidAnswerError } from '../invalidAnswer'
 import { parseWireRestPage, type AgentRunEventPage } from './events'
-import { parseWireProjection, type AgentRun } from './records'
+import { parseWireProjection, type AgentRun } from './runRecords'
 
 export interface AgentRunList {
   items: AgentRun[]

@@ -14,7 +14,7 @@ import {
   type Checked,
 } from '@shared/json/checks'
 import { utf8Length } from '@shared/text/utf8'
-import { artifactHandle, resultArtifact, runStatus } from './records'
+import { artifactHandle, resultArtifact, runStatus } from './runRecords'
 import { canonicalizeTimestamps, isTimestamp } from './timestamps'
 
 const RUN_APPROVAL_STATES = ['pending', 'allowed', 'denied', 'superseded', 'expired'] as const

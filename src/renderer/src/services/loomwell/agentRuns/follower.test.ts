@@ -14,7 +14,7 @@ import {
   RUN,
   streamEnd,
   uuid,
-} from './testing/records'
+} from './testing/sampleRuns'
 import { createRunFollower, type RunConnection } from './follower'
 import { parseWireFrame } from './frames'
 import type { AgentRunStreamOptions } from './stream'

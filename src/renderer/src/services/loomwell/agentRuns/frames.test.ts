@@ -13,7 +13,7 @@ import {
   statusEnd,
   streamEnd,
   uuid,
-} from './testing/records'
+} from './testing/sampleRuns'
 import { parseWireFrame } from './frames'
 import { serializeSubscribe } from './subscribe'
 

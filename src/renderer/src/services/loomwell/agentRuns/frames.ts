@@ -13,7 +13,7 @@ import {
   type Checked,
 } from '@shared/json/checks'
 import { isAgentRunEvent } from './events'
-import { isAgentRun, statusSummary, isTerminalRunStatus, runStatus } from './records'
+import { isAgentRun, statusSummary, isTerminalRunStatus, runStatus } from './runRecords'
 import { canonicalizeTimestamps } from './timestamps'
 
 const RESYNC_REASONS = [

@@ -15,7 +15,7 @@ import {
   statusEnd,
   streamEnd,
   uuid,
-} from './testing/records'
+} from './testing/sampleRuns'
 import { parseWireFrame } from './frames'
 import { reduceWireInput, type AgentRunWireAction, type AgentRunWireInput } from './reducer'
 import { newWireState } from './wireState'

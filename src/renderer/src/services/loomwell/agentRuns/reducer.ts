@@ -1,6 +1,6 @@
 import { MAX_PAGE_EVENTS, type AgentRunEvent, type AgentRunEventPage } from './events'
 import type { AgentRunFrame, AgentRunFrameOf } from './frames'
-import type { AgentRunStatusSummary } from './records'
+import type { AgentRunStatusSummary } from './runRecords'
 import {
   onNewSubscription,
   runCursor,

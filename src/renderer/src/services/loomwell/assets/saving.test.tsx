@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { LoomwellTransport } from '../transport'
-import { createAssetClient } from './client'
+import { createAssetClient } from './assetClient'
 
 const API_BASE = 'https://docs.example/v1'
 let asked: string[]
@@ -8,8 +8,8 @@ let saved: { name: string; url: string }[]
 
 const onPage: LoomwellTransport = {
   apiBase: API_BASE,
-  loomwellInvoke: () => Promise.reject(new Error('No command is expected.')),
-  invokeLoomwell: (_command, _args, webInvoke) => webInvoke(),
+  runCommand: () => Promise.reject(new Error('No command is expected.')),
+  runCommandOr: (_command, _args, webInvoke) => webInvoke(),
   fetchLoomwellJson: () => Promise.reject(new Error('No request is expected.')),
   fetchLoomwellForm: () => Promise.reject(new Error('No form is expected.')),
   async fetchLoomwellFile(url) {
@@ -46,10 +46,10 @@ it.each([
 })
 
 it('has the main process save a file in the program, whatever the person answers it', async () => {
-  const invokeLoomwell = vi.fn(() => Promise.resolve(false))
-  const inProgram = { ...onPage, invokeLoomwell }
+  const runCommandOr = vi.fn(() => Promise.resolve(false))
+  const inProgram = { ...onPage, runCommandOr }
   await createAssetClient(inProgram).saveBlobToDisk(new Blob([Uint8Array.of(7, 8)]), 'a.bin')
-  expect(invokeLoomwell).toHaveBeenCalledWith(
+  expect(runCommandOr).toHaveBeenCalledWith(
     'loomwell_save_binary_file',
     { request: { bytes: Uint8Array.of(7, 8), filename: 'a.bin' } },
     expect.any(Function),

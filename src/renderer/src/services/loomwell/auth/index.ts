@@ -1,5 +1,5 @@
 export { isRegistrationChallenge, type RegistrationChallenge } from './answers'
-export { createAuthClient, type AuthClient, type NewAccount } from './client'
+export { createAuthClient, type AuthClient, type NewAccount } from './authClient'
 export { createProfileClient, type ProfileClient } from './profile'
 export { googleSignIn, microsoftSignIn, type SignInProvider } from './providers'
 export * from './runtimeConfig'

@@ -44,7 +44,7 @@ function createProvider({
     async startDesktop(transport, inviteKey) {
       const refuse = () => Promise.reject(new Error(unavailable))
       return parseAuthResponse(
-        await transport.invokeLoomwell(desktopCommand, { inviteKey }, refuse),
+        await transport.runCommandOr(desktopCommand, { inviteKey }, refuse),
         refusal,
       )
     },

@@ -3,8 +3,8 @@ import { testSession } from '@shared/testing/testSession'
 import { expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
-import { createComparisonClient, type ComparisonRequest } from './client'
-import { parseComparisonResult } from './result'
+import { createComparisonClient, type ComparisonRequest } from './comparisonClient'
+import { parseComparisonResult } from './comparisonResult'
 
 const DOCUMENT = 'engineering/Notes/Supplier call.md'
 

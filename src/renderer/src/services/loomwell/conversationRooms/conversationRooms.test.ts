@@ -17,7 +17,7 @@ import {
   RUN,
   streamEnd,
   uuid,
-} from '../agentRuns/testing/records'
+} from '../agentRuns/testing/sampleRuns'
 import type { AgentRunFrame } from '../agentRuns/frames'
 import type { AgentRunStreamOptions } from '../agentRuns/stream'
 import { createConversationEvents, type ConversationEvents } from './index'

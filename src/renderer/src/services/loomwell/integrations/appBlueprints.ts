@@ -8,7 +8,7 @@ import {
   isToolProvider,
   type AppBlueprint,
   type AppBlueprintChange,
-} from './records'
+} from './integrationRecords'
 
 const CALLBACK_PATH = '/oauth/workspace-app/callback'
 const hasUrl = having({ url: text })
@@ -22,7 +22,7 @@ export function createAppBlueprintClient(
   page: Pick<Location, 'origin' | 'assign'> = window.location,
 ) {
   const ask = (command: string, args: object = {}) =>
-    transport.loomwellInvoke(`loomwell_admin_${command}`, { ...args })
+    transport.runCommand(`loomwell_admin_${command}`, { ...args })
 
   async function getWorkspaceAppOAuthUrl(appKey: string, redirectUri: string) {
     const { url } = admit(await ask('app_oauth_url', { appKey, redirectUri }), hasUrl)
@@ -51,7 +51,7 @@ export function createAppBlueprintClient(
      * a web page leaves for the application, answers null, and is called back.
      */
     async startWorkspaceAppOAuthConnect(appKey: string): Promise<AppBlueprint | null> {
-      const answer = await transport.invokeLoomwell(
+      const answer = await transport.runCommandOr(
         'loomwell_workspace_app_oauth_desktop_connect',
         { appKey },
         async () => {

@@ -60,10 +60,10 @@ export interface DocumentAccessClient {
 }
 
 export function createDocumentAccessClient({
-  loomwellInvoke,
-}: Pick<LoomwellTransport, 'loomwellInvoke'>): DocumentAccessClient {
+  runCommand,
+}: Pick<LoomwellTransport, 'runCommand'>): DocumentAccessClient {
   const ask = (action: string, args: object) =>
-    loomwellInvoke(`loomwell_knowledge_document_${action}`, { ...args })
+    runCommand(`loomwell_knowledge_document_${action}`, { ...args })
   const getDocumentPermissions = async (path: string) =>
     admit(await ask('permissions_get', { path }), isDocumentPermissions)
 

@@ -2,10 +2,10 @@ import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '../../session/testing/signIn'
-import { createAssetClient } from '../assets/client'
+import { createAssetClient } from '../assets/assetClient'
 import { createClassificationClient } from '../classification'
-import { roads } from '../testing/roads'
-import { createKnowledgeClient } from './client'
+import { runtimes } from '../testing/runtimes'
+import { createKnowledgeClient } from './knowledgeClient'
 import { createDocumentAccessClient } from './documentAccess'
 import { normalizeKnowledgeSearch } from './search'
 import { createSpacesClient, normalizeKnowledgeFolder } from './spaces'
@@ -13,7 +13,7 @@ import { createSpacesClient, normalizeKnowledgeFolder } from './spaces'
 const DOCUMENT = 'engineering/Notes/Supplier call.md'
 const PNG = Uint8Array.from([137, 80, 78, 71])
 
-describe.each(roads)('%s', (_, connect) => {
+describe.each(runtimes)('%s', (_, connect) => {
   let deployment: SampleDeployment
   beforeEach(async () => {
     deployment = await startDeployment()

@@ -99,7 +99,7 @@ const hasFolders = having({}, { folders: nullable(listOf(anything)) })
 
 export function createSpacesClient(transport: LoomwellTransport): SpacesClient {
   const ask = (action: string, args: object) =>
-    transport.loomwellInvoke(`loomwell_knowledge_folder_${action}`, { ...args })
+    transport.runCommand(`loomwell_knowledge_folder_${action}`, { ...args })
 
   async function change(action: string, args: object): Promise<KnowledgeFolder> {
     const folder = normalizeKnowledgeFolder(await ask(action, args))

@@ -35,7 +35,7 @@ describe('requests to a deployment', () => {
     const maria = session()
     const transport = createLoomwellTransport(maria, onWeb)
     maria.renewToken()
-    await transport.loomwellInvoke('health', {})
+    await transport.runCommand('health', {})
     await transport.fetchLoomwellJson('/health', { isPublic: true })
     const sent = deployment.traffic.to('GET', '/v1/health').map(({ headers }) => headers)
     expect(sent.map(({ authorization }) => authorization)).toEqual(['Bearer token-1', undefined])
@@ -74,7 +74,7 @@ describe('requests to a deployment', () => {
     const late = await Promise.allSettled([
       transport.fetchLoomwellJson('/health'),
       transport.fetchLoomwellForm('/files', new FormData()),
-      transport.loomwellInvoke('health', {}),
+      transport.runCommand('health', {}),
     ])
     expect(late).toMatchObject(Array(3).fill({ reason: { name: 'AbortError' } }))
     expect(deployment.traffic.requests).toHaveLength(sent)
@@ -121,7 +121,7 @@ describe('commands of a window of the program', () => {
       testSession('https://a.example/v1'),
       onDesktop((...call) => sent.push(call)),
     )
-    await transport.loomwellInvoke('loomwell_x', { accessToken: 'token of before', id: 7 })
+    await transport.runCommand('loomwell_x', { accessToken: 'token of before', id: 7 })
     expect(sent).toEqual([['loomwell_x', { accessToken: 'token-0', id: 7 }]])
   })
 
@@ -130,13 +130,13 @@ describe('commands of a window of the program', () => {
     const maria = testSession('https://a.example/v1')
     const transport = createLoomwellTransport(maria, onDesktop(never))
     const aborted = { name: 'AbortError', message: 'Aborted' }
-    const answer = transport.loomwellInvoke('loomwell_x', {}, caller.signal)
+    const answer = transport.runCommand('loomwell_x', {}, caller.signal)
     caller.abort()
     await expect(answer).rejects.toMatchObject(aborted)
-    await expect(transport.loomwellInvoke('loomwell_x', {}, caller.signal)).rejects.toMatchObject(
+    await expect(transport.runCommand('loomwell_x', {}, caller.signal)).rejects.toMatchObject(
       aborted,
     )
-    const other = transport.loomwellInvoke('loomwell_x', {})
+    const other = transport.runCommand('loomwell_x', {})
     maria.end()
     await expect(other).rejects.toMatchObject(aborted)
   })
@@ -147,7 +147,7 @@ describe('commands of a window of the program', () => {
       testSession('https://a.example/v1'),
       onDesktop(() => ({ __LWE__: JSON.stringify(failure) })),
     )
-    await expect(transport.loomwellInvoke('loomwell_x', {})).rejects.toMatchObject({
+    await expect(transport.runCommand('loomwell_x', {})).rejects.toMatchObject({
       message: 'not_found: Not found',
       code: 'not_found',
       httpStatus: 404,

@@ -54,9 +54,9 @@ export interface FormOptions {
 export interface LoomwellTransport {
   readonly apiBase: string
   /** Runs a named command in the main process, on the web by the routes of the web page. */
-  loomwellInvoke(command: string, args: JsonRecord, signal?: AbortSignal): Promise<unknown>
+  runCommand(command: string, args: JsonRecord, signal?: AbortSignal): Promise<unknown>
   /** The same for a service that knows itself how a web page does the work. */
-  invokeLoomwell(
+  runCommandOr(
     command: string,
     args: JsonRecord,
     webInvoke: () => Promise<unknown>,
@@ -123,15 +123,15 @@ export function createLoomwellTransport(
   const transport: LoomwellTransport = {
     apiBase,
 
-    loomwellInvoke: (command, args, signal) =>
-      transport.invokeLoomwell(
+    runCommand: (command, args, signal) =>
+      transport.runCommandOr(
         command,
         args,
         () => webCommands(transport, command, args, signal),
         signal,
       ),
 
-    invokeLoomwell(command, args, webInvoke, signal) {
+    runCommandOr(command, args, webInvoke, signal) {
       if (!bridge) return whileSignedIn(webInvoke)
       const ask = (accessToken?: string) =>
         askMainProcess(bridge, command, accessToken ? { ...args, accessToken } : args)

@@ -2,7 +2,7 @@ import { TEXT_DOCUMENT_EXTENSIONS } from '@shared/knowledge/fileExtensions'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
 import type { ChatAttachment } from '../chatAttachment'
 import { LoomwellHttpError } from '../transport'
-import type { UploadClient } from './client'
+import type { UploadClient } from './uploadClient'
 import { getDesktopFilePath, type FileBridge } from './desktopFiles'
 
 /** What a deployment takes, as its sign-in configuration says. */

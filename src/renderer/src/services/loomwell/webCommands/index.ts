@@ -40,7 +40,7 @@ const familyOf = new Map(
  * Runs a named command where there is no main process to run it: on a web page. The last family refuses
  * what none of them knows.
  */
-export const loomwellInvokeWeb: WebCommands = (transport, command, args, signal) => {
+export const runWebCommand: WebCommands = (transport, command, args, signal) => {
   const family = familyOf.get(command) ?? invokeWorkspaceBrowserCommand
   return family(transport, command, args, signal)
 }

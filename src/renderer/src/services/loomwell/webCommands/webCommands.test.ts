@@ -10,7 +10,7 @@ import { testSession } from '@shared/testing/testSession'
 import { systemClock } from '@shared/time/clock'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { createLoomwellTransport, type WebCommands } from '../transport'
-import { families, loomwellInvokeWeb } from '.'
+import { families, runWebCommand } from '.'
 import {
   invokeAiProvidersBrowserCommand,
   invokeGoogleOAuthBrowserCommand,
@@ -43,10 +43,10 @@ afterAll(() => server.close())
 const transport = () =>
   createLoomwellTransport(testSession(`${server.origin}/v1`), {
     clock: systemClock,
-    webCommands: loomwellInvokeWeb,
+    webCommands: runWebCommand,
   })
 const run = (command: string, args: JsonRecord, signal?: AbortSignal) =>
-  transport().loomwellInvoke(command, args, signal)
+  transport().runCommand(command, args, signal)
 
 /** Commands that a page sends otherwise than the main process; all others go out alike. */
 // prettier-ignore

@@ -3,9 +3,9 @@ import { apiBaseUrl } from '@shared/loomwellProtocol'
 import type { Session } from '@shared/session'
 import { systemClock } from '@shared/time/clock'
 import { WebSocket } from 'ws'
-import { createWorkspaceEvents } from '../../loomwell/knowledgeEvents'
+import { createWorkspaceEvents } from '../../loomwell/workspaceEvents'
 import { createLoomwellTransport } from '../../loomwell/transport'
-import { loomwellInvokeWeb } from '../../loomwell/webCommands'
+import { runWebCommand } from '../../loomwell/webCommands'
 import { socketsOf } from '../../sockets/socket'
 import { createConnection, type ConnectionPlatform } from '../connection'
 
@@ -38,7 +38,7 @@ export function signInTo(deployment: SampleDeployment, index = 0): SignedInPerso
 export const testConnection = (session: Session, platform: Partial<ConnectionPlatform> = {}) =>
   createConnection(session, {
     clock: systemClock,
-    webCommands: loomwellInvokeWeb,
+    webCommands: runWebCommand,
     openSocket: socketsOf(WebSocket),
     events: createWorkspaceEvents(),
     ...platform,
@@ -46,4 +46,4 @@ export const testConnection = (session: Session, platform: Partial<ConnectionPla
 
 /** Its requests alone. */
 export const connectAsPage = (session: Session) =>
-  createLoomwellTransport(session, { clock: systemClock, webCommands: loomwellInvokeWeb })
+  createLoomwellTransport(session, { clock: systemClock, webCommands: runWebCommand })

@@ -7,7 +7,7 @@ import {
   type UploadCapability,
   createAttachmentUploads,
 } from '@renderer/services/loomwell/uploads/attachmentUploads'
-import { createUploadClient } from '@renderer/services/loomwell/uploads/client'
+import { createUploadClient } from '@renderer/services/loomwell/uploads/uploadClient'
 import { type FileBridge, onUploadProgress } from '@renderer/services/loomwell/uploads/desktopFiles'
 import {
   describeOversizedFile,

@@ -25,7 +25,7 @@ const deck = (
   notifications: NotificationSent[],
   statuses?: Parameters<typeof NotificationSentCardDeck>[0]['statuses'],
 ) => (
-  <ConnectionContext value={{ transport: { loomwellInvoke: retract } } as unknown as Connection}>
+  <ConnectionContext value={{ transport: { runCommand: retract } } as unknown as Connection}>
     <NotificationSentCardDeck notifications={notifications} statuses={statuses} />
   </ConnectionContext>
 )

@@ -104,7 +104,7 @@ function useUndo(notificationId: string) {
     setState('working')
     setFailure(undefined)
     try {
-      await connection.transport.loomwellInvoke('notifications.retract', { id: notificationId })
+      await connection.transport.runCommand('notifications.retract', { id: notificationId })
       setState('done')
     } catch (error) {
       const isRefused = error instanceof LoomwellHttpError && error.httpStatus === 409

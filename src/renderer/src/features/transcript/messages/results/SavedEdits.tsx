@@ -6,7 +6,7 @@ import {
   withoutNewlineOnlyChanges,
 } from '@renderer/features/comparison'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
-import { createComparisonClient } from '@renderer/services/loomwell/comparison/client'
+import { createComparisonClient } from '@renderer/services/loomwell/comparison/comparisonClient'
 import type { ComparisonReference } from '@renderer/services/loomwell/comparisonReference'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import './SavedEdits.css'

@@ -66,7 +66,7 @@ function parseBatch(answer: unknown): FileDropBatch {
 }
 
 export function createUploadClient(transport: LoomwellTransport): UploadClient {
-  const { invokeLoomwell, fetchLoomwellForm } = transport
+  const { runCommandOr, fetchLoomwellForm } = transport
   const ask = askOf(transport)
   // The main process refuses when it works with another deployment by now.
   const baseUrl = new URL(transport.apiBase).origin
@@ -84,7 +84,7 @@ export function createUploadClient(transport: LoomwellTransport): UploadClient {
       }
       const args = { file, idempotencyKey, uploadId, baseUrl }
       return admit(
-        await invokeLoomwell('loomwell_chat_attachment_upload', args, sendForm, signal),
+        await runCommandOr('loomwell_chat_attachment_upload', args, sendForm, signal),
         isChatAttachment,
       )
     },
@@ -95,7 +95,7 @@ export function createUploadClient(transport: LoomwellTransport): UploadClient {
         )
       const args = { filePath, filename, uploadId }
       return admit(
-        await invokeLoomwell('loomwell_chat_attachment_upload_direct', args, refuse),
+        await runCommandOr('loomwell_chat_attachment_upload_direct', args, refuse),
         isChatAttachment,
       )
     },
@@ -114,7 +114,7 @@ export function createUploadClient(transport: LoomwellTransport): UploadClient {
           uploadPaths.fileDrop,
           withHttpErrors(() => formOf(fileDropParts({ ...drop }))),
         )
-      return parseBatch(await invokeLoomwell('loomwell_create_file_drop', { ...drop }, sendForm))
+      return parseBatch(await runCommandOr('loomwell_create_file_drop', { ...drop }, sendForm))
     },
     getFileDropStatus: async (batchId) =>
       parseBatch(await ask('loomwell_file_drop_status', { batchId })),

@@ -2,8 +2,8 @@ import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { beforeEach, expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
-import { roads } from '../testing/roads'
-import { createAiProvidersClient, createSmallModelApi } from './client'
+import { runtimes } from '../testing/runtimes'
+import { createAiProvidersClient, createSmallModelApi } from './aiProvidersClient'
 
 const ADMINISTRATOR = 3
 
@@ -12,7 +12,7 @@ beforeEach(async () => {
   deployment = await startDeployment()
 })
 
-it.each(roads)('sets up the services of the models %s', async (_, connect) => {
+it.each(runtimes)('sets up the services of the models %s', async (_, connect) => {
   const client = createAiProvidersClient(connect(signInTo(deployment, ADMINISTRATOR).session))
   const [preset] = await client.listAiProviderPresets()
   if (!preset) throw new Error('The sample needs a preset.')
@@ -66,7 +66,7 @@ it('finds the default model of an older deployment among its providers', async (
   await expect(client.getAiDefaultModelSettings()).rejects.toMatchObject({ httpStatus: 500 })
 })
 
-it.each(roads)('chooses who names conversations %s', async (_, connect) => {
+it.each(runtimes)('chooses who names conversations %s', async (_, connect) => {
   const smallModelApi = createSmallModelApi(connect(signInTo(deployment, ADMINISTRATOR).session))
   const { provider_config_id } = await smallModelApi.getSettings()
   const chosen = await smallModelApi.setSettings(provider_config_id ?? '', 'lumen-2')

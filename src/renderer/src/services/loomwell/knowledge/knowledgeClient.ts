@@ -84,9 +84,9 @@ const hasEntries = having({}, { entries: nullable(listOf(anything)) })
 const hasPath = having({ path: text })
 
 export function createKnowledgeClient({
-  loomwellInvoke,
+  runCommand,
   fetchLoomwellJson,
-}: Pick<LoomwellTransport, 'loomwellInvoke' | 'fetchLoomwellJson'>): KnowledgeClient {
+}: Pick<LoomwellTransport, 'runCommand' | 'fetchLoomwellJson'>): KnowledgeClient {
   const post = (action: string, jsonBody: object) =>
     fetchLoomwellJson(`/knowledge/paths/${action}`, { method: 'POST', jsonBody })
 
@@ -107,12 +107,12 @@ export function createKnowledgeClient({
   return {
     async searchKnowledge(query, { limit, excludeTrash, companyWide, signal } = {}) {
       const args = { query, limit, excludeTrash, companyWide: companyWide || undefined }
-      const answer = await loomwellInvoke('loomwell_knowledge_search', args, signal)
+      const answer = await runCommand('loomwell_knowledge_search', args, signal)
       return normalizeKnowledgeSearch(admit(answer, isSearchAnswer))
     },
     async getKnowledgeTree(path = '~/raw', { depth = 1, companyWide } = {}) {
       const args = { path, depth, companyWide: companyWide || undefined }
-      const { entries } = admit(await loomwellInvoke('loomwell_knowledge_tree', args), hasEntries)
+      const { entries } = admit(await runCommand('loomwell_knowledge_tree', args), hasEntries)
       return (entries ?? []).filter(isTreeEntry)
     },
 
@@ -123,7 +123,7 @@ export function createKnowledgeClient({
 
     uploadDocumentImage: async (documentPath, file, idempotencyKey) =>
       admit(
-        await loomwellInvoke('loomwell_document_image_upload', {
+        await runCommand('loomwell_document_image_upload', {
           documentPath,
           file,
           idempotencyKey,
@@ -132,7 +132,7 @@ export function createKnowledgeClient({
       ),
     linkDocumentImage: async (documentPath, assetId) =>
       admit(
-        await loomwellInvoke('loomwell_document_image_link', { documentPath, assetId }),
+        await runCommand('loomwell_document_image_link', { documentPath, assetId }),
         isDocumentImage,
       ),
   }

@@ -3,7 +3,7 @@ import type { Session } from '@shared/session'
 import { InvalidAnswerError } from '../invalidAnswer'
 import type { ReadContext } from '../readContext'
 import type { LoomwellTransport } from '../transport'
-import { parseComparisonResult, type ComparisonResult } from './result'
+import { parseComparisonResult, type ComparisonResult } from './comparisonResult'
 
 /** A saved version, a revision, the current document at its revision, or no earlier state at all. */
 export type ComparisonEndpoint =

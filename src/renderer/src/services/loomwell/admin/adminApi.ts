@@ -10,7 +10,7 @@ import {
   isEmailProvider,
   type EmailProviderSetup,
   type WorkspaceRole,
-} from './records'
+} from './adminRecords'
 
 interface InviteOptions {
   /** Some older deployments refuse requests with a key. */

@@ -8,13 +8,13 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { LoomwellHttpError } from '../transport'
-import { connectAsWindow, roads } from '../testing/roads'
+import { connectAsWindow, runtimes } from '../testing/runtimes'
 import {
   createAttachmentUploads,
   isTextLikeAttachment,
   type UploadCapability,
 } from './attachmentUploads'
-import { createUploadClient } from './client'
+import { createUploadClient } from './uploadClient'
 import { getDesktopFilePath, onUploadProgress, type FileBridge } from './desktopFiles'
 
 const picture = { name: 'Lamp "2".png', contentType: 'image/png', bytes: [137, 80] }
@@ -25,7 +25,7 @@ beforeEach(() => deployment.traffic.clear())
 const signedIn = () => signInTo(deployment).session
 const sentTo = (path: string) => deployment.traffic.to('POST', `/v1${path}`).map(({ body }) => body)
 
-describe.each(roads)('%s', (_, connect) => {
+describe.each(runtimes)('%s', (_, connect) => {
   const uploads = () => createUploadClient(connect(signedIn()))
 
   it('a file waits for its message until somebody takes it away', async () => {

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '../../session/testing/signIn'
-import { roads } from '../testing/roads'
-import { createAgentCatalogClient, type AgentDraftFields } from './client'
+import { runtimes } from '../testing/runtimes'
+import { createAgentCatalogClient, type AgentDraftFields } from './agentCatalogClient'
 
 const deployment = await startDeployment()
 
@@ -28,7 +28,7 @@ const fields: AgentDraftFields = {
   mcp_connector_ids: [],
 }
 
-it.each(roads)('drafts, commits and retires an agent %s', async (_, connect) => {
+it.each(runtimes)('drafts, commits and retires an agent %s', async (_, connect) => {
   const client = createAgentCatalogClient(connect(signInTo(deployment).session))
   const { capabilities: _capabilities, mcp_connector_ids: _ids, ...newAgent } = fields
   const { item, draft } = await client.createAgent(newAgent)
@@ -85,7 +85,7 @@ it.each(roads)('drafts, commits and retires an agent %s', async (_, connect) => 
   })
 })
 
-it.each(roads)('offers what an agent can be given %s', async (_, connect) => {
+it.each(runtimes)('offers what an agent can be given %s', async (_, connect) => {
   const client = createAgentCatalogClient(connect(signInTo(deployment).session))
   expect(await client.listAgentModels()).toContainEqual(
     expect.objectContaining({ model_id: 'lumen-2', available: true }),

@@ -24,7 +24,7 @@ import {
   isSpaceAssignment,
   isSubjectAccess,
   type AccessCommand,
-} from './records'
+} from './accessRecords'
 
 interface PageRequest {
   limit?: number

@@ -51,12 +51,12 @@ function assetOf(answer: unknown): KnowledgeAsset {
 }
 
 export function createAssetClient(transport: LoomwellTransport): AssetClient {
-  const { apiBase, invokeLoomwell, fetchLoomwellFile } = transport
+  const { apiBase, runCommandOr, fetchLoomwellFile } = transport
 
   /** A page asks for the same content by its path. */
   const read = async (command: string, args: object, pathOnWeb: () => string) =>
     assetOf(
-      await invokeLoomwell(`loomwell_fetch_knowledge_asset_blob${command}`, { ...args }, async () =>
+      await runCommandOr(`loomwell_fetch_knowledge_asset_blob${command}`, { ...args }, async () =>
         fetchLoomwellFile(apiBase + pathOnWeb()),
       ),
     )
@@ -83,10 +83,8 @@ export function createAssetClient(transport: LoomwellTransport): AssetClient {
 
     async saveBlobToDisk(blob, filename) {
       const bytes = new Uint8Array(await blob.arrayBuffer())
-      await invokeLoomwell(
-        'loomwell_save_binary_file',
-        { request: { bytes, filename } },
-        async () => downloadInPage(blob, filename),
+      await runCommandOr('loomwell_save_binary_file', { request: { bytes, filename } }, async () =>
+        downloadInPage(blob, filename),
       )
     },
     async downloadAuthenticatedFile(pathOrUrl, filename) {

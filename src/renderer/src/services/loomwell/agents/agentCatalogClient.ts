@@ -12,7 +12,7 @@ import {
   type AgentCapabilities,
   type AgentModelPolicy,
   type AgentThinkingPolicy,
-} from './records'
+} from './agentRecords'
 
 export interface NewAgent {
   name: string

@@ -10,14 +10,14 @@ import {
   isToolServer,
   isWorkspaceApp,
   type McpConnectionChange,
-} from './records'
+} from './integrationRecords'
 
 export type IntegrationClient = ReturnType<typeof createIntegrationClient>
 
 /** The signed-in person's own connections to other services. */
 export function createIntegrationClient(transport: LoomwellTransport) {
   const ask = (command: string, args: object = {}) =>
-    transport.loomwellInvoke(`loomwell_${command}`, { ...args })
+    transport.runCommand(`loomwell_${command}`, { ...args })
   const request = requestOf(transport)
   const claim = (provider: 'google' | 'microsoft') => async (claim_id: string) =>
     admit(

@@ -41,10 +41,8 @@ const hasSchedule = having({ schedule: isSchedule })
 
 export type ScheduleClient = ReturnType<typeof createScheduleClient>
 
-export function createScheduleClient({
-  loomwellInvoke,
-}: Pick<LoomwellTransport, 'loomwellInvoke'>) {
-  const ask = (action: string, args: object) => loomwellInvoke(`schedules.${action}`, { ...args })
+export function createScheduleClient({ runCommand }: Pick<LoomwellTransport, 'runCommand'>) {
+  const ask = (action: string, args: object) => runCommand(`schedules.${action}`, { ...args })
 
   return {
     /** Those of one status, or all. */

@@ -9,7 +9,7 @@ import {
   type AgentRunProposalDecision,
 } from './answers'
 import { MAX_PAGE_EVENTS, type AgentRunEventPage } from './events'
-import type { AgentRun } from './records'
+import type { AgentRun } from './runRecords'
 
 /** The same key marks the same command, however often it is sent. */
 interface Keyed {
@@ -69,8 +69,8 @@ export interface BackgroundRunClient {
 }
 
 export function createBackgroundRunClient({
-  loomwellInvoke: call,
-}: Pick<LoomwellTransport, 'loomwellInvoke'>): BackgroundRunClient {
+  runCommand: call,
+}: Pick<LoomwellTransport, 'runCommand'>): BackgroundRunClient {
   const onRun = async (action: string, runId: string, body?: object) =>
     parseRun(await call(`loomwell_background_run_${action}`, { runId, body }))
 

@@ -141,7 +141,7 @@ const listed = <T>(list: unknown, parse: (entry: unknown) => T | null): T[] =>
   Array.isArray(list) ? list.flatMap((entry) => parse(entry) ?? []) : []
 
 export function createChatClient(transport: LoomwellTransport): ChatClient {
-  const { loomwellInvoke: call } = transport
+  const { runCommand: call } = transport
   /** Some requests leave the page itself, in the program too. */
   const request = requestOf(transport)
   const reads = createChatStreamReads(transport)

@@ -2,15 +2,15 @@ import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '../../session/testing/signIn'
-import { createKnowledgeClient } from '../knowledge/client'
-import { roads } from '../testing/roads'
-import { createHistoryClient } from './client'
-import { normalizeHistoryEvent } from './records'
+import { createKnowledgeClient } from '../knowledge/knowledgeClient'
+import { runtimes } from '../testing/runtimes'
+import { createHistoryClient } from './historyClient'
+import { normalizeHistoryEvent } from './versionRecords'
 
 const ADMINISTRATOR = 3
 const DOCUMENT = 'engineering/Notes/Supplier call.md'
 
-describe.each(roads)('%s', (_, connect) => {
+describe.each(runtimes)('%s', (_, connect) => {
   let deployment: SampleDeployment
   beforeEach(async () => {
     deployment = await startDeployment()
@@ -22,7 +22,7 @@ describe.each(roads)('%s', (_, connect) => {
     const transport = signIn()
     const history = createHistoryClient(transport)
     const write = (content: string, revision: string) =>
-      transport.loomwellInvoke('loomwell_knowledge_document_update_content', {
+      transport.runCommand('loomwell_knowledge_document_update_content', {
         path: DOCUMENT,
         content,
         revision,

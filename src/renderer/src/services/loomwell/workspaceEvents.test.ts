@@ -6,7 +6,7 @@ import {
   createWorkspaceEvents,
   normalizeUnifiedKnowledgeFrame,
   subscribeToKnowledgeEvents,
-} from './knowledgeEvents'
+} from './workspaceEvents'
 
 let server: SocketServer
 beforeEach(async () => {

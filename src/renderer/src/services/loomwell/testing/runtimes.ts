@@ -5,7 +5,7 @@ import type { Session } from '@shared/session'
 import { systemClock } from '@shared/time/clock'
 import { connectAsPage } from '../../session/testing/signIn'
 import { createLoomwellTransport, type LoomwellTransport } from '../transport'
-import { loomwellInvokeWeb } from '../webCommands'
+import { runWebCommand } from '../webCommands'
 
 /** Reaches the session's deployment as a window of the program does: by the commands of the main process. */
 export const connectAsWindow = (
@@ -14,7 +14,7 @@ export const connectAsWindow = (
 ): LoomwellTransport =>
   createLoomwellTransport(session, {
     clock: systemClock,
-    webCommands: loomwellInvokeWeb,
+    webCommands: runWebCommand,
     bridge: {
       invoke: (command, args = {}) =>
         withLoomwellErrorEnvelope(async () => {
@@ -26,7 +26,7 @@ export const connectAsWindow = (
   })
 
 /** Both ways in which a screen reaches its deployment. */
-export const roads: [name: string, connect: (session: Session) => LoomwellTransport][] = [
+export const runtimes: [name: string, connect: (session: Session) => LoomwellTransport][] = [
   ['on a web page', connectAsPage],
   ['in the program', (session) => connectAsWindow(session)],
 ]

@@ -12,7 +12,7 @@ import {
   type AiProviderChange,
   type AiProviderCredential,
   type NewAiProvider,
-} from './records'
+} from './aiProviderRecords'
 
 export type AiProvidersClient = ReturnType<typeof createAiProvidersClient>
 

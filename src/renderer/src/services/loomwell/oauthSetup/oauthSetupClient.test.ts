@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '../../session/testing/signIn'
-import { roads } from '../testing/roads'
-import { createOAuthSetupClient, isDirectoryTenantId } from './client'
+import { runtimes } from '../testing/runtimes'
+import { createOAuthSetupClient, isDirectoryTenantId } from './oauthSetupClient'
 
 const ADMINISTRATOR = 3
 
-it.each(roads)('introduces the deployment to Google and Microsoft %s', async (_, connect) => {
+it.each(runtimes)('introduces the deployment to Google and Microsoft %s', async (_, connect) => {
   const deployment = await startDeployment()
   const client = createOAuthSetupClient(connect(signInTo(deployment, ADMINISTRATOR).session))
   const change = { client_id: 'new', client_secret: 's', acknowledge_reconnect: true }

@@ -1,14 +1,14 @@
 import { describe, expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '../../session/testing/signIn'
-import { roads } from '../testing/roads'
-import { createAssetClient, type AssetClient, type KnowledgeAsset } from './client'
+import { runtimes } from '../testing/runtimes'
+import { createAssetClient, type AssetClient, type KnowledgeAsset } from './assetClient'
 
 const IMAGE = 'brand/Packaging/Box.webp'
 
 const deployment = await startDeployment()
 
-describe.each(roads)('%s', (_, connect) => {
+describe.each(runtimes)('%s', (_, connect) => {
   const assets = () => createAssetClient(connect(signInTo(deployment).session))
 
   it.each<[query: string[], read: (client: AssetClient) => Promise<KnowledgeAsset>]>([

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { LoomwellHttpError } from '../transport'
-import { createAdminApi } from './client'
+import { createAdminApi } from './adminApi'
 import {
   emailProviderCapabilityFromError,
   emailProviderCapabilityFromSetup,

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
-import { roads } from '../testing/roads'
-import { createChatClient } from './client'
+import { runtimes } from '../testing/runtimes'
+import { createChatClient } from './chatClient'
 
 const deployment = await startDeployment()
 
-it.each(roads)('files, renames, compacts and forks conversations %s', async (_, connect) => {
+it.each(runtimes)('files, renames, compacts and forks conversations %s', async (_, connect) => {
   const { person, session } = signInTo(deployment)
   const client = createChatClient(connect(session))
   const stored = deployment.data.chats.start({ title: 'Prices', project_id: null }, person)
@@ -83,7 +83,7 @@ it('reads what was done for an answer, page by page', async () => {
   expect([whole.has_more, first.has_more, first.items.length]).toEqual([false, true, 1])
 })
 
-it.each(roads)('finds the one conversation beside a document %s', async (_, connect) => {
+it.each(runtimes)('finds the one conversation beside a document %s', async (_, connect) => {
   const { session } = signInTo(deployment)
   const client = createChatClient(connect(session))
   const path = 'engineering/Notes/Supplier call.md'

@@ -3,7 +3,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { admit } from '../invalidAnswer'
-import { createAccessApi, type AccessApi } from './client'
+import { createAccessApi, type AccessApi } from './accessApi'
 
 const ADMINISTRATOR = 3
 

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '../../session/testing/signIn'
-import { roads } from '../testing/roads'
-import { createScheduleClient, scheduleIdFromEvent } from './client'
+import { runtimes } from '../testing/runtimes'
+import { createScheduleClient, scheduleIdFromEvent } from './scheduleClient'
 
 const deployment = await startDeployment()
 
-it.each(roads)('plans, changes and brings back %s', async (_, connect) => {
+it.each(runtimes)('plans, changes and brings back %s', async (_, connect) => {
   const client = createScheduleClient(connect(signInTo(deployment).session))
   const created = await client.createSchedule({
     title: 'Morning',

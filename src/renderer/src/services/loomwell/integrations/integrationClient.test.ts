@@ -1,15 +1,15 @@
 import { expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
-import { connectAsWindow, roads } from '../testing/roads'
+import { connectAsWindow, runtimes } from '../testing/runtimes'
 import { createAppBlueprintClient } from './appBlueprints'
-import { createIntegrationClient } from './client'
+import { createIntegrationClient } from './integrationClient'
 
 const ADMINISTRATOR = 3
 
 const deployment = await startDeployment()
 
-it.each(roads)('connects a person to other services %s', async (_, connect) => {
+it.each(runtimes)('connects a person to other services %s', async (_, connect) => {
   const client = createIntegrationClient(connect(signInTo(deployment).session))
   const [github] = (await client.listManagedMcpApps()).filter(({ app_key }) => app_key === 'github')
   expect(github).toMatchObject({ connection: null })
@@ -40,7 +40,7 @@ it.each(roads)('connects a person to other services %s', async (_, connect) => {
   })
 })
 
-it.each(roads)('claims an account once the person has chosen it %s', async (_, connect) => {
+it.each(runtimes)('claims an account once the person has chosen it %s', async (_, connect) => {
   const client = createIntegrationClient(connect(signInTo(deployment).session))
   const { claim_id, url } = await client.createGoogleIntegrationAuthUrl()
   await expect(client.claimGoogleIntegration(claim_id)).rejects.toMatchObject({ httpStatus: 404 })
@@ -92,7 +92,7 @@ const pageAt = (origin: string) => {
   return { origin, assign: (url: string | URL) => void left.push(String(url)), left }
 }
 
-it.each(roads)('gives everybody an application %s', async (_, connect) => {
+it.each(runtimes)('gives everybody an application %s', async (_, connect) => {
   const { session } = signInTo(deployment, ADMINISTRATOR)
   const client = createAppBlueprintClient(connect(session), pageAt('https://loomwell.example'))
   await client.upsertAppBlueprint({ app_key: 'lamps', label: 'Lamps', auth_mode: 'api_key' })

@@ -9,7 +9,7 @@ import {
   normalizeHistoryEvent,
   type DocumentVersion,
   type HistoryEvent,
-} from './records'
+} from './versionRecords'
 
 /** What the person saw when they chose to restore; the deployment refuses when it is no longer so. */
 export interface RestoreExpectations {
@@ -59,11 +59,11 @@ const hasEvents = having({}, { events: nullable(listOf(anything)) })
 const hasOriginalPath = having({ original_path: text })
 
 export function createHistoryClient({
-  loomwellInvoke,
+  runCommand,
   fetchLoomwellJson,
-}: Pick<LoomwellTransport, 'loomwellInvoke' | 'fetchLoomwellJson'>): HistoryClient {
+}: Pick<LoomwellTransport, 'runCommand' | 'fetchLoomwellJson'>): HistoryClient {
   const ask = (action: string, args: object) =>
-    loomwellInvoke(`loomwell_knowledge_document_${action}`, { ...args })
+    runCommand(`loomwell_knowledge_document_${action}`, { ...args })
   const post = (path: string, jsonBody?: object) =>
     fetchLoomwellJson(path, { method: 'POST', jsonBody })
 

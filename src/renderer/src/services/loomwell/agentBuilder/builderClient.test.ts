@@ -3,9 +3,9 @@ import { testSession } from '@shared/testing/testSession'
 import { systemClock } from '@shared/time/clock'
 import { expect, it } from 'vitest'
 import { createLoomwellTransport } from '../transport'
-import { loomwellInvokeWeb } from '../webCommands'
-import { createBuilderClient } from './client'
-import { builderEvent, chat, CHAT, historyMessage } from './testing/records'
+import { runWebCommand } from '../webCommands'
+import { createBuilderClient } from './builderClient'
+import { builderEvent, chat, CHAT, historyMessage } from './testing/builderRecords'
 
 /** A client in the program, whose main process hands on this answer. */
 const answering = (answer: unknown) => {
@@ -17,7 +17,7 @@ const answering = (answer: unknown) => {
         return Promise.resolve(answer)
       },
     },
-    webCommands: loomwellInvokeWeb,
+    webCommands: runWebCommand,
     clock: systemClock,
   })
   return { client: createBuilderClient(transport), calls }

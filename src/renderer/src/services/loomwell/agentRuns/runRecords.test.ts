@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import type { JsonRecord } from '@shared/json/records'
 import { parseWireEvent, parseWireRestPage } from './events'
-import { event, page, run, TIME, uuid } from './testing/records'
-import { parseWireProjection } from './records'
+import { event, page, run, TIME, uuid } from './testing/sampleRuns'
+import { parseWireProjection } from './runRecords'
 
 const without = (record: JsonRecord, key: string) =>
   Object.fromEntries(Object.entries(record).filter(([name]) => name !== key))
