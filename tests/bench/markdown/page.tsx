@@ -1,7 +1,7 @@
+import '@renderer/kit/styles/index.css'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { MarkdownMessage, type StreamingText } from '@renderer/features/markdown'
-import '@renderer/kit/styles/index.css'
 
 const SENTENCE =
   'The date holds if the **EU plug** passes its safety test. Ines has the [certificate](https://a.example/x), Tomás settles the `reseller` prices and Maria takes the photos [cite:a1b2c3d4e5]. '

@@ -10,8 +10,10 @@ import {
   parseCitationIndexes,
   safeHref,
 } from './dialect/links'
+import { textOf } from './figures/build'
+import { FootnoteCall, FootnoteReturn } from './FootnoteLinks'
 import { ImageLink } from './images/MarkdownImage'
-import { FootnoteOrder, SurfaceContext } from './surface'
+import { SurfaceContext } from './surface'
 
 type Props = ComponentProps<'a'> & { node?: Element }
 
@@ -29,12 +31,9 @@ export function MarkdownLink({ href = '', children, node }: Props) {
     return indexes.map((index) => <CitationMarker key={index} index={index} />)
   }
   if (node?.properties['dataFootnoteRef'] !== undefined) {
-    return (
-      <PlainLink href={href}>
-        <FootnoteNumber label={textOf(node)} />
-      </PlainLink>
-    )
+    return <FootnoteCall label={textOf(node)} />
   }
+  if (node?.properties['dataFootnoteBackref'] !== undefined) return <FootnoteReturn />
   const link = <PlainLink href={href}>{children}</PlainLink>
   if (!renderImageLinks || !href) return link
   return (
@@ -86,10 +85,3 @@ function References({ ids }: { ids: string[] }) {
     <ReferenceUnavailable />
   )
 }
-
-function FootnoteNumber({ label }: { label: string }) {
-  return useContext(FootnoteOrder).indexOf(label) + 1 || label
-}
-
-const textOf = (node: Element): string =>
-  node.children.map((child) => (child.type === 'text' ? child.value : '')).join('')

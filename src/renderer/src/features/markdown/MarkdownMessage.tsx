@@ -6,6 +6,7 @@ import { SurfaceContext, type MarkdownSurface } from './surface'
 import { parseSourceEntries } from './text/authoredSources'
 import type { TextOptions } from './text/textReader'
 import { useGrowing, type StreamingText } from './useGrowing'
+import './figures/figures.css'
 import './MarkdownMessage.css'
 
 export interface MarkdownMessageProps

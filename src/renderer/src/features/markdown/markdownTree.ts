@@ -25,11 +25,20 @@ export function markdownTree(source: string, known: Definitions, asked?: Set<str
       addInline(parent, token.children ?? [])
     } else {
       const node = blockNode(token, open)
+      if (node.type === 'code' && isUnfinishedDiagram(token, source)) node.lang = null
       append(parent, node)
       if (token.nesting > 0 && 'children' in node) open.push(node)
     }
   }
   return root
+}
+
+/** A diagram whose last line has not come yet is shown as the text that it is. */
+function isUnfinishedDiagram({ info, map, markup }: Token, source: string): boolean {
+  if (!map || !/^\s*(mermaid|mmd)\b/i.test(info)) return false
+  const [start, end] = map
+  const last = source.split('\n')[end - 1] ?? ''
+  return end - start < 2 || !last.trimEnd().endsWith(markup)
 }
 
 const IGNORED = new Set([
