@@ -94,8 +94,10 @@ export function searchActivityFromPayload(
 }
 
 /** Whether an activity's message is already worded for people, by the deployment. */
-const isWordedByDeployment = (tool: string | undefined, action: string | undefined): boolean =>
-  Boolean(action) && (tool === 'searchGoogleMailMessages' || isDriveSearchTool(tool))
+export const isWordedByDeployment = (
+  tool: string | undefined,
+  action: string | undefined,
+): boolean => Boolean(action) && (tool === 'searchGoogleMailMessages' || isDriveSearchTool(tool))
 
 function toolActivity(payload: ActivityPayload): LiveActivity | undefined {
   const text = textOf(payload.message) ?? ''

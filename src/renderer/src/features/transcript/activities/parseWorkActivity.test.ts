@@ -25,6 +25,19 @@ describe('the payload of stored work', () => {
     ],
     [{ type: 'notification_sent', recipient_name: 'Ada' }, { message: 'Notification sent to Ada' }],
     [
+      { type: 'tool_call', tool: 'deletePath', message: 'Loomwell', path: 'team/a.md' },
+      { message: 'Deleted team/a.md' },
+    ],
+    [
+      {
+        type: 'tool_call',
+        tool: 'view_month',
+        message: 'view_month',
+        calendar_target: { kind: 'month', year: 2027, month: 1 },
+      },
+      { calendarTarget: { kind: 'month', year: 2027, month: 1 } },
+    ],
+    [
       { type: 'tool', message: 'Call', mcp_server: 'GitHub' },
       { kind: 'tool_call', mcpServer: undefined },
     ],

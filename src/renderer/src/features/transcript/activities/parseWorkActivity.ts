@@ -1,6 +1,7 @@
 import { lastLocalSegment, lastSegment } from '@shared/text/pathSegments'
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { parseComparisonReference } from '@renderer/services/loomwell/comparisonReference'
+import { userFacingActivityMessage } from './activityMessages'
 import { isRunningCommittedWrite } from './activityRows'
 import { normalizeCalendarTarget } from './calendarTarget'
 import { fileChangeAction, fileChangeEntityType, type FileChange } from './fileChange'
@@ -9,6 +10,7 @@ import { LIVE_ACTIVITY_KINDS, type LiveActivity, type LiveActivityKind } from '.
 import {
   calendarChangeActivity,
   isCalendarProvider,
+  isWordedByDeployment,
   searchActivityFromPayload,
 } from './parseStreamedActivity'
 import { localOperationActivityFromPayload } from './localOperations'
@@ -82,6 +84,18 @@ function mcpFields(source: JsonRecord): Pick<LiveActivity, 'mcpServer' | 'mcpToo
   return mcpServer && mcpTool ? { mcpServer, mcpTool } : {}
 }
 
+/** As a running turn words it: a message may only repeat the tool's name, or name no file. */
+function shownMessage(message: string, source: JsonRecord): string {
+  const tool = safeText(source.tool, 120)
+  if (tool === 'localRead') return localFileName(source)
+  if (isWordedByDeployment(tool, safeText(source.action, 80))) return message
+  return userFacingActivityMessage(tool, message, {
+    path: pathOf(source.path),
+    sourcePath: pathOf(source.source_path ?? source.sourcePath),
+    destinationPath: pathOf(source.destination_path ?? source.destinationPath),
+  })
+}
+
 const localFileName = (source: JsonRecord): string =>
   lastLocalSegment(pathOf(source.filename) ?? '') ??
   lastLocalSegment(pathOf(source.path) ?? '') ??
@@ -90,9 +104,10 @@ const localFileName = (source: JsonRecord): string =>
 function plainActivity(kind: LiveActivityKind, message: string, source: JsonRecord): LiveActivity {
   const tool = safeText(source.tool, 120)
   const command = textOf(source.command)
+  const provider = source.calendar_provider ?? source.calendarProvider
   const activity: LiveActivity = {
     kind,
-    message: tool === 'localRead' ? localFileName(source) : message,
+    message: shownMessage(message, source),
     notificationId: safeText(source.notification_id ?? source.notificationId, 200),
     tool,
     operationId: operationIdOf(source),
@@ -101,6 +116,8 @@ function plainActivity(kind: LiveActivityKind, message: string, source: JsonReco
     ...mcpFields(source),
     ...sheetActivityFields(source),
     ...docsActivityFields(source),
+    calendarTarget: normalizeCalendarTarget(source.calendar_target ?? source.calendarTarget),
+    calendarProvider: isCalendarProvider(provider) ? provider : undefined,
   }
   return isNamedByFile(activity)
     ? { ...activity, path: pathOf(source.path), filename: pathOf(source.filename) }
@@ -144,10 +161,6 @@ function flattenedKind(activity: JsonRecord): LiveActivityKind | undefined {
 
 /** What only a `LiveActivity` tells: a work history may be normalised again on its way to the screen. */
 const keptFields = (activity: JsonRecord): Partial<LiveActivity> => ({
-  calendarTarget: normalizeCalendarTarget(activity.calendar_target ?? activity.calendarTarget),
-  calendarProvider: isCalendarProvider(activity.calendarProvider)
-    ? activity.calendarProvider
-    : undefined,
   connectorLabel: safeText(activity.connectorLabel, 255),
   connectorOperationId: safeText(activity.connectorOperationId, 128),
 })
