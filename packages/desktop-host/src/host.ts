@@ -151,14 +151,19 @@ export interface HostWindow {
   /** Whether a person gave this file to the page, and the page asked for its path. */
   wasGivenFile(path: string): boolean
 
-  // Windows without a bridge
-  /** Loads a file of this machine. */
-  loadFile(path: string): Promise<void>
+  // Windows without a bridge, for documents that nobody vouches for
+  /**
+   * Lays a document out unseen, to be printed. It runs scripts of its own, but has an origin to itself and
+   * reaches no file of this machine.
+   */
+  loadDocument(html: string): Promise<void>
   printToPdf(): Promise<Uint8Array>
-  /** Hears the titles that the file gives itself before the window is shown. */
+  /** Shows a PDF file, from the moment the window is shown. */
+  showPdf(path: string): void
+  /** Hears the titles that the document gives itself. */
   onTitleChanged(listener: (title: string) => void): Unsubscribe
   /**
-   * Takes keys, pressed with Control or Command, before the file and the browser see them. To be
+   * Takes keys, pressed with Control or Command, before the viewer and the browser see them. To be
    * called before the window is shown.
    */
   onShortcut(keys: readonly string[], listener: () => void): Unsubscribe

@@ -1,9 +1,10 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { HostDialogs, HostWindow, HostWindows } from '@loomwell/desktop-host'
+import type { HostDialogs, HostLinks, HostWindow, HostWindows } from '@loomwell/desktop-host'
 import { textOf, type JsonRecord } from '@shared/json/records'
 import type { Clock } from '@shared/time/clock'
 import { requestOf, saveWithDialog } from '../saveFiles'
+import { openLinksOutside } from '../windows/links'
 import { createPreviewFolder, removePreviewFolder } from './previewFolder'
 
 const WINDOW_SIZE = { width: 920, height: 1000 }
@@ -17,6 +18,7 @@ const MAX_NAME_LENGTH = 200
 export interface PrintPreviewDeps {
   windows: HostWindows
   dialogs: HostDialogs
+  links: HostLinks
   clock: Clock
 }
 
@@ -45,22 +47,25 @@ function parsePrintRequest(args: JsonRecord): PrintRequest {
 }
 
 export const createPrintPreview =
-  ({ windows, dialogs, clock }: PrintPreviewDeps): HandlePrintDocument =>
+  ({ windows, dialogs, links, clock }: PrintPreviewDeps): HandlePrintDocument =>
   async (args) => {
     const request = parsePrintRequest(args)
     const folder = createPreviewFolder(clock.now())
     const window = windows.create({ ...WINDOW_SIZE, title: request.windowTitle, bridge: false })
+    openLinksOutside(window, 'document', links)
     const cancelSafetyTimer = clock.after(SAFETY_LIMIT_MS, () => window.close())
     window.onClosed(() => {
       cancelSafetyTimer()
       removePreviewFolder(folder)
     })
     try {
-      const pdf = await render(window, request, folder, clock)
-      if (!pdf) return
+      const pdf = await render(window, request, clock)
+      if (!pdf || window.isDestroyed) return
+      const name = `${request.safeTitle}.pdf`
+      await writeFile(join(folder, name), pdf)
+      window.onShortcut(['s', 'p'], createExport(dialogs, window, name, pdf))
       window.setTitle(request.windowTitle)
-      window.onShortcut(['s', 'p'], createExport(dialogs, window, `${request.safeTitle}.pdf`, pdf))
-      window.show()
+      if (!window.isDestroyed) window.showPdf(join(folder, name))
       cancelSafetyTimer()
     } catch (error) {
       console.error('[print] preview failed:', error)
@@ -69,24 +74,16 @@ export const createPrintPreview =
     }
   }
 
-/** Makes the PDF and loads it into the window; answers null when the window was closed meanwhile. */
+/** Returns the PDF, or null when the window was closed meanwhile. */
 async function render(
   window: HostWindow,
-  { html, safeTitle, selfPrint }: PrintRequest,
-  folder: string,
+  { html, selfPrint }: PrintRequest,
   clock: Clock,
 ): Promise<Uint8Array | null> {
-  const file = join(folder, safeTitle)
-  await writeFile(`${file}.html`, html)
   const ready = selfPrint ? saysReady(window, clock) : null
-  await window.loadFile(`${file}.html`)
+  await window.loadDocument(html)
   await ready
-  if (window.isDestroyed) return null
-  const pdf = await window.printToPdf()
-  if (window.isDestroyed) return null
-  await writeFile(`${file}.pdf`, pdf)
-  await window.loadFile(`${file}.pdf`)
-  return window.isDestroyed ? null : pdf
+  return window.isDestroyed ? null : window.printToPdf()
 }
 
 const saysReady = (window: HostWindow, clock: Clock) =>

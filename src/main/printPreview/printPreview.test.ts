@@ -19,9 +19,10 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   host = createTestHost()
   clock = createTestClock()
-  const { windows, dialogs } = host
+  const { windows, dialogs, links } = host
   print = createPrintPreview({
     dialogs,
+    links,
     clock,
     windows: {
       ...windows,

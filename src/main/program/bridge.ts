@@ -43,7 +43,7 @@ export function registerIpcHandlers(parts: Parts): void {
       ...browserFlowCommands(createBrowserFlows({ links, clock }), onActiveDeployment),
       ...fileCommands(
         createFileSaver({ dialogs }),
-        createPrintPreview({ windows, dialogs, clock }),
+        createPrintPreview({ windows, dialogs, links, clock }),
       ),
       ...windowStateCommands(windowState, mainWindow.current),
     },

@@ -4,7 +4,7 @@ import { mainWindowMinSize } from '@shared/mainWindowSizes'
 import { isUnstableRelease, releaseIdentity } from '@shared/releaseIdentity'
 import type { Clock } from '@shared/time/clock'
 import { DOCUMENT_WINDOW_MIN_SIZE } from '../windowState'
-import { outsideAddress } from './links'
+import { openLinksOutside } from './links'
 import type { Readiness } from './readiness'
 import type { WindowRoles } from './roles'
 
@@ -53,11 +53,7 @@ export const createWindowFactory =
     roles.registerWindowRole(window, bootstrap)
     readiness.follow(window)
     revealWhenReady(window, readiness, clock)
-    window.onOpenRequest((url) => {
-      const address = outsideAddress(url, bootstrap.role)
-      if (!address) return
-      links.open(address).catch((error) => console.warn('[index] failed to open a link:', error))
-    })
+    openLinksOutside(window, bootstrap.role, links)
     return window
   }
 

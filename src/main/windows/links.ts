@@ -1,3 +1,4 @@
+import type { HostLinks, HostWindow } from '@loomwell/desktop-host'
 import type { WindowRole } from '@shared/bridge'
 
 const WEB = ['http:', 'https:']
@@ -10,10 +11,19 @@ export const isWebLink = (url: string): boolean =>
  * Returns what the system may open for a link of a page: an address for the browser, or from a window that
  * is no chat a new message for the mail program. Other links lead nowhere.
  */
-export function outsideAddress(url: string, role: WindowRole): string | null {
+function outsideAddress(url: string, role: WindowRole): string | null {
   if (isWebLink(url)) return new URL(url).href
   const isMail = URL.canParse(url) && new URL(url).protocol === 'mailto:'
   return isMail && role !== 'chat' ? messageAddress(new URL(url)) : null
+}
+
+/** Opens what a person chooses in a window, as far as it may leave the program. */
+export function openLinksOutside(window: HostWindow, role: WindowRole, links: HostLinks): void {
+  window.onOpenRequest((url) => {
+    const address = outsideAddress(url, role)
+    if (!address) return
+    links.open(address).catch((error) => console.warn('[index] failed to open a link:', error))
+  })
 }
 
 /** Mail programs also take files to attach from such a link, which nobody asked for. */

@@ -17,7 +17,7 @@ export interface ProgramWindowDeps {
   neighbourhood: Neighbourhood
 }
 
-const FILES_ONLY = 'Only a window without a bridge does that.'
+const NO_BRIDGE_ONLY = 'Only a window without a bridge does that.'
 
 /** A window with a page of the program, which reaches the program over the bridge. */
 export class ProgramWindow extends ChromiumWindow {
@@ -145,14 +145,17 @@ export class ProgramWindow extends ChromiumWindow {
     this.whenOpen(({ page }) => page.send('Runtime.evaluate', { expression }))
   }
 
-  loadFile(): Promise<void> {
-    return Promise.reject(new Error(FILES_ONLY))
+  loadDocument(): Promise<void> {
+    return Promise.reject(new Error(NO_BRIDGE_ONLY))
   }
   printToPdf(): Promise<Uint8Array> {
-    return Promise.reject(new Error(FILES_ONLY))
+    return Promise.reject(new Error(NO_BRIDGE_ONLY))
+  }
+  showPdf(): void {
+    throw new Error(NO_BRIDGE_ONLY)
   }
   onShortcut(): Unsubscribe {
-    throw new Error(FILES_ONLY)
+    throw new Error(NO_BRIDGE_ONLY)
   }
 
   /** What the page's half of the bridge reports about itself. */

@@ -2,14 +2,30 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Browser } from './browser'
-import { TITLED, titleScript } from './fileWindowScripts'
-import type { ProtocolSession } from './protocol'
+import { TITLED, titleScript } from './printWindowScripts'
+import { isPrivateAddress } from './privateNetwork'
+import type { ProtocolEvent, ProtocolSession } from './protocol'
+import { navigate } from './window'
 
-/** A page that is laid out and printed where nobody sees it. */
+/** A document that is laid out and printed where nobody sees it. */
 export interface Stage {
-  page: ProtocolSession
+  load(html: string): Promise<void>
+  print(): Promise<Uint8Array>
   close(): Promise<void>
 }
+
+/** Nothing else lives here, and no server answers for it. */
+const ADDRESS = 'http://document.localhost/'
+
+/** The document may draw itself, with scripts of its own and pictures from the web. */
+const POLICY = [
+  'sandbox allow-scripts',
+  "default-src 'none'",
+  "script-src 'unsafe-inline' 'unsafe-eval'",
+  "style-src 'unsafe-inline'",
+  'img-src http: https: data: blob:',
+  'font-src data:',
+].join('; ')
 
 export async function openStage(
   browser: Browser,
@@ -23,18 +39,51 @@ export async function openStage(
     flatten: true,
   })
   const page = protocol.session(sessionId)
+  let html = ''
+  page.on('Fetch.requestPaused', (paused) => {
+    decide(page, paused, html).catch(() => {
+      // The stage has closed.
+    })
+  })
   await Promise.all([
     page.send('Page.enable'),
     page.send('Runtime.enable'),
+    page.send('Fetch.enable'),
     page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
     followTitle(page, onTitle),
   ])
   return {
-    page,
+    async load(document) {
+      html = document
+      await navigate(page, ADDRESS)
+    },
+    print: () => printPage(page),
     async close() {
       await close()
       await rm(profile, { recursive: true, force: true })
     },
+  }
+}
+
+async function decide(
+  page: ProtocolSession,
+  { requestId, request, resourceType }: ProtocolEvent<'Fetch.requestPaused'>,
+  html: string,
+) {
+  if (request.url === ADDRESS) {
+    await page.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: 200,
+      responseHeaders: [
+        { name: 'Content-Type', value: 'text/html;charset=utf-8' },
+        { name: 'Content-Security-Policy', value: POLICY },
+      ],
+      body: Buffer.from(html).toString('base64'),
+    })
+  } else if (resourceType === 'Document' || (await isPrivateAddress(new URL(request.url)))) {
+    await page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+  } else {
+    await page.send('Fetch.continueRequest', { requestId })
   }
 }
 
@@ -48,8 +97,8 @@ async function followTitle(page: ProtocolSession, onTitle: (title: string) => vo
   ])
 }
 
-/** With the page's own paper size, colours and pictures. */
-export async function printPage(page: ProtocolSession): Promise<Uint8Array> {
+/** With the document's own paper size, colours and pictures. */
+async function printPage(page: ProtocolSession): Promise<Uint8Array> {
   const { data } = await page.send('Page.printToPDF', {
     printBackground: true,
     preferCSSPageSize: true,

@@ -63,7 +63,8 @@ export abstract class ChromiumWindow implements HostWindow {
   }
 
   abstract loadPage(path?: string): Promise<void>
-  abstract loadFile(path: string): Promise<void>
+  abstract loadDocument(html: string): Promise<void>
+  abstract showPdf(path: string): void
   abstract send(channel: string, ...payload: unknown[]): void
   abstract wasGivenFile(path: string): boolean
   abstract printToPdf(): Promise<Uint8Array>
@@ -239,7 +240,8 @@ export async function navigate(page: ProtocolSession, url: string): Promise<void
   const loaded = new Set<string>()
   let finish = () => {}
   const stopListening = page.on('Page.lifecycleEvent', ({ name, loaderId }) => {
-    if (name !== 'load') return
+    // A page that tries to leave while it loads never reports that it has loaded.
+    if (name !== 'load' && name !== 'networkIdle') return
     loaded.add(loaderId)
     finish()
   })

@@ -2,8 +2,8 @@ import type { HostWindow, HostWindows, PageSource, WindowOptions } from '../host
 import { HOST_CHANNELS } from '../wire'
 import type { PipeBridge } from './bridge'
 import type { Browser } from './browser'
-import { FileWindow } from './fileWindow'
 import type { Neighbourhood, Point } from './placement'
+import { PrintWindow } from './printWindow'
 import { ProgramWindow, type ProgramWindowDeps } from './programWindow'
 import { kindOf, type ChromiumWindow } from './window'
 
@@ -72,7 +72,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
       const id = ++lastId
       const window =
         windowOptions.bridge === false
-          ? new FileWindow(id, windowOptions, browser, neighbourhood)
+          ? new PrintWindow(id, windowOptions, browser, neighbourhood)
           : new ProgramWindow(id, windowOptions, deps)
       windows.set(id, window)
       window.onClosed(() => {

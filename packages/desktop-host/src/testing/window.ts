@@ -7,7 +7,7 @@ export interface TestWindow extends HostWindow {
   readonly options: WindowOptions
   readonly isShown: boolean
   readonly title: string
-  /** The page or file that was loaded last. */
+  /** The page or PDF file that was loaded last; "document" for a document to be printed. */
   readonly location: string | null
   /** Messages to the page, in order. */
   readonly sent: [channel: string, ...payload: unknown[]][]
@@ -105,7 +105,11 @@ export function createTestWindow(
     },
 
     loadPage: (path = '') => load(path),
-    loadFile: load,
+    loadDocument: () => load('document'),
+    showPdf(path) {
+      state.location = path
+      window.show()
+    },
     send(channel, ...payload) {
       if (!state.isDestroyed && options.bridge !== false)
         sent.push([channel, ...page.copy(payload)])

@@ -3,15 +3,15 @@ import type { Unsubscribe, WindowOptions } from '../host'
 import type { Browser, OpenedWindow } from './browser'
 import type { Neighbourhood } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
-import { fixedTitleScript, keyScript, PRESSED } from './fileWindowScripts'
-import { openStage, printPage, type Stage } from './stage'
+import { fixedTitleScript, keyScript, PRESSED } from './printWindowScripts'
+import { openStage, type Stage } from './stage'
 import { ChromiumWindow, navigate } from './window'
 
 /**
- * A window for a file of this machine, without any way to the program. Until it is shown, its page
- * lives in a browser without windows, where it can be laid out and printed unseen.
+ * A window for a document that nobody vouches for, without any way to the program. The document is laid out
+ * and printed unseen, in a browser without windows; the window then shows the PDF.
  */
-export class FileWindow extends ChromiumWindow {
+export class PrintWindow extends ChromiumWindow {
   private readonly shortcuts = new Map<string, () => void>()
   private stage: Promise<Stage> | null = null
   private title = ''
@@ -27,29 +27,23 @@ export class FileWindow extends ChromiumWindow {
   }
 
   loadPage(): Promise<void> {
-    return Promise.reject(new Error('A window without a bridge shows files only.'))
+    return Promise.reject(new Error('A window without a bridge shows documents only.'))
   }
 
-  async loadFile(path: string) {
-    this.url = pathToFileURL(path).href
-    // A printed file is for the viewer, which only a window on the screen has.
-    if (!this.opened && path.endsWith('.pdf')) return
-    try {
-      await navigate(await this.page(), this.url)
-    } catch (error) {
-      this.events.loadFailed.emit(error instanceof Error ? error.message : String(error))
-      throw error
-    }
+  async loadDocument(html: string) {
+    this.stage ??= openStage(this.browser, this.events.titleChanged.emit)
+    const stage = await this.stage
+    await stage.load(html)
   }
 
   async printToPdf() {
-    return printPage(await this.page())
+    if (!this.stage) throw new Error('There is no document to print.')
+    return (await this.stage).print()
   }
 
-  private async page(): Promise<ProtocolSession> {
-    if (this.opened) return (await this.opened).page
-    this.stage ??= openStage(this.browser, this.events.titleChanged.emit)
-    return (await this.stage).page
+  showPdf(path: string) {
+    this.url = pathToFileURL(path).href
+    this.show()
   }
 
   override show() {
@@ -59,8 +53,24 @@ export class FileWindow extends ChromiumWindow {
     this.clearStage()
   }
 
-  protected prepare({ page, protocol }: OpenedWindow) {
-    return this.takeOverFrames(page, protocol)
+  protected async prepare({ page, protocol, targetId }: OpenedWindow) {
+    let hasFile = false
+    page.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
+      hasFile ||= request.url === this.url
+      // A link in the file must not replace it.
+      const isLink = hasFile && frameId === targetId && request.url !== this.url
+      const decided = isLink
+        ? page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+        : page.send('Fetch.continueRequest', { requestId })
+      decided.catch(() => {
+        // The window has closed.
+      })
+      if (isLink) this.events.openRequest.emit(request.url)
+    })
+    await Promise.all([
+      page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
+      this.takeOverFrames(page, protocol),
+    ])
   }
 
   /** The viewer of printed files nests frames, and the keyboard may be in any of them. */

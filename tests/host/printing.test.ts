@@ -1,0 +1,103 @@
+import { once } from 'node:events'
+import { writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import type { HostWindow } from '@loomwell/desktop-host'
+import { eventually } from '../support/eventually'
+import { startHost, type TestHost } from './support'
+
+let test: TestHost
+let window: HostWindow
+let titles: string[]
+beforeAll(async () => {
+  test = await startHost()
+})
+afterAll(() => test.close())
+beforeEach(() => {
+  window = test.host.windows.create({ width: 700, height: 600, bridge: false })
+  titles = []
+  window.onTitleChanged((title) => titles.push(title))
+  return async () => {
+    const closed = new Promise<void>((resolve) => window.onClosed(resolve))
+    window.close()
+    await closed
+  }
+})
+
+it('prints a document unseen, then shows the result and takes its keys and links', async () => {
+  const exportPdf = vi.fn()
+  const opened: string[] = []
+  window.onShortcut(['s', 'p'], exportPdf)
+  window.onOpenRequest((url) => opened.push(url))
+
+  await window.loadDocument(
+    `<style>
+       @page { size: 400px 300px; margin: 0 }
+       a { display: block; height: 300px }
+     </style>
+     <a href="https://example.com/report">Report</a>
+     <script>onload = () => { document.title = 'Ready to print' }</script>`,
+  )
+  await eventually(() => expect(titles).toContain('Ready to print'))
+  const bytes = await window.printToPdf()
+  const [pageSize] = /MediaBox \[0 0 300 22[45]/.exec(Buffer.from(bytes).toString('latin1')) ?? []
+  expect(pageSize).toBeDefined()
+
+  const pdf = join(test.directory, 'report.pdf')
+  await writeFile(pdf, bytes)
+  window.setTitle('Report — Preview')
+  window.showPdf(pdf)
+  await test.drive('Report — Preview', async (page) => {
+    expect(page.url()).toMatch(/report\.pdf$/)
+    await eventually(async () => {
+      await page.keyboard.press('Control+s')
+      expect(exportPdf).toHaveBeenCalled()
+    })
+    await eventually(async () => {
+      await page.mouse.click(350, 300)
+      expect(opened).toContain('https://example.com/report')
+    })
+    expect(page.url()).toMatch(/report\.pdf$/)
+  })
+})
+
+it('lets a printed document read no file, reach no neighbour and go nowhere else', async () => {
+  const requests: unknown[] = []
+  const neighbour = createServer((request, response) => {
+    requests.push(request.url)
+    response.end()
+  }).listen(0, '127.0.0.1')
+  await once(neighbour, 'listening')
+  const address = `http://127.0.0.1:${(neighbour.address() as AddressInfo).port}`
+  const secret = join(test.directory, 'secret.svg')
+  await writeFile(secret, '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
+  const file = pathToFileURL(secret).href
+
+  await window.loadDocument(`<script type="module">
+    const tried = (attempt) => attempt.then(() => 'reached', () => 'refused')
+    const shown = (src) => new Promise((resolve, reject) => {
+      Object.assign(new Image(), { src, onload: resolve, onerror: reject })
+    })
+    const results = await Promise.all([
+      tried(fetch('${file}')),
+      tried(shown('${file}')),
+      tried(fetch('${address}/fetched', { mode: 'no-cors' })),
+      tried(shown('${address}/shown')),
+    ])
+    location.href = '${address}/left'
+    setTimeout(() => { document.title = [...results, origin] }, 100)
+  </script>`)
+  await eventually(() => expect(titles).toEqual(['refused,refused,refused,refused,null']))
+  expect(requests).toEqual([])
+  neighbour.close()
+})
+
+it('closes without ever having been shown', async () => {
+  await window.loadDocument('<h1>Report</h1>')
+  const another = test.host.windows.create({ width: 700, height: 600, bridge: false })
+  another.close()
+  expect(another.isDestroyed).toBe(true)
+})
