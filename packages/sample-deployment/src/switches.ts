@@ -119,6 +119,14 @@ function colleagueSwitches({ open }: Routes, { data, sessions }: SampleDeploymen
   open.post('/notifications', { body: note }, ({ body: { body, from, to } }) =>
     data.inbox.send(to, from, { body }),
   )
+  const revised = z.strictObject({ of: person, body: z.string() })
+  open.patch('/email-drafts', { body: revised }, ({ body: { body: bodyMarkdown, of } }) => {
+    const draft = data.emailDrafts.findLast(
+      ({ status, user_id }) => user_id === of.id && status === 'staged',
+    )
+    if (!draft) throw notFound(`${of.email} has no e-mail to review`)
+    Object.assign(draft, { bodyMarkdown, revision: draft.revision + 1 })
+  })
   const review = z.strictObject({ of: person, title: z.string() })
   open.post('/reviews', { body: review }, ({ body: { of, title } }) =>
     data.inbox.askForReview(of, { title }),

@@ -50,6 +50,7 @@ import { spaceRoutes } from './knowledge/spaces.ts'
 import { treeRoutes } from './knowledge/tree.ts'
 import { localBridgeRoutes } from './localBridge.ts'
 import { scheduleRoutes } from './schedules.ts'
+import { workflowRunRoutes } from './workflowRuns.ts'
 import { workflowRoutes } from './workflows.ts'
 
 /** One file a family; a new one is named here and nowhere else. Earlier paths win over later ones. */
@@ -104,6 +105,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   signInClientRoutes,
   brandingRoutes,
   workflowRoutes,
+  workflowRunRoutes,
   localBridgeRoutes,
 ]
 

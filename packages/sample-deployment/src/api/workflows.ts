@@ -59,26 +59,6 @@ export function workflowRoutes({ signedIn }: Routes, { clock, data, idempotent }
     )
   }
 
-  const reviewQuery = z.strictObject({
-    protocol: wholeNumber.optional(),
-    node_id: z.string().optional(),
-    wait_seq: wholeNumber.optional(),
-  })
-  signedIn.get('/workflow-runs/:runId/review', { query: reviewQuery }, ({ param, user }) => {
-    const notice = data.inbox
-      .of(user)
-      .find(({ origin_ref }) => origin_ref?.['workflow_run_id'] === param('runId'))
-    if (!notice?.origin_ref) throw notFound('No such run')
-    const { review_available, review_node_id, review_wait_seq, state_generation, title } =
-      notice.origin_ref
-    return {
-      actionable: review_available === true,
-      state_generation,
-      node_id: review_node_id,
-      wait_seq: review_wait_seq,
-      title,
-    }
-  })
   signedIn.get('/blueprints/status', {}, () => ({
     installed: false,
     configured: false,

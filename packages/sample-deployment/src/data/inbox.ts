@@ -40,6 +40,13 @@ export interface Inbox {
     run: WaitingRun,
     notification?: Partial<InboxNotification>,
   ): InboxNotification
+  /** A workflow has come to its end. */
+  bringResult(
+    owner: Person,
+    title: string,
+    runId?: string,
+    notification?: Partial<InboxNotification>,
+  ): InboxNotification
 }
 
 export function createInbox(clock: DeploymentClock, events: EventHub): Inbox {
@@ -82,6 +89,17 @@ export function createInbox(clock: DeploymentClock, events: EventHub): Inbox {
       }
       const body = `**${title}** waits for your review.`
       return inbox.send(owner, owner, { body, origin: 'workflow', origin_ref, ...notification })
+    },
+    bringResult(owner, title, workflow_run_id = newId(), notification) {
+      const origin_ref = {
+        title,
+        workflow_run_id,
+        review_available: false,
+        result_available: true,
+        state_generation: 1,
+      }
+      const result = { body: `**${title}** is done.`, origin: 'workflow_result', origin_ref }
+      return inbox.send(owner, owner, { ...result, ...notification })
     },
   }
   return inbox

@@ -63,6 +63,16 @@ export function seedCalendar({ clock, data }: World, team: Team) {
     location: 'Workshop',
     attendees: guests([ines, maria]),
   })
+  const near = data.calendar.events.at(-1)
+  const startsAt = new Intl.DateTimeFormat('en-GB', {
+    timeStyle: 'short',
+    timeZone: DEPLOYMENT_TIMEZONE,
+  }).format(now + 12 * MINUTE)
+  data.inbox.send(maria, maria, {
+    body: `${near?.title} starts at ${startsAt}.`,
+    origin: 'calendar',
+    origin_ref: { event_id: near?.id, ...call },
+  })
   const monday = now - ((new Date(now).getUTCDay() + 6) % 7) * DAY
   for (const week of [0, 1, 2, 3, 4]) {
     add('Ten minutes, standing', clockTime(dateOf(monday + week * 7 * DAY), '08:50'), 10, {

@@ -11,7 +11,8 @@ import { chatVerbs } from '../stories/chat/chatVerbs.ts'
 import { parseScript, playScript, type ScriptStep, type ScriptVerbs } from '../stories/script.ts'
 import { storyText } from '../stories/texts.ts'
 import type { World } from '../world.ts'
-import type { Team } from './people.ts'
+import { durationOf, headerOf } from './header.ts'
+import { memberOf, type Team } from './people.ts'
 
 /** Each file is a conversation as it went: who asked what, and what the agent did about it. */
 const files = import.meta.glob<string>('./conversations/*.txt', {
@@ -27,18 +28,6 @@ const projects: Record<string, string | null> = {
   'Warehouse move': 'Dates follow the plan of the move. Ask before you change one.',
 }
 
-const UNITS: Record<string, number> = { minutes: MINUTE, hours: HOUR }
-const durationOf = (text: string) => {
-  const [count, unit = ''] = text.split(' ')
-  return Number(count) * (UNITS[unit] ?? 0)
-}
-
-/** The lines above the first step of a script. */
-function headerOf(script: string): Record<string, string> {
-  const lines = script.slice(0, script.indexOf('\n@')).split('\n').filter(Boolean)
-  return Object.fromEntries(lines.map((line) => line.split(/: (.*)/, 2)))
-}
-
 export async function seedChats(world: World, clock: PastClock, team: Team) {
   const { chats } = world.data
   const now = clock.now()
@@ -52,17 +41,17 @@ export async function seedChats(world: World, clock: PastClock, team: Team) {
     // What an agent answers today it may have answered before.
     .map((file) => file.replace(/^@play (.+)$/gm, (_line, name: string) => storyText(name)))
     .map((file) => fillDates(file, now))
-    .map((script) => ({ script, header: headerOf(script) }))
+    .map(headerOf)
     .map((each) => ({ ...each, from: now - durationOf(each.header['ago'] ?? '') }))
     .sort((one, other) => one.from - other.from)
-  for (const { from, header, script } of scripts) {
+  for (const { from, header, text } of scripts) {
     const { project, title = '', who } = header
-    const user = Object.entries(team).find(([name]) => name === who)?.[1] ?? team.maria
+    const user = memberOf(team, who)
     const conversation = chats.start({ title }, user)
     conversation.id = stableId(`conversation ${title}`)
     conversation.project_id = project ? stableId(`project ${project}`) : null
     conversation.created_at = isoTime(from)
-    await relive({ world, clock, conversation, user, from }, parseScript(script))
+    await relive({ world, clock, conversation, user, from }, parseScript(text))
   }
   chats.conversations.reverse()
 }

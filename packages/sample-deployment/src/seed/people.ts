@@ -35,3 +35,6 @@ export function createTeam(now: number): Team {
     jonas: person('admin', 'Jonas Weber', 'super_admin', 702),
   }
 }
+
+export const memberOf = (team: Team, name = ''): Person =>
+  Object.entries(team).find(([key]) => key === name)?.[1] ?? team.maria

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { EmailDraft } from '../../data/emailDrafts.ts'
 import type { Person } from '../../data/people.ts'
 import { uploadedFile } from '../../http/body.ts'
-import { conflict, notFound } from '../../http/errors.ts'
+import { conflict, invalid, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
@@ -11,14 +11,14 @@ const DRAFTS = '/chat-conversations/:conversationId/email-drafts'
 const DRAFT = `${DRAFTS}/:draftId`
 
 const expectedRevision = z.string()
-const edited = z.strictObject({
+const fields = z.strictObject({
   to: z.array(z.string()),
   cc: z.array(z.string()),
   bcc: z.array(z.string()),
   subject: z.string(),
   body: z.string(),
-  expectedRevision,
 })
+const edited = fields.extend({ expectedRevision })
 
 const draftRecord = ({ user_id: _owner, revision, ...draft }: EmailDraft) => ({
   ...draft,
@@ -39,11 +39,16 @@ export function emailDraftRoutes({ signedIn }: Routes, { data, idempotent, mail 
     if (!draft) throw notFound('No such e-mail draft')
     return draft
   }
+  function staged(call: Placed): EmailDraft {
+    const draft = draftOf(call)
+    if (draft.status === 'staged') return draft
+    throw conflict(`This e-mail was ${draft.status} already`, { code: 'already_resolved' })
+  }
   /** The draft, if it still is what the caller saw. */
   function unchanged(call: Placed, revision: string): EmailDraft {
-    const draft = draftOf(call)
-    if (draft.status !== 'staged' || String(draft.revision) !== revision) {
-      throw conflict('The draft was changed elsewhere')
+    const draft = staged(call)
+    if (String(draft.revision) !== revision) {
+      throw conflict('The draft was changed elsewhere', { code: 'draft_revision_conflict' })
     }
     return draft
   }
@@ -96,15 +101,30 @@ export function emailDraftRoutes({ signedIn }: Routes, { data, idempotent, mail 
     (call) => change(unchanged(call, call.body.expectedRevision), { signatureState: 'ready' }),
   )
 
-  const sending = z.strictObject({ expectedRevision, attachmentIds: z.array(z.string()) })
-  signedIn.post(`${DRAFT}/send`, { body: sending }, (call) => {
-    const draft = unchanged(call, call.body.expectedRevision)
-    for (const to of draft.to) {
+  const preview = ({ body }: z.output<typeof fields>) =>
+    `<pre style="white-space: pre-wrap">${body.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</pre>`
+  signedIn.post(`${DRAFT}/render-preview`, { body: fields }, (call) => {
+    staged(call)
+    return { renderedPreviewHtml: preview(call.body) }
+  })
+
+  // Older clients send what they show, newer ones name what the deployment keeps.
+  const seen = z.strictObject({ expectedRevision, attachmentIds: z.array(z.string()) })
+  signedIn.post(`${DRAFT}/send`, { body: z.union([seen, fields]) }, (call) => {
+    const given = call.body
+    const draft =
+      'expectedRevision' in given ? unchanged(call, given.expectedRevision) : staged(call)
+    if ('body' in given) {
+      const { body: bodyMarkdown, ...head } = given
+      Object.assign(draft, { ...head, bodyMarkdown })
+    }
+    if (draft.to.length === 0) throw invalid('to', 'Nobody would get this e-mail')
+    for (const to of [...draft.to, ...draft.cc, ...draft.bcc]) {
       mail.send({ to, subject: draft.subject, text: draft.bodyMarkdown, code: null })
     }
     return change(draft, { status: 'sent' })
   })
   signedIn.post(`${DRAFT}/cancel`, { body: z.strictObject({}) }, (call) =>
-    change(draftOf(call), { status: 'cancelled' }),
+    change(staged(call), { status: 'cancelled' }),
   )
 }
