@@ -2,6 +2,11 @@ export {
   type AttachmentQueue,
   createAttachmentQueue,
 } from './composer/attachments/createAttachmentQueue'
+export type {
+  ChatComposerProps,
+  ChatSubmitPayload,
+  DroppedFileBatch,
+} from './composer/composerTypes'
 export { type ReasoningEffortController, createReasoningEffort } from './reasoningEffort'
 export { ProjectList } from './sidebar/projects/ProjectList'
 export type { ProjectListProps } from './sidebar/projects/projectListState'
