@@ -29,3 +29,5 @@ export {
   recordRecentDocument,
 } from './recentDocuments'
 export { DocumentReaderProvider, useDocumentReader } from './reader/useDocumentReader'
+export type { ResolveState } from './saving/resolveState'
+export type { SaveSession, SaveSessionState, SessionEditor } from './saving/saveSessionTypes'

@@ -107,16 +107,19 @@ export const documentMarkdownBody = (markdown: string): string =>
 export const documentReferenceBundleIsCorrupt = (markdown: string): boolean =>
   maskMarkdownCode(markdown).includes(SENTINEL) && !readBundle(markdown)
 
-/** The text to store for an edited document: with the records of the last stored one that it still cites. */
+/** The text to store for an edited document: with the records of the last stored ones that it still cites. */
 export function preserveDocumentReferenceBundle(
   markdown: string,
-  previousMarkdown: string,
+  ...previousMarkdown: string[]
 ): string {
-  const previous = readBundle(previousMarkdown)
-  if (!previous) return markdown
+  const previous = previousMarkdown.flatMap((stored) => readBundle(stored) ?? [])
+  if (previous.length === 0) return markdown
   const body = documentMarkdownBody(markdown)
   const cited = citedReferenceIds(body)
-  const references = previous.records.filter((record) => cited.has(record.reference_id))
+  const records = previous
+    .flatMap((bundle) => bundle.records)
+    .filter((record) => cited.has(record.reference_id))
+  const references = Array.from(new Map(records.map((each) => [each.reference_id, each])).values())
   if (references.length === 0) return body
   return `${body}\n\n${SENTINEL}\n${commentSafeJson({ version: 1, references })}\n-->\n`
 }

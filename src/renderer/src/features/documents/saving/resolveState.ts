@@ -1,0 +1,32 @@
+import type {
+  DocumentConflict,
+  DocumentUpdate,
+} from '@renderer/services/loomwell/knowledge/documentClient'
+
+/** Two texts that a person joins by hand. */
+export interface ResolveState {
+  /** Absent when the deployment has not parked the conflict. */
+  readonly conflictId?: string
+  /** "structural" for the fields of a page, whose two values stand in its attributes. */
+  readonly tier: 'text' | 'structural'
+  readonly baseRevision: string
+  readonly currentRevision: string
+  readonly mergedContent: string
+}
+
+type ParkedConflict = Omit<
+  DocumentConflict | Extract<DocumentUpdate, { status: 'conflict' }>,
+  'status'
+>
+
+export const resolveStateFromConflict = (conflict: ParkedConflict): ResolveState => ({
+  conflictId: conflict.conflict_id,
+  tier: conflict.tier,
+  baseRevision: conflict.base_revision,
+  currentRevision: conflict.current_revision,
+  mergedContent: conflict.merged_content,
+})
+
+/** Frames two texts as the deployment frames lines that it could not join. */
+export const textMarkers = (mine: string, theirs: string): string =>
+  `<<<<<<< mine\n${mine}\n=======\n${theirs}\n>>>>>>> theirs\n`

@@ -1,0 +1,75 @@
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import type {
+  DocumentConflict,
+  LoomwellDocument,
+} from '@renderer/services/loomwell/knowledge/documentClient'
+import type { ResolveState } from './resolveState'
+
+/** A text under the revision that the deployment gave it. */
+export interface StoredText {
+  readonly revision: string
+  readonly content: string
+}
+
+export interface SaveSessionState {
+  readonly path: string
+  /** The newest that the deployment is known to keep; what people read. */
+  readonly stored: StoredText
+  /** There is text that the deployment does not have yet. */
+  readonly isDirty: boolean
+  readonly isSaving: boolean
+  /** Why the last write failed; empty when it did not. */
+  readonly saveError: string
+  /** When the last write of this window was stored, in milliseconds since the epoch. */
+  readonly savedAt: number | null
+  /** Changes that somebody has to join by hand; nothing else is written meanwhile, and the editor is inert. */
+  readonly resolve: ResolveState | null
+  /** The resolved text is being sent, or the latest one read. */
+  readonly isResolving: boolean
+  readonly resolveError: string
+  /** What others and this person could not agree on, the oldest first. */
+  readonly conflicts: readonly DocumentConflict[]
+  /** After a change of the person's access nothing is written until it is verified. */
+  readonly access: 'allowed' | 'pending' | 'denied'
+  readonly canEdit: boolean
+}
+
+/** An editor that shows the document. */
+export interface SessionEditor {
+  /**
+   * Takes in the change of somebody else, at once and keeping the caret. The text holds everything that was
+   * typed so far, so it is not reported back as an edit.
+   */
+  showText(text: string): void
+}
+
+/**
+ * Writes one document, whoever shows it. Every text that is typed reaches the deployment or stays here:
+ * views come and go, answers change only this object, and another person's change is joined, never
+ * overwritten. The texts that it takes and gives are the document as people edit it, which for Markdown
+ * is without the list of its sources at the end.
+ */
+export interface SaveSession {
+  readonly documentId: string
+  readonly store: ReadableStore<SaveSessionState>
+  /** What an editor begins with: what is not stored yet, or else the stored text. */
+  text(): string
+  /** Returns a function that lets the editor go and writes at once what it has typed. */
+  attach(editor: SessionEditor): () => void
+  /** A change in the editor, written 800 ms after the last one. A function is asked only when it is written. */
+  edit(text: string | (() => string)): void
+  /** Writes at once. While a conflict is resolved, the text takes the place of the joined one. */
+  insertImages(text: string): void
+  /** Writes everything now; true once all of it is stored, false when something needs the person first. */
+  save(): Promise<boolean>
+
+  resolveConflict(text: string): Promise<void>
+  /** Gives up what is not stored, in favour of the latest text. */
+  loadLatest(): Promise<void>
+  openConflict(conflict: DocumentConflict): Promise<void>
+
+  /** The document as somebody has just read it; its path may be new. */
+  receive(document: LoomwellDocument): void
+  /** Without the right to edit, what was typed is kept, on the text that it was written on. */
+  setCanEdit(canEdit: boolean): void
+}
