@@ -1,4 +1,5 @@
 import { measureLiveTurn, measureTranscript } from './chatModel'
+import { measureChatPage } from './chatPage'
 import { measureBridge } from './host'
 import { measurePalette } from './palette'
 import { measureScripts } from './scripts'
@@ -76,6 +77,15 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
       { name: 'Transcript of 1,000 messages', result: transcript, unit: 'ms', atMost: 50 },
       { name: 'Streamed word, first of 200 KB', result: atTheBeginning, unit: 'ms', atMost: 1 },
       { name: 'Streamed word, last of 200 KB', result: atTheEnd, unit: 'ms', atMost: 1 },
+    ]
+  },
+
+  async chatPage() {
+    const { opening, longestFrame, key } = await measureChatPage()
+    return [
+      { name: 'Opening a chat of 1,000 messages', result: opening, unit: 'ms', atMost: 300 },
+      { name: 'Longest frame while scrolling it', result: longestFrame, unit: 'ms', atMost: 32 },
+      { name: 'Key in its field during an answer', result: key, unit: 'ms', atMost: 16 },
     ]
   },
 
