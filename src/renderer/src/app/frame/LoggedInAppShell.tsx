@@ -4,7 +4,6 @@ import { useStore } from 'zustand'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { Sidebar, type SidebarProps } from '../sidebar/Sidebar'
 import { isChatListShown } from '../sidebar/sidebarPage'
-import { activeChatTitle, useChats } from '@renderer/features/chat'
 import { DocumentReaderProvider } from '@renderer/features/documents'
 import { InboxUnreadProvider, useInboxUnreadController } from '@renderer/features/inbox'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
@@ -43,12 +42,10 @@ export function LoggedInAppShell({
   onOpenSearch,
   ...sidebar
 }: LoggedInAppShellProps) {
-  const chat = useChats()
   const section = useRef<HTMLElement>(null)
   const documentReader = useFramedReader(section)
   const inboxUnread = useInboxUnreadController()
   const isChatWindow = useContext(ChatWindowContext) !== null
-  const chatTitle = useStore(chat.store, activeChatTitle)
   const reader = useStore(documentReader.store, (state) => state.documentReader)
   const sidebarPanel = useResizablePanel(chatSidebarWidth, section)
   const rightPanel = useResizablePanel(documentReaderWidth, section)
@@ -66,11 +63,7 @@ export function LoggedInAppShell({
       <DocumentReaderProvider value={documentReader}>
         <DesktopMainFrame>
           {dashboardId !== null && !application && !hasSettings && <Navigate replace to="/chat" />}
-          {isChatWindow ? (
-            <h1 className="visually-hidden">{chatTitle || 'Chat'}</h1>
-          ) : (
-            <WindowTopBar onOpenSearch={onOpenSearch} />
-          )}
+          {!isChatWindow && <WindowTopBar onOpenSearch={onOpenSearch} />}
           <section
             ref={section}
             aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}

@@ -1,15 +1,20 @@
+import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { ChatHistoryLoading } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
+import { painted } from '@renderer/kit/lib/nextFrame'
+import { lazyPage } from '@renderer/services/lazyPage'
 import { useWindowStatus } from '@renderer/services/windowStatus'
-import { activeThread } from '../threads/selectors'
+import { activeChatTitle, activeThread } from '../threads/selectors'
 import { useChats } from '../useChats'
 import './Chat.css'
 import { ChatBanner } from './ChatBanner'
 import { ChatGreeting } from './ChatGreeting'
-import { ChatTranscript } from './ChatTranscript'
 import { MessageField } from './MessageField'
 import { QueuedMessages } from './QueuedMessages'
+
+/** A new chat needs no transcript, and with it nothing that draws Markdown. */
+const ChatTranscript = lazyPage(async () => (await import('./ChatTranscript')).ChatTranscript)
 
 /** A conversation with an agent, and the field to go on with it. */
 export function Chat() {
@@ -22,12 +27,22 @@ export function Chat() {
     return conversationId !== null && !isRead && messages.length === 0
   })
   const error = useStore(chat.store, (state) => activeThread(state).error) || windowError
+  const title = useStore(chat.store, activeChatTitle)
+  const isNew = !hasMessages && !isUnread
+
+  useEffect(() => {
+    painted()
+      .then(ChatTranscript.preload)
+      .catch(() => {
+        // Loaded again with the first message, where a failure has its place.
+      })
+  }, [])
 
   return (
-    <div className={hasMessages || isUnread ? 'chat-page' : 'chat-page chat-page--empty'}>
+    <div className={isNew ? 'chat-page chat-page--empty' : 'chat-page'}>
+      {isNew ? <ChatGreeting /> : <h1 className="visually-hidden">{title || 'Chat'}</h1>}
       {hasMessages && <ChatTranscript key={key} />}
       {!hasMessages && isUnread && !error && <ChatHistoryLoading />}
-      {!hasMessages && !isUnread && <ChatGreeting />}
       <div className="bottom-composer">
         {error && (
           <ChatBanner message={error}>
