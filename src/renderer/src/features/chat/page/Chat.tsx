@@ -40,7 +40,8 @@ export function Chat() {
 
   return (
     <div className={isNew ? 'chat-page chat-page--empty' : 'chat-page'}>
-      {isNew ? <ChatGreeting /> : <h1 className="visually-hidden">{title || 'Chat'}</h1>}
+      <h1 className="visually-hidden">{title || (isNew ? 'New chat' : 'Chat')}</h1>
+      {isNew && <ChatGreeting />}
       {hasMessages && <ChatTranscript key={key} />}
       {!hasMessages && isUnread && !error && <ChatHistoryLoading />}
       <div className="bottom-composer">

@@ -20,7 +20,7 @@ export function ChatGreeting() {
   return (
     <header className="chat-greeting">
       <p>{today.format(now)}</p>
-      <h1>{[salutation(now.getHours()), name].filter(Boolean).join(', ')}</h1>
+      <strong>{[salutation(now.getHours()), name].filter(Boolean).join(', ')}</strong>
     </header>
   )
 }
