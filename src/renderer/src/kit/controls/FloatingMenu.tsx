@@ -1,34 +1,23 @@
 import {
   type ComponentProps,
   createContext,
-  type FocusEvent,
   type KeyboardEvent,
   type ReactNode,
-  type RefObject,
   use,
   useEffect,
-  useEffectEvent,
   useRef,
 } from 'react'
 import { createPortal } from 'react-dom'
 import { classNames } from './classNames'
 import './FloatingMenu.css'
-import type { FloatingMenuPlacement } from './floatingPlacement'
 import { itemReachedBy } from './rovingFocus'
-import { useFloatingPlacement } from './useFloatingPlacement'
-import { usePressOutside } from './usePressOutside'
+import { type FloatingLayerOptions, useFloatingLayer } from './useFloatingLayer'
 
-export interface FloatingMenuProps {
+export interface FloatingMenuProps extends FloatingLayerOptions {
   label: string
-  /** What opened the menu: it toggles the menu itself and gets the focus back. */
-  anchorRef: RefObject<HTMLElement | null>
-  /** Stands at this point of the window instead of at the anchor. */
-  at?: { x: number; y: number }
-  placement?: FloatingMenuPlacement
   /** A `group` holds plain buttons. */
   role?: 'menu' | 'group'
   className?: string
-  onClose: () => void
   children: ReactNode
 }
 
@@ -45,23 +34,13 @@ const MenuContext = createContext<MenuContextValue>({ choose: (onSelect) => onSe
  */
 export function FloatingMenu({
   label,
-  anchorRef,
-  at,
-  placement = 'below',
   role = 'menu',
   className,
-  onClose,
   children,
+  ...layer
 }: FloatingMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
-  useFloatingPlacement(menu, anchorRef, placement, at)
-  usePressOutside(true, [menu, anchorRef], onClose)
-
-  function closeAndReturn() {
-    onClose()
-    anchorRef.current?.focus()
-  }
-  useEscape(closeAndReturn)
+  const { closeAndReturn, closeOnLeaving } = useFloatingLayer(menu, layer)
 
   useEffect(() => {
     buttonsOf(menu.current)[0]?.focus({ preventScroll: true })
@@ -76,13 +55,6 @@ export function FloatingMenu({
     if (!next) return
     event.preventDefault()
     next.focus()
-  }
-
-  function closeOnLeaving({ relatedTarget }: FocusEvent) {
-    if (!(relatedTarget instanceof Node)) return
-    if (!menu.current?.contains(relatedTarget) && !anchorRef.current?.contains(relatedTarget)) {
-      onClose()
-    }
   }
 
   const context: MenuContextValue = {
@@ -153,19 +125,4 @@ export function FloatingMenuSeparator() {
 
 function buttonsOf(menu: HTMLElement | null): HTMLButtonElement[] {
   return [...(menu?.querySelectorAll('button') ?? [])].filter((button) => !button.disabled)
-}
-
-/** Takes every Escape of the window, wherever the focus is, before a dialog or page below can. */
-function useEscape(onEscape: () => void) {
-  const handleKey = useEffectEvent((event: globalThis.KeyboardEvent) => {
-    if (event.key !== 'Escape') return
-    event.preventDefault()
-    event.stopPropagation()
-    onEscape()
-  })
-  useEffect(() => {
-    const listen = (event: globalThis.KeyboardEvent) => handleKey(event)
-    document.addEventListener('keydown', listen, true)
-    return () => document.removeEventListener('keydown', listen, true)
-  }, [])
 }

@@ -19,8 +19,11 @@ export function clampFloatingMenuLeft(left: number, menuWidth: number): number {
   return clampInside(left, menuWidth, window.innerWidth)
 }
 
-/** `below` lines the right edges of menu and anchor up, `under` the left ones; `beside` stands to the right. */
-export type FloatingMenuPlacement = 'below' | 'under' | 'beside'
+/**
+ * `below` lines the right edges of menu and anchor up, `under` the left ones, as does `above`; `beside`
+ * stands to the right.
+ */
+export type FloatingMenuPlacement = 'below' | 'under' | 'above' | 'beside'
 
 export function placeFloatingMenu(
   anchor: AnchorBox,
@@ -31,8 +34,8 @@ export function placeFloatingMenu(
     placement === 'beside'
       ? { left: anchor.right + GAP_BESIDE, top: anchor.top }
       : {
-          left: placement === 'under' ? anchor.left : anchor.right - menu.width,
-          top: shouldOpenFloatingMenuUpward(anchor, menu.height)
+          left: placement === 'below' ? anchor.right - menu.width : anchor.left,
+          top: opensUpward(anchor, menu.height, placement)
             ? anchor.top - GAP_BELOW - menu.height
             : anchor.bottom + GAP_BELOW,
         }
@@ -40,6 +43,11 @@ export function placeFloatingMenu(
     left: clampFloatingMenuLeft(wanted.left, menu.width),
     top: clampInside(wanted.top, menu.height, window.innerHeight),
   }
+}
+
+function opensUpward(anchor: AnchorBox, height: number, placement: FloatingMenuPlacement): boolean {
+  const fitsAbove = anchor.top - GAP_BELOW - height >= FLOATING_MENU_VIEWPORT_PADDING
+  return (placement === 'above' && fitsAbove) || shouldOpenFloatingMenuUpward(anchor, height)
 }
 
 /** Keeps the margin at both ends; what is too long for the window begins at its start. */

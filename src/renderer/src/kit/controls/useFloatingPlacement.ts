@@ -26,7 +26,10 @@ export function useFloatingPlacement(
     place()
     window.addEventListener('resize', place)
     window.addEventListener('scroll', place, true)
+    const grown = new ResizeObserver(place)
+    if (menuRef.current) grown.observe(menuRef.current)
     return () => {
+      grown.disconnect()
       window.removeEventListener('resize', place)
       window.removeEventListener('scroll', place, true)
     }
