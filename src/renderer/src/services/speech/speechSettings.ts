@@ -1,6 +1,9 @@
-import type { HotkeyConfig, LoomwellBridge } from '@shared/bridge'
+import type { HotkeyConfig, LoomwellBridge, SpeechModel } from '@shared/bridge'
 import { having, listOf, number, oneOf, text, type Check } from '@shared/json/checks'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
+
+/** The window hears this event when somebody has chosen, installed or removed a model. */
+export const SPEECH_MODEL_CHANGED = 'loomwell:speech-model-changed'
 
 const SELECTED_MODEL_KEY = 'loomwell.speech.model.v1'
 const MEETING_MODEL_KEY = 'loomwell.speech.meetingModel.v1'
@@ -47,16 +50,26 @@ export async function pushSpeechSettings(speech: SpeechBridge, values: StoredVal
 }
 
 /** A model that is not installed, or no longer, stays chosen but cannot be used. */
+function chosenModel(models: readonly SpeechModel[], values: StoredValues, key: string) {
+  const chosen = values.readText(key)
+  return models.some(({ id, state }) => id === chosen && state === 'ready') ? chosen : null
+}
+
 async function pushSelectedModels(speech: SpeechBridge, values: StoredValues) {
   const { models } = await speech.listModels()
-  const readyModel = (key: string) => {
-    const chosen = values.readText(key)
-    return models.some(({ id, state }) => id === chosen && state === 'ready') ? chosen : null
-  }
-  const meetingModel = readyModel(MEETING_MODEL_KEY)
-  const selectedModel = readyModel(SELECTED_MODEL_KEY)
+  const meetingModel = chosenModel(models, values, MEETING_MODEL_KEY)
+  const selectedModel = chosenModel(models, values, SELECTED_MODEL_KEY)
   if (meetingModel) await quietly(() => speech.setMeetingModel(meetingModel))
   if (selectedModel) await quietly(() => speech.setSelectedModel(selectedModel))
+}
+
+/** The model for dictation, if it can be used. */
+export async function readyDictationModel(
+  speech: Pick<SpeechBridge, 'listModels'>,
+  values: StoredValues,
+): Promise<string | null> {
+  const { models } = await speech.listModels()
+  return chosenModel(models, values, SELECTED_MODEL_KEY)
 }
 
 /** Nobody has asked for anything yet; whoever wants to dictate hears then what is wrong. */
