@@ -13,6 +13,8 @@ const LARGEST_PAGE = 100
 
 type Cursors = ReadonlyMap<ProjectTarget, string | null>
 type Change = (state: ChatThreadState) => Partial<ChatThreadState>
+type Rows = readonly ConversationSummary[]
+type RowChange = (rows: Rows) => ConversationSummary[]
 
 const IDLE = {
   loadingConversationPageTargets: new Set<ProjectTarget>(),
@@ -26,6 +28,8 @@ export function createConversationList(
 ) {
   const refreshing = latest()
   const loadingPages = new Map<ProjectTarget, Latest>()
+  /** What is done to the rows while answers are on their way, which know nothing of it. */
+  const changesSince = new Set<RowChange[]>()
   /** Takes back the last failure that was shown for this list. */
   let forgetFailure = () => {}
 
@@ -38,15 +42,25 @@ export function createConversationList(
   }
 
   /** Runs a request whose answer counts only while nothing newer replaces it. */
-  async function attempt(signal: AbortSignal, load: () => Promise<Change>, settle: Change) {
+  async function attempt(
+    signal: AbortSignal,
+    load: (bringUpToDate: RowChange) => Promise<Change>,
+    settle: Change,
+  ) {
+    const changes: RowChange[] = []
+    changesSince.add(changes)
+    const bringUpToDate: RowChange = (rows) =>
+      changes.reduce((changed, change) => change(changed), [...rows])
     try {
-      const change = await load()
+      const change = await load(bringUpToDate)
       signal.throwIfAborted()
       forgetFailure()
       store.setState(change)
     } catch (failure) {
       if (signal.aborted) return
       forgetFailure = status.showError(formatLoomwellError(failure))
+    } finally {
+      changesSince.delete(changes)
     }
     store.setState(settle)
   }
@@ -61,9 +75,13 @@ export function createConversationList(
     const client = createChatClient(current.transport)
     await attempt(
       signal,
-      async () => {
-        const list = await loadAsFarAs(wanted, client, signal)
-        return () => ({ ...list, isChatHistoryKnown: true })
+      async (bringUpToDate) => {
+        const { conversations, cursors } = await loadAsFarAs(wanted, client, signal)
+        return () => ({
+          chatConversations: bringUpToDate(conversations),
+          chatConversationNextCursors: cursors,
+          isChatHistoryKnown: true,
+        })
       },
       () => ({ isLoadingChatHistory: false }),
     )
@@ -82,12 +100,13 @@ export function createConversationList(
     const client = createChatClient(current.transport)
     await attempt(
       signal,
-      async () => {
+      async (bringUpToDate) => {
         const { conversations, cursor } = await loadPage(client, target, before, PAGE_SIZE)
         return ({ chatConversations: known, chatConversationNextCursors: cursors }) => {
           const ids = new Set(known.map(({ id }) => id))
+          const added = bringUpToDate(conversations).filter(({ id }) => !ids.has(id))
           return {
-            chatConversations: [...known, ...conversations.filter(({ id }) => !ids.has(id))],
+            chatConversations: [...known, ...added],
             chatConversationNextCursors: new Map(cursors).set(target, cursor),
           }
         }
@@ -98,8 +117,10 @@ export function createConversationList(
     )
   }
 
-  const update = (change: (rows: readonly ConversationSummary[]) => ConversationSummary[]) =>
+  function update(change: RowChange) {
+    for (const changes of changesSince) changes.push(change)
     store.setState(({ chatConversations: rows }) => ({ chatConversations: change(rows) }))
+  }
 
   return {
     refreshChatConversations,
@@ -128,7 +149,7 @@ async function loadAsFarAs(
   wanted: ReadonlyMap<ProjectTarget, number>,
   client: ChatClient,
   signal: AbortSignal,
-): Promise<{ chatConversations: ConversationSummary[]; chatConversationNextCursors: Cursors }> {
+): Promise<{ conversations: ConversationSummary[]; cursors: Cursors }> {
   const first = await client.listChatConversationPage({ limit: PAGE_SIZE })
   const conversations = [...first.conversations]
   const cursors = new Map(
@@ -146,7 +167,7 @@ async function loadAsFarAs(
       if (page.conversations.length === 0) break
     }
   }
-  return { chatConversations: conversations, chatConversationNextCursors: cursors }
+  return { conversations, cursors }
 }
 
 async function loadPage(client: ChatClient, target: ProjectTarget, before: string, limit: number) {
