@@ -53,7 +53,10 @@ it('opens the conversation in a new main window, as soon as its page listens', a
   expect(window.sent).toEqual([])
   window.note('app:renderer-ready')
   expect(window.sent).toEqual([
-    ['chat:completion-notification-open', { conversationId, accessToken }],
+    [
+      'chat:completion-notification-open',
+      expect.objectContaining({ conversationId, accessToken, userId: expect.any(String) }),
+    ],
   ])
   expect(program.host.log.of('app.stealFocus')).toHaveLength(1)
 })

@@ -1,5 +1,5 @@
 import type { DesktopHost } from '@loomwell/desktop-host'
-import type { ChatCompletion } from '@shared/bridge'
+import type { ChatCompletion, ChatCompletionClick } from '@shared/bridge'
 import { isUuid } from '@shared/ids/uuid'
 import { having, text, type Check } from '@shared/json/checks'
 import { textOf } from '@shared/json/records'
@@ -38,7 +38,11 @@ export function createChatCompletionNotifications(deps: ChatNotificationsDeps) {
       ? sessions.getSessionAccessToken(instanceId)
       : null
 
-  function openConversation(conversationId: string, currentToken: () => string | null) {
+  function openConversation(
+    conversationId: string,
+    { instanceId, userId }: Pick<ChatCompletionClick, 'instanceId' | 'userId'>,
+  ) {
+    const currentToken = () => tokenOf(instanceId, userId)
     if (!currentToken()) return
     mainWindow.showMainWindow()
     if (host.platform === 'darwin') host.app.stealFocus()
@@ -47,7 +51,12 @@ export function createChatCompletionNotifications(deps: ChatNotificationsDeps) {
     readiness.whenReady(window, () => {
       const accessToken = currentToken()
       if (!accessToken) return
-      sendToWindow(window, 'chat:completion-notification-open', { conversationId, accessToken })
+      sendToWindow(window, 'chat:completion-notification-open', {
+        conversationId,
+        accessToken,
+        instanceId,
+        userId,
+      })
     })
   }
 
@@ -68,7 +77,7 @@ export function createChatCompletionNotifications(deps: ChatNotificationsDeps) {
       onClick() {
         if (isClicked) return
         isClicked = true
-        openConversation(conversationId, () => tokenOf(activeId, userId))
+        openConversation(conversationId, { instanceId: activeId, userId })
       },
     })
     notices.set(key, withdraw)

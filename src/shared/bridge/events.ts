@@ -29,4 +29,7 @@ export interface ChatCompletion {
 export interface ChatCompletionClick {
   conversationId: string
   accessToken: string
+  /** Whose conversation it is, and on which deployment. */
+  instanceId: string | null
+  userId: string
 }

@@ -1,3 +1,4 @@
+import type { LoomwellBridge } from '@shared/bridge'
 import type { Session } from '@shared/session'
 import { createStore } from 'zustand/vanilla'
 import {
@@ -12,6 +13,7 @@ import {
   createChatProjectController,
   createChatThreadController,
   createReasoningEffort,
+  followCompletionClicks,
 } from '@renderer/features/chat'
 import {
   type DocumentReaderController,
@@ -25,6 +27,9 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { Connection } from '@renderer/services/session/connection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 
+/** What the program does for chats. */
+type ChatBridge = Pick<LoomwellBridge, 'localBridge' | 'app'>
+
 /** What a window keeps of a person on a deployment while it shows another. */
 interface DeploymentSnapshot {
   chat: ChatSessionSnapshot
@@ -37,7 +42,7 @@ export interface WorkspaceWindow extends Pick<WorkspacePorts, 'navigate'> {
   /** Absent where no further window can be opened. */
   openDocumentWindow?(path: string): void
   /** Absent on the web. */
-  bridge?: FileBridge
+  bridge?: FileBridge & ChatBridge
   /** A window with a single chat or document lists no others. */
   hasLists: boolean
 }
@@ -74,6 +79,7 @@ export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow
   const reasoning = createReasoningEffort(shared)
   const chat = createChatThreadController({ ...shared, project, documentReader, reasoning })
   const attachments = createAttachmentQueue(shared)
+  const openClicked = followCompletionClicks({ ...shared, ...chat })
 
   const askForEfforts = () =>
     void reasoning.followConversation(activeConversationId(chat.store.getState()))
@@ -106,6 +112,7 @@ export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow
       status.clearError()
       restore(session ? snapshots.get(sessionScopeKey(session)) : undefined)
       askForEfforts()
+      openClicked()
       if (!session || !hasLists) return
       void project.refreshChatProjects()
       void chat.refreshChatConversations()

@@ -17,7 +17,14 @@ export type {
   ChatThreadController,
   NewChatOptions,
 } from './threads/chatSessionTypes'
+export type {
+  CalendarInput,
+  CompactionState,
+  GeneratedPdfDraft,
+  NotificationFollowUpResult,
+} from './threads/specialActionTypes'
 export type { ChatThreadKey } from './threads/chatThread'
+export { followCompletionClicks } from './threads/completionClicks'
 export { visibleChatConversations } from './threads/conversationRows'
 export { createChatProjectController } from './threads/createChatProjectController'
 export { createChatThreadController } from './threads/createChatThreadController'
@@ -31,3 +38,4 @@ export {
   useChats,
   useReasoningEffort,
 } from './useChats'
+export { useQuickActions } from './useQuickActions'

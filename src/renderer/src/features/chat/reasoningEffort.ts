@@ -5,6 +5,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { until } from '@renderer/kit/lib/until'
 import { REASONING_EFFORTS, admittedEffort } from '@renderer/features/transcript'
+import { createEventBus } from '@renderer/services/eventBus'
 import type { ReasoningEffort } from '@renderer/services/chatStream'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
@@ -20,6 +21,8 @@ export interface ReasoningEffortState {
 export interface ReasoningEffortController {
   readonly store: ReadableStore<ReasoningEffortState>
   setReasoningEffort(effort: ReasoningEffort): void
+  /** Tells what the person chooses, and not what a conversation does not allow. Answers what ends that. */
+  onChosen(listener: (effort: ReasoningEffort) => void): () => void
   /** Asks what is allowed in a conversation; null stands for a new one. */
   followConversation(conversationId: string | null): Promise<void>
   /** The effort for the next turn, once it is known what the deployment allows there. */
@@ -42,12 +45,18 @@ export function createReasoningEffort({
     reasoningEffort: 'low',
     ...UNRESTRICTED,
   }))
+  const choices = createEventBus<ReasoningEffort>('reasoning-effort')
   const asking = latest()
   let asked: { session?: Session; conversationId: string | null } = { conversationId: null }
 
   return {
     store,
-    setReasoningEffort: (reasoningEffort) => store.setState({ reasoningEffort }),
+    onChosen: choices.listen,
+    setReasoningEffort(reasoningEffort) {
+      if (reasoningEffort === store.getState().reasoningEffort) return
+      store.setState({ reasoningEffort })
+      choices.dispatch(reasoningEffort)
+    },
 
     async effortFor(conversationId, signal) {
       const isKnown = until(

@@ -1,4 +1,5 @@
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
+import { isCompactionRunning } from '../compactionState'
 import { PAGE_SIZE } from './messagePages'
 import type { ScopedChatCore } from './scopedChatTypes'
 
@@ -8,9 +9,6 @@ const COMPACTION_REFRESH_MAX_ATTEMPTS = 3
 /** How long a compaction may run without a word. */
 const COMPACTING_MARKER_TIMEOUT_MS = 120_000
 const COMPACTING_MARKER_GRACE_MS = 30_000
-
-const isCompactionRunning = (state: string): boolean =>
-  state === 'pending' || state === 'in_progress'
 
 interface CompactionHost extends ScopedChatCore {
   show(conversation: ChatConversation): void

@@ -3,6 +3,7 @@ import type { ApproveMode, ReasoningEffort } from '@renderer/services/chatStream
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import type { ChatThread, ChatThreadKey, MessageDelivery, ProjectTarget } from './chatThread'
 import type { ComposerAttachment } from '@renderer/features/transcript'
+import type { SpecialActions } from './specialActionTypes'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 
@@ -102,7 +103,7 @@ export interface ConversationActions {
 }
 
 /** The main chat's threads and the list of conversations. It lives as long as the window. */
-export interface ChatThreadController extends ChatTurnActions, ConversationActions {
+export interface ChatThreadController extends ChatTurnActions, ConversationActions, SpecialActions {
   readonly store: ReadableStore<ChatThreadState>
 
   snapshotChatSession(): ChatSessionSnapshot

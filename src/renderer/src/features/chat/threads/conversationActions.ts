@@ -1,4 +1,5 @@
 import { latest, type Latest } from '@shared/async/latest'
+import { createSerialQueue, type SerialQueue } from '@shared/async/queue'
 import type { StoreApi } from 'zustand/vanilla'
 import {
   isLocalChatKey,
@@ -9,6 +10,7 @@ import {
   type ProjectTarget,
 } from './chatThread'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
+import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import type { ChatThreadController, ChatThreadState } from './chatSessionTypes'
@@ -16,7 +18,18 @@ import type { ConversationList } from './conversationList'
 import type { ActivationPorts, ThreadActivation } from './threadActivation'
 import type { ThreadTurns } from './threadTurns'
 
+/** The moves of one conversation that are not all answered yet. */
+interface Moves {
+  oneByOne: SerialQueue
+  newest: Latest
+  /** Where the deployment has the conversation. */
+  row: ConversationSummary | undefined
+  target: ProjectTarget
+}
+
 interface ActionPorts extends WorkspacePorts, ActivationPorts {
+  /** Whatever is opened later takes the place of what is being opened. */
+  opening: Latest
   list: ConversationList
   threads: ThreadActivation
   turns: ThreadTurns
@@ -37,11 +50,11 @@ export function createConversationActions(
   store: StoreApi<ChatThreadState>,
   ports: ActionPorts,
 ): ConversationActions {
-  const { connection, status, navigate, project, documentReader, list, threads, turns } = ports
-  const opening = latest()
+  const { connection, status, navigate, project, documentReader } = ports
+  const { opening, list, threads, turns } = ports
   /** Reads the conversation that was opened last, which has failed. */
   let retry: (() => Promise<void>) | null = null
-  const moves = new Map<string, Latest>()
+  const moving = new Map<string, Moves>()
 
   function signedIn(purpose: string) {
     const current = connection()
@@ -67,7 +80,22 @@ export function createConversationActions(
     if (isActive(thread.key)) project.selectChatProjectTarget(projectTarget)
   }
 
+  function movesOf(id: string): Moves {
+    const row = store.getState().chatConversations.find((each) => each.id === id)
+    const target = row ? targetOf(row.project_id) : (threadOf(id)?.projectTarget ?? UNFILED)
+    const moves = moving.get(id) ?? {
+      oneByOne: createSerialQueue(),
+      newest: latest(),
+      row,
+      target,
+    }
+    moving.set(id, moves)
+    return moves
+  }
+
   function forgetThread(key: ChatThreadKey) {
+    const unsent = store.getState().chatThreads.get(key)?.queuedMessages ?? []
+    for (const { delivery } of unsent) delivery?.onRejected?.(new Error(REMOVED))
     turns.drop(key)
     store.setState(({ chatThreads, conversationIdToKey }) => ({
       chatThreads: without(chatThreads, (each) => each === key),
@@ -125,25 +153,28 @@ export function createConversationActions(
 
     async handleMoveChatConversation(id, projectId) {
       const { client, signal: session } = signedIn('moving a chat')
-      const move = moves.get(id) ?? latest()
-      moves.set(id, move)
-      const signal = move(session)
-      const row = store.getState().chatConversations.find((each) => each.id === id)
-      const target = row ? targetOf(row.project_id) : (threadOf(id)?.projectTarget ?? UNFILED)
+      const moves = movesOf(id)
+      const signal = moves.newest(session)
       status.clearError()
-      if (row) list.put({ ...row, project_id: projectId, updated_at: new Date().toISOString() })
+      const updated_at = new Date().toISOString()
+      list.update((rows) =>
+        rows.map((row) => (row.id === id ? { ...row, project_id: projectId, updated_at } : row)),
+      )
       retarget(id, targetOf(projectId))
-      try {
-        const moved = await client.moveChatConversation(id, projectId)
-        signal.throwIfAborted()
-        list.put(moved)
-        retarget(id, targetOf(moved.project_id))
-      } catch (failure) {
+      // The deployment gets them in the order in which the person made them.
+      await moves.oneByOne(async () => {
         if (signal.aborted) return
-        if (row) list.put(row)
-        retarget(id, target)
-        status.showError(formatLoomwellError(failure))
-      }
+        try {
+          moves.row = await client.moveChatConversation(id, projectId)
+          moves.target = targetOf(moves.row.project_id)
+        } catch (failure) {
+          if (!signal.aborted) status.showError(formatLoomwellError(failure))
+        }
+        if (signal.aborted) return
+        moving.delete(id)
+        if (moves.row) list.put(moves.row)
+        retarget(id, moves.target)
+      })
     },
 
     async handleRenameChatConversation(id, title) {
@@ -182,6 +213,8 @@ export function createConversationActions(
     },
   }
 }
+
+const REMOVED = 'The queued notification follow-up was removed with its conversation.'
 
 const without = <Key, Value>(
   entries: ReadonlyMap<Key, Value>,

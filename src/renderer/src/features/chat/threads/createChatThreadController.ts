@@ -1,16 +1,27 @@
+import { latest } from '@shared/async/latest'
+import type { LoomwellBridge } from '@shared/bridge'
 import { createStore } from 'zustand/vanilla'
+import { createCalendarActions } from './calendarThread'
 import { newLocalChatKey, normalizeRestoredChatThreads } from './chatThread'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import type { ChatSessionSnapshot, ChatThreadController, ChatThreadState } from './chatSessionTypes'
+import { createThreadCompaction } from './compaction'
 import { createConversationActions } from './conversationActions'
 import { createConversationList } from './conversationList'
 import type { ReasoningEffortController } from '../reasoningEffort'
+import { followReasoningChoice } from './liveReasoning'
+import { createLocalFolderSetup } from './localFolderSetup'
+import { createNotificationFollowUps } from './notificationFollowUps'
+import { createPdfDraftActions } from './pdfDrafts'
+import { createQuickActions } from './quickActions'
 import { createThreadActivation, type ActivationPorts } from './threadActivation'
 import { createThreadTurns } from './threadTurns'
 import { createTurnActions } from './turnActions'
 
 interface ChatPorts extends WorkspacePorts, ActivationPorts {
-  reasoning: Pick<ReasoningEffortController, 'effortFor'>
+  reasoning: Pick<ReasoningEffortController, 'effortFor' | 'onChosen'>
+  /** Absent on the web. */
+  bridge?: Pick<LoomwellBridge, 'localBridge'>
   /** Runs with the next frame of the display; answers what cancels it. */
   nextFrame?(run: () => void): () => void
 }
@@ -34,6 +45,10 @@ export function createChatThreadController(ports: ChatPorts): ChatThreadControll
   const list = createConversationList(store, ports)
   const threads = createThreadActivation(store, ports)
   const turns = createThreadTurns(store, { ...ports, list, threads })
+  const shared = { ...ports, opening: latest(), list, threads, turns }
+  const turnActions = createTurnActions(store, shared)
+  const { submitChat } = turnActions
+  followReasoningChoice(store, shared)
 
   const startNewChat: ChatThreadController['startNewChat'] = ({ retargetPendingThread } = {}) => {
     const pending = retargetPendingThread ? threads.retargetPendingThread() : null
@@ -50,8 +65,14 @@ export function createChatThreadController(ports: ChatPorts): ChatThreadControll
     setComposerAttachments: threads.setComposerAttachments,
     refreshChatConversations: list.refreshChatConversations,
     loadMoreChatConversations: list.loadMoreChatConversations,
-    ...createConversationActions(store, { ...ports, list, threads, turns }),
-    ...createTurnActions(store, { ...ports, threads, turns }),
+    ...createConversationActions(store, shared),
+    ...turnActions,
+    ...createThreadCompaction(store, shared),
+    ...createQuickActions(store, shared),
+    ...createCalendarActions(store, shared),
+    ...createLocalFolderSetup(store, shared),
+    ...createNotificationFollowUps({ ...shared, submitChat }),
+    ...createPdfDraftActions({ ...shared, submitChat }),
 
     snapshotChatSession() {
       const {

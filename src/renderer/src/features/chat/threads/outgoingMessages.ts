@@ -47,6 +47,7 @@ export function withLostQuestion(
   thread: ChatThread,
   question: SentMessage,
   isBusy: boolean,
+  delivery?: MessageDelivery,
 ): ChatThread {
   const { draft, attachments, messages, queuedMessages } = thread
   const place = messages.findIndex(({ id }) => id === question.id)
@@ -58,7 +59,7 @@ export function withLostQuestion(
     return {
       ...thread,
       messages: left,
-      queuedMessages: [queuedMessage(question), ...queuedMessages],
+      queuedMessages: [queuedMessage({ ...question, delivery }), ...queuedMessages],
     }
   if (draft.trim() || attachments.length > 0) return thread
   return {

@@ -64,8 +64,8 @@ export function createThreadActivation(
     if (thread.projectTarget) project.selectChatProjectTarget(thread.projectTarget)
   }
 
-  function beginThread(target = projectTarget()): ChatThread {
-    const thread = createChatThread({ key: newLocalChatKey(), projectTarget: target })
+  function beginThread(target = projectTarget(), fields?: Partial<ChatThread>): ChatThread {
+    const thread = createChatThread({ ...fields, key: newLocalChatKey(), projectTarget: target })
     documentReader.updateStoredDocumentReader(thread.key, closedDocumentReaderState)
     setState(({ chatThreads }) => ({
       fallbackComposerChatKey: thread.key,

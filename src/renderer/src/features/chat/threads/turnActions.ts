@@ -90,7 +90,7 @@ export function createTurnActions(
           options.reasoningEffort ?? (await reasoning.effortFor(conversationId, signal)),
       }),
       onLost: (lost, isBusy) =>
-        threads.updateThread(key, (thread) => withLostQuestion(thread, lost, isBusy)),
+        threads.updateThread(key, (thread) => withLostQuestion(thread, lost, isBusy, delivery)),
     })
     void turns.of(key)?.follow(question)
   }

@@ -1,11 +1,10 @@
 import { latest } from '@shared/async/latest'
 import { formatChatUiError, isRecoverableDelegationFailure } from '@renderer/services/chatFailure'
-import { appendSteeringWork } from '@renderer/features/transcript'
 import { isTerminalHydrationError, type ChatStreamEventMeta } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import { runsTurn } from '@renderer/services/chatStream/conversation'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
-import { beginTurn, type FollowedTurn, type TurnHost } from './followedTurn'
+import { beginTurn, showSteering, type FollowedTurn, type TurnHost } from './followedTurn'
 import { laterMs, readUntil, soonMs } from './readUntil'
 import { createTurnStop } from './stopTurn'
 import { attachedTurn, type TurnStart } from './turnStarts'
@@ -67,7 +66,11 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     replaced.throwIfAborted()
     const { turn } = end
     if ('conversation' in end) return finish(turn, end.conversation)
-    if (turn.turnId || turn.stop) return lookForAnswer(turn, end.failure, failures)
+    if (turn.turnId || turn.stop) {
+      const next = await lookForAnswer(turn, end.failure, failures)
+      if (!turn.turnId) start.onRejected?.(end.failure)
+      return next
+    }
     return lookAfterRefusal(turn, end.failure)
   }
 
@@ -144,6 +147,7 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     const { question } = start
     if (!turn.conversationId) {
       if (question) start.onLost?.(question, false)
+      start.onRejected?.(failure)
       return null
     }
     current = retry ? turn : null
@@ -153,9 +157,10 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     const running = attachTo(conversation)
     const next = running ?? retry?.(port.messages())
     if (retry && !next) showRefusal(turn, failure)
-    if (question && port.messages().some(({ id }) => id === question.id))
+    if (question && port.messages().some(({ id }) => id === question.id)) {
       start.onLost?.(question, running !== null)
-    else if (question) port.show({ status: 'done', error: null })
+      if (!running) start.onRejected?.(failure)
+    } else if (question) port.show({ status: 'done', error: null })
     return next ?? null
   }
 
@@ -202,11 +207,7 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
       const turn = current
       if (!turn?.controls) throw new Error(NOT_STEERABLE)
       const meta = await turn.controls.steerTurn(text, [...attachments])
-      if (meta.disposition !== 'turn')
-        turn.live.change((now) => ({
-          ...now,
-          work: appendSteeringWork(now.work, text, now.round.number),
-        }))
+      if (meta.disposition !== 'turn') showSteering(turn, text)
       return meta
     },
     async stop() {

@@ -1,6 +1,7 @@
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
 import {
+  appendSteeringWork,
   createLiveTurn,
   type LiveAnswer,
   type LiveTurn,
@@ -141,6 +142,13 @@ export function beginTurn(
   else port.renew(start.begin, answer, change)
   return { turn, callbacks }
 }
+
+/** Shows a message that the turn has taken as a part of its work. */
+export const showSteering = ({ live }: Pick<FollowedTurn, 'live'>, text: string): void =>
+  live.change((now) => ({
+    ...now,
+    work: appendSteeringWork(now.work, text, now.round.number),
+  }))
 
 /** Whatever an event does not name may be of any turn. */
 const isSame = (named: string | null | undefined, known: string | null): boolean =>

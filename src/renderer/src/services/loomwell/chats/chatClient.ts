@@ -1,6 +1,6 @@
 import { anything, filledText, having, listOf } from '@shared/json/checks'
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
-import type { ApproveMode, TurnWorkHistoryPage } from '../../chatStream'
+import type { ApproveMode, ReasoningEffort, TurnWorkHistoryPage } from '../../chatStream'
 import { isChatConversation } from '../../chatStream/conversation'
 import { createChatStreamReads } from '../../chatStream/deploymentReads'
 import type { ChatConversation } from '../chatConversation'
@@ -70,6 +70,14 @@ export interface ChatClient {
     conversationId: string,
     instructions: string | null,
   ): Promise<ConversationSummary>
+  /** Makes the file of the PDF that an agent has prepared there. */
+  finalizeConversationGeneratedPdfDraft(conversationId: string): Promise<unknown>
+  /** Changes how much thought a running turn gets from now on. */
+  updateTurnReasoning(
+    conversationId: string,
+    turnId: string,
+    effort: ReasoningEffort,
+  ): Promise<unknown>
   createConversationFork(
     conversationId: string,
     request: ForkRequest,
@@ -188,6 +196,16 @@ export function createChatClient(transport: LoomwellTransport): ChatClient {
       readable(
         await conversation('compact', { conversationId, instructions }),
         parseConversationSummary,
+      ),
+    finalizeConversationGeneratedPdfDraft: (conversationId) =>
+      request('POST /chat-conversations/{conversationId}/generated-pdf/finalize', {
+        conversationId,
+      }),
+    updateTurnReasoning: (conversationId, turnId, reasoning_effort) =>
+      request(
+        'PATCH /chat-conversations/{conversationId}/turns/{turnId}/reasoning',
+        { conversationId, turnId },
+        { reasoning_effort },
       ),
     createConversationFork: async (conversationId, body) =>
       admit(

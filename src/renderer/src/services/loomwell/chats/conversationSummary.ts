@@ -13,6 +13,7 @@ export interface ConversationSummary {
   compaction_state?: string | null
   /** Marks a conversation with the calendar agent. */
   calendar_context?: { version: number } | null
+  last_accepted_user_message_at?: string
   /** Whether the deployment can fork it. */
   forks_supported?: boolean
 }
@@ -30,5 +31,6 @@ export function parseConversationSummary(value: unknown): ConversationSummary | 
     updated_at,
     compaction_state: textOf(value.compaction_state) ?? null,
     calendar_context: typeof calendar?.version === 'number' ? { version: calendar.version } : null,
+    last_accepted_user_message_at: textOf(value.last_accepted_user_message_at) ?? undefined,
   }
 }

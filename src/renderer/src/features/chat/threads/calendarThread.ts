@@ -1,0 +1,159 @@
+import type { Latest } from '@shared/async/latest'
+import type { StoreApi } from 'zustand/vanilla'
+import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
+import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
+import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import { showSteering } from '../turns/followedTurn'
+import type { ChatThreadState } from './chatSessionTypes'
+import { UNFILED, type ChatThread } from './chatThread'
+import type { ConversationList } from './conversationList'
+import type { CalendarActions, CalendarInput } from './specialActionTypes'
+import type { ThreadActivation } from './threadActivation'
+import type { ThreadTurns } from './threadTurns'
+
+/** After so long without a question the calendar begins a new conversation. */
+const REUSE_MS = 3 * 60 * 60 * 1000
+
+interface CalendarPorts extends Pick<WorkspacePorts, 'connection'> {
+  /** Whatever is opened later takes the place of what is being opened. */
+  opening: Latest
+  list: ConversationList
+  threads: ThreadActivation
+  turns: ThreadTurns
+}
+
+const isCalendar = ({ calendar_context }: Pick<ConversationSummary, 'calendar_context'>) =>
+  calendar_context?.version === 1
+
+/** The one that a person used last; of two at the same time, always the same one. */
+const lastUsed = (conversations: readonly ConversationSummary[]): ConversationSummary | null =>
+  conversations.filter(isCalendar).reduce<ConversationSummary | null>((last, each) => {
+    const [time, lastTime] = [each, last].map((one) => one?.last_accepted_user_message_at ?? '')
+    if (!last || time === lastTime) return last && last.id > each.id ? last : each
+    return (time ?? '') > (lastTime ?? '') ? each : last
+  }, null)
+
+/** The conversation that a person has with the calendar agent. */
+export function createCalendarActions(
+  store: StoreApi<ChatThreadState>,
+  { connection, opening, list, threads, turns }: CalendarPorts,
+): CalendarActions {
+  const shown = () => {
+    const { activeChatKey, chatThreads } = store.getState()
+    return (activeChatKey !== null && chatThreads.get(activeChatKey)) || null
+  }
+  const isRecent = (acceptedAt: string | null | undefined, now: number) =>
+    now - Date.parse(acceptedAt ?? '') < REUSE_MS
+
+  /** An empty one that is there already stays. */
+  function beginConversation() {
+    const thread = shown()
+    if (thread?.calendarSelection && thread.conversationId === null) return
+    threads.beginThread(UNFILED, { calendarSelection: 'automatic' })
+  }
+
+  const sendInput = (
+    { approveMode = 'auto_review', conversationId, inputKind, intent, key, prompt }: CalendarInput,
+    { chatStreams }: NonNullable<ReturnType<typeof connection>>,
+  ) =>
+    chatStreams.sendChatStreamCommand(
+      {
+        type: conversationId ? 'append_turn' : 'start_turn',
+        conversation_id: conversationId,
+        ...(!conversationId && { conversation: { approve_mode: approveMode } }),
+        message: prompt,
+        idempotency_key: key,
+        attachments: [],
+        calendar_submission: { version: 1, intent, input_kind: inputKind },
+      },
+      { conversationId: intent === 'explicit_resume' ? conversationId : null, turnId: null },
+    )
+
+  /** The thread of the conversation that took the message, which the deployment may have chosen itself. */
+  function threadOfAnswer(asked: ChatThread, conversationId: string): string {
+    const { conversationId: known } = store.getState().chatThreads.get(asked.key) ?? asked
+    if (known === null) threads.bindConversation(asked.key, conversationId)
+    const key = threads.keyOf(conversationId)
+    if (key !== asked.key && shown()?.key === asked.key) {
+      threads.activateConversation(conversationId)
+      threads.updateThread(key, (thread) => ({ ...thread, calendarSelection: 'automatic' }))
+    }
+    return key
+  }
+
+  return {
+    async openCalendarConversation(explicitId) {
+      const current = connection()
+      if (!current) return
+      const { clock, session, transport } = current
+      const signal = opening(session.signal)
+      const before = shown()?.key
+      /** Who went on to another chat meanwhile is not called back. */
+      const isOver = () => signal.aborted || shown()?.key !== before
+      const client = createChatClient(transport)
+      try {
+        const id = explicitId ?? lastUsed(await client.listChatConversations())?.id
+        if (isOver()) return
+        const conversation = id ? await client.getChatConversation(id, signal) : null
+        if (isOver()) return
+        if (conversation && !isCalendar(conversation))
+          throw new Error('This is not a supported Calendar conversation.')
+        const isUsed =
+          explicitId !== undefined ||
+          Boolean(conversation?.active_turn) ||
+          isRecent(conversation?.last_accepted_user_message_at, clock.now())
+        if (!conversation || !isUsed) return beginConversation()
+        const { key } = threads.activateConversation(conversation.id)
+        turns.receive(conversation)
+        threads.updateThread(key, (thread) => ({
+          ...thread,
+          calendarSelection: explicitId === undefined ? 'automatic' : 'explicit_resume',
+        }))
+      } catch (failure) {
+        if (!isOver()) throw failure
+      }
+    },
+
+    expireCalendarConversation() {
+      const thread = shown()
+      const clock = connection()?.clock
+      if (!clock || thread?.calendarSelection !== 'automatic' || thread.status === 'streaming')
+        return
+      if (!thread.calendarAcceptedAt || isRecent(thread.calendarAcceptedAt, clock.now())) return
+      opening.abort()
+      beginConversation()
+    },
+
+    async submitCalendarMessage(input) {
+      const current = connection()
+      const asked = shown()
+      if (!current || !asked) throw new Error('Sign in before sending a message.')
+      const accepted = await sendInput(input, current)
+      const { acceptedAt, conversationId, disposition, turnId } = accepted
+      if (!conversationId || !turnId || !acceptedAt)
+        throw new Error('Submission acknowledgement is incomplete. Retry the same message.')
+      if (current.session.signal.aborted) return accepted
+      void list.refreshChatConversations()
+      const key = threadOfAnswer(asked, conversationId)
+      threads.updateThread(key, (thread) => withAccepted(thread, input.prompt, acceptedAt))
+      const follower = turns.of(key)
+      const running = follower?.current()
+      if (disposition === 'steer' && running?.turnId === turnId) showSteering(running, input.prompt)
+      // The message is safe already: whoever leaves meanwhile has not failed to send it.
+      else await follower?.refresh().catch(() => undefined)
+      return accepted
+    },
+  }
+}
+
+/** Only what was sent leaves the composer, not what was written since. */
+function withAccepted(thread: ChatThread, prompt: string, acceptedAt: string): ChatThread {
+  const isLater = !(Date.parse(thread.calendarAcceptedAt ?? '') > Date.parse(acceptedAt))
+  const isSent = thread.draft.trim() === prompt.trim()
+  return {
+    ...thread,
+    error: null,
+    ...(isLater && { calendarAcceptedAt: acceptedAt }),
+    ...(isSent && { draft: '', composerResetEpoch: thread.composerResetEpoch + 1 }),
+  }
+}
