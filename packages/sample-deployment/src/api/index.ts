@@ -20,6 +20,7 @@ import { passwordRoutes } from './auth/passwords.ts'
 import { providerSignInRoutes } from './auth/providerSignIn.ts'
 import { registrationRoutes } from './auth/registration.ts'
 import { sessionRoutes } from './auth/sessions.ts'
+import { autoReviewRuleRoutes } from './autoReviewRules.ts'
 import { calendarRoutes } from './calendar.ts'
 import { approvalRoutes } from './chat/approvals.ts'
 import { conversationRoutes } from './chat/conversations.ts'
@@ -107,6 +108,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   workflowRoutes,
   workflowRunRoutes,
   localBridgeRoutes,
+  autoReviewRuleRoutes,
 ]
 
 export function apiRoutes(routes: Routes, world: World) {

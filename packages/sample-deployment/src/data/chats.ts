@@ -1,5 +1,6 @@
+import type { ChangeProposal } from '../approvals/proposal.ts'
 import { isoTime, type DeploymentClock } from '../clock.ts'
-import { notFound } from '../http/errors.ts'
+import { conflict, notFound } from '../http/errors.ts'
 import { newId } from '../ids.ts'
 import type { Person } from './people.ts'
 import type { Attachment } from './uploads.ts'
@@ -149,7 +150,7 @@ export interface Conversation {
     presentation_id: string
   } | null
   /** Changes that wait for a person, as approval cards show them. */
-  pending_proposals: ({ id: string } & Record<string, unknown>)[]
+  pending_proposals: ChangeProposal[]
 }
 
 export interface Project {
@@ -184,6 +185,12 @@ export interface ChatStore {
   project(id: string, user: Person): Project
   start(conversation: NewConversation, user: Person): Conversation
   say(conversation: Conversation, message: NewMessage): ChatMessage
+  /** Takes a proposal off the list of those that wait, once `agree` has not refused. */
+  settle(
+    conversation: Conversation,
+    proposalId: string,
+    agree?: (proposal: ChangeProposal) => void,
+  ): ChangeProposal
 }
 
 export function createChatStore(clock: DeploymentClock): ChatStore {
@@ -243,6 +250,17 @@ export function createChatStore(clock: DeploymentClock): ChatStore {
       conversation.updated_at = message.created_at
       if (message.role === 'user') conversation.last_accepted_user_message_at = message.created_at
       return message
+    },
+    settle(conversation, proposalId, agree) {
+      const waiting = conversation.pending_proposals.find(({ id }) => id === proposalId)
+      if (!waiting) throw notFound('This proposal no longer waits for a decision')
+      if (Date.parse(waiting.expires_at) <= clock.now()) {
+        throw conflict('The time to decide has run out', { code: 'proposal_expired' })
+      }
+      agree?.(waiting)
+      const isOther = (proposal: ChangeProposal) => proposal !== waiting
+      conversation.pending_proposals = conversation.pending_proposals.filter(isOther)
+      return waiting
     },
   }
   return store

@@ -12,6 +12,7 @@ import {
   type OAuthClient,
 } from './administration.ts'
 import type { Agent } from './agents.ts'
+import { createRuleBook, type RuleBook } from './autoReviewRules.ts'
 import { createBuilderStore, type BuilderStore } from './builder.ts'
 import type { CalendarEvent, CalendarSource } from './calendar.ts'
 import { createChatStore, type ChatStore } from './chats.ts'
@@ -43,6 +44,7 @@ export interface Data {
   chats: ChatStore
   runs: RunStore
   inbox: Inbox
+  rules: RuleBook
   builder: BuilderStore
   agents: Agent[]
   schedules: Schedule[]
@@ -111,6 +113,7 @@ export function createEmptyData(
     chats: createChatStore(clock),
     runs: createRunStore(clock),
     inbox: createInbox(clock, events),
+    rules: createRuleBook(clock),
     builder: createBuilderStore(clock),
     agents: [],
     schedules: [],

@@ -38,6 +38,8 @@ export function seedRoles({ clock, data }: World, { ines, jonas, maria, tomas }:
       members: [ines.id],
     },
   )
+  data.rules.add('Nothing that names a customer leaves the company by itself.', null, jonas)
+  data.rules.add('Notes of mine may be put in order without asking me.', maria.id, maria)
   data.access.changed(jonas, 'access.role_create', stableId('role hiring'))
   for (const event of data.access.log) event.occurred_at = isoTime(clock.now() - 30 * DAY)
 }

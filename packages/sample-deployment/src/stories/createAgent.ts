@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events'
 import { SECOND } from '../clock.ts'
 import type { KnowledgeNode } from '../data/knowledge/nodes.ts'
 import type { Person } from '../data/people.ts'
@@ -58,6 +59,8 @@ export function createAgent(
   { task, user, stopped, attempt = 1 }: Engagement,
   { clock, data }: Pick<World, 'clock' | 'data'>,
 ) {
+  // A story may wait for many things at once.
+  setMaxListeners(0, stopped)
   const patience = /\bslow/i.test(task) ? 5 : 1
   let written = ''
   /** Keeps an answer apart from the preamble before it. */

@@ -1,11 +1,19 @@
 import { z } from 'zod'
 import type { Person } from '../../data/people.ts'
 import { isFinished, type Run } from '../../data/runs.ts'
-import { conflict, notFound } from '../../http/errors.ts'
+import { conflict } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
 
 const idempotency_key = z.string().min(1)
+const launchIntent = z.looseObject({
+  background_launch: z.strictObject({
+    agent_name: z.string(),
+    agent_selector: z.string(),
+    idempotency_key,
+  }),
+  task: z.string(),
+})
 
 /** What people tell a run while it works, and whether it may start or do something. */
 export function runCommandRoutes({ signedIn }: Routes, { data, idempotent }: World) {
@@ -86,24 +94,24 @@ export function runCommandRoutes({ signedIn }: Routes, { data, idempotent }: Wor
   function decide(param: (name: string) => string, body: z.output<typeof launch>, user: Person) {
     const conversation = chats.conversation(param('conversationId'), user)
     const proposal_id = param('proposalId')
-    const waiting = conversation.pending_proposals.find(({ id }) => id === proposal_id)
-    if (!waiting) throw notFound('This proposal no longer waits for a decision')
     if (body.expected_policy_generation !== conversation.approval_policy_generation) {
       throw conflict('The approval settings were changed elsewhere')
     }
-    conversation.pending_proposals = conversation.pending_proposals.filter(
-      (proposal) => proposal !== waiting,
-    )
+    const { intent_json } = chats.settle(conversation, proposal_id, (proposal) => {
+      const { idempotency_key } = launchIntent.parse(proposal.intent_json).background_launch
+      if (idempotency_key !== body.idempotency_key) throw conflict('This launch has changed')
+    })
+    const { background_launch, task } = launchIntent.parse(intent_json)
     data.decided(proposal_id, body.decision)
     if (body.decision === 'deny') return { proposal_id, decision: 'deny', admission: null }
     const run = runs.launch(
       {
         conversation_id: conversation.id,
         parent_turn_id: param('turnId'),
-        alias: 'Researcher',
-        agent_selector: 'researcher',
-        agent_name: 'Researcher',
-        task: typeof waiting['summary'] === 'string' ? waiting['summary'] : 'Research',
+        alias: background_launch.agent_name,
+        agent_selector: background_launch.agent_selector,
+        agent_name: background_launch.agent_name,
+        task,
       },
       user,
     )

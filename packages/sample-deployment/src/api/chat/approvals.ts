@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import { knowledgeBinding, requireBinding } from '../../approvals/bindings.ts'
 import { changeApproveMode } from '../../data/chats.ts'
-import { conflict, invalid, notFound } from '../../http/errors.ts'
+import { conflict, invalid } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
 import { approveMode, CONVERSATION } from './conversations.ts'
@@ -44,7 +45,7 @@ export function approvalRoutes({ signedIn }: Routes, { data, settings }: World) 
 
   const decision = z.strictObject({
     decision: z.enum(['allow', 'deny']),
-    native_main_binding: z.record(z.string(), z.unknown()).optional(),
+    native_main_binding: knowledgeBinding.optional(),
   })
   signedIn.post(
     `${CONVERSATION}/proposals/:proposalId/decision`,
@@ -52,13 +53,11 @@ export function approvalRoutes({ signedIn }: Routes, { data, settings }: World) 
     ({ body, param, user }) => {
       const conversation = chats.conversation(param('conversationId'), user)
       const id = param('proposalId')
-      const waiting = conversation.pending_proposals.find((proposal) => proposal.id === id)
-      if (!waiting) throw notFound('This proposal no longer waits for a decision')
-      conversation.pending_proposals = conversation.pending_proposals.filter(
-        (proposal) => proposal !== waiting,
-      )
+      const decided = chats.settle(conversation, id, (proposal) => {
+        if (body.decision === 'allow') requireBinding(proposal, body.native_main_binding)
+      })
       data.decided(id, body.decision)
-      return { ...waiting, state: body.decision === 'allow' ? 'allowed' : 'denied' }
+      return { ...decided, state: body.decision === 'allow' ? 'allowed' : 'denied' }
     },
   )
 }

@@ -34,6 +34,14 @@ const movedPath = (path: string, from: string, to: string) =>
     ? companionFolder(to) + path.slice(companionFolder(from).length)
     : to + path.slice(from.length)
 
+/** Where a node and everything that goes along would come to lie. */
+export const itineraryOf = (store: KnowledgeStore, node: KnowledgeNode, to: string) =>
+  companyOf(store, node).map((each) => ({ node: each, to: movedPath(each.path, node.path, to) }))
+
+/** Where a node would lie in the trash. */
+export const placeInTrash = (store: KnowledgeStore, path: string, user: Person): string =>
+  freeName(store, joinPath(joinPath(rootOf(path), TRASH), nameOf(path)), user)
+
 function requireFree(store: KnowledgeStore, path: string, user: Person) {
   if (store.find(path, user)) throw conflict(`Something named "${nameOf(path)}" is already there`)
 }
@@ -118,9 +126,8 @@ export function trashNode(
 ): TrashEntry {
   const node = openMovable(store, path, user)
   if (isTrashed(path)) throw conflict('This item is in the trash already')
-  const bin = joinPath(rootOf(path), TRASH)
-  store.ensureFolder(bin, user)
-  relocate(store, node, freeName(store, joinPath(bin, nameOf(path)), user), user, 'delete')
+  store.ensureFolder(joinPath(rootOf(path), TRASH), user)
+  relocate(store, node, placeInTrash(store, path, user), user, 'delete')
   const entry = {
     id: newId(),
     node_id: node.id,

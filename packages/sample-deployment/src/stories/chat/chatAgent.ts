@@ -1,3 +1,4 @@
+import type { Request } from '../../approvals/knowledgeRequests.ts'
 import type { DeploymentClock } from '../../clock.ts'
 import type { ChatMessage, Citation, Conversation, TurnPresentation } from '../../data/chats.ts'
 import type { Data } from '../../data/index.ts'
@@ -36,6 +37,8 @@ export interface ChatAgent extends StoryAgent {
   delegate(tasks: Record<string, string>): Promise<string[]>
   /** Has a command run in the folder that a person connected, and waits for their computer. */
   runLocally(command: string, output: string): Promise<void>
+  /** Asks for something that it may not do alone, and does it after a Yes. */
+  request(request: Request): Promise<boolean>
   /** Sends an event that has no verb of its own. */
   tell(type: string, payload?: Record<string, unknown>): void
   /** Takes up what somebody said while it worked. */

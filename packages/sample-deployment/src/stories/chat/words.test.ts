@@ -22,7 +22,11 @@ test('every word that help lists leads to an answer with all that it names', asy
   async function answerTo(content: string) {
     const conversation = data.chats.start({ title: content, approve_mode: 'always' }, maria)
     const message = data.chats.say(conversation, { role: 'user', content })
+    const allowing = setInterval(() => {
+      for (const { id } of conversation.pending_proposals.splice(0)) data.decided(id, 'allow')
+    }, 5)
     await turns.ended(turns.begin(conversation, maria, message).id)
+    clearInterval(allowing)
     return conversation.messages.at(-1) ?? expect.unreachable()
   }
 

@@ -3,6 +3,7 @@ import { MISHAPS } from '../../streams/chatStream/mishaps.ts'
 import { chooseStory } from '../agent.ts'
 import { askBefore, commonStories } from '../common.ts'
 import { storyText } from '../texts.ts'
+import { askForAll, askForOne, requestNames, requestWord } from './approvals.ts'
 import { bookEvent } from './calendar.ts'
 import { connectApps, draftPdf, planWeekly, proposeVersion, showPictures } from './cards.ts'
 import type { ChatAgent, ChatStory, ChatStoryEntry } from './chatAgent.ts'
@@ -81,6 +82,8 @@ const entry = (
 const STORIES: readonly ChatStoryEntry[] = [
   entry(/\bhelp\b/i, 'help', 'lists these words', explain),
   commonStories.fail,
+  entry(/\bevery approval\b/i, 'every approval', 'asks for all of them at once', askForAll),
+  entry(requestWord, 'approve trash', `asks for that; or for ${requestNames}`, askForOne),
   entry(
     /\b(approv|permission)/i,
     'ask approval',

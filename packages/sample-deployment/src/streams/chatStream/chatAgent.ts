@@ -1,6 +1,7 @@
 import { SECOND } from '../../clock.ts'
 import { selectorOf } from '../../data/agents.ts'
 import { isFinished } from '../../data/runs.ts'
+import { ApiError } from '../../http/errors.ts'
 import { newId } from '../../ids.ts'
 import type { Activity, StoryAgent } from '../../stories/agent.ts'
 import type { ChatAgent, ChatWorld } from '../../stories/chat/chatAgent.ts'
@@ -79,6 +80,17 @@ export function createChatAgent(
       agent.show({ ...operation, state: 'running' })
       localOutputs.set(operation.operation_id, { user_id: user.id, output })
       await agent.call({ ...operation, state: 'succeeded' })
+    },
+    async request({ ask, carryOut }) {
+      if (!(await agent.waitFor(stage.approval(ask)))) return false
+      try {
+        carryOut?.()
+        return true
+      } catch (error) {
+        // Somebody else was there first.
+        if (error instanceof ApiError) return false
+        throw error
+      }
     },
     tell: stage.tell,
     async hear(message) {

@@ -1,4 +1,11 @@
-import { isoTime, MINUTE } from '../../clock.ts'
+import { RULE_TOOL } from '../../approvals/otherRequests.ts'
+import {
+  blankProposal,
+  proposalFor,
+  type BlankProposal,
+  type ChangeProposal,
+} from '../../approvals/proposal.ts'
+import { isoTime, SECOND } from '../../clock.ts'
 import type { Citation, WorkItem } from '../../data/chats.ts'
 import { nameOf, type KnowledgeNode } from '../../data/knowledge/nodes.ts'
 import { newId } from '../../ids.ts'
@@ -10,6 +17,8 @@ import type { World } from '../../world.ts'
 import type { Turn } from './chatTurns.ts'
 import type { ChatLog } from './log.ts'
 
+const REVIEW_TIME = 2 * SECOND
+
 type WaitingStatus = 'awaiting_approval' | 'awaiting_local_tool' | 'waiting_for_subagents'
 
 /** A conversation as the place of a story: events for whoever watches, work items for later. */
@@ -20,6 +29,8 @@ export interface ChatStage extends Stage {
   readonly text: string
   note(item: Pick<WorkItem, 'kind'> & Partial<WorkItem>): void
   tell(type: string, payload?: Record<string, unknown>): void
+  /** Whether a person, or who decides in their place, allows what is proposed. */
+  approval(propose: (blank: BlankProposal) => ChangeProposal): Promise<boolean>
   /** Says what the turn waits for until that has happened. */
   whileWaiting<T>(status: WaitingStatus, event: Promise<T>): Promise<T>
 }
@@ -27,7 +38,7 @@ export interface ChatStage extends Stage {
 export function createChatStage(
   { conversation, id: turnId, presentation, user }: Turn,
   log: ChatLog,
-  { clock, data }: Pick<World, 'clock' | 'data'>,
+  { clock, data, settings }: Pick<World, 'clock' | 'data' | 'settings'>,
 ): ChatStage {
   const extras: AnswerExtras = { activities: [], citations: [], quick_actions: [] }
   let answer = ''
@@ -40,25 +51,23 @@ export function createChatStage(
     if (hasActed) round += 1
     hasActed = false
   }
-  const proposalRecord = (id: string, { content, path, tool }: Proposal) => ({
-    id,
-    conversation_id: conversation.id,
-    turn_id: turnId,
-    tool_name: tool,
-    intent: 'content',
-    preview_kind: 'content',
-    grant_eligibility: 'one_shot',
-    canonical_args_hash: sha256(path + content),
-    intent_json: { operation: tool, affected_paths: [path], surface: 'loomwell' },
-    preview_json: { resulting_content: content },
-    approval_policy_generation: conversation.approval_policy_generation,
-    expires_at: isoTime(clock.now() + 30 * MINUTE),
-    base_revision: data.knowledge.find(path, user)?.revision ?? null,
-    state: 'pending_human',
-    human_decision: null,
-    created_at: isoTime(clock.now()),
-    updated_at: isoTime(clock.now()),
-  })
+  const contentProposal =
+    ({ content, path, tool }: Proposal) =>
+    (blank: BlankProposal) =>
+      proposalFor(
+        blank,
+        tool,
+        { affected_paths: [path], surface: 'loomwell' },
+        { resulting_content: content },
+        {
+          intent: 'content',
+          preview_kind: 'content',
+          canonical_args_hash: sha256(path + content),
+          base_revision: data.knowledge.find(path, user)?.revision ?? null,
+        },
+      )
+  /** How many things the turn waits for at once. */
+  let waits = 0
 
   const stage: ChatStage = {
     extras,
@@ -84,8 +93,10 @@ export function createChatStage(
     async whileWaiting(status, event) {
       const { active_turn } = conversation
       if (active_turn) active_turn.status = status
+      waits += 1
       const result = await event
-      if (active_turn) active_turn.status = 'running'
+      waits -= 1
+      if (active_turn && waits === 0) active_turn.status = 'running'
       return result
     },
     thinking: (phase, piece) => log.reason(turnId, phase, piece),
@@ -109,11 +120,22 @@ export function createChatStage(
       stage.note({ kind: 'activity', payload: stored })
     },
     cite: (node, passage) => cite(node, passage, extras.citations),
-    async decision(proposal) {
-      if (conversation.approve_mode === 'always') return true
-      const proposal_id = newId()
+    decision: (proposal) => stage.approval(contentProposal(proposal)),
+    async approval(propose) {
+      const { generation_id } = presentation
+      const proposal = propose(blankProposal(conversation, turnId, generation_id, clock.now()))
+      const { id: proposal_id, tool_name } = proposal
+      // What reviewers go by is for people alone to say.
+      const mode = tool_name === RULE_TOOL ? 'manual' : conversation.approve_mode
+      if (mode === 'always') return true
+      if (mode === 'auto_review' && settings.autoReview) {
+        stage.tell('approval_requested', { proposal_id, state: 'pending_auto_review' })
+        await new Promise<void>((done) => void clock.after(REVIEW_TIME, done))
+        stage.tell('approval_decision', { proposal_id, state: 'succeeded' })
+        return true
+      }
       const decided = data.decision(proposal_id)
-      conversation.pending_proposals.push(proposalRecord(proposal_id, proposal))
+      conversation.pending_proposals.push(proposal)
       stage.tell('approval_requested', { proposal_id, state: 'pending_human' })
       const isAllowed = (await stage.whileWaiting('awaiting_approval', decided)) === 'allow'
       stage.tell('approval_decision', { proposal_id, state: isAllowed ? 'succeeded' : 'denied' })

@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Conversation } from '../data/chats.ts'
+import { createSampleDeployment, type SampleDeployment } from '../index.ts'
+import { caller, colleague } from '../testing/caller.ts'
+import { planDigest, type Fields } from './digests.ts'
+import type { ChangeProposal } from './proposal.ts'
+
+let deployment: SampleDeployment
+let conversation: Conversation
+let answered: Promise<void>
+
+/** Everything that the agent asks for, by the name of its tool or of its plan. */
+async function everyProposal(): Promise<ChangeProposal[]> {
+  const status = `/chat-conversations/${conversation.id}/approve-status`
+  const { body } = await caller(deployment, 'maria')<{ pending_human_proposals: ChangeProposal[] }>(
+    'GET',
+    status,
+  )
+  return body.pending_human_proposals
+}
+const decide = async ({ id }: ChangeProposal, body: Fields) =>
+  (
+    await caller(deployment, 'maria')(
+      'POST',
+      `/chat-conversations/${conversation.id}/proposals/${id}/decision`,
+      body,
+    )
+  ).status
+
+beforeEach(async () => {
+  deployment = await createSampleDeployment()
+  const { data, turns } = deployment
+  const maria = colleague(deployment, 'maria')
+  conversation = data.chats.start({ title: 'Approvals', approve_mode: 'manual' }, maria)
+  const message = data.chats.say(conversation, { role: 'user', content: 'every approval' })
+  answered = turns.ended(turns.begin(conversation, maria, message).id)
+  await expect.poll(() => conversation.pending_proposals.length).toBeGreaterThan(15)
+})
+afterEach(() => deployment.close())
+
+test('a digest is the one that any program computes from the same texts', () => {
+  expect(planDigest('child', 'intent', { é: '\u001f/', a: [1, null] })).toBe(
+    '8c3881e0066f3cebd08ba47bed8c765e5e83df6eeea4db019ac1d89f132364d2',
+  )
+})
+
+test('a Yes counts only for the plan that was shown', async () => {
+  const plans = (await everyProposal()).filter(({ intent }) => intent === 'native_main_knowledge')
+  const [write, , , forged] = plans
+  if (!write || !forged) throw new Error('Nothing was asked')
+  const source = write.intent_json['_native_main_knowledge'] as Fields & { descriptor: Fields }
+  const binding = {
+    version: 1,
+    operation_id: source['operation_id'],
+    descriptor_sha256: planDigest('main', 'descriptor', source.descriptor),
+    envelope_sha256: planDigest('main', 'envelope', write.preview_json['native_main_knowledge']),
+    exact_hash: source['exact_hash'],
+  }
+  expect(await decide(write, { decision: 'allow' })).toBe(409)
+  const ofAnother = { ...binding, exact_hash: binding.envelope_sha256 }
+  expect(await decide(write, { decision: 'allow', native_main_binding: ofAnother })).toBe(409)
+  expect(await decide(forged, { decision: 'allow', native_main_binding: binding })).toBe(409)
+  expect(await decide(write, { decision: 'allow', native_main_binding: binding })).toBe(200)
+  expect(await decide(write, { decision: 'allow', native_main_binding: binding })).toBe(404)
+})
+
+test('what was allowed is done, and nothing else', async () => {
+  const { knowledge } = deployment.data
+  const maria = colleague(deployment, 'maria')
+  for (const proposal of await everyProposal()) {
+    const decision = proposal.tool_name === 'deletePath' ? 'allow' : 'deny'
+    expect(await decide(proposal, { decision })).toBe(200)
+  }
+  await answered
+  expect(knowledge.find('~/.trash/Photos.md', maria)).toBeDefined()
+  expect(knowledge.find('~/.trash/.Photos.md.assets/lamp.webp', maria)).toBeDefined()
+  expect(knowledge.find('~/Drafts/Box.md', maria)?.versions).toEqual([])
+  expect(conversation.messages.at(-1)?.content).toContain('1 of 18')
+})
