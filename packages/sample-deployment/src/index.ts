@@ -4,3 +4,4 @@ export { createSampleDeployment, type SampleDeploymentOptions } from './deployme
 export type { Fault } from './http/faults.ts'
 export type { LoggedFrame, LoggedRequest } from './http/traffic.ts'
 export type { SampleDeployment } from './world.ts'
+export { propose } from './testing/propose.ts'

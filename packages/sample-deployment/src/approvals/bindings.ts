@@ -63,16 +63,17 @@ export function childBinding(preview: unknown, exact_hash: string): KnowledgeBin
   return { version: 1, operation_id, descriptor_sha256, envelope_sha256, exact_hash }
 }
 
-const isSame = (one: unknown, other: unknown) => canonical(one) === canonical(other)
+type Shown = Pick<ChangeProposal, 'intent_json' | 'preview_json'>
+
+/** What a Yes to a proposal has to name; null for one that is no knowledge plan. */
+export function bindingOf({ intent_json, preview_json }: Shown): KnowledgeBinding | null {
+  const child = childIdentity.safeParse(intent_json).data?.native_child_knowledge_identity
+  return child ? childBinding(preview_json, child.exact_hash) : mainBinding(preview_json)
+}
 
 /** Refuses a Yes that was given to something else than what waits. */
-export function requireBinding(
-  { intent_json, preview_json }: Pick<ChangeProposal, 'intent_json' | 'preview_json'>,
-  given: KnowledgeBinding | undefined,
-) {
-  const child = childIdentity.safeParse(intent_json).data?.native_child_knowledge_identity
-  const expected = child ? childBinding(preview_json, child.exact_hash) : mainBinding(preview_json)
-  if (!isSame(expected, given ?? null)) {
+export function requireBinding(proposal: Shown, given: KnowledgeBinding | undefined) {
+  if (canonical(bindingOf(proposal)) !== canonical(given ?? null)) {
     throw conflict('The action has changed since it was shown', { code: 'binding_mismatch' })
   }
 }

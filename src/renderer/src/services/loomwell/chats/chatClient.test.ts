@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { propose } from '@loomwell/sample-deployment'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { runtimes } from '../testing/runtimes'
@@ -98,10 +99,11 @@ it('says no to a proposal without the binding that only a yes needs', async () =
   const { person, session } = signInTo(deployment)
   const client = createChatClient(connectAsPage(session))
   const stored = deployment.data.chats.start({ title: 'Proposals' }, person)
-  stored.pending_proposals.push({ id: 'p/1' }, { id: 'p2' })
-  const binding = { document_id: 'd' }
+  propose(deployment, stored, 'trash').proposal.id = 'p/1'
+  const { binding, proposal } = propose(deployment, stored, 'write')
+  if (!binding) throw new Error('A plan has a binding')
   await client.decideChangeProposal(stored.id, 'p/1', { decision: 'deny' })
-  await client.decideChangeProposal(stored.id, 'p2', {
+  await client.decideChangeProposal(stored.id, proposal.id, {
     decision: 'allow',
     native_main_binding: binding,
   })
