@@ -31,3 +31,5 @@ export {
 export { DocumentReaderProvider, useDocumentReader } from './reader/useDocumentReader'
 export type { ResolveState } from './saving/resolveState'
 export type { SaveSession, SaveSessionState, SessionEditor } from './saving/saveSessionTypes'
+export { markdownText, plainText, type DocumentFormat } from './saving/documentFormat'
+export { saveSessionsOf, useSaveSession } from './saving/saveSessions'

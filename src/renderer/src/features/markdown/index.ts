@@ -7,6 +7,7 @@ export {
   documentMarkdownBody,
   documentReferenceBundleIsCorrupt,
   documentReferenceCitations,
+  mergedMarkdownBody,
   preserveDocumentReferenceBundle,
 } from './citations/referenceBundle'
 export { grow, startGrowing, type Growing } from './growing'

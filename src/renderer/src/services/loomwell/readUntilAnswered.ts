@@ -6,7 +6,8 @@ import { LoomwellHttpError } from './transport'
 const WAITS: BackoffRule = { baseMs: 1000, maxExponent: 5, ceilingMs: 30_000, jitter: 0.2 }
 const TOO_EARLY = [408, 425, 429]
 
-const isFinal = (failure: unknown) =>
+/** Whether asking again would only bring the same refusal. */
+export const isFinalFailure = (failure: unknown) =>
   failure instanceof InvalidAnswerError ||
   (failure instanceof LoomwellHttpError &&
     failure.httpStatus >= 400 &&
@@ -29,7 +30,7 @@ export async function readUntilAnswered<T>(
       return answer
     } catch (failure) {
       signal.throwIfAborted()
-      if (isFinal(failure)) throw failure
+      if (isFinalFailure(failure)) throw failure
     }
     await sleep(clock, backoff(attempt, WAITS), signal)
   }

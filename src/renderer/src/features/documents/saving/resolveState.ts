@@ -14,7 +14,7 @@ export interface ResolveState {
   readonly mergedContent: string
 }
 
-type ParkedConflict = Omit<
+export type ParkedConflict = Omit<
   DocumentConflict | Extract<DocumentUpdate, { status: 'conflict' }>,
   'status'
 >

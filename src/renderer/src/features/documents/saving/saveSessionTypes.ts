@@ -1,8 +1,12 @@
+import type { Clock } from '@shared/time/clock'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type {
+  DocumentClient,
   DocumentConflict,
   LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
+import type { DocumentAccessCheck } from '@renderer/services/loomwell/workspaceEvents'
+import type { DocumentFormat } from './documentFormat'
 import type { ResolveState } from './resolveState'
 
 /** A text under the revision that the deployment gave it. */
@@ -72,4 +76,28 @@ export interface SaveSession {
   receive(document: LoomwellDocument): void
   /** Without the right to edit, what was typed is kept, on the text that it was written on. */
   setCanEdit(canEdit: boolean): void
+}
+
+/** Text that the deployment does not have, and the stored text on which it was written. */
+export interface UnsavedText {
+  readonly base: StoredText
+  readonly text: string
+}
+
+export interface SaveSessionPorts {
+  client: DocumentClient
+  clock: Clock
+  /** Ends with the sign-in; nothing is written afterwards. */
+  signal: AbortSignal
+  format: DocumentFormat
+  /** What was left over when this person last had the document open. */
+  unsaved?: UnsavedText
+  /** The deployment keeps a new text, or a newer one was read in place of what was typed. */
+  onStored(stored: StoredText & { path: string }): void
+}
+
+/** What only the keeper of all sessions asks of one. */
+export interface KeptSaveSession extends SaveSession {
+  checkAccess(check: DocumentAccessCheck): void
+  unsaved(): UnsavedText | null
 }

@@ -103,6 +103,18 @@ export const documentReferenceCitations = (markdown: string): CitationSource[] =
 export const documentMarkdownBody = (markdown: string): string =>
   readBundle(markdown)?.body ?? markdown
 
+const MERGED_BUNDLE = new RegExp(
+  String.raw`${SENTINEL}\n(?:(?:<<<<<<<|=======|>>>>>>>|\{)[^\n]*\n)*-->\n?`,
+  'g',
+)
+const BLANK_CONFLICT = /^<<<<<<< mine\n\s*=======\n\s*>>>>>>> theirs\n?/gm
+
+/** A text that joins two documents, without their bundles: nobody decides about those by hand. */
+export const mergedMarkdownBody = (merged: string): string =>
+  merged.includes(SENTINEL)
+    ? merged.replace(MERGED_BUNDLE, '').replace(BLANK_CONFLICT, '').replace(/\n\n$/, '')
+    : merged
+
 /** Whether a document has a bundle that cannot be read. Saving would lose what it cites. */
 export const documentReferenceBundleIsCorrupt = (markdown: string): boolean =>
   maskMarkdownCode(markdown).includes(SENTINEL) && !readBundle(markdown)

@@ -1,0 +1,19 @@
+import { diff3Merge } from 'node-diff3'
+import { textMarkers } from './resolveState'
+
+const lines = (text: string): string[] => text.split('\n')
+
+/** Joins two changes of one text, line by line. Where both changed the same lines, these stand between markers. */
+export function joinTexts(
+  mine: string,
+  base: string,
+  theirs: string,
+): { text: string; isClean: boolean } {
+  const regions = diff3Merge(lines(mine), lines(base), lines(theirs))
+  const joined = regions.flatMap(({ ok, conflict }) =>
+    conflict
+      ? lines(textMarkers(conflict.a.join('\n'), conflict.b.join('\n'))).slice(0, -1)
+      : (ok ?? []),
+  )
+  return { text: joined.join('\n'), isClean: regions.every(({ conflict }) => !conflict) }
+}

@@ -1,0 +1,34 @@
+import { startDeployment } from '@shared/testing/startDeployment'
+import { expect, it } from 'vitest'
+import { createDocumentClient } from '@renderer/services/loomwell/knowledge/documentClient'
+import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
+import { markdownText } from './documentFormat'
+import { saveSessionsOf } from './saveSessions'
+
+const PATH = 'engineering/Notes/Supplier call.md'
+
+it('offers what could not be written again, also after its person was away, and to nobody else', async () => {
+  const deployment = await startDeployment()
+  deployment.faults.add({ method: 'PUT', times: 2, answer: { status: 403 } })
+  const open = async (index: number) => {
+    const { session: signIn, end } = signInTo(deployment, index)
+    const connection = testConnection(signIn)
+    const document = await createDocumentClient(connection.transport).readDocument(PATH)
+    const sessions = saveSessionsOf(connection)
+    return { end, sessions, document, session: sessions.of(document, markdownText) }
+  }
+  const first = await open(0)
+  const before = first.document.content
+  const close = first.sessions.hold(first.session)
+  first.session.edit('not yet stored')
+  close()
+  await expect.poll(() => first.session.store.getState().saveError).not.toBe('')
+  expect(first.sessions.of(first.document, markdownText).text()).toBe('not yet stored')
+
+  first.end()
+  expect((await open(1)).session.text()).toBe(before)
+  const { session } = await open(0)
+  expect(session.text()).toBe('not yet stored')
+  await session.save()
+  expect(await session.save()).toBe(true)
+})
