@@ -18,16 +18,11 @@ interface UnifiedTextDiffProps {
 export function UnifiedTextDiff({ comparison, compact = false }: UnifiedTextDiffProps) {
   const { added, removed, lines } = compact ? withoutNewlineOnlyChanges(comparison) : comparison
   if (compact && added === 0 && removed === 0) return null
-  const lastNumber = lines.reduce(
-    (last, { old_line, new_line }) => Math.max(last, old_line ?? 0, new_line ?? 0),
-    0,
-  )
-
   return (
     <section
       className={classNames('text-diff', compact && 'text-diff--compact')}
       aria-label="Text changes"
-      style={{ '--digits': String(lastNumber).length }}
+      style={{ '--digits': digitsOf(lines) }}
     >
       {!compact && (
         <p className="text-diff-count">
@@ -45,7 +40,13 @@ export function UnifiedTextDiff({ comparison, compact = false }: UnifiedTextDiff
   )
 }
 
-const DiffLine = ({ line, isNewHunk }: { line: ComparisonLine; isNewHunk: boolean }) => (
+/** How many digits the longest line number has. */
+export const digitsOf = (lines: readonly ComparisonLine[]): number =>
+  String(
+    lines.reduce((last, { old_line, new_line }) => Math.max(last, old_line ?? 0, new_line ?? 0), 0),
+  ).length
+
+export const DiffLine = ({ line, isNewHunk }: { line: ComparisonLine; isNewHunk: boolean }) => (
   <>
     {isNewHunk && <li className="text-diff-gap">⋯</li>}
     <li className={`text-diff-line text-diff-line--${line.kind}`}>

@@ -3,3 +3,4 @@ export { type Comparison, type ComparisonTarget, createComparison } from './crea
 export { DocumentComparison } from './DocumentComparison'
 export { withoutNewlineOnlyChanges } from './newlineChanges'
 export { UnifiedTextDiff } from './UnifiedTextDiff'
+export { WholeTextDiff } from './WholeTextDiff'

@@ -1,0 +1,202 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { ApprovalProposalCard } from './ApprovalProposalCard'
+import { BackgroundApprovalCard } from './background/BackgroundApprovalCard'
+import type { ChangeProposal } from './changeProposal'
+import { childProposal, folderProposal, id, mainProposal, trashProposal } from './testing/proposals'
+
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+const yes = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Yes' })
+const no = () => screen.getByRole<HTMLButtonElement>('button', { name: 'No' })
+const press = (button: HTMLElement) => act(async () => void fireEvent.click(button))
+const isYesOn = () => waitFor(() => expect(yes().disabled).toBe(false))
+
+function show(proposal: ChangeProposal, onDecision = vi.fn(() => Promise.resolve())) {
+  const card = (shown: ChangeProposal) => (
+    <ApprovalProposalCard proposal={shown} onDecision={onDecision} />
+  )
+  const { rerender, container } = render(card(proposal))
+  return { onDecision, container, change: (next: ChangeProposal) => rerender(card(next)) }
+}
+
+const general = (members: Partial<ChangeProposal>): ChangeProposal => ({
+  id: id(1),
+  conversation_id: id(6),
+  turn_id: id(7),
+  tool_name: 'controlledAction',
+  state: 'pending_human',
+  intent_json: {},
+  preview_json: {},
+  ...members,
+})
+
+describe('the plan of a change to the knowledge store', () => {
+  it('shows every effect, and sends Yes with the proof of what was shown', async () => {
+    const { onDecision, container } = show(childProposal())
+    expect(yes().disabled).toBe(true)
+    await isYesOn()
+    expect(screen.getByRole('heading', { name: 'Scout needs approval' })).toBeTruthy()
+    expect(container.textContent).toContain('1 complete effect sets. Nothing is omitted.')
+    expect(container.textContent).toContain('Edit engineering/Open points.md')
+    expect(container.textContent).toContain('Prices for resellers')
+    await press(yes())
+    await waitFor(() => expect(container.textContent).toBe(''))
+    expect(onDecision).toHaveBeenCalledExactlyOnceWith(
+      expect.anything(),
+      'allow',
+      expect.objectContaining({ version: 1 }),
+    )
+  })
+
+  it('turns Yes off at the moment it expires, without any input', async () => {
+    const now = Date.now()
+    vi.useFakeTimers({ now, toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+    const expires = new Date(now + 10_000).toISOString().replace('Z', '000Z')
+    const { onDecision } = show(mainProposal({ expires }))
+    await vi.waitFor(() => expect(yes().disabled).toBe(false), { interval: 1 })
+    act(() => void vi.advanceTimersByTime(9000))
+    expect(yes().disabled).toBe(false)
+    act(() => void vi.advanceTimersByTime(1000))
+    expect([yes().disabled, no().disabled]).toEqual([true, false])
+    expect(screen.getByRole('alert').textContent).toContain('unavailable, expired')
+    await press(no())
+    expect(onDecision).toHaveBeenCalledExactlyOnceWith(expect.anything(), 'deny')
+  })
+
+  it('cannot be allowed when it changed while it was being read', async () => {
+    const { change, onDecision } = show(childProposal())
+    await isYesOn()
+    fireEvent.click(yes())
+    change({ ...childProposal(), updated_at: 'now' } as ChangeProposal)
+    await isYesOn()
+    expect(onDecision).not.toHaveBeenCalled()
+  })
+
+  it('says that a decision was not confirmed, and still takes a No', async () => {
+    const { onDecision } = show(
+      mainProposal(),
+      vi.fn(() => Promise.reject(new Error('502'))),
+    )
+    await isYesOn()
+    await press(yes())
+    await screen.findByText(/The decision was not confirmed. Refresh the original Main review/)
+    expect(yes().disabled).toBe(true)
+    await press(no())
+    expect(onDecision).toHaveBeenLastCalledWith(expect.anything(), 'deny')
+  })
+
+  it('comes from a sub-agent with the identity of its run', async () => {
+    const { intent_json, preview_json, ...proposal } = childProposal()
+    const { native_child_knowledge_identity: identity } = intent_json as Record<string, object>
+    const approval = {
+      ...identity,
+      id: proposal.id,
+      run_id: id(2),
+      parent_turn_id: proposal.turn_id,
+      tool_call_id: 'call-1',
+      action_hash: String(proposal.canonical_args_hash),
+      policy_generation: 3,
+      state: 'pending',
+      safe_preview: { ...(preview_json as object), operation: 'editDocument' },
+    }
+    const onDecision = vi.fn(() => Promise.resolve())
+    const shared = { conversationId: id(6), onDecision }
+    const { rerender } = render(<BackgroundApprovalCard approval={approval} {...shared} />)
+    await isYesOn()
+    await press(yes())
+    await waitFor(() => expect(onDecision).toHaveBeenCalledOnce())
+    expect(onDecision).toHaveBeenCalledWith(approval, 'allow', expect.anything())
+    rerender(<BackgroundApprovalCard key="2" approval={{ ...approval, state: 'x' }} {...shared} />)
+    await screen.findByText(/unavailable, expired/)
+    expect(yes().disabled).toBe(true)
+  })
+})
+
+describe('any other action', () => {
+  it('goes away with its decision, and comes back when that did not arrive', async () => {
+    let refuse = (_: Error) => {}
+    const answer = new Promise<void>((_, reject) => (refuse = reject))
+    const { onDecision, container } = show(
+      general({}),
+      vi.fn(() => answer),
+    )
+    fireEvent.click(yes())
+    await press(yes())
+    expect(container.textContent).toBe('')
+    await act(async () => refuse(new Error('offline')))
+    expect(screen.getByRole('alert').textContent).toContain('The decision was not confirmed.')
+    expect([yes().disabled, no().disabled]).toEqual([false, false])
+    expect(onDecision).toHaveBeenCalledOnce()
+  })
+
+  const edit = { find: 'first week', replace: 'January 14', replace_all: false }
+  const google = (edits: unknown[]) => ({
+    tool_name: 'editGoogleDoc',
+    preview_json: { google_doc_edit: { document_id: 'd1', document_title: 'Handbook', edits } },
+  })
+  const local = (tool_name: string, preview: object) => ({
+    tool_name,
+    preview_json: { local_effect: true, exact: true, ...preview },
+  })
+  const write = (preview_json: object) => ({
+    tool_name: 'editDocument',
+    preview_kind: 'content',
+    intent_json: { surface: 'loomwell', affected_paths: ['~/a.md'] },
+    preview_json,
+  })
+  it.each<[string, Partial<ChangeProposal>, boolean]>([
+    ['an edit of a Google document', google([edit]), true],
+    ['one with an edit that cannot be read', google([edit, { find: 'x' }]), false],
+    ['one without edits', google([]), false],
+    ['a local command', local('localRunCommand', { command: 'make' }), true],
+    ['a local command without its text', local('localRunCommand', {}), false],
+    ['one that nobody vouches for', local('localRunCommand', { command: 'a', exact: 1 }), false],
+    ['a local edit', local('localEdit', { path: 'a', old_text: 'b', new_text: '' }), true],
+    ['a local edit without its new text', local('localEdit', { path: 'a', old_text: 'b' }), false],
+    ['a new local file', local('localWrite', { arguments: { path: 'a', content: '' } }), true],
+    ['a new local file without its text', local('localWrite', { path: 'a' }), false],
+    ['a written document', write({ resulting_content: 'text' }), true],
+    ['a written document without its text', write({}), false],
+    ['a deletion without a list', { tool_name: 'deletePath', preview_json: null }, false],
+  ])('can be allowed only when all of it is shown: %s', (_, members, isOn) => {
+    show(general(members))
+    expect([yes().disabled, no().disabled]).toEqual([!isOn, false])
+  })
+
+  it('lists everything that goes to the Trash or is classified', async () => {
+    show(trashProposal())
+    await isYesOn()
+    expect(screen.getAllByRole('row')).toHaveLength(4)
+    cleanup()
+    show(folderProposal())
+    await isYesOn()
+    expect(
+      screen.getByRole('region', { name: 'Exact folder classification' }).textContent,
+    ).toContain('Propagated outside folder; linked to operations/Prices/Partners.md')
+  })
+
+  it('shows characters that would hide what a command does', () => {
+    const { container } = show(general(local('localRunCommand', { command: 'rm \u202egpj.exe' })))
+    expect(container.querySelector('[data-code="U+202E"]')).not.toBeNull()
+  })
+})
+
+describe('a rule for the reviewer', () => {
+  const rule = (exact: boolean) =>
+    general({ tool_name: 'proposeAutoReviewRule', preview_json: { exact, text: 'Ask first.' } })
+
+  it('is saved once, and only as it is written', async () => {
+    const { onDecision } = show(rule(true))
+    const save = screen.getByRole('button', { name: 'Save rule' })
+    fireEvent.click(save)
+    await press(save)
+    expect(onDecision).toHaveBeenCalledExactlyOnceWith(expect.anything(), 'allow')
+    cleanup()
+    show(rule(false))
+    expect(screen.getByRole('alert').textContent).toBe('The exact rule text is unavailable.')
+  })
+})

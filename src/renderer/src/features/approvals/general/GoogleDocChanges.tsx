@@ -1,0 +1,46 @@
+import { textOf } from '@shared/json/records'
+import type { GoogleDocEdit } from './exactPreview'
+
+interface PlaceProps {
+  label: string
+  title: unknown
+  id: unknown
+}
+
+function Place({ label, title, id }: PlaceProps) {
+  if (!textOf(title) && !textOf(id)) return null
+  return (
+    <span>
+      {label}: <b>{textOf(title)}</b> {textOf(id) && <code>({textOf(id)})</code>}
+    </span>
+  )
+}
+
+/** What an edit changes in a Google document, and in which one. */
+export function GoogleDocChanges({ edit: { facts, replacements } }: { edit: GoogleDocEdit }) {
+  const { document_title, document_id, tab_title, tab_id, account_email } = facts
+  return (
+    <section className="exact-review" aria-label="Exact Google Docs edit" tabIndex={0}>
+      <div className="exact-facts">
+        <Place label="Document" title={document_title} id={document_id} />
+        <Place label="Tab" title={tab_title} id={tab_id} />
+      </div>
+      <ol className="google-doc-edits">
+        {replacements.map(({ search, replace, replaceAll }, index) => (
+          <li key={index}>
+            {replaceAll ? 'Replace all matches' : 'Replace exactly once'}
+            <div className="exact-edit">
+              <span>Before: </span>
+              <code>{search}</code>
+              <span>After: </span>
+              {replace ? <code>{replace}</code> : <span>(delete the matched text)</span>}
+            </div>
+          </li>
+        ))}
+      </ol>
+      {textOf(account_email) && (
+        <p className="exact-notes">Google account: {textOf(account_email)}</p>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,70 @@
+import type { ReactNode } from 'react'
+import { WholeTextDiff } from '@renderer/features/comparison'
+import { PathText } from '../exactReview/ExactText'
+import { ExactRecord } from './ExactValue'
+import type { KnowledgeEffect } from './knowledgeEffects'
+
+const WRITES: Readonly<Record<string, string>> = {
+  createDocument: 'Create',
+  replaceDocument: 'Replace',
+  editDocument: 'Edit',
+  resolveDocumentConflict: 'Edit',
+}
+
+const pathOf = (value: unknown) => <PathText path={String(value)} />
+
+const onTarget = (verb: string, { destination_path }: KnowledgeEffect) => (
+  <>
+    <b>{verb}</b> {pathOf(destination_path)}
+  </>
+)
+
+const onSource = (verb: string, { source_path }: KnowledgeEffect) => (
+  <>
+    <b>{verb}</b> {pathOf(source_path)}
+  </>
+)
+
+const between = (verb: string, effect: KnowledgeEffect) => (
+  <>
+    {onSource(verb, effect)} to {pathOf(effect.destination_path)}
+  </>
+)
+
+/** What an effect does in plain words, told by its checked members alone. */
+const TITLES: Readonly<Record<string, (effect: KnowledgeEffect) => ReactNode>> = {
+  mkdir: (effect) => onTarget('Create folder', effect),
+  copy: (effect) => between('Copy', effect),
+  shared_copy: (effect) => between('Copy', effect),
+  structural_copy: (effect) => between('Copy', effect),
+  structural_move: (effect) => between('Move', effect),
+  trash_move: (effect) => onSource('Move to Trash', effect),
+  shared_trash: (effect) => onSource('Move to Trash', effect),
+  restore_move: (effect) => onTarget('Restore', effect),
+  replace_document: (effect) => onTarget('Replace', effect),
+  write_document: (effect) => onTarget(WRITES[String(effect.operation)] ?? effect.action, effect),
+  change_classification: (effect) => (
+    <>
+      {onTarget('Classify', effect)} as <b>{String(effect.after ?? 'Unclassified (null)')}</b>
+    </>
+  ),
+}
+
+function titleOf(effect: KnowledgeEffect): ReactNode {
+  const title = TITLES[effect.action]
+  if (title) return title(effect)
+  return effect.destination_path ? onTarget(effect.action, effect) : <b>{effect.action}</b>
+}
+
+/** One effect of a plan: what it does, how a text changes, and its whole record. */
+export function EffectItem({ effect }: { effect: KnowledgeEffect }) {
+  const { before, after, ...rest } = effect
+  const isText = effect.action === 'write_document' || effect.action === 'replace_document'
+  return (
+    <li>
+      <h4 className="effect-title">{titleOf(effect)}</h4>
+      {isText && <WholeTextDiff before={String(before ?? '')} after={String(after)} />}
+      <ExactRecord record={isText ? rest : effect} />
+    </li>
+  )
+}
