@@ -29,6 +29,15 @@ export {
   recordRecentDocument,
 } from './recentDocuments'
 export { DocumentReaderProvider, useDocumentReader } from './reader/useDocumentReader'
+export {
+  type DocumentViewer,
+  documentViewer,
+  isHtmlDocument,
+  isSlideDocument,
+  isWorkflowFile,
+  isYamlDocument,
+  looksLikeHtmlContent,
+} from './documentKinds'
 export type { ResolveState } from './saving/resolveState'
 export type { SaveSession, SaveSessionState, SessionEditor } from './saving/saveSessionTypes'
 export { markdownText, plainText, type DocumentFormat } from './saving/documentFormat'

@@ -9,7 +9,6 @@ import type {
   PublicCapability,
 } from '@renderer/services/session/authRecords'
 import type { ChatConnectionStatus } from '@renderer/services/chatStream'
-import type { KnowledgeEvent } from '@renderer/services/loomwell/workspaceEvents'
 
 /** Which screen a person sees before the workspace. Signed in is no step: the step then rests at "signin". */
 export type AuthScreenStep = 'connect' | 'checking_session' | 'signin' | 'connection_failed'
@@ -65,8 +64,6 @@ interface DeploymentState {
   registrationEnabled: boolean
   inviteRequired: boolean
   emailConfigured: boolean
-  /** The latest, for display; null after a gap. Whoever must not miss one listens to them all. */
-  knowledgeEvent: KnowledgeEvent | null
   appConnectionStatus: ChatConnectionStatus | null
 }
 

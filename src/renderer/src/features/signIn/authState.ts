@@ -41,7 +41,6 @@ export const createAuthStore = (lastBaseUrl: string | null): AuthStore =>
     authConfigReady: false,
     authRuntimeConfig: defaultAuthRuntimeConfig,
     publicCapability: defaultPublicCapability,
-    knowledgeEvent: null,
     appConnectionStatus: null,
 
     loomwellUrlInput: lastBaseUrl ?? '',

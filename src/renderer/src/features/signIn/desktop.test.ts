@@ -232,6 +232,7 @@ it('tells every listener of every knowledge event of the deployment on screen', 
   await page.until((state) => state.session !== null)
   const heard: number[] = []
   page.events.onKnowledgeEvent((event) => heard.push(event.event_id))
+  page.events.onKnowledgeGap(() => heard.push(NaN))
   const frame = (instanceId: string, cursor: number) => ({
     instanceId,
     channel: 'knowledge',
@@ -240,6 +241,7 @@ it('tells every listener of every knowledge event of the deployment on screen', 
   desktop.sendFrame(frame(entry.id, 1))
   desktop.sendFrame(frame('another', 2))
   desktop.sendFrame(frame(entry.id, 3))
-  expect(heard).toEqual([1, 3])
-  expect(page.state().knowledgeEvent?.event_id).toBe(3)
+  const gap = { type: 'sync_required', channel: 'knowledge' }
+  desktop.sendFrame({ ...frame(entry.id, 0), payload: gap })
+  expect(heard).toEqual([1, 3, NaN])
 })

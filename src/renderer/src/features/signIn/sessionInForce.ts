@@ -39,7 +39,7 @@ export function createSessionInForce(
         session: next?.session ?? null,
         accessToken: signIn?.accessToken ?? null,
         currentUser: orSameAsBefore(signIn?.user ?? null, currentUser),
-        ...(isNew && { knowledgeEvent: null, appConnectionStatus: null, showLoginModal: false }),
+        ...(isNew && { appConnectionStatus: null, showLoginModal: false }),
         // Who has to sign in again finds their own address, not the one that was typed last.
         ...(isNew && signIn && { loginEmail: signIn.user.email }),
       }))

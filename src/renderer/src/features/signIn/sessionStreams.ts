@@ -6,33 +6,22 @@ import { readWorkflowTriggersV3Capability } from '@renderer/services/loomwell/ca
 import {
   normalizeUnifiedKnowledgeFrame,
   subscribeToKnowledgeEvents,
-  type KnowledgeEvent,
 } from '@renderer/services/loomwell/workspaceEvents'
 import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { AuthContext } from './authContext'
 
-/** Every listener hears of it; the store keeps the latest for display. */
-function announceKnowledgeEvent({ platform, store }: AuthContext, event: KnowledgeEvent) {
-  platform.events.dispatchKnowledgeEvent(event)
-  store.setState({ knowledgeEvent: event })
-}
-
-/** What was known of the latest event no longer counts. */
-function announceKnowledgeGap({ platform, store }: AuthContext) {
-  platform.events.dispatchKnowledgeGap()
-  store.setState({ knowledgeEvent: null })
-}
-
 /** Passes on what the main process hears from the deployment that the window shows. */
-export function onEventFrame(context: AuthContext, { instanceId, channel, payload }: EventFrame) {
-  const { store, platform } = context
+export function onEventFrame(
+  { store, platform }: AuthContext,
+  { instanceId, channel, payload }: EventFrame,
+) {
   if (instanceId !== store.getState().activeInstanceId) return
   if (channel === 'notifications') platform.events.dispatchNotificationFrame(payload)
   if (channel === 'deployment') platform.brandings.clearBrandingCache()
   if (channel !== 'knowledge') return
   const event = normalizeUnifiedKnowledgeFrame(payload)
-  if (event) announceKnowledgeEvent(context, event)
-  else if (payload.type === 'sync_required') announceKnowledgeGap(context)
+  if (event) platform.events.dispatchKnowledgeEvent(event)
+  else if (payload.type === 'sync_required') platform.events.dispatchKnowledgeGap()
 }
 
 /** Keeps the window's connection to the chats in sight for as long as the session lasts. */
@@ -56,9 +45,9 @@ export async function followWorkspace(context: AuthContext, session: Session) {
   subscribeToKnowledgeEvents(
     {
       cursors: { knowledge: 0, notifications: 0 },
-      onEvent: (event) => announceKnowledgeEvent(context, event),
+      onEvent: platform.events.dispatchKnowledgeEvent,
       onNotificationFrame: platform.events.dispatchNotificationFrame,
-      onSyncRequired: () => announceKnowledgeGap(context),
+      onSyncRequired: platform.events.dispatchKnowledgeGap,
       ...(hasProtocol3 && { workflowProtocol: 3 }),
     },
     { ...platform, session },

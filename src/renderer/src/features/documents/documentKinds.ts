@@ -1,0 +1,40 @@
+import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+
+type NamedDocument = Pick<LoomwellDocument, 'path' | 'title' | 'contentType' | 'content'>
+
+export const isWorkflowFile = ({ path }: Pick<LoomwellDocument, 'path'>): boolean =>
+  path.toLowerCase().endsWith('.wf.yaml')
+
+export const isYamlDocument = (document: Pick<NamedDocument, 'path' | 'contentType'>): boolean =>
+  document.contentType === 'yaml' || isWorkflowFile(document)
+
+export const looksLikeHtmlContent = (content: string): boolean =>
+  /^\s*<(?:!doctype\s+html|html[\s>])/i.test(content)
+
+/** A page is known by its name, or by how it begins. */
+export const isHtmlDocument = (document: NamedDocument): boolean =>
+  !isYamlDocument(document) &&
+  (/\.html?(?:\s|$)/i.test(`${document.path} ${document.title ?? ''}`) ||
+    looksLikeHtmlContent(document.content))
+
+/** A deck is Markdown whose front matter says `deck: reveal`. */
+export function isSlideDocument(document: NamedDocument): boolean {
+  if (isYamlDocument(document) || isHtmlDocument(document)) return false
+  const [first = '', ...lines] = document.content.split('\n')
+  const end = lines.findIndex((line) => line.trim() === '---')
+  return (
+    first.trim() === '---' &&
+    lines
+      .slice(0, Math.max(end, 0))
+      .some((line) => /^\s*deck\s*:\s*(["']?)reveal\1\s*(?:#.*)?$/i.test(line))
+  )
+}
+
+export type DocumentViewer = 'yaml' | 'html' | 'slides' | 'markdown'
+
+/** How a document is shown. Its name comes first, so that a workflow that holds a page stays a workflow. */
+export function documentViewer(document: NamedDocument): DocumentViewer {
+  if (isYamlDocument(document)) return 'yaml'
+  if (isHtmlDocument(document)) return 'html'
+  return isSlideDocument(document) ? 'slides' : 'markdown'
+}
