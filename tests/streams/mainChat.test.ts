@@ -1,15 +1,8 @@
-import {
-  createChatProjectController,
-  createChatThreadController,
-  createReasoningEffort,
-  type ChatThreadController,
-} from '@renderer/features/chat'
+import type { ChatThreadController } from '@renderer/features/chat'
 import type { OutgoingMessage } from '@renderer/features/chat/threads/chatSessionTypes'
-import { createDocumentReader } from '@renderer/features/documents'
 import { messageText } from '@renderer/features/transcript'
-import { testConnection } from '@renderer/services/session/testing/signIn'
-import { createWorkspaceStatus } from '@renderer/services/workspaceStatus'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { openChatWindow, threadOnScreen } from './chatWindow'
 import { signIn, type SignedIn } from './signedIn'
 
 let person: SignedIn
@@ -18,31 +11,8 @@ beforeEach(async () => {
 })
 afterEach(() => person.end())
 
-/** The main chat of one window. */
-function openWindow() {
-  const { session, clock } = person.context
-  const connection = testConnection(session, person.context)
-  const status = createWorkspaceStatus()
-  const ports = { connection: () => connection, status, navigate: () => undefined }
-  const documentReader = createDocumentReader({ ...ports, activeChatKey: () => null })
-  const project = createChatProjectController({ ...ports, ...documentReader })
-  const chat = createChatThreadController({
-    ...ports,
-    project,
-    documentReader,
-    reasoning: createReasoningEffort(ports),
-    nextFrame: (run) => clock.after(16, run),
-  })
-  chat.startNewChat()
-  return chat
-}
-
-const shown = ({ store }: ChatThreadController) => {
-  const { activeChatKey, chatThreads } = store.getState()
-  const thread = chatThreads.get(activeChatKey ?? '')
-  if (!thread) throw new Error('No thread is on screen.')
-  return thread
-}
+const openWindow = () => openChatWindow(person).chat
+const shown = threadOnScreen
 const write = (chat: ChatThreadController, text: string, more: Partial<OutgoingMessage> = {}) =>
   chat.submitChat({ text, isFromComposer: true, ...more })
 const draft = (chat: ChatThreadController, text: string) =>

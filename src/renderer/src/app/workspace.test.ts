@@ -1,6 +1,8 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
+import type { ChatCompletionClick, LoomwellBridge } from '@shared/bridge'
 import { beforeEach, expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
+import { activeConversationId } from '@renderer/features/chat'
 import { visibleChatConversations } from '@renderer/features/chat/threads/conversationRows'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createWorkspace, type Workspace } from './workspace'
@@ -15,8 +17,20 @@ beforeEach(async () => {
     connect: testConnection,
     hasLists: true,
     navigate: () => undefined,
+    bridge,
   })
 })
+
+/** What the program tells of a notice that somebody clicked. */
+let click = (_click: ChatCompletionClick) => {}
+const bridge = {
+  app: {
+    onChatCompletionClick(listener: typeof click) {
+      click = listener
+      return () => undefined
+    },
+  },
+} as LoomwellBridge
 
 /** Ends the session before, as the window does when it leaves it. */
 let leave = () => {}
@@ -114,4 +128,26 @@ it('keeps to the efforts that the deployment allows', async () => {
   await expect.poll(() => store.getState().reasoningCapabilitiesPending).toBe(false)
   expect(store.getState()).toMatchObject({ reasoningEffort: 'none' })
   expect(store.getState().allowedReasoningEfforts).toHaveLength(5)
+})
+
+it('opens the chat of a clicked notice for the person whose chat it is', () => {
+  const conversation = northlight.data.chats.conversations.find(
+    ({ user_id }) => user_id === northlight.data.people[0]?.id,
+  )
+  const conversationId = conversation?.id ?? ''
+  const opened = () => activeConversationId(workspace.chat.store.getState())
+  const notice = {
+    conversationId,
+    accessToken: 'renewed since',
+    instanceId: northlight.origin,
+    userId: northlight.data.people[0]?.id ?? '',
+  }
+  click(notice)
+  signIn(northlight)
+  expect(opened()).toBe(conversationId)
+
+  signIn(harbour)
+  click(notice)
+  signIn(northlight, 1)
+  expect(opened()).toBeNull()
 })

@@ -15,8 +15,8 @@ import type { ThreadTurns } from './threadTurns'
 const REUSE_MS = 3 * 60 * 60 * 1000
 
 interface CalendarPorts extends Pick<WorkspacePorts, 'connection'> {
-  /** Whatever is opened later takes the place of what is being opened. */
-  opening: Latest
+  /** Ends with whatever a person opens later. */
+  calendarOpening: Latest
   list: ConversationList
   threads: ThreadActivation
   turns: ThreadTurns
@@ -36,7 +36,7 @@ const lastUsed = (conversations: readonly ConversationSummary[]): ConversationSu
 /** The conversation that a person has with the calendar agent. */
 export function createCalendarActions(
   store: StoreApi<ChatThreadState>,
-  { connection, opening, list, threads, turns }: CalendarPorts,
+  { connection, calendarOpening, list, threads, turns }: CalendarPorts,
 ): CalendarActions {
   const shown = () => {
     const { activeChatKey, chatThreads } = store.getState()
@@ -86,7 +86,7 @@ export function createCalendarActions(
       const current = connection()
       if (!current) return
       const { clock, session, transport } = current
-      const signal = opening(session.signal)
+      const signal = calendarOpening(session.signal)
       const before = shown()?.key
       /** Who went on to another chat meanwhile is not called back. */
       const isOver = () => signal.aborted || shown()?.key !== before
@@ -120,7 +120,7 @@ export function createCalendarActions(
       if (!clock || thread?.calendarSelection !== 'automatic' || thread.status === 'streaming')
         return
       if (!thread.calendarAcceptedAt || isRecent(thread.calendarAcceptedAt, clock.now())) return
-      opening.abort()
+      calendarOpening.abort()
       beginConversation()
     },
 

@@ -28,8 +28,8 @@ interface Moves {
 }
 
 interface ActionPorts extends WorkspacePorts, ActivationPorts {
-  /** Whatever is opened later takes the place of what is being opened. */
-  opening: Latest
+  /** The calendar's conversation, while that is being opened. Whatever a person opens later takes its place. */
+  calendarOpening: Latest
   list: ConversationList
   threads: ThreadActivation
   turns: ThreadTurns
@@ -51,7 +51,8 @@ export function createConversationActions(
   ports: ActionPorts,
 ): ConversationActions {
   const { connection, status, navigate, project, documentReader } = ports
-  const { opening, list, threads, turns } = ports
+  const { calendarOpening, list, threads, turns } = ports
+  const opening = latest()
   /** Reads the conversation that was opened last, which has failed. */
   let retry: (() => Promise<void>) | null = null
   const moving = new Map<string, Moves>()
@@ -136,6 +137,7 @@ export function createConversationActions(
 
   return {
     async openChatConversation(id) {
+      calendarOpening.abort()
       const local = isLocalChatKey(id) && store.getState().chatThreads.get(id)
       if (local) {
         opening.abort()

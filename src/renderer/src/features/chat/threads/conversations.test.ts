@@ -103,6 +103,34 @@ it('leaves a conversation where the last move put it, or where it was when that 
   expect(status.store.getState().error).toBe('Server Error: No')
 })
 
+it('leaves a conversation where the deployment has it when two quick moves both fail', async () => {
+  const { chat, project, state } = openChats()
+  const { id } = store('Prices')
+  await Promise.all([chat.refreshChatConversations(), project.refreshChatProjects()])
+  const [first, second] = project.store.getState().chatProjects.map((each) => each.id)
+  const answer = { status: 403, body: { message: 'No' } }
+  deployment.faults.add({ method: 'PATCH', answer, times: 2, delayMs: 20 })
+  await Promise.all([
+    chat.handleMoveChatConversation(id, first ?? null),
+    chat.handleMoveChatConversation(id, second ?? null),
+  ])
+  expect(state().chatConversations).toMatchObject([{ id, project_id: null }])
+})
+
+it('keeps what was done to the list while it was being read', async () => {
+  const { chat, state } = openChats()
+  const [renamed, deleted] = [store('Prices'), store('Photos')]
+  await chat.refreshChatConversations()
+  const body = { conversations: state().chatConversations, pages: [] }
+  const path = '/v1/chat-conversations'
+  deployment.faults.add({ path, delayMs: 100, answer: { status: 200, body } })
+  const refresh = chat.refreshChatConversations()
+  await chat.handleRenameChatConversation(renamed.id, 'Reseller prices')
+  await chat.handleDeleteChatConversation(deleted.id)
+  await refresh
+  expect(state().chatConversations.map(({ title }) => title)).toEqual(['Reseller prices'])
+})
+
 it('goes on with a new chat in the same project when the one on screen is deleted', async () => {
   const { chat, project, state } = openChats()
   await project.handleCreateChatProject('alpha')

@@ -45,7 +45,7 @@ export function createChatThreadController(ports: ChatPorts): ChatThreadControll
   const list = createConversationList(store, ports)
   const threads = createThreadActivation(store, ports)
   const turns = createThreadTurns(store, { ...ports, list, threads })
-  const shared = { ...ports, opening: latest(), list, threads, turns }
+  const shared = { ...ports, calendarOpening: latest(), list, threads, turns }
   const turnActions = createTurnActions(store, shared)
   const { submitChat } = turnActions
   followReasoningChoice(store, shared)

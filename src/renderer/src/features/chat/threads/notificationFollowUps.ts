@@ -3,15 +3,18 @@ import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import type { ChatTurnActions } from './chatSessionTypes'
+import type { ChatThreadKey } from './chatThread'
 import type {
   NotificationActions,
   NotificationFollowUp,
   NotificationFollowUpResult,
 } from './specialActionTypes'
+import type { ThreadActivation } from './threadActivation'
 import type { ThreadTurns } from './threadTurns'
 
 interface FollowUpPorts extends Pick<WorkspacePorts, 'connection' | 'status'> {
   submitChat: ChatTurnActions['submitChat']
+  threads: ThreadActivation
   turns: ThreadTurns
 }
 
@@ -24,25 +27,29 @@ export function createNotificationFollowUps({
   connection,
   status,
   submitChat,
+  threads,
   turns,
 }: FollowUpPorts): NotificationActions {
   /** Replies that are sent although nobody waited for the outcome: who tries again gets that one. */
   const sent = new Map<string, Promise<NotificationFollowUpResult>>()
 
+  /** The thread of the conversation as it is by now, and whether a turn runs in it. */
   async function readThread(id: string, { transport }: Connection, signal?: AbortSignal) {
     const conversation = await createChatClient(transport).getChatConversation(id, signal)
     if (signal?.aborted) throw aborted()
     if (conversation.id !== id)
       throw new Error('The notification points to a different conversation.')
-    return turns.receive(conversation)
+    const key = threads.keyOf(id)
+    const isBusy = () => Boolean(turns.of(key)?.current())
+    if (!isBusy()) turns.receive(conversation)
+    return { key, isBusy: isBusy() }
   }
 
   function send(
     text: string,
-    { key, status: threadStatus }: ReturnType<ThreadTurns['receive']>,
+    { key, isBusy }: { key: ChatThreadKey; isBusy: boolean },
     { session }: Connection,
   ): Promise<NotificationFollowUpResult> {
-    const isQueued = threadStatus === 'streaming'
     let isTaken = false
     const completion = new Promise<{ turnId: string }>((resolve, reject) => {
       session.signal.addEventListener('abort', () => reject(aborted()))
@@ -57,8 +64,8 @@ export function createNotificationFollowUps({
     })
     completion.catch(() => undefined) // Nobody has to wait for it.
     if (!isTaken)
-      throw new Error(`Unable to ${isQueued ? 'queue' : 'start'} the notification follow-up.`)
-    return isQueued
+      throw new Error(`Unable to ${isBusy ? 'queue' : 'start'} the notification follow-up.`)
+    return isBusy
       ? Promise.resolve({ status: 'queued', completion })
       : completion.then(({ turnId }) => ({ status: 'started', turnId, completion }))
   }
