@@ -33,6 +33,11 @@ export function createLoomwellBridge(host: PageHost, platform: string): Loomwell
       onChanged: listen('instances:changed'),
     },
     events: { onFrame: listen('events:frame') },
+    drafts: {
+      read: ask('drafts:read'),
+      write: ask('drafts:write'),
+      onChanged: listen('drafts:changed'),
+    },
     localBridge: {
       listShortcuts: ask('localBridge:listShortcuts'),
       removeShortcut: ask('localBridge:removeShortcut'),

@@ -36,6 +36,8 @@ export interface DeploymentsDeps {
   changes: SerialQueue
   /** Ends every local folder connection of the instance; never fails. */
   revokeLocalFolders(instanceId: string): Promise<void>
+  /** Removes what the person who logs out leaves behind. */
+  forgetPerson(instanceId: string): void
 }
 
 export function createDeployments(deps: DeploymentsDeps): Deployments {
@@ -65,6 +67,7 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
   async function endSignIn(instanceId: string) {
     await revokeLocalFolders(instanceId)
     sessions.stopSession(instanceId)
+    deps.forgetPerson(instanceId)
   }
 
   return {

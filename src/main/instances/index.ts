@@ -27,6 +27,8 @@ export interface InstancesDeps {
   clock: Clock
   /** Ends every local folder connection of an instance; never fails. */
   revokeLocalFolders(instanceId: string): Promise<void>
+  /** Whoever was signed in to the instance has logged out. */
+  forgetPerson(instanceId: string): void
   pushRoster(roster: PublicRoster): void
   pushFrame(frame: EventFrame): void
 }
@@ -37,7 +39,7 @@ export function createInstances({ rosterPath, secrets, ...deps }: InstancesDeps)
   const changes = createSerialQueue()
   const refreshTokens = createRefreshTokens({ roster, secrets, clock: deps.clock })
   const sessions = createSessions({ ...deps, roster, refreshTokens, issuers, changes })
-  const { revokeLocalFolders } = deps
+  const { revokeLocalFolders, forgetPerson } = deps
   const deployments = createDeployments({
     roster,
     sessions,
@@ -45,6 +47,7 @@ export function createInstances({ rosterPath, secrets, ...deps }: InstancesDeps)
     issuers,
     changes,
     revokeLocalFolders,
+    forgetPerson,
   })
   return { roster, sessions, deployments, issuers }
 }

@@ -2,6 +2,7 @@ import { createChatCompletionNotifications } from '../chatNotifications'
 import { createOnActiveDeployment } from '../ipc/activeDeployment'
 import { appHandlers } from '../ipc/appHandlers'
 import { registerBridgeHandlers } from '../ipc/bridgeHandlers'
+import { draftHandlers } from '../ipc/draftHandlers'
 import { instanceHandlers } from '../ipc/instanceHandlers'
 import { createInvokeHandler } from '../ipc/invoke'
 import { localFolderHandlers } from '../ipc/localFolderHandlers'
@@ -63,6 +64,7 @@ export function registerIpcHandlers(parts: Parts): void {
       }),
       openChatWindow: createChatWindowOpener({ roster, sessions, createWindow, loadApp }),
     }),
+    ...draftHandlers(parts.drafts, instances, windows),
     ...localFolderHandlers(parts.localFolders, mainWindow.current),
     ...appHandlers({ host, updater: parts.updater, relaunch }),
     ...parts.speech.handlers,

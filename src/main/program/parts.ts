@@ -6,6 +6,7 @@ import { createAutoUpdater } from '../autoUpdater'
 import { createCalendarAlerts } from '../calendarAlerts'
 import { createDeepLinks } from '../deepLinks'
 import { createSecrets } from '../files/secrets'
+import { createDrafts, DRAFTS_FILE } from '../drafts'
 import { createInstances, ROSTER_FILE, type Instances } from '../instances'
 import { createLocalFolders } from '../localFolders'
 import { createQuitGuard } from '../quit'
@@ -33,11 +34,13 @@ export function createParts(host: DesktopHost, clock: Clock, dataDirectory: stri
     window.loadPage().catch((error) => console.error('[index] failed to load a page', error))
   }
 
+  const drafts = createDrafts({ path: join(dataDirectory, DRAFTS_FILE), clock })
   const instances: Instances = createInstances({
     rosterPath: join(dataDirectory, ROSTER_FILE),
     secrets,
     clock,
     revokeLocalFolders: (instanceId) => localFolders.revokeInstance(instanceId),
+    forgetPerson: drafts.forget,
     pushRoster: (roster) => sendToWindows(windows, 'instances:changed', roster),
     pushFrame: (frame) => sendToWindows(windows, 'events:frame', frame),
   })
@@ -98,6 +101,7 @@ export function createParts(host: DesktopHost, clock: Clock, dataDirectory: stri
     createWindow,
     loadApp,
     instances,
+    drafts,
     localFolders,
     mainWindow,
     deepLinks,

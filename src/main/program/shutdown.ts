@@ -5,9 +5,10 @@ const SESSION_PATIENCE_MS = 5000
 
 /** Ends every part, in an order in which none misses another. */
 export async function shutDown(parts: Parts): Promise<void> {
-  const { calendarAlerts, instances, localFolders, speech, tray, updater } = parts
+  const { calendarAlerts, drafts, instances, localFolders, speech, tray, updater } = parts
   const { audioServer, dictation, recorder, summaries } = speech
   const steps: (() => void | Promise<void>)[] = [
+    drafts.save,
     tray.destroyTray,
     speech.destroyTranscription,
     dictation.disposeDictation,

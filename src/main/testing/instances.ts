@@ -20,6 +20,8 @@ export interface TestInstances extends Instances {
   frames: EventFrame[]
   /** Instances whose local folders were disconnected, in order. */
   revoked: string[]
+  /** Instances whose person has logged out. */
+  forgotten: string[]
   /** Lets a test keep the disconnecting waiting. */
   revocation: { done: Promise<void> }
   /** From now on the roster file cannot be written. */
@@ -40,6 +42,7 @@ export function createTestInstances(): TestInstances {
   const rosters: PublicRoster[] = []
   const frames: EventFrame[] = []
   const revoked: string[] = []
+  const forgotten: string[] = []
   const revocation = { done: Promise.resolve() }
 
   const instances = createInstances({
@@ -56,6 +59,7 @@ export function createTestInstances(): TestInstances {
       revoked.push(instanceId)
       await revocation.done
     },
+    forgetPerson: (instanceId) => forgotten.push(instanceId),
     pushRoster: (roster) => rosters.push(roster),
     pushFrame: (frame) => frames.push(frame),
   })
@@ -72,6 +76,7 @@ export function createTestInstances(): TestInstances {
     rosters,
     frames,
     revoked,
+    forgotten,
     revocation,
     breakDisk() {
       rmSync(rosterPath, { force: true })

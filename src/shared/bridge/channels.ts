@@ -1,4 +1,5 @@
 import type { JsonRecord } from '../json/records'
+import type { DraftChange, DraftOwner } from './drafts'
 import type {
   ChatCompletion,
   ChatCompletionClick,
@@ -71,6 +72,10 @@ export interface BridgeRequests {
   'window:setMinSize': (size: WindowSize) => void
   'window:setSize': (size: WindowSize) => void
   'window:getInnerSize': () => WindowSize
+
+  // What people have begun to write
+  'drafts:read': (owner: DraftOwner) => Record<string, string>
+  'drafts:write': (change: DraftChange) => void
 
   // Local folders
   'localBridge:listShortcuts': () => SavedFolder[]
@@ -154,6 +159,8 @@ export type BridgeNoteChannel =
 export interface BridgeEvents {
   'instances:changed': [PublicRoster]
   'events:frame': [EventFrame]
+  /** Somebody writes in another window. */
+  'drafts:changed': [DraftChange]
   'upload:progress': [UploadProgressEvent]
   'updater:state': [UpdaterState]
   'integrations:claim': [IntegrationClaim]

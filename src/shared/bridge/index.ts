@@ -1,4 +1,5 @@
 export * from './channels'
+export type * from './drafts'
 export type * from './events'
 export * from './links'
 export type * from './localFolders'

@@ -38,6 +38,11 @@ export interface LoomwellBridge {
     onChanged: Listen<'instances:changed'>
   }
   events: { onFrame: Listen<'events:frame'> }
+  drafts: {
+    read: Ask<'drafts:read'>
+    write: Ask<'drafts:write'>
+    onChanged: Listen<'drafts:changed'>
+  }
   localBridge: {
     listShortcuts: Ask<'localBridge:listShortcuts'>
     removeShortcut: Ask<'localBridge:removeShortcut'>

@@ -24,7 +24,7 @@ export function App() {
   const documentWindow = useContext(DocumentWindowContext)
   const isMainWindow = useIsMainWindow()
   const { workspace, auth, connection, status } = useWindowSession(isMainWindow)
-  const { chat, documentReader } = workspace
+  const { chat, documentReader, drafts } = workspace
   const { activeInstanceId, configuredBaseUrl, currentUser } = auth
 
   useWindowSizeMode(auth, platform)
@@ -43,9 +43,10 @@ export function App() {
       async logout() {
         filesSearch.clearPreference()
         await auth.logout()
+        if (connection?.session.signal.aborted) drafts.forget(connection.session)
       },
     }),
-    [auth, filesSearch],
+    [auth, connection, drafts, filesSearch],
   )
   const chatActions = useMemo(
     (): ChatActions => ({

@@ -5,6 +5,7 @@ import {
   AttachmentQueueProvider,
   ChatProjectsProvider,
   ChatsProvider,
+  DraftsProvider,
   ReasoningEffortProvider,
 } from '@renderer/features/chat'
 import {
@@ -53,17 +54,19 @@ export function WindowProviders({
               <WorkflowCapabilities {...workflows}>
                 <FilesSearchProvider value={filesSearch}>
                   <DocumentReaderProvider value={workspace.documentReader}>
-                    <ChatsProvider value={workspace.chat}>
-                      <ChatProjectsProvider value={workspace.project}>
-                        <ReasoningEffortProvider value={workspace.reasoning}>
-                          <AttachmentQueueProvider value={workspace.attachments}>
-                            <ChatActionsProvider value={chatActions}>
-                              {children}
-                            </ChatActionsProvider>
-                          </AttachmentQueueProvider>
-                        </ReasoningEffortProvider>
-                      </ChatProjectsProvider>
-                    </ChatsProvider>
+                    <DraftsProvider value={workspace.drafts}>
+                      <ChatsProvider value={workspace.chat}>
+                        <ChatProjectsProvider value={workspace.project}>
+                          <ReasoningEffortProvider value={workspace.reasoning}>
+                            <AttachmentQueueProvider value={workspace.attachments}>
+                              <ChatActionsProvider value={chatActions}>
+                                {children}
+                              </ChatActionsProvider>
+                            </AttachmentQueueProvider>
+                          </ReasoningEffortProvider>
+                        </ChatProjectsProvider>
+                      </ChatsProvider>
+                    </DraftsProvider>
                   </DocumentReaderProvider>
                 </FilesSearchProvider>
               </WorkflowCapabilities>

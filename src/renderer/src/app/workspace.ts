@@ -7,11 +7,13 @@ import {
   type ChatProjectSnapshot,
   type ChatSessionSnapshot,
   type ChatThreadController,
+  type Drafts,
   type ReasoningEffortController,
   activeConversationId,
   createAttachmentQueue,
   createChatProjectController,
   createChatThreadController,
+  createDrafts,
   createReasoningEffort,
   followCompletionClicks,
 } from '@renderer/features/chat'
@@ -43,6 +45,8 @@ export interface WorkspaceWindow extends Pick<WorkspacePorts, 'navigate'> {
   openDocumentWindow?(path: string): void
   /** Absent on the web. */
   bridge?: FileBridge & ChatBridge
+  /** Without them each window has its own. */
+  drafts?: Drafts
   /** A window with a single chat or document lists no others. */
   hasLists: boolean
 }
@@ -52,6 +56,7 @@ export interface Workspace {
   /** Null while nobody is signed in. */
   readonly connection: ReadableStore<Connection | null>
   status: WorkspaceStatus
+  drafts: Drafts
   chat: ChatThreadController
   project: ChatProjectController
   documentReader: DocumentReaderController
@@ -64,11 +69,16 @@ export interface Workspace {
   enter(session: Session | null): void
 }
 
-export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow): Workspace {
+export function createWorkspace({
+  connect,
+  hasLists,
+  drafts = createDrafts(),
+  ...ports
+}: WorkspaceWindow): Workspace {
   const connection = createStore<Connection | null>()(() => null)
   const snapshots = new Map<string, DeploymentSnapshot>()
   const status = createWorkspaceStatus()
-  const shared = { ...ports, status, connection: connection.getState }
+  const shared = { ...ports, status, drafts, connection: connection.getState }
 
   const documentReader: DocumentReaderController = createDocumentReader({
     ...shared,
@@ -100,6 +110,7 @@ export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow
   return {
     connection,
     status,
+    drafts,
     chat,
     project,
     documentReader,
@@ -110,6 +121,7 @@ export function createWorkspace({ connect, hasLists, ...ports }: WorkspaceWindow
       if (left) snapshots.set(sessionScopeKey(left), capture())
       connection.setState(session && connect(session), true)
       status.clearError()
+      drafts.enter(session)
       restore(session ? snapshots.get(sessionScopeKey(session)) : undefined)
       askForEfforts()
       openClicked()

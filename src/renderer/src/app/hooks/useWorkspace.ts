@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
+import { createDrafts, writingFieldOf } from '@renderer/features/chat'
 import { createConnection } from '@renderer/services/session/connection'
 import type { PagePlatform } from '@renderer/services/session/platform'
 import { createWorkspace, type Workspace } from '../workspace'
@@ -11,6 +12,10 @@ export function useWorkspace(platform: PagePlatform, isMainWindow: boolean): Wor
     createWorkspace({
       connect: (session) => createConnection(session, platform),
       bridge: platform.bridge,
+      drafts: createDrafts({
+        keeper: platform.bridge?.drafts,
+        field: writingFieldOf(document),
+      }),
       // Only the main window may open further ones.
       openDocumentWindow: isMainWindow ? documentWindowOpener(platform) : undefined,
       hasLists: isMainWindow,

@@ -7,6 +7,9 @@ export type {
   ChatSubmitPayload,
   DroppedFileBatch,
 } from './composer/composerTypes'
+export { type Drafts, createDrafts } from './drafts/createDrafts'
+export { DraftsProvider, useDraft } from './drafts/useDraft'
+export { writingFieldOf } from './drafts/writingField'
 export { type ReasoningEffortController, createReasoningEffort } from './reasoningEffort'
 export { ProjectList } from './sidebar/projects/ProjectList'
 export type { ProjectListProps } from './sidebar/projects/projectListState'

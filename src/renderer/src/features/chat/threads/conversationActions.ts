@@ -98,6 +98,8 @@ export function createConversationActions(
     const unsent = store.getState().chatThreads.get(key)?.queuedMessages ?? []
     for (const { delivery } of unsent) delivery?.onRejected?.(new Error(REMOVED))
     turns.drop(key)
+    if (store.getState().chatThreads.has(key))
+      threads.updateThread(key, (thread) => ({ ...thread, draft: '' }))
     store.setState(({ chatThreads, conversationIdToKey }) => ({
       chatThreads: without(chatThreads, (each) => each === key),
       conversationIdToKey: without(conversationIdToKey, (_id, its) => its === key),

@@ -8,6 +8,7 @@ import type { ChatSessionSnapshot, ChatThreadController, ChatThreadState } from 
 import { createThreadCompaction } from './compaction'
 import { createConversationActions } from './conversationActions'
 import { createConversationList } from './conversationList'
+import { createDrafts, type Drafts } from '../drafts/createDrafts'
 import type { ReasoningEffortController } from '../reasoningEffort'
 import { followReasoningChoice } from './liveReasoning'
 import { createLocalFolderSetup } from './localFolderSetup'
@@ -15,10 +16,13 @@ import { createNotificationFollowUps } from './notificationFollowUps'
 import { createPdfDraftActions } from './pdfDrafts'
 import { createQuickActions } from './quickActions'
 import { createThreadActivation, type ActivationPorts } from './threadActivation'
+import { followDrafts } from './threadDrafts'
 import { createThreadTurns } from './threadTurns'
 import { createTurnActions } from './turnActions'
 
-interface ChatPorts extends WorkspacePorts, ActivationPorts {
+interface ChatPorts extends WorkspacePorts, Omit<ActivationPorts, 'drafts'> {
+  /** Without them each window has its own. */
+  drafts?: Drafts
   reasoning: Pick<ReasoningEffortController, 'effortFor' | 'onChosen'>
   /** Absent on the web. */
   bridge?: Pick<LoomwellBridge, 'localBridge'>
@@ -36,13 +40,15 @@ const emptySession = (): ChatSessionSnapshot => ({
   isChatHistoryKnown: false,
 })
 
-export function createChatThreadController(ports: ChatPorts): ChatThreadController {
+export function createChatThreadController(given: ChatPorts): ChatThreadController {
+  const ports = { ...given, drafts: given.drafts ?? createDrafts() }
   const store = createStore<ChatThreadState>(() => ({
     ...emptySession(),
     loadingConversationPageTargets: new Set(),
     isLoadingChatHistory: false,
   }))
   const list = createConversationList(store, ports)
+  followDrafts(store, ports.drafts)
   const threads = createThreadActivation(store, ports)
   const turns = createThreadTurns(store, { ...ports, list, threads })
   const shared = { ...ports, calendarOpening: latest(), list, threads, turns }

@@ -1,4 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla'
+import type { Drafts } from '../drafts/createDrafts'
+import { keepDraft } from './threadDrafts'
 import {
   conversationChatKey,
   createChatThread,
@@ -26,24 +28,29 @@ export interface ActivationPorts {
     DocumentReaderController,
     'switchDocumentReaderToChat' | 'updateStoredDocumentReader' | 'deleteStoredDocumentReader'
   >
+  drafts: Drafts
 }
 
 /** Which thread is on screen, and what its composer holds. */
 export function createThreadActivation(
   store: StoreApi<ChatThreadState>,
-  { project, documentReader }: ActivationPorts,
+  { project, documentReader, drafts }: ActivationPorts,
 ) {
   const { getState, setState } = store
   const projectTarget = () => project.store.getState().activeChatProjectTarget
 
-  const updateThread = (
+  function updateThread(
     key: ChatThreadKey,
     update: (thread: ChatThread) => ChatThread,
     defaults?: Partial<ChatThread>,
-  ) =>
+  ) {
+    const before = getState().chatThreads.get(key)
     setState(({ chatThreads }) => ({
       chatThreads: updateChatThread(chatThreads, key, update, defaults),
     }))
+    const now = getState().chatThreads.get(key)
+    if (now) keepDraft(drafts, before, now)
+  }
 
   /** The reader goes first: it looks up what was open beside the thread. */
   function switchTo(key: ChatThreadKey) {
@@ -122,18 +129,19 @@ export function createThreadActivation(
       key,
       conversationId,
       projectTarget: targetOf(row?.project_id ?? null),
+      draft: drafts.textOf(conversationChatKey(conversationId)),
       ...(row?.calendar_context && { calendarSelection: 'explicit_resume' }),
     })
   }
 
   /** The thread of a conversation that the deployment has just named. */
   function bindConversation(key: ChatThreadKey, conversationId: string) {
-    setState(({ chatThreads, conversationIdToKey }) => ({
+    setState(({ conversationIdToKey }) => ({
       conversationIdToKey: new Map(conversationIdToKey).set(conversationId, key),
-      chatThreads: updateChatThread(chatThreads, key, (thread) =>
-        thread.conversationId === conversationId ? thread : { ...thread, conversationId },
-      ),
     }))
+    updateThread(key, (thread) =>
+      thread.conversationId === conversationId ? thread : { ...thread, conversationId },
+    )
   }
 
   return {

@@ -1,0 +1,43 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
+import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
+
+beforeEach(() => {
+  for (const level of ['info', 'warn', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation(() => undefined)
+})
+
+const read = (program: TestProgram, owner: object) => program.window().request('drafts:read', owner)
+
+it('keeps drafts through a restart, each for its person, and none after the log-out', async () => {
+  const folder = createDataFolder()
+  const saved = () =>
+    readFileSync(join(folder, 'app.loomwell.desktop.dev/drafts.json'), 'utf8').toString()
+  const deployment = await startDeployment()
+  const first = await startTestProgram(folder)
+  await first.signIn(deployment, 'maria@northlight.example')
+  const { activeId: instanceId, activeIdentity } = await first.roster()
+  const maria = { instanceId, userId: activeIdentity?.id }
+  const write = (program: TestProgram, chat: string, text: string) =>
+    program.window().request('drafts:write', { ...maria, chat, text })
+  await write(first, 'conversation:1', 'Ask In')
+  await write(first, 'conversation:1', 'Ask Ines')
+  await write(first, 'conversation:2', 'Sent')
+  await write(first, 'conversation:2', '')
+  expect(first.window().sent.filter(([channel]) => channel === 'drafts:changed')).toEqual([])
+  await first.quit()
+
+  const second = await startTestProgram(folder)
+  await second.signedIn()
+  expect(await read(second, maria)).toEqual({ 'conversation:1': 'Ask Ines' })
+  expect(await read(second, { ...maria, userId: 'tomas' })).toEqual({})
+
+  await second.invoke('loomwell_auth_clear_refresh_token')
+  await write(second, 'conversation:1', 'Too late')
+  expect(await read(second, maria)).toEqual({})
+  expect(saved()).not.toContain('Ines')
+  await second.quit()
+  expect(saved()).not.toContain('late')
+})

@@ -1,0 +1,65 @@
+import type { DraftChange, DraftOwner } from '@shared/bridge'
+import { having, text } from '@shared/json/checks'
+import type { Clock } from '@shared/time/clock'
+import { readJsonFile, writeJsonFile } from '../files/jsonFile'
+
+/** What people have begun to write, for all windows and until it is sent. */
+export interface Drafts {
+  /** The drafts of one person, by chat, the oldest first. */
+  read(owner: DraftOwner): Record<string, string>
+  write(change: DraftChange): void
+  /** Nobody is signed in there any more. */
+  forget(instanceId: string): void
+  /** Does at once what waits for its moment. */
+  save(): void
+}
+
+export const DRAFTS_FILE = 'drafts.json'
+
+/** Whoever types waits for no disk, and a program that is killed loses no more than a word. */
+const SAVE_DELAY_MS = 300
+
+export const isDraftOwner = having({ instanceId: text, userId: text })
+export const isDraftChange = having({ instanceId: text, userId: text, chat: text, text })
+
+export function createDrafts({ path, clock }: { path: string; clock: Clock }): Drafts {
+  const saved = readJsonFile(path)
+  let drafts: readonly DraftChange[] = Array.isArray(saved) ? saved.filter(isDraftChange) : []
+  let cancelSave: (() => void) | null = null
+
+  function save() {
+    if (!cancelSave) return
+    cancelSave()
+    cancelSave = null
+    try {
+      writeJsonFile(path, drafts)
+    } catch (error) {
+      console.warn('[drafts] failed to save what was written', error)
+    }
+  }
+
+  function change(next: readonly DraftChange[]) {
+    drafts = next
+    cancelSave ??= clock.after(SAVE_DELAY_MS, save)
+  }
+
+  return {
+    read: (owner) =>
+      Object.fromEntries(
+        drafts.filter((each) => isOf(each, owner)).map((each) => [each.chat, each.text]),
+      ),
+    write({ instanceId, userId, chat, text }) {
+      const draft = { instanceId, userId, chat, text }
+      const others = drafts.filter((each) => each.chat !== chat || !isOf(each, draft))
+      change(text ? [...others, draft] : others)
+    },
+    forget(instanceId) {
+      change(drafts.filter((each) => each.instanceId !== instanceId))
+      save()
+    },
+    save,
+  }
+}
+
+const isOf = (draft: DraftOwner, owner: DraftOwner): boolean =>
+  draft.instanceId === owner.instanceId && draft.userId === owner.userId

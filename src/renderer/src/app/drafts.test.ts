@@ -1,0 +1,99 @@
+import { expect, it } from 'vitest'
+import type { DraftChange } from '@shared/bridge'
+import { startDeployment } from '@shared/testing/startDeployment'
+import { createDrafts } from '@renderer/features/chat'
+import { createPageDraftKeeper } from '@renderer/features/chat/drafts/draftKeeper'
+import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
+import { createWorkspace } from './workspace'
+
+/** Windows of one program on one desktop: at most one of them is written in. */
+async function openProgram() {
+  const deployment = await startDeployment()
+  const { person, session } = signInTo(deployment)
+  const chat = deployment.data.chats.start({ title: 'Plug' }, person)
+  const keeper = createPageDraftKeeper()
+  const windows = new Set<(change: DraftChange) => void>()
+  const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
+
+  async function openWindow() {
+    let hear = (_change: DraftChange) => {}
+    let isFocused = false
+    let leave = () => {}
+    const drafts = createDrafts({
+      keeper: {
+        ...keeper,
+        async write(change) {
+          await keeper.write(change)
+          for (const other of windows) if (other !== hear) other(change)
+        },
+        onChanged(listener) {
+          hear = listener
+          windows.add(listener)
+          return () => windows.delete(listener)
+        },
+      },
+      field: {
+        isFocused: () => isFocused,
+        onLeft: (listener) => (leave = listener),
+      },
+    })
+    const workspace = createWorkspace({
+      connect: testConnection,
+      drafts,
+      hasLists: false,
+      navigate: () => undefined,
+    })
+    workspace.enter(session)
+    await settled()
+    const thread = () => {
+      const { activeChatKey, chatThreads, fallbackComposerChatKey } =
+        workspace.chat.store.getState()
+      const key = activeChatKey ?? fallbackComposerChatKey
+      return { key, draft: chatThreads.get(key)?.draft ?? '' }
+    }
+    return {
+      chat: workspace.chat,
+      open: () => workspace.chat.openChatConversation(chat.id),
+      text: () => thread().draft,
+      async type(text: string) {
+        isFocused = true
+        workspace.chat.setComposerDraft(thread().key, text)
+        await settled()
+      },
+      leave() {
+        isFocused = false
+        leave()
+      },
+    }
+  }
+  return { openWindow }
+}
+
+it('shows one draft of a chat in all windows, and changes none that somebody writes in', async () => {
+  const { openWindow } = await openProgram()
+  const [main, small] = [await openWindow(), await openWindow()]
+  await main.open()
+  await main.type('Ask Ines')
+  await small.open()
+  expect(small.text()).toBe('Ask Ines')
+  await small.type('Ask Ines about the plug')
+  expect(main.text()).toBe('Ask Ines')
+  main.leave()
+  expect(main.text()).toBe('Ask Ines about the plug')
+
+  small.leave()
+  await main.type('Ask Tomás')
+  expect(small.text()).toBe('Ask Tomás')
+  main.chat.submitChat({ text: 'Ask Tomás', isFromComposer: true })
+  await expect.poll(small.text).toBe('')
+})
+
+it('goes on with a new chat that a closed window has left', async () => {
+  const { openWindow } = await openProgram()
+  const closed = await openWindow()
+  await closed.type('What is still open?')
+  const next = await openWindow()
+  expect(next.text()).toBe('What is still open?')
+  next.chat.submitChat({ text: next.text(), isFromComposer: true })
+  await expect.poll(async () => (await openWindow()).text()).toBe('')
+})

@@ -1,0 +1,111 @@
+import type { DraftChange, DraftOwner } from '@shared/bridge'
+import type { Session } from '@shared/session'
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { createPageDraftKeeper, type DraftKeeper } from './draftKeeper'
+import type { WritingField } from './writingField'
+
+export interface DraftState {
+  /** By chat. A chat without a draft may have an empty one. */
+  readonly texts: ReadonlyMap<string, string>
+  /** What was written before is among them. */
+  readonly isRead: boolean
+}
+
+/**
+ * What the person on screen has begun to write, in whichever window. The last key counts; a window in
+ * which somebody writes takes over what other windows bring once its field is left.
+ */
+export interface Drafts {
+  readonly store: ReadableStore<DraftState>
+  textOf(chat: string): string
+  /** An empty text removes the draft, as sending it does. */
+  write(chat: string, text: string): void
+  /** Another person or deployment is on screen; null while nobody is signed in. */
+  enter(session: Session | null): void
+  /** The person has logged out. */
+  forget(session: Session): void
+}
+
+export interface DraftPorts {
+  keeper?: DraftKeeper
+  field?: WritingField
+}
+
+const NOTHING: DraftState = { texts: new Map(), isRead: false }
+
+export function createDrafts({ keeper = createPageDraftKeeper(), field }: DraftPorts = {}): Drafts {
+  const store = createStore<DraftState>(() => NOTHING)
+  /** Came from other windows while somebody wrote here. */
+  const held = new Map<string, string>()
+  /** How many changes of a chat are on their way. All that comes meanwhile is older than they are. */
+  const sending = new Map<string, number>()
+  let owner: DraftOwner | null = null
+
+  const textOf = (chat: string) => store.getState().texts.get(chat) ?? ''
+
+  const take = (changes: Iterable<readonly [string, string]>) =>
+    store.setState(({ texts }) => ({ texts: new Map([...texts, ...changes]) }))
+
+  async function send(change: DraftChange) {
+    const { chat } = change
+    const count = (by: 1 | -1) => sending.set(chat, (sending.get(chat) ?? 0) + by)
+    count(1)
+    try {
+      await keeper.write(change)
+    } catch (failure) {
+      console.warn('Unable to keep a draft.', failure)
+    } finally {
+      count(-1)
+    }
+  }
+
+  async function read(person: DraftOwner) {
+    try {
+      const saved = await keeper.read(person)
+      if (owner !== person) return
+      store.setState(({ texts }) => ({
+        isRead: true,
+        texts: new Map([...Object.entries(saved), ...texts]),
+      }))
+    } catch (failure) {
+      console.warn('Unable to read the drafts.', failure)
+    }
+  }
+
+  keeper.onChanged(({ instanceId, userId, chat, text }) => {
+    const isOwn = owner?.instanceId === instanceId && owner.userId === userId
+    if (!isOwn || sending.get(chat)) return
+    if (field?.isFocused()) held.set(chat, text)
+    else take([[chat, text]])
+  })
+  field?.onLeft(() => {
+    if (held.size === 0) return
+    const changes = [...held]
+    held.clear()
+    take(changes)
+  })
+
+  return {
+    store,
+    textOf,
+    write(chat, text) {
+      held.delete(chat)
+      if (text === textOf(chat)) return
+      take([[chat, text]])
+      if (owner) void send({ ...owner, chat, text })
+    },
+    enter(session) {
+      owner = session && ownerOf(session)
+      held.clear()
+      store.setState(NOTHING)
+      if (owner) void read(owner)
+    },
+    forget: (session) => keeper.forget?.(ownerOf(session)),
+  }
+}
+
+const ownerOf = ({ instanceId, apiBase, userId }: Session): DraftOwner => ({
+  instanceId: instanceId ?? apiBase,
+  userId,
+})

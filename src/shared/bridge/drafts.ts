@@ -1,0 +1,12 @@
+/** Whose drafts they are. */
+export interface DraftOwner {
+  /** The roster entry; on the web the deployment's address. */
+  instanceId: string
+  userId: string
+}
+
+/** A chat's draft as somebody has just written it; empty when nothing is left of it. */
+export interface DraftChange extends DraftOwner {
+  chat: string
+  text: string
+}
