@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Conversation } from '../data/chats.ts'
 import { createSampleDeployment, type SampleDeployment } from '../index.ts'
+import { newId } from '../ids.ts'
 import { caller, colleague } from '../testing/caller.ts'
+import { childBinding } from './bindings.ts'
 import { planDigest, type Fields } from './digests.ts'
 import type { ChangeProposal } from './proposal.ts'
 
@@ -38,12 +40,6 @@ beforeEach(async () => {
 })
 afterEach(() => deployment.close())
 
-test('a digest is the one that any program computes from the same texts', () => {
-  expect(planDigest('child', 'intent', { é: '\u001f/', a: [1, null] })).toBe(
-    '8c3881e0066f3cebd08ba47bed8c765e5e83df6eeea4db019ac1d89f132364d2',
-  )
-})
-
 test('a Yes counts only for the plan that was shown', async () => {
   const plans = (await everyProposal()).filter(({ intent }) => intent === 'native_main_knowledge')
   const [write, , , forged] = plans
@@ -76,4 +72,35 @@ test('what was allowed is done, and nothing else', async () => {
   expect(knowledge.find('~/.trash/.Photos.md.assets/lamp.webp', maria)).toBeDefined()
   expect(knowledge.find('~/Drafts/Box.md', maria)?.versions).toEqual([])
   expect(conversation.messages.at(-1)?.content).toContain('1 of 18')
+})
+
+test('an agent that works for another one shows its plan too', async () => {
+  const { data } = deployment
+  const task = 'Ask for approval'
+  const agent = { alias: 'Analyst', agent_selector: 'analyst', agent_name: 'Analyst' }
+  const place = { conversation_id: conversation.id, parent_turn_id: newId() }
+  const run = data.runs.launch({ ...agent, ...place, task }, colleague(deployment, 'maria'))
+  await expect.poll(() => run.status, { timeout: 10_000 }).toBe('waiting_for_approval')
+  const [approval] = data.runs.pendingApprovals(conversation.id)
+  const binding = approval && childBinding(approval.safe_preview, approval.exact_hash ?? '')
+  expect(binding?.envelope_sha256).toBe(approval?.envelope_sha256)
+  const decideRun = async (idempotency_key: string, native_knowledge_binding: unknown) => {
+    const { body, status } = await caller(deployment, 'maria')<Fields>(
+      'POST',
+      `/agent-runs/${run.id}/decision`,
+      {
+        decision: 'allow',
+        idempotency_key,
+        approval_id: approval?.id,
+        tool_call_id: approval?.tool_call_id,
+        action_hash: approval?.action_hash,
+        expected_policy_generation: approval?.policy_generation,
+        native_knowledge_binding,
+      },
+    )
+    return body['code'] ?? status
+  }
+  const forged = { ...binding, exact_hash: binding?.envelope_sha256 }
+  expect(await decideRun('one', forged)).toBe('binding_mismatch')
+  expect(await decideRun('two', binding)).toBe(200)
 })

@@ -126,11 +126,22 @@ export interface RunApproval {
   tool_call_id: string
   action_hash: string
   policy_generation: number
-  safe_preview: { operation: string; kind: string; summary: string }
+  safe_preview: { operation: string; kind: string; summary: string } & Record<string, unknown>
   state: 'pending'
   created_at: string
   updated_at: string
+  /** Binds a plan for documents to what the card shows. */
+  envelope_sha256?: string
+  exact_hash?: string
+  expires_at?: string
+  execution_id?: string
+  answer_generation?: string
+  owner_user_id?: string
+  conversation_id?: string
 }
+
+/** What an approval says besides its event, when it shows a whole plan. */
+type RunReview = Pick<RunApproval, 'safe_preview'> & Partial<RunApproval>
 
 type NewRun = Pick<
   Run,
@@ -152,6 +163,8 @@ export interface RunStore {
   /** Hears of a run whose status has changed, or that was cleared. */
   onStatus(listener: (run: Run) => void): () => void
   pendingApprovals(conversationId: string): RunApproval[]
+  /** The plans that approvals show, by the approval's id. */
+  readonly reviews: Map<string, RunReview>
 }
 
 export const isFinished = (status: RunStatus): boolean =>
@@ -159,7 +172,11 @@ export const isFinished = (status: RunStatus): boolean =>
 
 const COLOURS = ['teal', 'amber', 'violet', 'rose', 'sky', 'lime']
 
-function pendingApproval(run: Run, events: readonly RunEvent[]): RunApproval | null {
+function pendingApproval(
+  run: Run,
+  events: readonly RunEvent[],
+  reviews: ReadonlyMap<string, RunReview>,
+): RunApproval | null {
   const asked = events.findLast(({ kind }) => kind === 'approval')
   if (run.status !== 'waiting_for_approval' || !asked || !('approval_id' in asked.data)) return null
   const { approval_id, tool_call_id, action_hash, policy_generation, message } = asked.data
@@ -174,6 +191,7 @@ function pendingApproval(run: Run, events: readonly RunEvent[]): RunApproval | n
     state: 'pending',
     created_at: asked.created_at,
     updated_at: asked.created_at,
+    ...reviews.get(approval_id),
   }
 }
 
@@ -203,6 +221,7 @@ export function createRunStore(clock: DeploymentClock): RunStore {
 
   const store: RunStore = {
     runs: [],
+    reviews: new Map(),
     launch(given, owner) {
       const siblings = store.runs.filter((run) => run.conversation_id === given.conversation_id)
       const run: Run = {
@@ -277,7 +296,7 @@ export function createRunStore(clock: DeploymentClock): RunStore {
     pendingApprovals: (conversationId) =>
       store.runs
         .filter((run) => run.conversation_id === conversationId)
-        .flatMap((run) => pendingApproval(run, store.events(run.id)) ?? []),
+        .flatMap((run) => pendingApproval(run, store.events(run.id), store.reviews) ?? []),
   }
   return store
 }

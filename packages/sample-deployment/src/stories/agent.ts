@@ -19,6 +19,8 @@ export interface Proposal {
   tool: string
   path: string
   content: string
+  /** Says what happens when it is nothing to a document. */
+  summary?: string
 }
 
 /** Marks the place in an answer that a passage of a document supports. */

@@ -1,7 +1,11 @@
+import { writeEffect } from '../approvals/knowledgeRequests.ts'
+import { childKnowledgePlan } from '../approvals/knowledgePlans.ts'
+import { blankProposal, type BlankProposal } from '../approvals/proposal.ts'
 import { isoTime } from '../clock.ts'
+import type { Person } from '../data/people.ts'
 import type { Run } from '../data/runs.ts'
 import { newId } from '../ids.ts'
-import type { Activity } from '../stories/agent.ts'
+import type { Activity, Proposal } from '../stories/agent.ts'
 import type { Stage } from '../stories/createAgent.ts'
 import { sha256 } from '../stories/documents.ts'
 import type { RunAgent } from '../stories/runs.ts'
@@ -16,6 +20,7 @@ export interface RunStage extends Stage {
 
 export function createRunStage(
   run: Run,
+  user: Person,
   attempt: number,
   { clock, data }: Pick<World, 'clock' | 'data'>,
 ): RunStage {
@@ -43,6 +48,31 @@ export function createRunStage(
       created_at: at,
       updated_at: at,
     })
+  }
+
+  /** Shows the whole plan for a document, and answers what it is known by. */
+  function showPlan(blank: BlankProposal, { content, path, tool }: Proposal): string {
+    const effects = [writeEffect(tool, path, content, data.knowledge.find(path, user))]
+    const summary = `Write ${path}`
+    const { envelope, identity } = childKnowledgePlan(blank, run.id, tool, effects, summary)
+    const { envelope_sha256, exact_hash, execution_id, expires_at } = identity
+    runs.reviews.set(blank.id, {
+      safe_preview: {
+        operation: tool,
+        kind: 'native_child_knowledge',
+        summary,
+        requester_display_name: run.agent_name,
+        native_child_knowledge: envelope,
+      },
+      envelope_sha256,
+      exact_hash,
+      execution_id,
+      expires_at,
+      answer_generation: blank.generation_id,
+      owner_user_id: user.id,
+      conversation_id: run.conversation_id,
+    })
+    return envelope.intent.action_hash
   }
 
   return {
@@ -73,16 +103,25 @@ export function createRunStage(
       keepChange(activity)
       append(activity)
     },
-    async decision({ content, path, tool }) {
-      const approval_id = newId()
+    async decision(proposal) {
+      const blank = blankProposal(
+        { id: run.conversation_id, user_id: user.id, approval_policy_generation: 1 },
+        run.parent_turn_id,
+        newId(),
+        clock.now(),
+      )
+      const { id: approval_id, sdk_call_id } = blank
+      const action_hash = proposal.summary
+        ? sha256(proposal.tool + proposal.summary)
+        : showPlan(blank, proposal)
       const decided = data.decision(approval_id)
       runs.append(run, 'approval', {
         approval_id,
-        tool_call_id: `${tool}-${attempt}`,
-        action_hash: sha256(path + content),
+        tool_call_id: sdk_call_id,
+        action_hash,
         policy_generation: 1,
         state: 'pending',
-        message: `Write ${path}`,
+        message: proposal.summary ?? `Write ${proposal.path}`,
       })
       runs.append(run, 'status', { status: 'waiting_for_approval' })
       return (await decided) === 'allow'

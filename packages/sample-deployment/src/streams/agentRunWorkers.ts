@@ -21,14 +21,14 @@ export function startRunWorkers(world: Pick<World, 'clock' | 'data'>) {
   async function work(run: Run, user: Person, attempt = 1, heard?: string): Promise<void> {
     const stopper = new AbortController()
     attempts.set(run.id, stopper)
-    const stage = createRunStage(run, attempt, world)
+    const stage = createRunStage(run, user, attempt, world)
     const engagement = { task: run.task, user, stopped: stopper.signal, attempt }
     const { agent, play } = createAgent(stage, engagement, world)
     const ending = await play(async () => {
       if (attempt === 1) runs.append(run, 'status', { status: 'running' })
       else runs.append(run, 'attempt_reset', { attempt, reason: 'steering' })
       if (heard) await agent.think(`I take this up: ${heard}`)
-      await runStoryFor(run.task)({ ...agent, attach: stage.attach })
+      await runStoryFor(run.task)({ ...agent, attach: stage.attach, hurry: stage.used })
     })
     const { reason } = stopper.signal
     if (reason instanceof Steered) {

@@ -1,4 +1,6 @@
 import { z } from 'zod'
+import { childBinding, knowledgeBinding } from '../../approvals/bindings.ts'
+import { canonical } from '../../approvals/digests.ts'
 import type { Person } from '../../data/people.ts'
 import { isFinished, type Run } from '../../data/runs.ts'
 import { conflict } from '../../http/errors.ts'
@@ -53,7 +55,7 @@ export function runCommandRoutes({ signedIn }: Routes, { data, idempotent }: Wor
     tool_call_id: z.string(),
     action_hash: z.string(),
     expected_policy_generation: z.int(),
-    native_knowledge_binding: z.record(z.string(), z.unknown()).optional(),
+    native_knowledge_binding: knowledgeBinding.optional(),
   })
   command('decision', decision, (run, body) => {
     const { approval_id, action_hash, tool_call_id, ...given } = decision.parse(body)
@@ -65,6 +67,12 @@ export function runCommandRoutes({ signedIn }: Routes, { data, idempotent }: Wor
       waiting.policy_generation !== given.expected_policy_generation
     ) {
       throw conflict('The action has changed since it was shown')
+    }
+    // Whoever decides on the run itself sees a sentence, and has no plan to bind the decision to.
+    const binding = given.native_knowledge_binding
+    const expected = childBinding(waiting.safe_preview, waiting.exact_hash ?? '')
+    if (binding && canonical(binding) !== canonical(expected)) {
+      throw conflict('The plan has changed since it was shown', { code: 'binding_mismatch' })
     }
     runs.append(run, 'approval', {
       approval_id,

@@ -32,6 +32,12 @@ async function askOthers(agent: ChatAgent) {
   await agent.say(`Both are back.\n\n**The offers.** ${offers}\n\n**The questions.** ${questions}`)
 }
 
+async function handOn(agent: ChatAgent) {
+  await agent.say('I hand this on and wait.')
+  const [result = ''] = await agent.delegate({ Researcher: agent.task })
+  await agent.say(`It came back:\n\n${result}`)
+}
+
 async function startAgain(agent: ChatAgent) {
   await agent.say('The launch is planned for the spring, and the')
   await agent.startOver({ message: 'The model was interrupted. Trying again...' })
@@ -81,6 +87,12 @@ const entry = (
 /** The words in a message choose how the agent answers; the first that fits wins. */
 const STORIES: readonly ChatStoryEntry[] = [
   entry(/\bhelp\b/i, 'help', 'lists these words', explain),
+  entry(
+    /\bdelegate\b/i,
+    'delegate',
+    'hands your message on; there **approve**, **order**, **every page**, **fail** and **questions** count',
+    handOn,
+  ),
   commonStories.fail,
   entry(/\bevery approval\b/i, 'every approval', 'asks for all of them at once', askForAll),
   entry(requestWord, 'approve trash', `asks for that; or for ${requestNames}`, askForOne),
