@@ -10,8 +10,10 @@ export {
   mergedMarkdownBody,
   preserveDocumentReferenceBundle,
 } from './citations/referenceBundle'
+export { sanitizeAuthorHtml } from './authorHtml'
 export { grow, startGrowing, type Growing } from './growing'
-export { resolveLoomwellImagePath } from './images/imagePaths'
+export { type ImageAsset, imageAsset, resolveLoomwellImagePath } from './images/imagePaths'
+export { useAssetImage } from './images/useAssetImage'
 export { MarkdownMessage, type MarkdownMessageProps } from './MarkdownMessage'
 export { renderNotificationBody } from './notificationBody'
 export type { CitationClick, WikiLinkClick } from './surface'

@@ -83,11 +83,17 @@ test.each([
 })
 
 test('saved records stay whole and cannot end their comment', () => {
-  const saved = preserveDocumentReferenceBundle('[cite:webwebweb1]', bundle([WEB]))
+  const saved = preserveDocumentReferenceBundle('[cite:webwebweb1]', bundle([WEB, PLAN]))
   expect(saved).toContain('A \\u003cb\\u003e\\u002d\\u002d `rate`')
   expect(saved).toContain(':-7')
   expect(documentReferenceCitations(saved)[0]?.title).toBe(WEB.title)
   expect(preserveDocumentReferenceBundle('New', 'No bundle')).toBe('New')
+})
+
+test('records that are all still cited stay as they were written', () => {
+  const stored = `One [cite:webwebweb1]\n\n\n${bundle([WEB])}`
+  const edited = documentMarkdownBody(stored).replace('One', 'Two')
+  expect(preserveDocumentReferenceBundle(edited, stored)).toBe(stored.replace('One', 'Two'))
 })
 
 test.each([

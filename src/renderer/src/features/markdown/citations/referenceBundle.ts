@@ -133,6 +133,10 @@ export function preserveDocumentReferenceBundle(
     .filter((record) => cited.has(record.reference_id))
   const references = Array.from(new Map(records.map((each) => [each.reference_id, each])).values())
   if (references.length === 0) return body
+  // As it was written, with the blank lines before it.
+  if (references.length === previous.records.length) {
+    return body + previousMarkdown.slice(previous.body.length)
+  }
   return `${body}\n\n${SENTINEL}\n${commentSafeJson({ version: 1, references })}\n-->\n`
 }
 

@@ -1,7 +1,7 @@
 import { type ComponentProps, type ReactNode, use, useState } from 'react'
 import { SurfaceContext } from '../surface'
 import type { ImageAsset } from './imagePaths'
-import { useAssetUrl } from './useAssetUrl'
+import { useAssetImage } from './useAssetImage'
 
 type Attributes = Pick<ComponentProps<'img'>, 'title' | 'className' | 'style' | 'width' | 'height'>
 
@@ -14,7 +14,11 @@ export interface ImageLook extends Attributes {
 /** An image of the workspace: read with the person's rights, never by its address. */
 export function WorkspaceImage({ asset, ...look }: ImageLook & { asset: ImageAsset }) {
   const { documentPath, companyWide, citationConversationId } = use(SurfaceContext)
-  const url = useAssetUrl(asset, { companyWide, citationConversationId, referrer: documentPath })
+  const { url } = useAssetImage(asset, {
+    companyWide,
+    citationConversationId,
+    referrer: documentPath,
+  })
   return url ? <ShownImage {...look} url={url} /> : look.fallback
 }
 

@@ -10,13 +10,21 @@ interface AssetContext extends ReadContext {
   referrer?: string
 }
 
-/** Reads an image with the person's own rights; null until it is there, and when it is refused. */
-export function useAssetUrl(
+export interface AssetImage {
+  /** Null until the image is there, and when it is refused. */
+  url: string | null
+  hasFailed: boolean
+}
+
+const LOADING: AssetImage = { url: null, hasFailed: false }
+
+/** Reads an image with the person's own rights. */
+export function useAssetImage(
   asset: ImageAsset,
   { companyWide, citationConversationId, referrer }: AssetContext,
-): string | null {
+): AssetImage {
   const connection = useConnection()
-  const [url, setUrl] = useState<string | null>(null)
+  const [image, setImage] = useState(LOADING)
   const assetId = 'assetId' in asset ? asset.assetId : undefined
   const path = 'path' in asset ? asset.path : ''
 
@@ -37,18 +45,18 @@ export function useAssetUrl(
     readUntilAnswered(read, signal).then(
       ({ blob }) => {
         loaded = URL.createObjectURL(blob)
-        setUrl(loaded)
+        setImage({ url: loaded, hasFailed: false })
       },
-      // Whoever shows the image has something to show in its place.
-      () => {},
+      () => {
+        if (!signal.aborted) setImage({ url: null, hasFailed: true })
+      },
     )
     return () => {
       life.abort()
-      if (!loaded) return
-      URL.revokeObjectURL(loaded)
-      setUrl(null)
+      if (loaded) URL.revokeObjectURL(loaded)
+      setImage(LOADING)
     }
   }, [connection, assetId, path, referrer, companyWide, citationConversationId])
 
-  return url
+  return image
 }

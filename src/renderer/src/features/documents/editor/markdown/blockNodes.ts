@@ -1,0 +1,174 @@
+import type { Mark, Node, Schema } from '@tiptap/pm/model'
+import type { List, Nodes, Parents, PhrasingContent, Table } from 'mdast'
+import { readHtmlTable } from './htmlTables'
+import { endOf, indentedStart, startOf } from './parseMarkdown'
+import { withWrittenBox } from './taskBoxes'
+
+/** What a text and its definitions tell whoever reads one of its blocks. */
+export interface ReadingContext {
+  text: string
+  schema: Schema
+  links: ReadonlyMap<string, { href: string; title: string | null }>
+  /** Line ends within quotes are drawn as breaks. */
+  isQuoted: boolean
+}
+
+/** The editor's node of a block; what the editor has no node for keeps its source. */
+export function blockNode(block: Nodes, context: ReadingContext): Node {
+  const source = context.text.slice(indentedStart(context.text, block), endOf(block))
+  try {
+    const node = editableNode(block, context) ?? sourceNode(source, context.schema)
+    node.check()
+    return node
+  } catch (error) {
+    if (error instanceof RangeError) return sourceNode(source, context.schema)
+    throw error
+  }
+}
+
+const WHOLE_ELEMENT = /^\s*<([a-z][\w-]*)[\s>][^]*<\/\1\s*>\s*$/i
+
+/** An element of the author's is shown as such; a lone tag, a comment or a definition as its text. */
+const sourceNode = (source: string, schema: Schema): Node =>
+  WHOLE_ELEMENT.test(source)
+    ? schema.node('htmlBlock', { html: source })
+    : schema.node('sourceBlock', { source })
+
+/** Undefined for what the editor cannot edit. */
+function editableNode(block: Nodes, context: ReadingContext): Node | undefined {
+  const { schema } = context
+  switch (block.type) {
+    case 'paragraph': {
+      const [only, ...others] = block.children
+      if (only?.type === 'image' && others.length === 0) {
+        const { url, alt, title } = only
+        return schema.node('image', { src: url, alt: alt || null, title: title ?? null })
+      }
+      return schema.node('paragraph', null, inlineNodes(block.children, context))
+    }
+    case 'heading':
+      return schema.node('heading', { level: block.depth }, inlineNodes(block.children, context))
+    case 'thematicBreak':
+      return schema.node('horizontalRule')
+    case 'code': {
+      const code = block.value.replace(/\r\n?/g, '\n')
+      return schema.node(
+        'codeBlock',
+        { language: block.lang ?? null },
+        code ? schema.text(code) : undefined,
+      )
+    }
+    case 'blockquote':
+      return schema.node('blockquote', null, innerBlocks(block, { ...context, isQuoted: true }))
+    case 'html':
+      return readHtmlTable(block.value, schema)
+    case 'list':
+      return listNode(block, context)
+    case 'table':
+      return tableNode(block, context)
+    default:
+      return undefined
+  }
+}
+
+/** Throws for a block that cannot stand within another: the outer one then keeps its source. */
+const innerBlocks = (parent: Parents, context: ReadingContext): Node[] =>
+  parent.children.map((child: Nodes) => {
+    const node = editableNode(child, context)
+    if (node) return node
+    if (child.type !== 'html') throw new RangeError(`No node for "${child.type}" within a block`)
+    return sourceNode(child.value.replace(/\r\n/g, '\n'), context.schema)
+  })
+
+function listNode(list: List, context: ReadingContext): Node {
+  const { schema } = context
+  const items = list.children.map((item) => {
+    const blocks = innerBlocks(item, context)
+    if (blocks[0]?.type.name !== 'paragraph') blocks.unshift(schema.node('paragraph'))
+    return typeof item.checked === 'boolean'
+      ? schema.node('taskItem', { checked: item.checked }, blocks)
+      : schema.node('listItem', null, blocks)
+  })
+  const areTasks = items.every(({ type }) => type.name === 'taskItem')
+  if (areTasks && !list.ordered) return schema.node('taskList', null, items)
+  // In a list that is not all tasks, the box of one is text to the editor.
+  const plain = items.map(withWrittenBox)
+  if (!list.ordered) return schema.node('bulletList', null, plain)
+  return schema.node('orderedList', { start: list.start ?? 1 }, plain)
+}
+
+function tableNode(table: Table, context: ReadingContext): Node {
+  const { schema } = context
+  const columns = table.children[0]?.children ?? []
+  const rows = table.children.map((row, at) =>
+    schema.node(
+      'tableRow',
+      null,
+      columns.map((_, column) =>
+        schema.node(
+          at === 0 ? 'tableHeader' : 'tableCell',
+          { align: table.align?.[column] ?? null },
+          schema.node(
+            'paragraph',
+            null,
+            inlineNodes(row.children[column]?.children ?? [], context),
+          ),
+        ),
+      ),
+    ),
+  )
+  return schema.node('table', null, rows)
+}
+
+const MARKS: Partial<Record<Nodes['type'], string>> = {
+  strong: 'bold',
+  emphasis: 'italic',
+  delete: 'strike',
+}
+
+function inlineNodes(
+  children: readonly PhrasingContent[],
+  context: ReadingContext,
+  marks: readonly Mark[] = [],
+): Node[] {
+  const { schema, text, links } = context
+  const nested = (inner: readonly PhrasingContent[], name: string, attributes?: object) =>
+    inlineNodes(inner, context, schema.mark(name, { ...attributes }).addToSet(marks))
+  return children.flatMap((child): Node[] => {
+    switch (child.type) {
+      case 'text':
+        return textNodes(child.value, context, marks)
+      case 'break':
+        return [schema.node('hardBreak', null, undefined, marks)]
+      case 'inlineCode':
+        return [schema.text(child.value || ' ', schema.mark('code').addToSet(marks))]
+      case 'strong':
+      case 'emphasis':
+      case 'delete':
+        return nested(child.children, MARKS[child.type] ?? '')
+      case 'link':
+        if (child.children.length === 0) break
+        return nested(child.children, 'link', { href: child.url, title: child.title ?? null })
+      case 'linkReference': {
+        const link = links.get(child.identifier)
+        if (child.children.length === 0 || !link) break
+        return nested(child.children, 'link', link)
+      }
+    }
+    const source = text.slice(startOf(child), endOf(child))
+    return [schema.node('sourceInline', { source }, undefined, marks)]
+  })
+}
+
+function textNodes(
+  value: string,
+  { schema, isQuoted }: ReadingContext,
+  marks: readonly Mark[],
+): Node[] {
+  const lines = value.split(/[ \t]*\r?\n[ \t]*/)
+  if (!isQuoted) return value ? [schema.text(lines.join(' '), marks)] : []
+  return lines.flatMap((line, at) => [
+    ...(at > 0 ? [schema.node('hardBreak', null, undefined, marks)] : []),
+    ...(line ? [schema.text(line, marks)] : []),
+  ])
+}

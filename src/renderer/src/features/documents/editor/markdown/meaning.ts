@@ -1,0 +1,66 @@
+import type { Node } from '@tiptap/pm/model'
+import { isEmptyParagraph } from './plainText'
+
+type Meaning = string | readonly Meaning[] | { readonly [name: string]: unknown }
+
+/**
+ * What blocks say to a reader, as a text to compare. Empty paragraphs and blanks at the ends of one do not
+ * count: Markdown cannot hold them.
+ */
+export const meaningOf = (nodes: readonly Node[]): string =>
+  JSON.stringify(nodes.filter((node) => !isUnwritten(node)).map(meaningOfNode))
+
+const isUnwritten = (node: Node) =>
+  isEmptyParagraph(node) ||
+  (node.type.name === 'paragraph' && node.children.every((child) => child.isText && isBlank(child)))
+
+const isBlank = (node: Node) => !node.text?.trim()
+
+function meaningOfNode(node: Node): Meaning {
+  if (node.isTextblock && !node.type.spec.code) {
+    return [node.type.name, attributesOf(node), ...words(node)]
+  }
+  if (node.isTextblock) return [node.type.name, attributesOf(node), node.textContent]
+  const isCell = /^table(Cell|Header)$/.test(node.type.name)
+  const children = node.children.filter((child) => isCell || !isEmptyParagraph(child))
+  return [node.type.name, attributesOf(node), ...children.map(meaningOfNode)]
+}
+
+function attributesOf({ attrs }: Node): Meaning {
+  const { html, source, src, start, level, checked, align, colspan, rowspan, colwidth } = attrs
+  const language = attrs.language || null
+  return { html, source, src, start, level, language, checked, align, colspan, rowspan, colwidth }
+}
+
+interface Word {
+  text?: string
+  node?: Meaning
+  marks: string[]
+}
+
+function words(block: Node): Meaning[] {
+  const all = block.children.map((child): Word => {
+    const marks = child.marks.map(({ type, attrs }) => type.name + (attrs.href ?? ''))
+    if (!child.isText) return { node: [child.type.name, attributesOf(child)], marks }
+    const isCode = child.marks.some(({ type }) => type.name === 'code')
+    const text = child.text ?? ''
+    return { text: isCode ? text : text.replace(/\s+/g, ' '), marks }
+  })
+  trimStart(all)
+  all.reverse()
+  trimStart(all, true)
+  return all.reverse().map((word) => ({ ...word }))
+}
+
+/** Removes blanks and breaks at one end of a line. */
+function trimStart(all: Word[], isReversed = false): void {
+  for (let word = all[0]; word; word = all[0]) {
+    if (word.text !== undefined) {
+      word.text = isReversed ? word.text.trimEnd() : word.text.trimStart()
+      if (word.text) return
+    } else if (!JSON.stringify(word.node).startsWith('["hardBreak"')) {
+      return
+    }
+    all.shift()
+  }
+}

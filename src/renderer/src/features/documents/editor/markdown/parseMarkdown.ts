@@ -1,0 +1,67 @@
+import type { Definition, FootnoteDefinition, Html, Nodes, RootContent } from 'mdast'
+import { fromMarkdown } from 'mdast-util-from-markdown'
+import { gfmFromMarkdown } from 'mdast-util-gfm'
+import { gfm } from 'micromark-extension-gfm'
+
+const OPTIONS = {
+  // The read view strikes only what stands between two tildes.
+  extensions: [gfm({ singleTilde: false })],
+  mdastExtensions: [gfmFromMarkdown()],
+}
+
+/** The blocks of a text, with their exact places in it. */
+export const parseBlocks = (text: string): RootContent[] =>
+  joinDivs(fromMarkdown(text, OPTIONS).children, text)
+
+export const isDefinition = (node: Nodes): node is Definition | FootnoteDefinition =>
+  node.type === 'definition' || node.type === 'footnoteDefinition'
+
+export const startOf = (node: Nodes): number => node.position?.start.offset ?? 0
+export const endOf = (node: Nodes): number => node.position?.end.offset ?? 0
+
+/** The start of a block with the blanks that indent it. */
+export function indentedStart(text: string, node: Nodes): number {
+  let start = startOf(node)
+  while (start > 0 && /[ \t]/.test(text.charAt(start - 1))) start -= 1
+  return start
+}
+
+const HIDDEN = /<!--[^]*?-->|<script[^]*?<\/script>/gi
+
+function openedDivs(node: Nodes): number {
+  if (node.type !== 'html') return 0
+  const visible = node.value.replace(HIDDEN, '')
+  return (visible.match(/<div[\s>]/gi)?.length ?? 0) - (visible.match(/<\/div\s*>/gi)?.length ?? 0)
+}
+
+/** A `div` with blank lines inside comes in pieces; from its first to its last tag it is one block of the author's. */
+function joinDivs(blocks: readonly RootContent[], text: string): RootContent[] {
+  const joined: RootContent[] = []
+  for (let first = 0; first < blocks.length; first += 1) {
+    const last = endOfDiv(blocks, first)
+    const [opening, closing] = [blocks[first], blocks[last]]
+    if (!opening || !closing) continue
+    if (last > first) joined.push(wholeHtml(text, opening, closing))
+    else joined.push(opening)
+    first = last
+  }
+  return joined
+}
+
+/** The place of the block that closes what this one opens: the same when it opens nothing, or nothing closes it. */
+function endOfDiv(blocks: readonly RootContent[], first: number): number {
+  let depth = 0
+  for (let at = first; at < blocks.length; at += 1) {
+    const block = blocks[at]
+    if (block) depth += openedDivs(block)
+    if (depth <= 0) return at
+  }
+  return first
+}
+
+function wholeHtml(text: string, first: RootContent, last: RootContent): Html {
+  const value = text.slice(startOf(first), endOf(last))
+  const position = first.position &&
+    last.position && { start: first.position.start, end: last.position.end }
+  return { type: 'html', value, position }
+}

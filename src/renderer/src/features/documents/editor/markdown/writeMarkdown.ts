@@ -1,0 +1,236 @@
+import type { Node } from '@tiptap/pm/model'
+import { type Change, changesBetween } from './changes'
+import { habitsOf, withOtherMarkers } from './habits'
+import { meaningOf } from './meaning'
+import { mergeWords } from './mergeWords'
+import { isEmptyParagraph, plainMarkdown } from './plainText'
+import { type Block, type Reading, readPiece } from './readMarkdown'
+import { withWrittenBox } from './taskBoxes'
+
+const isSame = (a: Node, b: Node): boolean => a === b || a.eq(b)
+const isList = (node: Node): boolean => node.type.name.endsWith('List')
+
+/**
+ * The text of an edited document: what was read, with only the changed stretches written anew. Each takes the
+ * first form that reads back as what the editor shows, from the least damage to the most.
+ */
+export function writeMarkdown(reading: Reading, document: Node): string {
+  const { blocks, head, tail } = reading
+  const { text } = compose({ blocks, nodes: document.children, tail, reading })
+  const isJoined = /[^\n]$/.test(head) && head.length > 1 && text !== ''
+  return head + (isJoined ? reading.eol : '') + withUsedDefinitions(text, reading)
+}
+
+/** A definition that was deleted while a link still uses it stands at the end again. */
+function withUsedDefinitions(text: string, { definitions, eol }: Reading): string {
+  const lowerCase = text.toLowerCase()
+  const missing = [...definitions].filter(
+    ([label, source]) => !text.includes(source) && lowerCase.includes(`[${label}]`),
+  )
+  if (missing.length === 0) return text
+  return [text.trimEnd(), ...missing.map(([, source]) => source)].join(eol + eol) + eol
+}
+
+const withLineEnds = (text: string, { eol }: Reading): string =>
+  eol === '\n' ? text : text.replace(/\r?\n/g, eol)
+
+interface Composition {
+  blocks: readonly Block[]
+  nodes: readonly Node[]
+  tail: string
+  reading: Reading
+  /** The blocks are the items of this list: a long one is not written anew for one word. */
+  list?: Node
+}
+
+interface Written {
+  text: string
+  /** Whether it reads back as what the editor shows. */
+  isExact: boolean
+}
+
+function compose(composition: Composition): Written {
+  const { blocks, nodes, tail } = composition
+  const read = blocks.map(({ node }) => node)
+  const written: string[] = []
+  let isExact = true
+  let done = 0
+  let gap: string | undefined
+  const keep = (end: number) => {
+    for (const block of blocks.slice(done, end)) {
+      written.push(gap ?? block.gap, block.source)
+      gap = undefined
+    }
+    done = end
+  }
+  for (const change of changesBetween(read, nodes, { isSame }) ?? []) {
+    keep(change.from)
+    const stretch = writeStretch(stretchOf(change, composition))
+    written.push(stretch.text)
+    gap = stretch.after
+    isExact &&= stretch.isExact
+    done = change.to
+  }
+  keep(blocks.length)
+  written.push(gap ?? tail)
+  return { text: written.join(''), isExact }
+}
+
+/** Neighbouring blocks that changed, with what stands around them. */
+interface Stretch extends Composition {
+  was: readonly Block[]
+  now: readonly Node[]
+  previous?: Block
+  next?: Block
+  /** How many items of the list stand before. */
+  at: number
+  gapBefore: string
+  gapAfter: string
+}
+
+function stretchOf(change: Change, composition: Composition): Stretch {
+  const { blocks, nodes, tail, reading, list } = composition
+  const { eol } = reading
+  const was = blocks.slice(change.from, change.to)
+  const previous = blocks[change.from - 1]
+  const next = blocks[change.to]
+  const apart = list ? eol : eol + eol
+  const besidePrevious = list ? next?.gap || previous?.gap || eol : apart
+  const gapBefore = was[0]?.gap ?? (previous ? besidePrevious : (next?.gap ?? ''))
+  const gapBeforeNext = was.length > 0 || previous ? next?.gap : apart
+  return {
+    ...composition,
+    was,
+    now: nodes.slice(change.newFrom, change.newTo),
+    previous,
+    next,
+    at: change.newFrom,
+    gapBefore,
+    gapAfter: next ? (gapBeforeNext ?? apart) : tail,
+  }
+}
+
+interface WrittenStretch extends Written {
+  /** What stands between the stretch and the next block. */
+  after: string
+}
+
+function writeStretch(stretch: Stretch): WrittenStretch {
+  const { was, now, previous, next, gapBefore, gapAfter, reading } = stretch
+  if (now.every(isEmptyParagraph)) return closeGap(stretch)
+  const inItems = writeItems(stretch)
+  if (inItems) return inItems
+
+  const nodesAround = [...(previous ? [previous.node] : []), ...now, ...(next ? [next.node] : [])]
+  const shown = meaningOf(nodesAround)
+  const fits = (before: string, text: string, after: string) =>
+    meaningOfText(
+      (previous ? previous.source + before : '') + text + (next ? after + next.source : ''),
+      stretch,
+    ) === shown
+
+  const tried: string[] = []
+  for (const text of formsOf(stretch)) {
+    if (fits(gapBefore, text, gapAfter)) {
+      return { text: gapBefore + text, after: gapAfter, isExact: true }
+    }
+    tried.push(text)
+  }
+  const wideBefore = previous ? widened(gapBefore, reading) : gapBefore
+  const wideAfter = next ? widened(gapAfter, reading) : gapAfter
+  if (wideBefore !== gapBefore || wideAfter !== gapAfter) {
+    const text = tried.find((form) => fits(wideBefore, form, wideAfter))
+    if (text !== undefined) return { text: wideBefore + text, after: wideAfter, isExact: true }
+  }
+  const habits = habitsOf(was.map(({ source }) => source).join('\n'))
+  const text = withLineEnds(plainMarkdown(inList(now, stretch), habits, false), reading)
+  return { text: wideBefore + text, after: wideAfter, isExact: false }
+}
+
+/** With at least one empty line. */
+const widened = (gap: string, { eol }: Reading): string =>
+  /\n[ \t]*\r?\n/.test(gap) ? gap : eol + eol
+
+const inList = (nodes: readonly Node[], { list, at }: Stretch): readonly Node[] => {
+  if (!list || nodes.length === 0) return nodes
+  const { start } = list.attrs
+  const attributes = typeof start === 'number' ? { ...list.attrs, start: start + at } : list.attrs
+  return [list.type.create(attributes, nodes)]
+}
+
+function meaningOfText(text: string, { list, reading, blocks, now }: Stretch): string {
+  const schema = (now[0] ?? blocks[0]?.node)?.type.schema
+  const nodes = schema ? readPiece(text, reading.definitions, schema) : []
+  return meaningOf(list ? nodes.flatMap((node) => itemsOf(node, list)) : nodes)
+}
+
+/** The items of a piece of a list, as they read within the whole. */
+function itemsOf(piece: Node, list: Node): readonly Node[] {
+  if (!isList(piece)) return [piece]
+  const isMixed = list.children.some(({ textContent }) => !/^\[[ x]\] /.test(textContent))
+  if (piece.type.name !== 'taskList' || list.type === piece.type || !isMixed) return piece.children
+  return piece.children.map(withWrittenBox)
+}
+
+/** Nothing is left here: one gap stays, the first that keeps the neighbours apart. Else a comment does. */
+function closeGap(stretch: Stretch): WrittenStretch {
+  const { was, previous, next, gapBefore, gapAfter, tail, reading } = stretch
+  const closed = (after: string) => ({ text: '', after, isExact: true })
+  if (was.length === 0) return closed(next ? next.gap : tail)
+  if (!previous) return closed(next ? gapBefore : '')
+  if (!next) return closed(tail)
+  const shown = meaningOf([previous.node, next.node])
+  const gap = [gapAfter, gapBefore].find(
+    (between) => meaningOfText(previous.source + between + next.source, stretch) === shown,
+  )
+  const wide = widened(gapAfter, reading)
+  return closed(gap ?? `${wide}<!-- -->${wide}`)
+}
+
+/** A list of which only some items changed. */
+function writeItems({
+  was,
+  now,
+  gapBefore,
+  gapAfter,
+  reading,
+}: Stretch): WrittenStretch | undefined {
+  const [old, list] = [was[0], now[0]]
+  if (was.length !== 1 || now.length !== 1 || !old?.parts || !list?.sameMarkup(old.node)) {
+    return undefined
+  }
+  const items = compose({ blocks: old.parts, nodes: list.children, tail: '', reading, list })
+  return items.isExact
+    ? { text: gapBefore + items.text, after: gapAfter, isExact: true }
+    : undefined
+}
+
+/** What the stretch can be written as, made only as far as it is needed. */
+function* formsOf(stretch: Stretch): Generator<string> {
+  const { was, now, previous, next, blocks, reading } = stretch
+  const [only, ...others] = now.filter((node) => !isEmptyParagraph(node))
+  if (only && others.length === 0 && !was.some(({ node }) => isSame(node, only))) {
+    const moved = blocks.find(({ node }) => isSame(node, only))
+    if (moved) yield moved.source
+  }
+  const source = was.map((block, at) => (at > 0 ? block.gap : '') + block.source).join('')
+  const habits = habitsOf(source || `${previous?.source ?? ''}\n${next?.source ?? ''}`)
+  if (now.length > 1) habits.fences = true
+  const nodesBefore = inList(
+    was.map(({ node }) => node),
+    stretch,
+  )
+  const nodesNow = inList(now, stretch)
+  const written: string[] = []
+  for (const asTyped of [true, false]) {
+    const write = (nodes: readonly Node[]) =>
+      withLineEnds(plainMarkdown(nodes, habits, asTyped), reading)
+    const text = write(nodesNow)
+    if (was.length > 0) yield* mergeWords(write(nodesBefore), text, source)
+    written.push(text)
+  }
+  yield* written
+  if (now.some(isList)) {
+    yield withLineEnds(plainMarkdown(nodesNow, withOtherMarkers(habits), false), reading)
+  }
+}
