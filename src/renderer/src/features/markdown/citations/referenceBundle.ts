@@ -54,6 +54,8 @@ const isPayload = having({
 interface DocumentReferenceBundle {
   /** The document without the bundle. */
   body: string
+  /** What follows the body, with the blank lines before it. */
+  written: string
   records: ReferenceRecord[]
 }
 
@@ -64,8 +66,8 @@ function readBundle(markdown: string): DocumentReferenceBundle | undefined {
   if (after.length !== 1 || !/(^|\n)$/.test(before)) return undefined
   const payload = parseJson(BUNDLE.exec(markdown.slice(start))?.[1] ?? '')
   if (!isPayload(payload)) return undefined
-  const body = markdown.slice(0, start)
-  return { body: body.endsWith('\n\n') ? body.slice(0, -2) : body, records: payload.references }
+  const body = markdown.slice(0, start).replace(/\n\n$/, '')
+  return { body, written: markdown.slice(body.length), records: payload.references }
 }
 
 const numberOf = (value: unknown) => (number(value) ? value : undefined)
@@ -133,10 +135,12 @@ export function preserveDocumentReferenceBundle(
     .filter((record) => cited.has(record.reference_id))
   const references = Array.from(new Map(records.map((each) => [each.reference_id, each])).values())
   if (references.length === 0) return body
-  // As it was written, with the blank lines before it.
-  if (references.length === previous.records.length) {
-    return body + previousMarkdown.slice(previous.body.length)
-  }
+  const unchanged = previous.find(
+    (bundle) =>
+      bundle.records.length === references.length &&
+      bundle.records.every((record) => references.includes(record)),
+  )
+  if (unchanged) return body + unchanged.written
   return `${body}\n\n${SENTINEL}\n${commentSafeJson({ version: 1, references })}\n-->\n`
 }
 
