@@ -1,7 +1,6 @@
 import { Search } from 'lucide-react'
+import { isMac } from '@renderer/kit/lib/isMac'
 import './WindowTopBar.css'
-
-const isMac = () => /mac/i.test(navigator.platform) || /mac os x/i.test(navigator.userAgent)
 
 interface WindowTopBarProps {
   onOpenSearch(): void

@@ -3,6 +3,7 @@ import { withTimeLimit } from '@shared/async/timeLimit'
 import type { Session } from '@shared/session'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { type StoredValues, localValues } from '@renderer/kit/lib/storedValues'
 import { until } from '@renderer/kit/lib/until'
 import { REASONING_EFFORTS, admittedEffort } from '@renderer/features/transcript'
 import { createEventBus } from '@renderer/services/eventBus'
@@ -20,6 +21,7 @@ export interface ReasoningEffortState {
 /** How much thought the next answer gets. */
 export interface ReasoningEffortController {
   readonly store: ReadableStore<ReasoningEffortState>
+  /** Holds for the windows to come, too. */
   setReasoningEffort(effort: ReasoningEffort): void
   /** Tells what the person chooses, and not what a conversation does not allow. Answers what ends that. */
   onChosen(listener: (effort: ReasoningEffort) => void): () => void
@@ -38,11 +40,25 @@ const UNRESTRICTED = {
   reasoningCapabilitiesPending: false,
 }
 
+const CHOSEN_EFFORT_KEY = 'loomwell.chat.reasoningEffort'
+
+/** Nobody can choose to have no reasoning at all; that is for deployments which allow nothing else. */
+function storedEffort(values: StoredValues): ReasoningEffort {
+  const stored = values.readText(CHOSEN_EFFORT_KEY)
+  return REASONING_EFFORTS.find((effort) => effort === stored && effort !== 'none') ?? 'low'
+}
+
+interface ReasoningEffortPorts extends Pick<WorkspacePorts, 'connection'> {
+  values?: StoredValues
+}
+
 export function createReasoningEffort({
   connection,
-}: Pick<WorkspacePorts, 'connection'>): ReasoningEffortController {
+  values = localValues,
+}: ReasoningEffortPorts): ReasoningEffortController {
+  let chosen = storedEffort(values)
   const store = createStore<ReasoningEffortState>(() => ({
-    reasoningEffort: 'low',
+    reasoningEffort: chosen,
     ...UNRESTRICTED,
   }))
   const choices = createEventBus<ReasoningEffort>('reasoning-effort')
@@ -52,7 +68,10 @@ export function createReasoningEffort({
   return {
     store,
     onChosen: choices.listen,
+
     setReasoningEffort(reasoningEffort) {
+      chosen = reasoningEffort
+      values.writeText(CHOSEN_EFFORT_KEY, reasoningEffort)
       if (reasoningEffort === store.getState().reasoningEffort) return
       store.setState({ reasoningEffort })
       choices.dispatch(reasoningEffort)
@@ -68,7 +87,8 @@ export function createReasoningEffort({
         await withTimeLimit(clock, CAPABILITY_WAIT_MS, () => isKnown, signal).catch(() =>
           signal.throwIfAborted(),
         )
-      return store.getState().reasoningEffort
+      const { reasoningEffort, allowedReasoningEfforts } = store.getState()
+      return admittedEffort(reasoningEffort, allowedReasoningEfforts)
     },
 
     async followConversation(conversationId) {
@@ -85,13 +105,13 @@ export function createReasoningEffort({
         const { allowed_efforts } = await client.getChatReasoningCapabilities(conversationId)
         signal.throwIfAborted()
         const allowed = REASONING_EFFORTS.filter((effort) => allowed_efforts.includes(effort))
-        store.setState(({ reasoningEffort }) => ({
+        store.setState({
           ...UNRESTRICTED,
           ...(allowed.length > 0 && { allowedReasoningEfforts: allowed }),
-          reasoningEffort: admittedEffort(reasoningEffort, allowed),
-        }))
+          reasoningEffort: admittedEffort(chosen, allowed),
+        })
       } catch {
-        if (!signal.aborted) store.setState(UNRESTRICTED)
+        if (!signal.aborted) store.setState({ ...UNRESTRICTED, reasoningEffort: chosen })
       }
     },
   }

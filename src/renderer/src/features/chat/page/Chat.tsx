@@ -10,8 +10,7 @@ import { useChats } from '../useChats'
 import './Chat.css'
 import { ChatBanner } from './ChatBanner'
 import { ChatGreeting } from './ChatGreeting'
-import { MessageField } from './MessageField'
-import { QueuedMessages } from './QueuedMessages'
+import { PageComposer } from './PageComposer'
 
 /** A new chat needs no transcript, and with it nothing that draws Markdown. */
 const ChatTranscript = lazyPage(async () => (await import('./ChatTranscript')).ChatTranscript)
@@ -54,8 +53,7 @@ export function Chat() {
             )}
           </ChatBanner>
         )}
-        <QueuedMessages />
-        <MessageField key={key} />
+        <PageComposer />
       </div>
     </div>
   )

@@ -1,0 +1,200 @@
+import { ArrowUp, CornerUpRight, Square } from 'lucide-react'
+import { type KeyboardEvent, useContext, useEffect, useId, useRef, useState } from 'react'
+import { ChatAttachmentList } from '@renderer/features/transcript'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { isMac } from '@renderer/kit/lib/isMac'
+import { nextFrame } from '@renderer/kit/lib/nextFrame'
+import { usePlatform } from '@renderer/services/session/platform'
+import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
+import { dictationOf } from '@renderer/services/speech/dictation'
+import './ChatComposer.css'
+import { CommandSuggestions, suggestionId } from './CommandSuggestions'
+import type { ChatComposerProps } from './composerTypes'
+import { ApproveModePicker } from './controls/ApproveModePicker'
+import { ComposerOptions } from './controls/ComposerOptions'
+import { MicrophoneButton } from './controls/MicrophoneButton'
+import { LocalFolderChip } from './localFolder/LocalFolderChip'
+import { attachmentObstacle, composedMessage } from './message'
+import { QueuedMessages } from './QueuedMessages'
+import { ThinkingEffortSlider } from './reasoning/ThinkingEffortSlider'
+import { useChatCommands } from './useChatCommands'
+import { useComposerFiles } from './useComposerFiles'
+import { useNotice } from './useNotice'
+
+/** Writes a message, and holds everything that goes with it. Its draft belongs to whoever shows it. */
+export function ChatComposer(props: ChatComposerProps) {
+  const { chatKey, draft, onDraftChange, submitChat, sendDisabled = false, previewPrompt } = props
+  const { turn, approval, reasoning, globalSearch } = props
+  const { bridge } = usePlatform()
+  const localFolder = useContext(ChatWindowContext) ? undefined : props.localFolder
+  const listId = useId()
+  const field = useRef<HTMLTextAreaElement>(null)
+  const isSending = useRef(false)
+  const [isModePending, setIsModePending] = useState(false)
+  const [notice, showNotice] = useNotice()
+  const files = useComposerFiles(props)
+  const commands = useChatCommands(props)
+
+  const isBusy = turn?.status === 'streaming'
+  const hasDraft = draft.trim() !== ''
+  const obstacle = commands.command ? null : attachmentObstacle(files.list)
+  const canSend =
+    hasDraft &&
+    !sendDisabled &&
+    !isModePending &&
+    !localFolder?.pending &&
+    !obstacle &&
+    !(commands.command && commands.isRunning)
+
+  useEffect(
+    () =>
+      nextFrame(() => {
+        field.current?.focus()
+        field.current?.setSelectionRange(field.current.value.length, field.current.value.length)
+      }),
+    [chatKey],
+  )
+
+  async function send(steer: boolean) {
+    if (!canSend || isSending.current) return
+    field.current?.focus()
+    if (commands.command) return commands.run(commands.command)
+    isSending.current = true
+    try {
+      await submitChat({
+        ...composedMessage(draft, files.list),
+        steer,
+        approveMode: approval?.mode ?? 'auto_review',
+        reasoningEffort: reasoning?.effort ?? 'low',
+        companyWideSearch: globalSearch?.isOn === true && !globalSearch.isLocked,
+      })
+    } finally {
+      isSending.current = false
+    }
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing || commands.handleKey(event)) return
+    if (event.key !== 'Enter' || event.shiftKey) return
+    event.preventDefault()
+    void send(event.metaKey || (event.ctrlKey && !event.altKey))
+  }
+
+  const sendLabel = commands.command
+    ? 'Run command'
+    : isBusy
+      ? 'Queue message for next turn'
+      : 'Send message'
+  const controlKey = isMac() ? '⌘' : 'Ctrl'
+  const alerts = [commands.error, notice].filter((text) => text !== null)
+
+  return (
+    <div className="chat-composer">
+      {turn && <QueuedMessages turn={turn} />}
+      {commands.suggestions.length > 0 && (
+        <CommandSuggestions
+          id={listId}
+          suggestions={commands.suggestions}
+          active={commands.active}
+          thinkingVisible={props.commands?.thinkingVisible === true}
+          onComplete={commands.complete}
+        />
+      )}
+      <div className="composer-box" {...files.dropHandlers}>
+        <textarea
+          ref={field}
+          aria-label="Message"
+          aria-autocomplete={props.commands && 'list'}
+          aria-controls={commands.suggestions.length > 0 ? listId : undefined}
+          aria-activedescendant={commands.active && suggestionId(listId, commands.active)}
+          placeholder={previewPrompt ?? 'Ask Loomwell to search or summarize a document...'}
+          rows={1}
+          readOnly={Boolean(previewPrompt)}
+          value={previewPrompt ? '' : draft}
+          onChange={({ target }) => {
+            commands.clearError()
+            onDraftChange(chatKey, target.value)
+          }}
+          onKeyDown={onKeyDown}
+        />
+        {files.isDragActive && <div className="composer-drop">Drop files to attach them</div>}
+        {files.filePicker}
+        <ChatAttachmentList items={files.list} onRemove={files.remove} onRetry={files.retry} />
+        {alerts.map((text) => (
+          <p key={text} role="alert" className="composer-alert">
+            {text}
+          </p>
+        ))}
+        <div className="composer-actions">
+          <ComposerOptions
+            key={chatKey}
+            onUpload={files.openFilePicker}
+            localFolder={localFolder}
+            globalSearch={globalSearch}
+          />
+          {reasoning && <ThinkingEffortSlider {...reasoning} />}
+          {approval && (
+            <ApproveModePicker
+              {...approval}
+              disabled={approval.disabled || localFolder?.pending}
+              onPendingChange={setIsModePending}
+            />
+          )}
+          <span className="composer-space" />
+          {bridge && (
+            <MicrophoneButton
+              dictation={dictationOf(bridge)}
+              chatKey={chatKey}
+              onDraftChange={onDraftChange}
+              onOpenSettings={props.onOpenDictationSettings}
+              onError={showNotice}
+            />
+          )}
+          {isBusy && hasDraft && !commands.command && (
+            <IconButton
+              variant="borderless"
+              aria-label="Steer (redirect the running turn)"
+              title={`${controlKey}+Enter to steer`}
+              disabled={!canSend || !turn.canSteer}
+              onClick={() => void send(true)}
+            >
+              <CornerUpRight />
+            </IconButton>
+          )}
+          {isBusy && (
+            <button
+              type="button"
+              className="round-button round-button--stop"
+              aria-label="Stop generation"
+              title="Stop generation"
+              onClick={() => {
+                field.current?.focus()
+                turn.onStop()
+              }}
+            >
+              <Square />
+            </button>
+          )}
+          {(!isBusy || hasDraft) && (
+            <button
+              type="button"
+              className="round-button"
+              aria-label={sendLabel}
+              title={(hasDraft && obstacle) || sendLabel}
+              disabled={!canSend}
+              onClick={() => void send(false)}
+            >
+              <ArrowUp />
+            </button>
+          )}
+        </div>
+      </div>
+      {(turn || localFolder) && (
+        <div className="composer-foot">
+          {localFolder && <LocalFolderChip {...localFolder} />}
+          {isBusy && <span>{`Enter to queue · ${controlKey}+Enter to steer`}</span>}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,68 @@
+import { ShieldCheck, ShieldOff, Shield } from 'lucide-react'
+import { ListBoxButton } from '@renderer/kit/controls/ListBoxButton'
+import type { ApproveMode, ComposerApproval } from '../composerTypes'
+
+const ICONS = { manual: Shield, auto_review: ShieldCheck, always: ShieldOff }
+
+const approveModes = (autoApproveUnavailable: string | null) =>
+  [
+    {
+      value: 'manual',
+      label: 'Manual',
+      help: 'Review controlled actions before they run',
+    },
+    {
+      value: 'auto_review',
+      label: 'Auto approve',
+      help: autoApproveUnavailable ?? 'Independent guard reviews every controlled action',
+      disabled: autoApproveUnavailable !== null,
+    },
+    {
+      value: 'always',
+      label: 'Full access',
+      help: 'Approval off; permissions still apply',
+    },
+  ] as const
+
+interface ApproveModePickerProps extends ComposerApproval {
+  onPendingChange: (isPending: boolean) => void
+}
+
+/** How the actions of the agent are approved in this conversation. */
+export function ApproveModePicker({
+  mode,
+  autoApproveUnavailable = null,
+  disabled,
+  onChange,
+  onPendingChange,
+}: ApproveModePickerProps) {
+  const options = approveModes(autoApproveUnavailable)
+  const current = options.find(({ value }) => value === mode) ?? options[0]
+  const Icon = ICONS[current.value]
+
+  async function choose(chosen: ApproveMode) {
+    if (!onChange) return false
+    onPendingChange(true)
+    try {
+      await onChange(chosen)
+      return true
+    } finally {
+      onPendingChange(false)
+    }
+  }
+
+  return (
+    <ListBoxButton
+      label="Approve mode"
+      buttonLabel={`Approve mode: ${current.label}`}
+      className={mode === 'always' ? 'composer-choice composer-choice--warn' : 'composer-choice'}
+      value={current.value}
+      options={options}
+      disabled={disabled}
+      onChoose={choose}
+    >
+      <Icon />
+      <span className="wide-only">{current.label}</span>
+    </ListBoxButton>
+  )
+}

@@ -1,0 +1,102 @@
+import { Info, Paperclip, Plus } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { FloatingPanel } from '@renderer/kit/controls/FloatingPanel'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import type { ComposerGlobalSearch, ComposerLocalFolder } from '../composerTypes'
+import { LocalFolderMenu } from '../localFolder/LocalFolderMenu'
+
+interface ComposerOptionsProps {
+  /** Absent where no files can be attached. */
+  onUpload?: () => void
+  localFolder?: ComposerLocalFolder
+  globalSearch?: ComposerGlobalSearch
+}
+
+/** What else a message can bring along, or a conversation begin with. */
+export function ComposerOptions({ onUpload, localFolder, globalSearch }: ComposerOptionsProps) {
+  const button = useRef<HTMLButtonElement>(null)
+  const [isOpen, setIsOpen] = useState(false)
+  if (!onUpload && !localFolder && !globalSearch) return null
+
+  async function setUpFolder(shortcutId?: string) {
+    const outcome = (await localFolder?.onSetup(shortcutId)) ?? null
+    if (outcome?.connection?.active) setIsOpen(false)
+    return outcome
+  }
+
+  return (
+    <>
+      <IconButton
+        ref={button}
+        variant="borderless"
+        aria-label="Composer options"
+        title="Composer options"
+        aria-haspopup="dialog"
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <Plus />
+      </IconButton>
+      {isOpen && (
+        <FloatingPanel
+          label="Composer options"
+          className="composer-options"
+          placement="above"
+          anchorRef={button}
+          onClose={() => setIsOpen(false)}
+        >
+          {onUpload && (
+            <button
+              type="button"
+              className="floating-menu-item"
+              onClick={() => {
+                setIsOpen(false)
+                button.current?.focus()
+                onUpload()
+              }}
+            >
+              <Paperclip />
+              Upload files
+            </button>
+          )}
+          {localFolder && <LocalFolderMenu {...localFolder} onSetup={setUpFolder} />}
+          {globalSearch && (
+            <GlobalSearchOption {...globalSearch} disabled={localFolder?.pending === true} />
+          )}
+        </FloatingPanel>
+      )}
+    </>
+  )
+}
+
+const GlobalSearchOption = ({
+  isOn,
+  isLocked,
+  disabled,
+  onChange,
+}: ComposerGlobalSearch & { disabled: boolean }) => (
+  <div className="composer-option">
+    <span>Global search</span>
+    <Tooltip
+      text={`Search across your organization's documents. ${
+        isLocked
+          ? 'This setting is fixed for this conversation.'
+          : 'Turn on before starting a conversation.'
+      }`}
+    >
+      <span role="img" tabIndex={0} aria-label="About global search">
+        <Info />
+      </span>
+    </Tooltip>
+    <SlideToggle
+      label="Global search"
+      size={{ width: 32, height: 18, thumbSize: 12, inset: 2 }}
+      checked={isOn}
+      disabled={isLocked || disabled}
+      onChange={onChange}
+    />
+    {isLocked && <small>Fixed for this conversation</small>}
+  </div>
+)

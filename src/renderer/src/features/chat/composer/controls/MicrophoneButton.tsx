@@ -1,0 +1,133 @@
+import { Mic, Square } from 'lucide-react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { useStore } from 'zustand'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Spinner } from '@renderer/kit/controls/Spinner'
+import type { Dictation, DictationStatus } from '@renderer/services/speech/dictation'
+import { SPEECH_MODEL_CHANGED } from '@renderer/services/speech/speechSettings'
+import { appendWithSpace } from '../message'
+import type { ChatComposerProps } from '../composerTypes'
+
+interface MicrophoneButtonProps extends Pick<ChatComposerProps, 'chatKey' | 'onDraftChange'> {
+  dictation: Dictation
+  onOpenSettings?: () => void
+  onError: (message: string) => void
+}
+
+const IN_USE = 'The microphone is already in use.'
+
+const NO_ACCESS_WINDOWS =
+  "Couldn't access the microphone. Enable it in Settings > Privacy & security > Microphone — and turn on “Let desktop apps access your microphone” — then try again."
+const NO_ACCESS =
+  "Couldn't access the microphone. If prompted, allow access — or enable it in System Settings > Privacy & Security > Microphone, then try again."
+
+interface Look {
+  label: string
+  title?: string
+  icon: ReactNode
+}
+
+const LOOKS: Record<DictationStatus | 'missing', Look> = {
+  missing: {
+    label: 'Set up dictation',
+    title: 'Set up dictation — download a model',
+    icon: <Mic />,
+  },
+  idle: { label: 'Start dictation', icon: <Mic /> },
+  recording: { label: 'Stop recording', icon: <Square /> },
+  transcribing: { label: 'Transcribing…', icon: <Spinner /> },
+}
+
+/** Writes into the draft what somebody says, also when another chat is on screen before it is understood. */
+export function MicrophoneButton({
+  dictation,
+  chatKey,
+  onDraftChange,
+  onOpenSettings,
+  onError,
+}: MicrophoneButtonProps) {
+  const { status, isReady } = useStore(dictation.store)
+  /** What this button has begun. */
+  const own = useRef<'starting' | 'recording' | null>(null)
+
+  useEffect(
+    () => dictation.attach((text) => onDraftChange(chatKey, (now) => appendWithSpace(now, text))),
+    [dictation, chatKey, onDraftChange],
+  )
+
+  useEffect(() => {
+    const check = () => void dictation.checkModel()
+    check()
+    window.addEventListener('focus', check)
+    window.addEventListener(SPEECH_MODEL_CHANGED, check)
+    return () => {
+      window.removeEventListener('focus', check)
+      window.removeEventListener(SPEECH_MODEL_CHANGED, check)
+    }
+  }, [dictation])
+
+  // A microphone that records must never be left without its button.
+  useEffect(
+    () => () => {
+      if (own.current) void dictation.cancel().catch(() => undefined)
+      own.current = null
+    },
+    [dictation],
+  )
+
+  async function giveUp(message: string) {
+    onError(message)
+    await dictation.cancel().catch(() => undefined)
+  }
+
+  async function start() {
+    if (own.current === 'starting') return
+    own.current = 'starting'
+    const isGone = () => own.current === null
+    try {
+      const canStart = await dictation.checkModel()
+      if (isGone()) return
+      if (!canStart) {
+        own.current = null
+        return onError('Select a dictation model in Settings before recording.')
+      }
+      await dictation.start((text) => onDraftChange(chatKey, (now) => appendWithSpace(now, text)))
+      if (isGone()) await dictation.cancel()
+      else own.current = 'recording'
+    } catch (failure) {
+      if (isGone()) return
+      own.current = null
+      // Somebody else's recording goes on.
+      if (failure instanceof Error && failure.message.includes(IN_USE)) onError(IN_USE)
+      else await giveUp(navigator.userAgent.includes('Windows') ? NO_ACCESS_WINDOWS : NO_ACCESS)
+    }
+  }
+
+  async function stop() {
+    own.current = null
+    try {
+      await dictation.stop()
+    } catch (failure) {
+      await giveUp(failure instanceof Error ? failure.message : 'Failed to stop recording.')
+    }
+  }
+
+  function press() {
+    if (status === 'recording') return stop()
+    return isReady ? start() : onOpenSettings?.()
+  }
+
+  const { label, title = label, icon } = LOOKS[!isReady && status === 'idle' ? 'missing' : status]
+  return (
+    <IconButton
+      variant="borderless"
+      className={status === 'recording' ? 'microphone microphone--recording' : 'microphone'}
+      aria-label={label}
+      title={title}
+      disabled={status === 'transcribing'}
+      onClick={() => void press()}
+    >
+      {icon}
+    </IconButton>
+  )
+}

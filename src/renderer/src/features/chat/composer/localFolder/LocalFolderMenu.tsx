@@ -1,0 +1,223 @@
+import { ChevronRight, Folder, FolderPlus, Monitor, X } from 'lucide-react'
+import { useRef, useState } from 'react'
+import type { SavedFolder } from '@shared/bridge'
+import { FloatingPanel } from '@renderer/kit/controls/FloatingPanel'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { SearchField } from '@renderer/kit/controls/SearchField'
+import { usePlatform } from '@renderer/services/session/platform'
+import type { ComposerLocalFolder } from '../composerTypes'
+import './LocalFolder.css'
+import { useSavedFolders } from './useSavedFolders'
+
+interface LocalFolderMenuProps extends Pick<
+  ComposerLocalFolder,
+  'hasMessages' | 'pending' | 'onSetup'
+> {
+  /** The folder of the conversation, to be replaced by another one. */
+  folderName?: string
+}
+
+function hintOf(isDesktop: boolean, { pending, hasMessages }: LocalFolderMenuProps): string {
+  if (!isDesktop) return 'Local Folder access is available only in the desktop app.'
+  if (pending) return 'Setting up…'
+  return hasMessages ? 'Available before the first message' : 'Choose a local folder'
+}
+
+/** Lets the agents work in a folder of this computer, as long as the conversation has not begun. */
+export function LocalFolderMenu(props: LocalFolderMenuProps) {
+  const { hasMessages, pending, onSetup, folderName } = props
+  const bridge = usePlatform().bridge?.localBridge
+  const button = useRef<HTMLButtonElement>(null)
+  const latestSetup = useRef(0)
+  const [isOpen, setIsOpen] = useState(false)
+  const [error, setError] = useState('')
+  const saved = useSavedFolders(bridge)
+
+  async function setUp(shortcutId?: string) {
+    const setup = ++latestSetup.current
+    setError('')
+    setIsOpen(false)
+    button.current?.focus()
+    try {
+      const outcome = await onSetup(shortcutId)
+      if (setup !== latestSetup.current || !outcome) return
+      if (outcome.error) setError(outcome.error)
+      if (outcome.shortcut) saved.add(outcome.shortcut)
+    } catch {
+      if (setup === latestSetup.current)
+        setError(
+          'Local Folder setup did not finish. Your draft is unchanged; try again or send normally.',
+        )
+    }
+  }
+
+  async function forget(id: string) {
+    setError('')
+    await saved.remove(id).catch(() => setError('Could not remove this saved folder. Try again.'))
+  }
+
+  function toggle() {
+    if (!isOpen) void saved.read()
+    setIsOpen(!isOpen)
+  }
+
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className={folderName ? 'local-folder-name' : 'floating-menu-item'}
+        aria-label={folderName && `Change selected local folder: ${folderName}`}
+        aria-haspopup="dialog"
+        aria-expanded={isOpen}
+        title={folderName ? `Change folder: ${folderName}` : hintOf(bridge !== undefined, props)}
+        disabled={pending}
+        onClick={toggle}
+      >
+        {folderName ?? (
+          <>
+            <Monitor />
+            <span className="floating-menu-item-label">Computer</span>
+            <ChevronRight />
+          </>
+        )}
+      </button>
+      {error && !isOpen && (
+        <p role="alert" className="local-folder-error">
+          {error}
+        </p>
+      )}
+      {isOpen && (
+        <FloatingPanel
+          label="Local folders"
+          className="local-folders"
+          placement={folderName ? 'under' : 'beside'}
+          anchorRef={button}
+          onClose={() => setIsOpen(false)}
+        >
+          {bridge ? (
+            <SavedFolders
+              saved={saved}
+              hasMessages={hasMessages}
+              isBusy={pending || saved.removingId !== null}
+              error={error}
+              onChoose={(id) => void setUp(id)}
+              onForget={(id) => void forget(id)}
+            />
+          ) : (
+            <p>
+              Local Folder access is available only in the Loomwell desktop app. You can still
+              upload files or continue in Chat.
+            </p>
+          )}
+        </FloatingPanel>
+      )}
+    </>
+  )
+}
+
+interface SavedFoldersProps {
+  saved: Pick<ReturnType<typeof useSavedFolders>, 'folders' | 'reading'>
+  hasMessages: boolean
+  isBusy: boolean
+  error: string
+  /** Without an id the person picks a folder that is not saved yet. */
+  onChoose: (id?: string) => void
+  onForget: (id: string) => void
+}
+
+function SavedFolders({
+  saved,
+  hasMessages,
+  isBusy,
+  error,
+  onChoose,
+  onForget,
+}: SavedFoldersProps) {
+  const [search, setSearch] = useState('')
+  const query = search.trim().toLocaleLowerCase()
+  const found = saved.folders.filter(({ name }) => name.toLocaleLowerCase().includes(query))
+  const cannotChoose = hasMessages || isBusy
+  const note = {
+    running: 'Loading saved folders…',
+    failed: 'Saved folders could not be loaded. Add Folder to choose one again.',
+    done:
+      saved.folders.length === 0
+        ? 'No saved local folders yet.'
+        : found.length === 0 && `No folders match “${search}”.`,
+  }[saved.reading]
+  return (
+    <>
+      {hasMessages && <p>Folders can only be added or changed before the first message.</p>}
+      <SearchField label="Search folders" value={search} onChange={setSearch} />
+      <button
+        type="button"
+        className="floating-menu-item"
+        disabled={cannotChoose}
+        onClick={() => onChoose()}
+      >
+        <FolderPlus />
+        Add Folder
+      </button>
+      {note ? (
+        <p role="status">{note}</p>
+      ) : (
+        <ul aria-label="Saved local folders">
+          {found.map((folder) => (
+            <SavedFolderRow
+              key={folder.id}
+              folder={folder}
+              cannotChoose={cannotChoose}
+              cannotForget={isBusy}
+              onChoose={onChoose}
+              onForget={onForget}
+            />
+          ))}
+        </ul>
+      )}
+      {error && (
+        <p role="alert" className="local-folder-error">
+          {error}
+        </p>
+      )}
+    </>
+  )
+}
+
+interface SavedFolderRowProps extends Pick<SavedFoldersProps, 'onChoose' | 'onForget'> {
+  folder: SavedFolder
+  cannotChoose: boolean
+  cannotForget: boolean
+}
+
+const SavedFolderRow = ({
+  folder: { id, name, path },
+  cannotChoose,
+  cannotForget,
+  onChoose,
+  onForget,
+}: SavedFolderRowProps) => (
+  <li>
+    <button
+      type="button"
+      className="floating-menu-item"
+      aria-label={`Add ${name}`}
+      title={path}
+      disabled={cannotChoose}
+      onClick={() => onChoose(id)}
+    >
+      <Folder />
+      <span className="floating-menu-item-label">{name}</span>
+    </button>
+    <IconButton
+      variant="borderless"
+      size="xs"
+      aria-label={`Remove saved folder: ${name}`}
+      title={`Remove saved folder${path && `: ${path}`} (does not delete files)`}
+      disabled={cannotForget}
+      onClick={() => onForget(id)}
+    >
+      <X />
+    </IconButton>
+  </li>
+)

@@ -1,0 +1,57 @@
+import { ListBoxButton } from '@renderer/kit/controls/ListBoxButton'
+import type { ReasoningEffort } from '@renderer/services/chatStream'
+import { EFFORT_OPTIONS } from './effortOptions'
+
+const INHERITED = {
+  value: 'inherit',
+  label: 'Inherit approved level',
+  help: 'Use the approved reasoning level',
+} as const
+
+interface ReasoningEffortSelectorProps {
+  value: ReasoningEffort
+  onChange: (effort: ReasoningEffort) => void
+  allowedEfforts?: readonly ReasoningEffort[]
+  pending?: boolean
+  disabled?: boolean
+  /** Offers the level that was approved, instead of one of its own. */
+  inheritance?: { isInherited: boolean; onInherit: () => void }
+}
+
+/** The levels as a list, each with its explanation. */
+export function ReasoningEffortSelector({
+  value,
+  onChange,
+  allowedEfforts,
+  pending = false,
+  disabled = false,
+  inheritance,
+}: ReasoningEffortSelectorProps) {
+  const allowed = EFFORT_OPTIONS.filter((option) => allowedEfforts?.includes(option.value) ?? true)
+  const efforts = allowed.length > 0 ? allowed : EFFORT_OPTIONS
+  const options = inheritance ? [INHERITED, ...efforts] : efforts
+  const find = (wanted: string) => options.find((option) => option.value === wanted)
+  const selected =
+    find(inheritance?.isInherited ? INHERITED.value : value) ??
+    find('medium') ??
+    find('high') ??
+    options[0]
+  if (!selected) return null
+  return (
+    <ListBoxButton
+      label="Reasoning effort options"
+      buttonLabel={`Reasoning: ${selected.label}`}
+      title="Reasoning for the next turn. /thinking controls visibility only."
+      value={selected.value}
+      options={options}
+      busy={pending}
+      disabled={pending || disabled}
+      onChoose={(chosen) => {
+        if (chosen === 'inherit') inheritance?.onInherit()
+        else onChange(chosen)
+      }}
+    >
+      Reasoning: {selected.label}
+    </ListBoxButton>
+  )
+}

@@ -1,0 +1,94 @@
+import type { LocalBridgeConnectionStatus } from '@shared/bridge'
+import { useCallback, useMemo, useState } from 'react'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { threadAttachments } from '../composer/attachments/attachmentStores'
+import { ChatComposer } from '../composer/ChatComposer'
+import type { ChatSubmitPayload, ComposerLocalFolder } from '../composer/composerTypes'
+import { activeThread } from '../threads/selectors'
+import { useChats, useReasoningEffort } from '../useChats'
+
+/** Writes to the chat on screen. Nothing here is drawn again while an answer grows. */
+export function PageComposer() {
+  const chat = useChats()
+  const { openSettings } = useSettingsNavigation()
+  const thread = useStore(
+    chat.store,
+    useShallow((state) => {
+      const { key, draft, attachments, status, queuedMessages, canSteer, approveMode } =
+        activeThread(state)
+      return { key, draft, attachments, status, queuedMessages, canSteer, approveMode }
+    }),
+  )
+  const { key, approveMode } = thread
+  const reasoning = useReasoningEffort()
+  const { reasoningEffort, reasoningCapabilitiesPending } = useStore(reasoning.store)
+  const store = useMemo(() => threadAttachments(chat, key), [chat, key])
+
+  const submit = ({ prompt, attachments, steer, companyWideSearch }: ChatSubmitPayload) =>
+    chat.submitChat({
+      text: prompt,
+      attachments,
+      key,
+      isFromComposer: true,
+      steers: steer,
+      approveMode,
+      companyWideSearch,
+    })
+
+  return (
+    <ChatComposer
+      chatKey={key}
+      draft={thread.draft}
+      onDraftChange={chat.setComposerDraft}
+      submitChat={submit}
+      onOpenDictationSettings={() => openSettings('speech')}
+      files={{ list: thread.attachments, store }}
+      turn={{
+        status: thread.status,
+        queue: thread.queuedMessages,
+        canSteer: thread.canSteer,
+        onStop: () => void chat.stopChatGeneration(),
+        onSendQueued: () => chat.sendQueuedMessages(key),
+        onSteerQueued: (id) => chat.steerQueuedMessage(key, id),
+        onRemoveQueued: (id) => chat.removeQueuedMessage(key, id),
+      }}
+      commands={{ onCompact: chat.compactActiveConversation }}
+      reasoning={{
+        effort: reasoningEffort,
+        pending: reasoningCapabilitiesPending,
+        onChange: reasoning.setReasoningEffort,
+      }}
+      approval={{ mode: approveMode }}
+      localFolder={useLocalFolder()}
+    />
+  )
+}
+
+function useLocalFolder(): ComposerLocalFolder {
+  const chat = useChats()
+  const { key, conversationId, approveMode, companyWideSearch, hasMessages } = useStore(
+    chat.store,
+    useShallow((state) => {
+      const { key, conversationId, approveMode, companyWideSearch, messages } = activeThread(state)
+      const hasMessages = messages.length > 0
+      return { key, conversationId, approveMode, companyWideSearch, hasMessages }
+    }),
+  )
+  const [connections, setConnections] = useState<
+    ReadonlyMap<string, LocalBridgeConnectionStatus | null>
+  >(new Map())
+  return {
+    conversationId,
+    hasMessages,
+    pending: useStore(chat.localFolderSetups, (setups) => setups.has(key)),
+    connection: (conversationId && connections.get(conversationId)) || null,
+    onConnectionChange: useCallback(
+      (id, connection) => setConnections((now) => new Map(now).set(id, connection)),
+      [],
+    ),
+    onSetup: (shortcutId) =>
+      chat.setupLocalFolder(key, { approveMode, companyWideSearch, shortcutId }),
+  }
+}
