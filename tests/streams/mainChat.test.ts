@@ -169,6 +169,28 @@ it('takes up a running turn after a restart, also where no stream gets through',
   expect(textsOf(after)).toHaveLength(2)
 })
 
+it('comes back to a turn that ran on, or ended, while the window showed another deployment', async () => {
+  const before = openWindow()
+  write(before, 'A long guide')
+  await writes(before)
+  const left = before.snapshotChatSession()
+  const path = `/v1/chat-conversations/${stored().id}`
+  const recover = person.deployment.faults.add({ path, times: 99, answer: { status: 500 } })
+
+  const running = openWindow()
+  running.restoreChatSession(left)
+  expect(shown(running).status).toBe('cancelled')
+  await person.clock.advance(5000)
+  recover()
+  await person.until(() => shown(running).status === 'streaming')
+  await rests(running)
+
+  const ended = openWindow()
+  ended.restoreChatSession(left)
+  await person.until(() => shown(ended).status === 'idle')
+  expect(textsOf(ended)).toEqual(textsOf(running))
+})
+
 it('waits for a finished answer that cannot be read yet', async () => {
   const chat = openWindow()
   write(chat, 'help')
@@ -246,4 +268,16 @@ it('tells whoever sent a message for somebody else whether it was taken', async 
   await rests(chat)
   expect(delivery.onAccepted).toHaveBeenCalledOnce()
   expect(delivery.onRejected).not.toHaveBeenCalled()
+})
+
+it('tells who waits for a queued reply when its person signs out, and never sends it', async () => {
+  const chat = openWindow()
+  write(chat, 'A long guide')
+  await writes(chat)
+  write(chat, 'mine')
+  const onRejected = vi.fn()
+  chat.submitChat({ text: 'a reply', delivery: { onRejected } })
+  chat.rejectReplies()
+  expect(onRejected).toHaveBeenCalledOnce()
+  expect(queue(chat)).toEqual(['mine'])
 })

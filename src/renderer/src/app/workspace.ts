@@ -118,6 +118,7 @@ export function createWorkspace({
     attachments,
     enter(session) {
       const left = connection.getState()?.session
+      if (!session) chat.rejectReplies()
       if (left) snapshots.set(sessionScopeKey(left), capture())
       connection.setState(session && connect(session), true)
       status.clearError()

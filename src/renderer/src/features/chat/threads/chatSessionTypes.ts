@@ -109,6 +109,8 @@ export interface ChatThreadController extends ChatTurnActions, ConversationActio
   snapshotChatSession(): ChatSessionSnapshot
   /** Null restores an empty chat. */
   restoreChatSession(snapshot: ChatSessionSnapshot | null): void
+  /** Takes back what waits to be sent for somebody else, who hears of it: its person signs out. */
+  rejectReplies(): void
 }
 
 export type Update<Value> = Value | ((current: Value) => Value)

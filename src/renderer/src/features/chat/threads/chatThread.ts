@@ -52,6 +52,8 @@ export interface ChatThread {
   readonly attachments: readonly ComposerAttachment[]
   readonly queuedMessages: readonly QueuedMessage[]
   readonly status: ChatThreadStatus
+  /** The window left the thread in the middle of a turn, and has not heard since how that went on. */
+  readonly isInterrupted: boolean
   /** What went wrong; null when nothing did. */
   readonly error: string | null
   /** The running turn takes messages. */
@@ -93,6 +95,7 @@ export const createChatThread = (
   attachments: [],
   queuedMessages: [],
   status: 'idle',
+  isInterrupted: false,
   error: null,
   canSteer: false,
   connectionStatus: null,
@@ -130,6 +133,7 @@ const restingThread = (thread: ChatThread): ChatThread =>
     ? {
         ...thread,
         status: 'cancelled',
+        isInterrupted: true,
         canSteer: false,
         connectionStatus: null,
         queuedMessages: thread.queuedMessages.map((each) => ({ ...each, isSteering: false })),

@@ -93,6 +93,18 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
       const session = snapshot ?? emptySession()
       const chatThreads = normalizeRestoredChatThreads(session.chatThreads)
       store.setState({ ...session, chatThreads })
+      // The others wait until somebody opens them.
+      const shown = session.activeChatKey && chatThreads.get(session.activeChatKey)
+      if (shown && shown.isInterrupted)
+        void turns
+          .of(shown.key)
+          ?.refresh()
+          .catch(() => undefined)
+    },
+    rejectReplies() {
+      for (const { key, queuedMessages } of store.getState().chatThreads.values())
+        for (const { delivery, id } of queuedMessages)
+          if (delivery) turnActions.removeQueuedMessage(key, id)
     },
   }
 }

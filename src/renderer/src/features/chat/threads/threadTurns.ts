@@ -54,8 +54,14 @@ export function createThreadTurns(
   const changed = (thread: ChatThread, { status, ...change }: TurnChange): ChatThread => ({
     ...thread,
     ...change,
-    ...(status && { status: statusOf(thread.key, status) }),
+    ...(status && { status: statusOf(thread.key, status), isInterrupted: false }),
   })
+
+  /** A turn that nobody has followed to its end may be over when its conversation is read again. */
+  const resumed = (thread: ChatThread, { active_turn }: ChatConversation): ChatThread =>
+    thread.isInterrupted && !active_turn
+      ? { ...thread, status: statusOf(thread.key, 'done'), isInterrupted: false }
+      : thread
 
   /** A conversation that was begun here is listed before the deployment describes it. */
   function listConversation(key: ChatThreadKey, conversationId: string, nowMs: number) {
@@ -76,7 +82,7 @@ export function createThreadTurns(
         const stored = conversationMessagesForUi(conversation)
         threads.bindConversation(key, conversation.id)
         threads.updateThread(key, (thread) => ({
-          ...changed(thread, change),
+          ...changed(resumed(thread, conversation), change),
           ...describedBy(thread, conversation),
           messages: renewTranscript(thread.messages, stored, followed),
         }))
