@@ -50,6 +50,7 @@ import { spaceMemberRoutes } from './knowledge/spaceMembers.ts'
 import { spaceRoutes } from './knowledge/spaces.ts'
 import { treeRoutes } from './knowledge/tree.ts'
 import { localBridgeRoutes } from './localBridge.ts'
+import { localOperationRoutes } from './localOperations.ts'
 import { scheduleRoutes } from './schedules.ts'
 import { workflowRunRoutes } from './workflowRuns.ts'
 import { workflowRoutes } from './workflows.ts'
@@ -108,6 +109,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   workflowRoutes,
   workflowRunRoutes,
   localBridgeRoutes,
+  localOperationRoutes,
   autoReviewRuleRoutes,
 ]
 

@@ -16,7 +16,8 @@ const connectionRecord = ({ host_token: _secret, ...connection }: LocalConnectio
 
 /** Folders on people's computers that a conversation may use. */
 export function localBridgeRoutes({ signedIn }: Routes, { clock, data }: World) {
-  const { chats, localConnections, localOutputs } = data
+  const { chats, localConnections, localOperations, localOutputs } = data
+  const { isActive } = localOperations
 
   const prepared = z.strictObject({
     conversation_id: z.uuid(),
@@ -35,9 +36,6 @@ export function localBridgeRoutes({ signedIn }: Routes, { clock, data }: World) 
     return { id, title, project_id, company_wide_search, approve_mode }
   })
 
-  function isActive({ expires_at, active }: LocalConnection) {
-    return active && Date.parse(expires_at) > clock.now()
-  }
   function renew(connection: LocalConnection) {
     connection.expires_at = isoTime(clock.now() + LEASE)
     return connection

@@ -27,6 +27,7 @@ import { createInbox, type Inbox } from './inbox.ts'
 import { createClassificationDesk, type ClassificationDesk } from './knowledge/classification.ts'
 import { createKnowledgeStore, type KnowledgeStore } from './knowledge/store.ts'
 import type { LocalConnection } from './localBridge.ts'
+import { createLocalOperations, type LocalOperations } from './localOperations.ts'
 import type { Person } from './people.ts'
 import { createRunStore, type RunStore } from './runs.ts'
 import type { Schedule } from './schedules.ts'
@@ -50,6 +51,8 @@ export interface Data {
   schedules: Schedule[]
   /** What commands on people's computers printed, by the operation's id. */
   localOutputs: Map<string, { user_id: string; output: string }>
+  /** What agents do in those folders. */
+  localOperations: LocalOperations
   /** The folder that each conversation may use, by its id. */
   localConnections: Map<string, LocalConnection>
   calendar: { sources: CalendarSource[]; events: CalendarEvent[] }
@@ -119,6 +122,7 @@ export function createEmptyData(
     schedules: [],
     localOutputs: new Map(),
     localConnections: new Map(),
+    localOperations: createLocalOperations(clock),
     calendar: { sources: [], events: [] },
     attachments: [],
     emailDrafts: [],

@@ -18,6 +18,8 @@ interface Contract<Query extends z.ZodType, Body extends z.ZodType> {
   body?: Body
   /** The body is a multipart form, not JSON. */
   form?: boolean
+  /** The body is a file, not JSON. */
+  bytes?: boolean
 }
 
 export interface Call<Query = unknown, Body = unknown> {
@@ -87,11 +89,15 @@ function readQuery(url: string): Record<string, string> {
   return query
 }
 
-async function readBody(context: Context<Env>, isForm: boolean): Promise<unknown> {
+async function readBody(
+  context: Context<Env>,
+  { bytes, form }: { bytes?: boolean; form?: boolean },
+): Promise<unknown> {
   const body = context.get('body')
+  if (bytes) return body
   if (body.length === 0) return undefined
   const contentType = context.req.header('content-type') ?? ''
-  return isForm ? parseForm(body, contentType) : parseJson(body, contentType)
+  return form ? parseForm(body, contentType) : parseJson(body, contentType)
 }
 
 function requireCaller(context: Context<Env>): Person {
@@ -120,7 +126,7 @@ export function createRoutes(app: Hono<Env>, allows: Allows, isOffered = () => t
             param: (name: string) => context.req.param(name) ?? '',
             header: (name: string) => context.req.header(name),
             query: check('query', query, readQuery(context.req.url)),
-            body: check('body', body, await readBody(context, contract.form === true)),
+            body: check('body', body, await readBody(context, contract)),
           }
           // A contract without a schema has the type undefined, and nothing is what its defaults let through.
           return answer(await handle(call as Parameters<typeof handle>[0]))

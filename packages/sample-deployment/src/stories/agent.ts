@@ -7,7 +7,7 @@ export interface Activity {
   message: string
   tool?: string
   operation_id?: string
-  state?: 'queued' | 'running' | 'succeeded' | 'failed'
+  state?: 'queued' | 'running' | 'succeeded' | 'failed' | 'denied' | 'not_run' | 'uncertain'
   path?: string
   /** What a changed document held before and after. */
   comparison_ref?: { node_id: string; before_revision: string | null; after_revision: string }

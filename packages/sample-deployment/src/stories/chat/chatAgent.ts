@@ -2,6 +2,7 @@ import type { Request } from '../../approvals/knowledgeRequests.ts'
 import type { DeploymentClock } from '../../clock.ts'
 import type { ChatMessage, Citation, Conversation, TurnPresentation } from '../../data/chats.ts'
 import type { Data } from '../../data/index.ts'
+import type { LocalResult, LocalTool } from '../../data/localOperations.ts'
 import type { EventHub } from '../../sockets/eventHub.ts'
 import type { Activity, Story, StoryAgent, StoryEntry } from '../agent.ts'
 
@@ -35,6 +36,8 @@ export interface ChatAgent extends StoryAgent {
   run(activity: Activity): Promise<void>
   /** Has other agents work, and waits for them. */
   delegate(tasks: Record<string, string>): Promise<string[]>
+  /** Has the person's computer do something in the folder that they connected; `ok` says whether it did. */
+  useFolder(tool: LocalTool, args: LocalResult): Promise<LocalResult>
   /** Has a command run in the folder that a person connected, and waits for their computer. */
   runLocally(command: string, output: string): Promise<void>
   /** Asks for something that it may not do alone, and does it after a Yes. */

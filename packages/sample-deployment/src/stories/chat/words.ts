@@ -9,6 +9,7 @@ import { connectApps, draftPdf, planWeekly, proposeVersion, showPictures } from 
 import type { ChatAgent, ChatStory, ChatStoryEntry } from './chatAgent.ts'
 import { chatScript } from './chatVerbs.ts'
 import { composeEmails, reviseEmail } from './email.ts'
+import { useEveryTool } from './folder.ts'
 import { writeWorkflows } from './workflows.ts'
 
 const SUMMARY = '~/Launch summary.md'
@@ -103,6 +104,7 @@ const STORIES: readonly ChatStoryEntry[] = [
     askBefore(SUMMARY, storyText('summary')),
   ),
   entry(/\btwo agents\b/i, 'two agents', 'has others work and waits', askOthers),
+  entry(/\bevery tool\b/i, 'every tool', 'uses all seven in your folder', useEveryTool),
   entry(/\bfolder\b/i, 'folder', 'waits for a command on your computer'),
   entry(/\bactivities\b/i, 'activities', 'does everything once that it can do'),
   entry(/\b(numbers|on track)\b/i, 'numbers', 'answers with numbers, a table and a diagram'),

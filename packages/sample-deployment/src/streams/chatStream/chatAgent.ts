@@ -8,6 +8,7 @@ import type { ChatAgent, ChatWorld } from '../../stories/chat/chatAgent.ts'
 import { sha256 } from '../../stories/documents.ts'
 import type { ChatStage } from './chatStage.ts'
 import type { Turn } from './chatTurns.ts'
+import { createFolderHand } from './folderHand.ts'
 
 const COMPUTER_TIME = 5 * SECOND
 
@@ -19,6 +20,8 @@ export function createChatAgent(
 ): ChatAgent {
   const { conversation, id: turnId, presentation, user } = turn
   const { agents, localOutputs, runs } = world.data
+
+  const folder = createFolderHand(agent, stage, turn, world.data)
 
   /** Tools say in different members how far they are. */
   async function run(activity: Activity) {
@@ -65,7 +68,9 @@ export function createChatAgent(
       await isOver
       return launched.map((each) => each.delegated_result ?? 'It came back without a result.')
     },
+    useFolder: folder.use,
     async runLocally(command, output) {
+      if (folder.isConnected()) return void (await folder.use('localRunCommand', { command }))
       const operation = {
         activity: 'tool_call',
         tool: 'localRunCommand',
