@@ -28,6 +28,8 @@ export const settingsSchema = z.strictObject({
   runsOnEventSocket: z.boolean(),
   /** Whether a reviewer may approve what agents do. */
   autoReview: z.boolean(),
+  /** Whether it summarises recorded meetings. */
+  recordingSummaries: z.boolean(),
   reasoningEfforts: z.array(z.string()),
 })
 export type Settings = z.output<typeof settingsSchema>
@@ -50,5 +52,6 @@ export const defaultSettings: Settings = {
   workflowProtocol: 3,
   runsOnEventSocket: true,
   autoReview: true,
+  recordingSummaries: true,
   reasoningEfforts: ['none', 'low', 'medium', 'high', 'xhigh'],
 }

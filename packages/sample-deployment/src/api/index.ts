@@ -51,6 +51,7 @@ import { spaceRoutes } from './knowledge/spaces.ts'
 import { treeRoutes } from './knowledge/tree.ts'
 import { localBridgeRoutes } from './localBridge.ts'
 import { localOperationRoutes } from './localOperations.ts'
+import { recordingSummaryRoutes } from './recordingSummaries.ts'
 import { scheduleRoutes } from './schedules.ts'
 import { workflowRunRoutes } from './workflowRuns.ts'
 import { workflowRoutes } from './workflows.ts'
@@ -111,6 +112,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   localBridgeRoutes,
   localOperationRoutes,
   autoReviewRuleRoutes,
+  recordingSummaryRoutes,
 ]
 
 export function apiRoutes(routes: Routes, world: World) {

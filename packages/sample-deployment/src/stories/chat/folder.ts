@@ -12,7 +12,7 @@ export async function useEveryTool(agent: ChatAgent) {
   const stamp = agent.now().toString(36)
   const path = `Lamp notes ${stamp}.md`
   const report: string[] = []
-  async function use(tool: LocalTool, args: LocalResult): Promise<string> {
+  async function tryTool(tool: LocalTool, args: LocalResult): Promise<string> {
     const result = await agent.useFolder(tool, args)
     const isDone = result['ok'] === true
     report.push(`| ${tool} | ${isDone ? 'done' : String(result['code'] ?? 'failed')} |`)
@@ -20,23 +20,23 @@ export async function useEveryTool(agent: ChatAgent) {
   }
 
   await agent.think('I try each tool on a small file of my own, and put everything back.')
-  await use('localRunCommand', { command: 'pwd && ls' })
-  const written = await use('localWrite', { path, content: NOTE })
-  await use('localRead', { path, offset: 1, limit: 200 })
+  await tryTool('localRunCommand', { command: 'pwd && ls' })
+  const written = await tryTool('localWrite', { path, content: NOTE })
+  await tryTool('localRead', { path, offset: 1, limit: 200 })
   const edit = { old_text: 'Two lamps', new_text: 'One lamp' }
-  const expected_sha256 = await use('localEdit', { path, expected_sha256: written, ...edit })
+  const expected_sha256 = await tryTool('localEdit', { path, expected_sha256: written, ...edit })
   const destination_path = `~/${path}`
   const classification = 'internal'
   const copy = { source_path: path, destination_path, classification, expected_sha256 }
-  await use('localCopyToSpace', copy)
+  await tryTool('localCopyToSpace', copy)
   const plan = knowledge.nodes.find((node) => nameOf(node.path) === SOURCE)
   if (plan) {
-    await use('localCopyToLocal', {
+    await tryTool('localCopyToLocal', {
       source_path: plan.path,
       destination_path: `Launch plan ${stamp}.md`,
       expected_sha256: sha256(plan.content),
     })
   }
-  await use('localDelete', { path, expected_sha256 })
+  await tryTool('localDelete', { path, expected_sha256 })
   await agent.say(`| Tool | Outcome |\n| --- | --- |\n${report.join('\n')}`)
 }
