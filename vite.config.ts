@@ -17,7 +17,7 @@ export const define = {
 
 /**
  * The page brings its first stylesheet along: a window that waits for one flashes white, whatever its
- * theme.
+ * theme. The link stays, switched off: what is loaded later asks for that stylesheet unless it sees one.
  */
 const stylesInPage: Plugin = {
   name: 'styles-in-page',
@@ -29,7 +29,7 @@ const stylesInPage: Plugin = {
         const styles = bundle[file]
         if (styles?.type !== 'asset') return link
         delete bundle[file]
-        return `<style>${styles.source}</style>`
+        return `<style>${styles.source}</style>${link.replace('>', ' disabled>')}`
       }),
   },
 }
