@@ -2,11 +2,14 @@ export {
   type AttachmentQueue,
   createAttachmentQueue,
 } from './composer/attachments/createAttachmentQueue'
+export { hasFileDragData } from './composer/attachments/useFileIntake'
+export { ChatComposer } from './composer/ChatComposer'
 export type {
   ChatComposerProps,
   ChatSubmitPayload,
   DroppedFileBatch,
 } from './composer/composerTypes'
+export { ReasoningEffortSelector } from './composer/reasoning/ReasoningEffortSelector'
 export { type Drafts, createDrafts } from './drafts/createDrafts'
 export { DraftsProvider, useDraft } from './drafts/useDraft'
 export { writingFieldOf } from './drafts/writingField'

@@ -1,14 +1,17 @@
 import { memo } from 'react'
+import { useStore } from 'zustand'
 import { copyableChatText } from '@renderer/features/markdown'
 import {
   AgentMessage,
   type ChatMessage,
+  type LiveAnswer,
   MessageActionBar,
   type StoredMessage,
   SystemRule,
   systemRuleLabel,
   UserMessage,
 } from '@renderer/features/transcript'
+import { thinkingVisibility } from '../thinkingVisibility'
 import type { MessageActions, Rating } from './useMessageActions'
 
 interface MessageRowProps {
@@ -24,12 +27,7 @@ interface MessageRowProps {
 export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   const { message, actions } = props
   if (message.role === 'system') return <SystemNotice text={message.text} />
-  if (message.kind === 'live')
-    return (
-      <div className="message message--assistant">
-        <AgentMessage message={message} markdown={actions.markdown} />
-      </div>
-    )
+  if (message.kind === 'live') return <GrowingAnswer message={message} actions={actions} />
   if (message.kind === 'stored' && message.role === 'assistant')
     return (
       <div className="message message--assistant">
@@ -44,6 +42,21 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
     </div>
   )
 })
+
+function GrowingAnswer({
+  message,
+  actions,
+}: Pick<MessageRowProps, 'actions'> & { message: LiveAnswer }) {
+  return (
+    <div className="message message--assistant">
+      <AgentMessage
+        message={message}
+        markdown={actions.markdown}
+        showReasoning={useStore(thinkingVisibility)}
+      />
+    </div>
+  )
+}
 
 function SystemNotice({ text }: { text: string }) {
   const label = systemRuleLabel(text)

@@ -7,6 +7,7 @@ import { threadAttachments } from '../composer/attachments/attachmentStores'
 import { ChatComposer } from '../composer/ChatComposer'
 import type { ChatSubmitPayload, ComposerLocalFolder } from '../composer/composerTypes'
 import { activeThread } from '../threads/selectors'
+import { thinkingVisibility, toggleThinking } from '../thinkingVisibility'
 import { useChats, useReasoningEffort } from '../useChats'
 
 /** Writes to the chat on screen. Nothing here is drawn again while an answer grows. */
@@ -54,7 +55,11 @@ export function PageComposer() {
         onSteerQueued: (id) => chat.steerQueuedMessage(key, id),
         onRemoveQueued: (id) => chat.removeQueuedMessage(key, id),
       }}
-      commands={{ onCompact: chat.compactActiveConversation }}
+      commands={{
+        thinkingVisible: useStore(thinkingVisibility),
+        onToggleThinking: toggleThinking,
+        onCompact: chat.compactActiveConversation,
+      }}
       reasoning={{
         effort: reasoningEffort,
         pending: reasoningCapabilitiesPending,
