@@ -1,6 +1,8 @@
 import { latest } from '@shared/async/latest'
 import { createSerialQueue } from '@shared/async/queue'
 import { withTimeLimit } from '@shared/async/timeLimit'
+import { backoff } from '@shared/time/backoff'
+import { sleep } from '@shared/time/clock'
 import { InvalidAnswerError } from '../invalidAnswer'
 import type { StreamContext } from '../streamContext'
 import { LoomwellHttpError } from '../transport'
@@ -13,6 +15,8 @@ import type { AgentRunStreamHandle, AgentRunStreamOptions } from './stream'
 import { newWireState, onNewReplay, runCursor } from './wireState'
 
 const READ_LIMIT_MS = 30_000
+/** 2, 4 and 8 seconds, then 15 each time. */
+const READ_AGAIN = { baseMs: 1000, maxExponent: 4, ceilingMs: 15_000 }
 
 export type RunConnection = 'connecting' | 'connected' | 'reconnecting' | 'offline'
 
@@ -26,7 +30,7 @@ export interface RunFollowerOptions {
   onStatus?(run: AgentRunStatusSummary): void
   onSnapshot?(run: AgentRun): void
   onConnection?(connection: RunConnection): void
-  /** A page of events could not be read. */
+  /** A page of events could not be read. It is read again until it is there. */
   onError?(error: unknown): void
 }
 
@@ -132,19 +136,23 @@ export function createRunFollower(
 
   async function fillGap(gap: EventGap, signal: AbortSignal): Promise<void> {
     if (runCursor(state, gap.run_id) !== gap.after_seq) return
-    let input: AgentRunWireInput
-    try {
-      input = { kind: 'rest_page', value: await readPage(gap, signal) }
-    } catch (error) {
-      if (signal.aborted) return
-      if (!isReplayLost(error)) {
+    const input = await readMissing(gap, signal).catch(() => null)
+    if (input) await take(input, signal)
+  }
+
+  /** What comes later waits for it, however long the deployment is away. Fails when the stream ends. */
+  async function readMissing(gap: EventGap, signal: AbortSignal): Promise<AgentRunWireInput> {
+    for (let attempt = 1; ; attempt += 1) {
+      try {
+        return { kind: 'rest_page', value: await readPage(gap, signal) }
+      } catch (error) {
+        signal.throwIfAborted()
+        if (isReplayLost(error)) return { kind: 'frame', value: replayLost(gap.run_id) }
         setConnection('offline')
         options.onError?.(error)
-        return
       }
-      input = { kind: 'frame', value: replayLost(gap.run_id) }
+      await sleep(clock, backoff(attempt, READ_AGAIN), signal)
     }
-    await take(input, signal)
   }
 
   const readPage = ({ run_id, after_seq, high_water }: EventGap, signal: AbortSignal) =>
