@@ -22,6 +22,8 @@ export interface SignedIn {
   expireToken(): void
   /** Lets the token run out and gives the session another, as time does. */
   renewToken(): void
+  /** Whether the session gets another token when it asks for one. */
+  renewal: { works: boolean }
   /** Lets time pass on both sides until something is so. */
   until(isSo: () => boolean): Promise<void>
   /** What happens when the window leaves the session. */
@@ -36,6 +38,7 @@ export async function signIn(): Promise<SignedIn> {
   const [person] = deployment.data.people
   if (!person) throw new Error('Nobody works here.')
   let token = deployment.sessions.signIn(person.id).access_token
+  const renewal = { works: true }
   const life = new AbortController()
   const session: Session = {
     instanceId: null,
@@ -43,6 +46,7 @@ export async function signIn(): Promise<SignedIn> {
     userId: person.id,
     accessToken: () => token,
     async replaceToken() {
+      if (!renewal.works) throw new Error('The sign-in could not be renewed.')
       token = deployment.sessions.signIn(person.id).access_token
     },
     signal: life.signal,
@@ -58,6 +62,7 @@ export async function signIn(): Promise<SignedIn> {
       deployment.sessions.expireAccessTokens(person.id)
       token = deployment.sessions.signIn(person.id).access_token
     },
+    renewal,
     async until(isSo) {
       for (let passed = 0; !isSo(); passed += 100) {
         if (passed > 600_000) throw new Error('Ten minutes went by, and it is still not so.')
