@@ -7,6 +7,8 @@ import { visibleChatConversations } from '@renderer/features/chat/threads/conver
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createWorkspace, type Workspace } from './workspace'
 
+const PLAN = 'engineering/Launch/Launch plan.md'
+
 let northlight: SampleDeployment
 let harbour: SampleDeployment
 let workspace: Workspace
@@ -66,12 +68,14 @@ it('brings back what a person had open on a deployment, and never shows it to an
   const [project] = workspace.project.store.getState().chatProjects
   workspace.project.selectChatProjectTarget(project?.id ?? null)
   write('Ask Ines about the plug')
-  workspace.documentReader.openLoomwellPath('Engineering/Launch plan.md')
+  void workspace.documentReader.openLoomwellPath(PLAN)
+  const reader = () => workspace.documentReader.store.getState().documentReader
+  await expect.poll(() => reader().status).toBe('ready')
   const left = onScreen()
   expect(left).toEqual({
     draft: 'Ask Ines about the plug',
     project: project?.id,
-    document: 'Engineering/Launch plan.md',
+    document: PLAN,
   })
 
   signIn(harbour)

@@ -1,11 +1,11 @@
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 
 /** Leaves the transcript where it is while a panel opens beside it and its lines break anew. */
-export function preserveActiveChatScroll(frame: HTMLElement | null, open: () => void): void {
+export function preserveActiveChatScroll<T>(frame: HTMLElement | null, open: () => T): T {
   const list = frame?.querySelector('.active-chat .message-list')
   const offset = list?.scrollTop ?? 0
-  open()
-  if (!list) return
+  const opened = open()
+  if (!list) return opened
   const putBack = () => {
     list.scrollTop = offset
   }
@@ -14,4 +14,5 @@ export function preserveActiveChatScroll(frame: HTMLElement | null, open: () => 
     putBack()
     nextFrame(putBack)
   })
+  return opened
 }

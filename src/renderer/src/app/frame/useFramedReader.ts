@@ -5,14 +5,13 @@ import { preserveActiveChatScroll } from './preserveActiveChatScroll'
 /** The reader for pages inside the frame: the transcript stays in place when a document takes its room. */
 export function useFramedReader(frame: RefObject<HTMLElement | null>): DocumentReaderController {
   const documentReader = useDocumentReader()
-  return useMemo(
-    () => ({
+  return useMemo(() => {
+    const inPlace = <T>(open: () => T) => preserveActiveChatScroll(frame.current, open)
+    return {
       ...documentReader,
-      openLoomwellPath: (path, options) =>
-        preserveActiveChatScroll(frame.current, () =>
-          documentReader.openLoomwellPath(path, options),
-        ),
-    }),
-    [documentReader, frame],
-  )
+      openLoomwellPath: (...given) => inPlace(() => documentReader.openLoomwellPath(...given)),
+      openSource: (...given) => inPlace(() => documentReader.openSource(...given)),
+      openWikiTarget: (...given) => inPlace(() => documentReader.openWikiTarget(...given)),
+    }
+  }, [documentReader, frame])
 }

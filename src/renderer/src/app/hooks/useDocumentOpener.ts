@@ -5,7 +5,7 @@ import { isOverlayPath } from '../pages'
 
 /** Opens documents from anywhere: a page that leaves them no room gives way to the chat. */
 export function useDocumentOpener(
-  { store, openLoomwellPath }: DocumentReaderController,
+  { openLoomwellPath }: DocumentReaderController,
   applications: readonly PinnedApplication[],
 ): DocumentReaderController['openLoomwellPath'] {
   const navigate = useNavigate()
@@ -13,11 +13,9 @@ export function useDocumentOpener(
   const hasRoom =
     !isOverlayPath(pathname) && shellLayout(pathname, applications, true).rightSlot === 'document'
 
-  return (path, options) => {
-    const before = store.getState().documentReader
-    openLoomwellPath(path, options)
-    // Some clicks open a window instead.
-    const isOpened = store.getState().documentReader !== before
-    if (isOpened && !hasRoom) navigate('/')
+  return async (path, options) => {
+    const isInPanel = await openLoomwellPath(path, options)
+    if (isInPanel && !hasRoom) void navigate('/')
+    return isInPanel
   }
 }

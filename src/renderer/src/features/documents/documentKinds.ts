@@ -20,7 +20,7 @@ export const isHtmlDocument = (document: NamedDocument): boolean =>
 /** A deck is Markdown whose front matter says `deck: reveal`. */
 export function isSlideDocument(document: NamedDocument): boolean {
   if (isYamlDocument(document) || isHtmlDocument(document)) return false
-  const [first = '', ...lines] = document.content.split('\n')
+  const [first = '', ...lines] = document.content.split(/\r?\n/)
   const end = lines.findIndex((line) => line.trim() === '---')
   return (
     first.trim() === '---' &&

@@ -1,18 +1,50 @@
-import { BookOpenText, FileText } from 'lucide-react'
+import { File, FileText, Folder, Image } from 'lucide-react'
 import { documentName, type DocumentReaderState } from '@renderer/features/documents'
-import { ComingPage } from '@renderer/kit/pages/ComingPage'
+import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+import { lazyPage } from '@renderer/services/lazyPage'
+import './DocumentReader.css'
+
+const DocumentText = lazyPage(() => import('./DocumentText').then((module) => module.DocumentText))
+
+function ReaderIcon({ view, contentType }: Pick<DocumentReaderState, 'view' | 'contentType'>) {
+  if (view === 'folder') return <Folder />
+  if (view === 'asset') return contentType?.startsWith('image/') ? <Image /> : <File />
+  return <FileText />
+}
 
 /** What is open beside the page, or alone in its window. */
-export const DocumentReader = (reader: DocumentReaderState) => (
-  <div className="coming-reader">
-    <header>
-      <FileText />
-      <h2>{documentName(reader)}</h2>
-    </header>
-    <ComingPage
-      icon={BookOpenText}
-      title="Documents"
-      promise="To read, edit and compare, beside the chat that works on them."
-    />
-  </div>
-)
+export function DocumentReader(reader: DocumentReaderState) {
+  const name = documentName(reader)
+  return (
+    <div className="reader">
+      <header className="reader-head">
+        <ReaderIcon {...reader} />
+        <h2 title={reader.path ?? undefined}>{name}</h2>
+      </header>
+      <div className="reader-body" key={reader.path}>
+        <ReaderContent {...reader} />
+      </div>
+    </div>
+  )
+}
+
+function ReaderContent(reader: DocumentReaderState) {
+  const { status, view, error, document, objectUrl, contentType } = reader
+  if (status === 'loading') return <WaitingCard />
+  if (status === 'error') {
+    return (
+      <p className="reader-notice" role="alert">
+        {error}
+      </p>
+    )
+  }
+  if (document) return <DocumentText document={document} reader={reader} />
+  const title = documentName(reader)
+  if (contentType?.startsWith('image/')) return <img src={objectUrl} alt={title} />
+  if (contentType === 'application/pdf') return <iframe src={objectUrl} title={title} />
+  return (
+    <p className="reader-notice">
+      {view === 'folder' ? 'Open this folder in Spaces.' : 'Preview not available'}
+    </p>
+  )
+}

@@ -30,6 +30,13 @@ export interface DocumentAccessCheck {
   status: 'pending' | 'allowed' | 'denied'
 }
 
+/** A text that this window has stored, or has read in place of one that it gave up. */
+export interface StoredDocument {
+  path: string
+  content: string
+  revision: string
+}
+
 /** The events of the deployment that a window shows, for every view that wants them. */
 export interface WorkspaceEvents {
   onKnowledgeEvent(listener: (event: KnowledgeEvent) => void): () => void
@@ -43,6 +50,9 @@ export interface WorkspaceEvents {
   readonly accessChanges: AccessChangeLog
   onDocumentAccessCheck(listener: (check: DocumentAccessCheck) => void): () => void
   dispatchDocumentAccessCheck(check: DocumentAccessCheck): void
+  /** For those who show a copy of the document: they take no event of this window's own writes. */
+  onDocumentStored(listener: (document: StoredDocument) => void): () => void
+  dispatchDocumentStored(document: StoredDocument): void
 }
 
 export function createWorkspaceEvents(): WorkspaceEvents {
@@ -50,6 +60,7 @@ export function createWorkspaceEvents(): WorkspaceEvents {
   const knowledgeGaps = createEventBus<void>('loomwell:knowledge')
   const notifications = createEventBus<NotificationFrame>('loomwell:notifications')
   const accessChecks = createEventBus<DocumentAccessCheck>('loomwell:access')
+  const storedDocuments = createEventBus<StoredDocument>('loomwell:documents')
   return {
     onKnowledgeEvent: knowledge.listen,
     dispatchKnowledgeEvent: knowledge.dispatch,
@@ -60,6 +71,8 @@ export function createWorkspaceEvents(): WorkspaceEvents {
     accessChanges: createAccessChangeLog(),
     onDocumentAccessCheck: accessChecks.listen,
     dispatchDocumentAccessCheck: accessChecks.dispatch,
+    onDocumentStored: storedDocuments.listen,
+    dispatchDocumentStored: storedDocuments.dispatch,
   }
 }
 

@@ -1,6 +1,5 @@
 import { useMemo, useState } from 'react'
 import { uniqueId } from '@shared/ids/uniqueId'
-import { parseLoomwellReferenceTarget } from '@shared/knowledge/references'
 import { useDocumentReader } from '@renderer/features/documents'
 import type { MarkdownMessageProps } from '@renderer/features/markdown'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
@@ -24,12 +23,13 @@ export interface MessageActions {
 export function useMessageActions(conversationId: string | null) {
   const chat = useChats()
   const connection = useConnection()
-  const { openLoomwellPath } = useDocumentReader()
+  const { openSource, openWikiTarget } = useDocumentReader()
   const [ratings, setRatings] = useState<ReadonlyMap<string, Rating>>(new Map())
   const [forkError, setForkError] = useState('')
 
   const actions = useMemo((): MessageActions => {
     const client = connection && createChatClient(connection.transport)
+    const citationConversationId = conversationId ?? undefined
     let isForking = false
     return {
       rate(messageId, rating) {
@@ -62,18 +62,15 @@ export function useMessageActions(conversationId: string | null) {
         }
       },
       markdown: {
-        citationConversationId: conversationId ?? undefined,
+        citationConversationId,
         onCitationClick(_index, source, event) {
-          if (source?.kind === 'loomwell_document')
-            openLoomwellPath(source.path, { title: source.title, event })
+          if (source) void openSource(source, { event, citationConversationId })
         },
-        onWikiLinkClick(target, event) {
-          const reference = parseLoomwellReferenceTarget(target)
-          if (reference) openLoomwellPath(reference.path, { event })
-        },
+        onWikiLinkClick: (target, event) =>
+          void openWikiTarget(target, { event, citationConversationId }),
       },
     }
-  }, [chat, connection, conversationId, openLoomwellPath])
+  }, [chat, connection, conversationId, openSource, openWikiTarget])
 
   return { actions, ratings, forkError }
 }

@@ -1,15 +1,38 @@
-import { createStore } from 'zustand/vanilla'
+import { latest } from '@shared/async/latest'
+import { isRfc4122Uuid } from '@shared/ids/uuid'
+import {
+  folderTitleFromPath,
+  looksLikeRenderableDocument,
+  type ReaderEntityHint,
+  type ReaderEntityKind,
+} from '@shared/knowledge/entityKind'
+import {
+  loomwellDocumentLookupPaths,
+  parseLoomwellReferenceTarget,
+} from '@shared/knowledge/references'
+import { isSafeReaderPath, isUrlLike } from '@shared/knowledge/safePaths'
+import { isWebAddress } from '@shared/text/webAddress'
+import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+import type { Connection } from '@renderer/services/session/connection'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import { appendReaderHistoryEntry, type ReaderHistoryEntry } from './backTrail'
+import { citedDocumentPath } from './citedDocumentPath'
 import {
   closedDocumentReaderState,
   type DocumentReaderController,
-  type DocumentReaderSnapshot,
   type DocumentReaderState,
+  type OpenOptions,
+  type ReaderScope,
 } from './documentReaderTypes'
 import {
-  openDocumentInWindowOnModifierClick,
   type DocumentWindowOpener,
+  isDocumentWindowModifierClick,
+  openDocumentInWindowOnModifierClick,
 } from './documentWindowClick'
+import { followKnowledge } from './followKnowledge'
+import { createPrefetchCache } from './prefetchCache'
+import { readerContentOf, type ReadDocument } from './readReaderContent'
+import { createReaderStore } from './readerStore'
 
 interface ReaderPorts extends Pick<WorkspacePorts, 'connection' | 'status'> {
   /** The thread on screen, whose reader this is. */
@@ -18,10 +41,51 @@ interface ReaderPorts extends Pick<WorkspacePorts, 'connection' | 'status'> {
   openDocumentWindow?: DocumentWindowOpener
 }
 
-const CLOSED: DocumentReaderSnapshot = {
-  documentReader: closedDocumentReaderState,
-  documentReadersByChatKey: new Map(),
+/** Something that people asked to see, once it is certain that it may be looked up. */
+interface Opening {
+  /** Where it may be, the likeliest first. */
+  paths: readonly string[]
+  target: string
+  title?: string
+  hint?: ReaderEntityHint
+  /** Where it is known without asking. */
+  kind?: ReaderEntityKind
+  documentId?: string
+  wordFailure?(failure: unknown): string
 }
+
+interface Prefetched {
+  kind: ReaderEntityKind
+  found?: ReadDocument
+}
+
+const UNSAFE_SOURCE = 'This citation cannot be opened in Loomwell.'
+const UNSAFE_REFERENCE = 'This reference cannot be opened in Loomwell.'
+const NOT_FOUND = "We couldn't find that document — it may have moved or been deleted."
+
+const wordReferenceFailure = (failure: unknown) =>
+  isNotFound(failure) ? NOT_FOUND : formatLoomwellError(failure)
+
+const isOpenablePath = (path: string) =>
+  path !== '' && !isUrlLike(path) && !isRfc4122Uuid(path) && isSafeReaderPath(path)
+
+const scopeOf = ({
+  companyWide,
+  citationConversationId,
+}: Pick<OpenOptions, keyof ReaderScope>): ReaderScope => ({
+  ...(companyWide && { companyWide }),
+  ...(citationConversationId && { citationConversationId }),
+})
+
+const historyEntryOf = (state: DocumentReaderState): ReaderHistoryEntry | null =>
+  state.status === 'ready' && state.path
+    ? {
+        path: state.path,
+        title: state.title ?? null,
+        target: state.target ?? null,
+        ...scopeOf(state),
+      }
+    : null
 
 export function createDocumentReader({
   connection,
@@ -29,40 +93,202 @@ export function createDocumentReader({
   activeChatKey,
   openDocumentWindow,
 }: ReaderPorts): DocumentReaderController {
-  const store = createStore(() => CLOSED)
+  const readers = createReaderStore(activeChatKey)
+  const prefetched = createPrefetchCache<Prefetched>(() => connection()?.clock.now() ?? 0)
+  /** Whatever is asked for next ends the wait for what was asked for before. */
+  const intents = latest()
+  const reads = latest()
+  let unfollow = () => {}
 
-  const updateStoredDocumentReader = (key: string, state: DocumentReaderState) =>
-    store.setState(({ documentReadersByChatKey: readers }) => ({
-      documentReadersByChatKey: new Map(readers).set(key, state),
-    }))
-
-  function show(documentReader: DocumentReaderState) {
-    store.setState({ documentReader })
-    const key = activeChatKey()
-    if (key) updateStoredDocumentReader(key, documentReader)
+  function giveUpPending() {
+    intents.abort()
+    reads.abort()
   }
 
-  return {
-    store,
-    openLoomwellPath(path, { title, event, companyWide } = {}) {
-      if (!connection()) return void status.showError('Log in before opening sources.')
-      if (!companyWide && openDocumentInWindowOnModifierClick(event, path, openDocumentWindow))
-        return
-      show({ status: 'ready', path, title, ...(companyWide && { companyWide }) })
-    },
-    openDocumentWindow,
-    resetDocumentReader: () => show(closedDocumentReaderState),
+  function trailOf({ isFollowed }: OpenOptions): readonly ReaderHistoryEntry[] {
+    const current = readers.current()
+    const left = historyEntryOf(current)
+    if (!isFollowed) return []
+    return left ? appendReaderHistoryEntry(current.history ?? [], left) : (current.history ?? [])
+  }
 
-    switchDocumentReaderToChat: (key) =>
-      store.setState(({ documentReadersByChatKey: readers }) => ({
-        documentReader: readers.get(key) ?? closedDocumentReaderState,
-      })),
-    updateStoredDocumentReader,
-    deleteStoredDocumentReader: (key) =>
-      store.setState(({ documentReadersByChatKey: readers }) => ({
-        documentReadersByChatKey: new Map(Array.from(readers).filter(([each]) => each !== key)),
-      })),
-    snapshotDocumentReaders: store.getState,
-    restoreDocumentReaders: (snapshot) => store.setState(snapshot ?? CLOSED),
+  function refuse(path: string, error: string, options: OpenOptions): boolean {
+    giveUpPending()
+    readers.show({ status: 'error', path, target: path, error, history: trailOf(options) })
+    return true
+  }
+
+  async function open(
+    opening: Opening,
+    options: OpenOptions,
+    history = trailOf(options),
+  ): Promise<boolean> {
+    const reached = connection()
+    if (!reached) return false
+    const scope = scopeOf(options)
+    const isOrdinary = !scope.companyWide && !scope.citationConversationId
+    const intent = intents(reached.session.signal)
+    const { event } = options
+    if (isOrdinary && isDocumentWindowModifierClick(event, openDocumentWindow)) {
+      const { provenDocument } = readerContentOf(reached)
+      const path = await provenDocument(opening.paths, opening.hint)
+      if (intent.aborted) return false
+      if (path && openDocumentInWindowOnModifierClick(event, path, openDocumentWindow)) return false
+    }
+    void show(reached, opening, { ...scope, history })
+    return true
+  }
+
+  async function show(
+    reached: Connection,
+    { paths, target, title, hint, kind, documentId, wordFailure = formatLoomwellError }: Opening,
+    context: ReaderScope & Pick<DocumentReaderState, 'history'>,
+  ) {
+    const [path = ''] = paths
+    const { companyWide, citationConversationId } = context
+    const isOrdinary = !companyWide && !citationConversationId
+    const signal = reads(reached.session.signal)
+    const common = { ...context, path, target, title: title ?? folderTitleFromPath(path) }
+    const { status: shown } = readers.current()
+    // What is on screen stays there until the next one is ready.
+    if (shown === 'closed' || shown === 'loading') readers.show({ ...common, status: 'loading' })
+
+    const content = readerContentOf(reached)
+    try {
+      const ahead = isOrdinary ? await prefetched.take(path) : null
+      const resolved = ahead?.kind ?? kind ?? (await content.kindOf(path, hint, companyWide))
+      signal.throwIfAborted()
+      if (resolved === 'folder') return readers.show({ ...common, status: 'ready', view: 'folder' })
+      if (resolved !== 'document') {
+        const { blob, contentType, accessSource } = await content.readAsset(path, context)
+        signal.throwIfAborted()
+        // Whatever is shown as a PDF can be nothing else, such as a page with scripts.
+        const type = resolved === 'pdf' ? 'application/pdf' : contentType
+        const objectUrl = URL.createObjectURL(new Blob([blob], { type }))
+        const file = {
+          objectUrl,
+          contentType: type,
+          accessSource: accessSource ?? hint?.accessSource,
+        }
+        return readers.show({ ...common, ...file, status: 'ready', view: 'asset' })
+      }
+      const found = ahead?.found ?? (await content.readDocument(paths, context, documentId))
+      signal.throwIfAborted()
+      const name = title ?? found.document.title ?? common.title
+      readers.show({ ...common, ...found, title: name, status: 'ready' })
+    } catch (failure) {
+      if (signal.aborted) return
+      readers.show({ ...common, status: 'error', error: wordFailure(failure) })
+    }
+  }
+
+  function openLoomwellPath(
+    written: string,
+    options: OpenOptions = {},
+    history?: readonly ReaderHistoryEntry[],
+  ): Promise<boolean> {
+    const path = written.trim()
+    if (!isSignedIn('sources')) return Promise.resolve(false)
+    if (!isOpenablePath(path)) return Promise.resolve(refuse(path, UNSAFE_SOURCE, options))
+    const { title, hint, citationConversationId } = options
+    const isCited = citationConversationId && !hint && looksLikeRenderableDocument(path)
+    const paths = loomwellDocumentLookupPaths(path)
+    const kind = isCited ? 'document' : undefined
+    return open({ paths, target: path, title, hint, kind }, options, history)
+  }
+
+  function isSignedIn(what: string): boolean {
+    const isConnected = connection() !== null
+    if (!isConnected) status.showError(`Log in before opening ${what}.`)
+    return isConnected
+  }
+
+  function openExternally(url: string): Promise<boolean> {
+    window.open(url, '_blank', 'noopener,noreferrer')
+    return Promise.resolve(false)
+  }
+
+  /** Opens again what is on screen, on the rights that the person has now. */
+  function verifyAccess() {
+    const { status: shown, path, title, view, contentType, ...scope } = readers.current()
+    giveUpPending()
+    prefetched.clear()
+    readers.closeAll()
+    if (shown !== 'ready' || !path) return
+    const type = view === 'asset' ? 'file_asset' : (view ?? 'document')
+    void openLoomwellPath(path, { ...scopeOf(scope), title, hint: { type, contentType } })
+  }
+
+  const followed = followKnowledge({ readers, forget: prefetched.drop, verifyAccess })
+
+  return {
+    store: readers.store,
+    openDocumentWindow,
+    openLoomwellPath: (path, options) => openLoomwellPath(path, options),
+
+    openSource(source, options = {}) {
+      if (source.url && isWebAddress(source.url)) return openExternally(source.url)
+      if (!isSignedIn('sources')) return Promise.resolve(false)
+      const path = citedDocumentPath(source)
+      if (!path) return Promise.resolve(refuse(source.path, UNSAFE_SOURCE, options))
+      const { documentId, title } = source
+      const kind = options.citationConversationId ? 'document' : undefined
+      const paths = loomwellDocumentLookupPaths(path)
+      return open({ paths, target: path, title: title || undefined, kind, documentId }, options)
+    },
+
+    openWikiTarget(written, { basePath, ...options } = {}) {
+      const link = written.trim()
+      if (!link) return Promise.resolve(false)
+      if (isWebAddress(link)) return openExternally(link)
+      const reference = parseLoomwellReferenceTarget(link, basePath)
+      if (!reference) return Promise.resolve(refuse(link, UNSAFE_REFERENCE, options))
+      if (!isSignedIn('references')) return Promise.resolve(false)
+      const { lookupPaths: paths, path, target } = reference
+      const isCited = options.citationConversationId && looksLikeRenderableDocument(path)
+      const kind = isCited ? 'document' : undefined
+      return open({ paths, target, kind, wordFailure: wordReferenceFailure }, options)
+    },
+
+    async prefetchLoomwellPath(written, hint) {
+      const path = written.trim()
+      const reached = connection()
+      if (!reached || !isOpenablePath(path)) return
+      const { kindOf, readDocument } = readerContentOf(reached)
+      await prefetched.load(path, async () => {
+        const kind = await kindOf(path, hint)
+        if (kind !== 'document') return { kind }
+        return { kind, found: await readDocument(loomwellDocumentLookupPaths(path), {}) }
+      })
+    },
+
+    goBackDocumentReader() {
+      const history = readers.current().history ?? []
+      const last = history.at(-1)
+      if (!last) return
+      const options = { title: last.title ?? undefined, ...scopeOf(last) }
+      void openLoomwellPath(last.path, options, history.slice(0, -1))
+    },
+
+    resetDocumentReader() {
+      giveUpPending()
+      readers.show(closedDocumentReaderState)
+    },
+    refreshOpenDocumentPath: (path) => followed.refresh(connection(), path),
+
+    switchDocumentReaderToChat(key) {
+      giveUpPending()
+      readers.showChat(key)
+    },
+    updateStoredDocumentReader: readers.keep,
+    deleteStoredDocumentReader: readers.forget,
+    snapshotDocumentReaders: readers.store.getState,
+    restoreDocumentReaders(snapshot) {
+      giveUpPending()
+      prefetched.clear()
+      readers.restore(snapshot)
+      unfollow()
+      unfollow = followed.follow(connection())
+    },
   }
 }

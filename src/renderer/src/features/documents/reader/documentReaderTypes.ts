@@ -1,14 +1,38 @@
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
+import { lastSegment } from '@shared/text/pathSegments'
+import type { CitationSource } from '@renderer/features/markdown'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import type { ReaderHistoryEntry } from './backTrail'
 import type { DocumentWindowOpener, OpenClick } from './documentWindowClick'
 
+/** On whose right something is read; the person's own unless it says otherwise. */
+export interface ReaderScope {
+  readonly companyWide?: true
+  /** The conversation whose answer cites the document. */
+  readonly citationConversationId?: string
+}
+
 /** What the panel beside the page shows. */
-export interface DocumentReaderState {
-  readonly status: 'closed' | 'ready'
+export interface DocumentReaderState extends ReaderScope {
+  readonly status: 'closed' | 'loading' | 'ready' | 'error'
+  /** Absent for a document. */
+  readonly view?: 'folder' | 'asset'
   /** The knowledge path of what is shown. */
   readonly path: string | null
+  /** The link that led there, with the heading that it names. */
+  readonly target?: string
   readonly title?: string
-  readonly companyWide?: true
+  readonly document?: LoomwellDocument
+  /** Why it cannot be shown. */
+  readonly error?: string
+  /** Where going back leads, the oldest first. */
+  readonly history?: readonly ReaderHistoryEntry[]
+  /** The bytes of a file, for as long as a reader shows it. */
+  readonly objectUrl?: string
+  readonly contentType?: string
+  /** "company_wide" when only the search of the whole company shows the file. */
+  readonly accessSource?: string
 }
 
 export const closedDocumentReaderState: DocumentReaderState = {
@@ -18,13 +42,16 @@ export const closedDocumentReaderState: DocumentReaderState = {
 
 /** What people call the document on screen. */
 export const documentName = ({ path, title }: DocumentReaderState): string =>
-  title ?? path?.slice(path.lastIndexOf('/') + 1) ?? ''
+  title ?? lastSegment(path ?? '') ?? ''
 
 export interface OpenOptions {
   title?: string
   hint?: ReaderEntityHint
   event?: OpenClick
   companyWide?: boolean
+  citationConversationId?: string
+  /** Followed inside the panel, from where people can go back. */
+  isFollowed?: boolean
 }
 
 export interface DocumentReaderSnapshot {
@@ -36,8 +63,18 @@ export interface DocumentReaderSnapshot {
 export interface DocumentReaderController {
   readonly store: ReadableStore<DocumentReaderSnapshot>
 
-  openLoomwellPath(path: string, options?: OpenOptions): void
+  /** Resolves as soon as it is certain whether the panel shows it; a click may ask for a window instead. */
+  openLoomwellPath(path: string, options?: OpenOptions): Promise<boolean>
+  /** What an answer or a document cites. An external address opens in the browser. */
+  openSource(source: CitationSource, options?: OpenOptions): Promise<boolean>
+  /** A link written in a text, relative to the document that holds it. */
+  openWikiTarget(target: string, options?: OpenOptions & { basePath?: string }): Promise<boolean>
+  /** Reads ahead what a click is about to open. */
+  prefetchLoomwellPath(path: string, hint?: ReaderEntityHint): Promise<void>
+  goBackDocumentReader(): void
   resetDocumentReader(): void
+  /** Reads a document again wherever it is open. */
+  refreshOpenDocumentPath(path: string): void
   /** Absent where no further window can be opened. */
   openDocumentWindow?: DocumentWindowOpener
 

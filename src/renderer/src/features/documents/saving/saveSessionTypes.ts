@@ -5,7 +5,10 @@ import type {
   DocumentConflict,
   LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
-import type { DocumentAccessCheck } from '@renderer/services/loomwell/workspaceEvents'
+import type {
+  DocumentAccessCheck,
+  StoredDocument,
+} from '@renderer/services/loomwell/workspaceEvents'
 import type { DocumentFormat } from './documentFormat'
 import type { ResolveState } from './resolveState'
 
@@ -93,7 +96,7 @@ export interface SaveSessionPorts {
   /** What was left over when this person last had the document open. */
   unsaved?: UnsavedText
   /** The deployment keeps a new text, or a newer one was read in place of what was typed. */
-  onStored(stored: StoredText & { path: string }): void
+  onStored(stored: StoredDocument): void
 }
 
 /** What only the keeper of all sessions asks of one. */

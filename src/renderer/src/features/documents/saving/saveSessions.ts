@@ -5,12 +5,9 @@ import {
 } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { Connection } from '@renderer/services/session/connection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
-import { createEventBus } from '@renderer/services/eventBus'
 import { createSaveSession } from './createSaveSession'
 import { type DocumentFormat, markdownText } from './documentFormat'
-import type { KeptSaveSession, SaveSession, StoredText, UnsavedText } from './saveSessionTypes'
-
-type StoredDocument = StoredText & { path: string }
+import type { KeptSaveSession, SaveSession, UnsavedText } from './saveSessionTypes'
 
 /** The documents that a window writes for one person, each by a session of its own. */
 export interface SaveSessions {
@@ -18,8 +15,6 @@ export interface SaveSessions {
   of(document: LoomwellDocument, format: DocumentFormat): SaveSession
   /** Keeps a session while a view shows it. Afterwards it stays until all its text is stored. */
   hold(session: SaveSession): () => void
-  /** Whatever this window has stored, for those who show a copy. */
-  onStored(listener: (stored: StoredDocument) => void): () => void
 }
 
 /** What could not be written before its person left the deployment; offered when they are back. */
@@ -32,7 +27,6 @@ function createSaveSessions({
   clock,
 }: Connection): SaveSessions {
   const client = createDocumentClient(transport)
-  const stored = createEventBus<StoredDocument>('loomwell:saving')
   const sessions = new Map<string, KeptSaveSession>()
   const holders = new Map<SaveSession, number>()
   const keyOf = (documentId: string) => `${sessionScopeKey(signIn)}::${documentId}`
@@ -62,7 +56,7 @@ function createSaveSessions({
       format,
       unsaved,
       signal: signIn.signal,
-      onStored: stored.dispatch,
+      onStored: events.dispatchDocumentStored,
     })
     sessions.set(document.id, session)
     return session
@@ -84,7 +78,6 @@ function createSaveSessions({
       holders.set(session, (holders.get(session) ?? 0) + 1)
       return () => void release(session)
     },
-    onStored: stored.listen,
   }
 }
 

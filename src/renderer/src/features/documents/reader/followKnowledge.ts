@@ -1,0 +1,106 @@
+import { latest, type Latest } from '@shared/async/latest'
+import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
+import { createDocumentClient } from '@renderer/services/loomwell/knowledge/documentClient'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import type { Connection } from '@renderer/services/session/connection'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import type { DocumentReaderState } from './documentReaderTypes'
+import type { ReaderStore } from './readerStore'
+
+interface FollowerPorts {
+  readers: ReaderStore
+  /** Something read ahead may be out of date. */
+  forget(path: string): void
+  verifyAccess(): void
+}
+
+const isOpenAt = (path: string) => (state: DocumentReaderState) =>
+  state.status === 'ready' && state.document !== undefined && state.path === path
+
+/** On whose right a reader shows its document; those of one kind are read again together. */
+const scopeKeyOf = ({ path, companyWide, citationConversationId }: DocumentReaderState) =>
+  JSON.stringify([path, companyWide, citationConversationId])
+
+/** Keeps open documents as the deployment has them, in every chat. */
+export function followKnowledge({ readers, forget, verifyAccess }: FollowerPorts) {
+  /** One for each scope: a newer reading makes the one before it worthless. */
+  const readings = new Map<string, Latest>()
+  /** The change of access up to which everything shown has been verified. */
+  const verified = new WeakMap<ReadableStore<number>, number>()
+
+  async function readAgain({ session, transport, clock }: Connection, shown: DocumentReaderState) {
+    const { path, document, companyWide, citationConversationId } = shown
+    const key = scopeKeyOf(shown)
+    const attempt = readings.get(key) ?? latest()
+    readings.set(key, attempt)
+    const signal = attempt(session.signal)
+    const { readDocument, readDocumentById } = createDocumentClient(transport)
+    const read = () =>
+      citationConversationId && document
+        ? readDocumentById(document.id, { citationConversationId })
+        : readDocument(path ?? '', { companyWide, citationConversationId })
+    try {
+      const fresh = await readUntilAnswered(read, signal, clock)
+      readers.patch((state) =>
+        isOpenAt(path ?? '')(state) && scopeKeyOf(state) === key
+          ? { ...state, document: fresh }
+          : state,
+      )
+    } catch (failure) {
+      if (signal.aborted) return
+      const message = 'Unable to refresh open Loomwell document after knowledge event.'
+      console.warn(message, failure)
+    } finally {
+      if (!signal.aborted) readings.delete(key)
+    }
+  }
+
+  function refreshAll(connection: Connection, isMeant: (state: DocumentReaderState) => boolean) {
+    const shown = readers.all().filter(isMeant)
+    const scopes = new Map(shown.map((state) => [scopeKeyOf(state), state]))
+    for (const state of scopes.values()) void readAgain(connection, state)
+  }
+
+  const refresh = (connection: Connection | null, path: string) =>
+    connection && refreshAll(connection, isOpenAt(path))
+
+  return {
+    refresh: (connection: Connection | null, path: string) => void refresh(connection, path),
+
+    /** Returns a function that ends it. */
+    follow(connection: Connection | null): () => void {
+      if (!connection) return () => undefined
+      const { events, session } = connection
+      const accessChanges = events.accessChanges.countFor(session)
+      const checkAccess = () => {
+        const count = accessChanges.getState()
+        const isNews = count > (verified.get(accessChanges) ?? count)
+        verified.set(accessChanges, count)
+        if (isNews) verifyAccess()
+      }
+      checkAccess()
+      const ends = [
+        accessChanges.subscribe(checkAccess),
+        events.onKnowledgeEvent(({ path, payload }) => {
+          forget(path)
+          if (payload.origin !== CLIENT_ID) refresh(connection, path)
+        }),
+        events.onKnowledgeGap(() =>
+          refreshAll(connection, (state) => isOpenAt(state.path ?? '')(state)),
+        ),
+        events.onDocumentStored(({ path, content, revision }) => {
+          readers.patch((state) =>
+            isOpenAt(path)(state) && state.document
+              ? { ...state, document: { ...state.document, content, revision } }
+              : state,
+          )
+          // A reading that was under way may bring the text from before.
+          const isReading = (state: DocumentReaderState) =>
+            isOpenAt(path)(state) && readings.has(scopeKeyOf(state))
+          refreshAll(connection, isReading)
+        }),
+      ]
+      return () => ends.forEach((end) => end())
+    },
+  }
+}

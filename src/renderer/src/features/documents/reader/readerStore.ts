@@ -1,0 +1,86 @@
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import {
+  closedDocumentReaderState,
+  type DocumentReaderSnapshot,
+  type DocumentReaderState,
+} from './documentReaderTypes'
+
+const CLOSED: DocumentReaderSnapshot = {
+  documentReader: closedDocumentReaderState,
+  documentReadersByChatKey: new Map(),
+}
+
+/** The reader on screen and those of the other chats. Files leave the memory with the last one that shows them. */
+export interface ReaderStore {
+  readonly store: ReadableStore<DocumentReaderSnapshot>
+  current(): DocumentReaderState
+  all(): DocumentReaderState[]
+  /** On screen, and for the chat that is. */
+  show(state: DocumentReaderState): void
+  showChat(key: string): void
+  keep(key: string, state: DocumentReaderState): void
+  forget(key: string): void
+  /** Changes every reader that the function gives a new state. */
+  patch(change: (state: DocumentReaderState) => DocumentReaderState): void
+  closeAll(): void
+  /** The readers left behind keep their files; whoever has taken a snapshot may bring them back. */
+  restore(snapshot: DocumentReaderSnapshot | null): void
+}
+
+const filesOf = ({ documentReader, documentReadersByChatKey }: DocumentReaderSnapshot) =>
+  new Set(
+    [documentReader, ...documentReadersByChatKey.values()].flatMap(
+      ({ objectUrl }) => objectUrl ?? [],
+    ),
+  )
+
+/** Whatever was still loading when its reader went out of sight has been given up. */
+const settled = (state: DocumentReaderState | undefined): DocumentReaderState =>
+  !state || state.status === 'loading' ? closedDocumentReaderState : state
+
+export function createReaderStore(activeChatKey: () => string | null): ReaderStore {
+  const store = createStore(() => CLOSED)
+  const readers = () => store.getState().documentReadersByChatKey
+
+  function change(update: Partial<DocumentReaderSnapshot>) {
+    const before = filesOf(store.getState())
+    store.setState(update)
+    const kept = filesOf(store.getState())
+    for (const url of before) if (!kept.has(url)) URL.revokeObjectURL(url)
+  }
+
+  return {
+    store,
+    current: () => store.getState().documentReader,
+    all: () => [store.getState().documentReader, ...readers().values()],
+    show(documentReader) {
+      const key = activeChatKey()
+      const documentReadersByChatKey = key ? new Map(readers()).set(key, documentReader) : readers()
+      change({ documentReader, documentReadersByChatKey })
+    },
+    showChat: (key) => change({ documentReader: settled(readers().get(key)) }),
+    keep: (key, state) => change({ documentReadersByChatKey: new Map(readers()).set(key, state) }),
+    forget: (key) =>
+      change({
+        documentReadersByChatKey: new Map(Array.from(readers()).filter(([each]) => each !== key)),
+      }),
+    patch(update) {
+      const { documentReader } = store.getState()
+      const documentReadersByChatKey = new Map(
+        Array.from(readers(), ([key, state]) => [key, update(state)]),
+      )
+      const isChanged = Array.from(readers()).some(
+        ([key, state]) => documentReadersByChatKey.get(key) !== state,
+      )
+      const shown = update(documentReader)
+      if (isChanged) change({ documentReadersByChatKey })
+      if (shown !== documentReader) change({ documentReader: shown })
+    },
+    closeAll: () => change(CLOSED),
+    restore: (snapshot) =>
+      store.setState(
+        snapshot ? { ...snapshot, documentReader: settled(snapshot.documentReader) } : CLOSED,
+      ),
+  }
+}
