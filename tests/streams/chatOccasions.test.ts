@@ -204,6 +204,17 @@ it('sends a reply once, although the person had stopped waiting and tries again'
   expect(stored().messages.filter(({ role }) => role === 'user')).toHaveLength(1)
 })
 
+it('finds out that a reply has arrived although nobody could say so', async () => {
+  const { chat } = openChatWindow(person)
+  const { id } = chats().start({ title: 'Prices' }, user())
+  const reply = chat.submitNotificationFollowUp({ conversationId: id, prompt: 'help silence' })
+  await person.until(() => stored().messages.length > 0)
+  person.deployment.sockets.refuse(999)
+  person.deployment.sockets.drop(1006)
+  const { turnId } = await during(reply)
+  expect(turnId).toBe(stored().messages[0]?.turn_id)
+})
+
 it('tells whoever replied to a notice when the reply will never be sent', async () => {
   const { chat } = openChatWindow(person)
   const { id } = chats().start({ title: 'Prices' }, user())

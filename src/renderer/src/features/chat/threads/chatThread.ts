@@ -23,7 +23,7 @@ export type SidebarStatus = Extract<ChatThreadStatus, 'streaming' | 'done-unread
 
 /** Who sent a message for somebody else hears once whether the deployment has taken it. */
 export interface MessageDelivery {
-  onAccepted?(meta: ChatStreamEventMeta): void
+  onAccepted?(turn: Pick<ChatStreamEventMeta, 'turnId'>): void
   onRejected?(failure: unknown): void
 }
 

@@ -30,7 +30,7 @@ function joinDeliveries(deliveries: readonly MessageDelivery[]): Required<Messag
     told.forEach(tell)
   }
   return {
-    onAccepted: (meta) => settle(({ onAccepted }) => onAccepted?.(meta)),
+    onAccepted: (turn) => settle(({ onAccepted }) => onAccepted?.(turn)),
     onRejected: (failure) => settle(({ onRejected }) => onRejected?.(failure)),
   }
 }

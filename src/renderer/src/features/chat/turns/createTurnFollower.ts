@@ -1,5 +1,6 @@
 import { latest } from '@shared/async/latest'
 import { formatChatUiError, isRecoverableDelegationFailure } from '@renderer/services/chatFailure'
+import { latestQuestion } from '@renderer/features/transcript'
 import { isTerminalHydrationError, type ChatStreamEventMeta } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import { runsTurn } from '@renderer/services/chatStream/conversation'
@@ -68,7 +69,8 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     if ('conversation' in end) return finish(turn, end.conversation)
     if (turn.turnId || turn.stop) {
       const next = await lookForAnswer(turn, end.failure, failures)
-      if (!turn.turnId) start.onRejected?.(end.failure)
+      if (turn.turnId) start.onAccepted?.(turn)
+      else start.onRejected?.(end.failure)
       return next
     }
     return lookAfterRefusal(turn, end.failure)
@@ -160,7 +162,11 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     if (question && port.messages().some(({ id }) => id === question.id)) {
       start.onLost?.(question, running !== null)
       if (!running) start.onRejected?.(failure)
-    } else if (question) port.show({ status: 'done', error: null })
+    } else if (question) {
+      const { turnId = null } = running?.initial ?? latestQuestion(port.messages()) ?? {}
+      start.onAccepted?.({ turnId })
+      port.show({ status: 'done', error: null })
+    }
     return next ?? null
   }
 

@@ -36,7 +36,7 @@ export interface TurnStart {
   /** Whether another attempt is due once the conversation has been read again. */
   retry?(failure: unknown): ((renewed: Transcript) => TurnStart | null) | null
   /** The deployment has taken the turn up. Comes again after a reconnection. */
-  onAccepted?(meta: ChatStreamEventMeta): void
+  onAccepted?(turn: Pick<ChatStreamEventMeta, 'turnId'>): void
   /** The turn ended without that, for whatever reason. */
   onRejected?(failure: unknown): void
   /** The question never arrived; `isBusy` when another turn stands in its way. */
