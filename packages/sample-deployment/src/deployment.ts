@@ -47,6 +47,7 @@ function createWorld(
     pages: _pages,
     extraFolders: _folders,
     workspace: _workspace,
+    archive: _archive,
     ...chosen
   } = options
   const settings: Settings = { ...defaultSettings, ...chosen }

@@ -7,6 +7,7 @@ import { page } from './http/layout.ts'
 import type { Routes } from './http/routes.ts'
 import { settingsSchema } from './settings.ts'
 import type { SampleDeployment } from './world.ts'
+import { openArchive } from './seed/archive.ts'
 
 const faultBody = z
   .strictObject({
@@ -94,7 +95,7 @@ function trafficSwitches({ open }: Routes, deployment: SampleDeployment) {
 }
 
 /** What other people do meanwhile, and what happens to somebody's sign-in. */
-function colleagueSwitches({ open }: Routes, { data, sessions }: SampleDeployment) {
+function colleagueSwitches({ open }: Routes, { clock, data, sessions }: SampleDeployment) {
   const person = z.string().transform((email) => {
     const found = data.personWithEmail(email)
     if (!found) throw notFound(`Nobody has the address ${email}`)
@@ -108,13 +109,26 @@ function colleagueSwitches({ open }: Routes, { data, sessions }: SampleDeploymen
   open.post('/tokens/revoke', { body: signedIn }, ({ body }) => sessions.revokeUser(body.email.id))
 
   const path = z.string().regex(/^[^/]+(\/[^/]+)+$/, 'Expected a space and a name in it')
-  const document = z.strictObject({ as: person, path, content: z.string() })
-  open.put('/documents', { body: document }, ({ body: { as, content, path } }) => {
+  const by = z.enum(['user', 'agent']).optional()
+  const document = z.strictObject({ as: person, by, path, content: z.string() })
+  open.put('/documents', { body: document }, ({ body: { as, by: source, content, path } }) => {
     const known = data.knowledge.find(path, as)
-    if (known) return data.knowledge.commit(known, content, actorOf(as))
+    if (known) return data.knowledge.commit(known, content, actorOf(as), { source })
     data.knowledge.ensureFolder(parentOf(path), as)
-    data.knowledge.create({ kind: 'document', path, content }, as)
+    data.knowledge.create({ kind: 'document', path, content }, as, { source })
   })
+  const role = z.enum(['reader', 'writer', 'admin']).nullable()
+  const membership = z.strictObject({ of: person, space: z.string(), role })
+  open.put('/access', { body: membership }, ({ body }) => {
+    const space = data.knowledge.spaces.find(({ code }) => code === body.space)
+    if (!space) throw notFound(`There is no Space ${body.space}`)
+    const user_id = body.of.id
+    const others = space.members.filter((member) => member.user_id !== user_id)
+    space.members = body.role ? [...others, { user_id, role: body.role }] : others
+    data.knowledge.announceSpace(space, 'changed', user_id)
+    data.access.changed(body.of, 'space.member_changed', space.id)
+  })
+  open.post('/archive', {}, () => openArchive({ clock, data }))
   const note = z.strictObject({ from: person, to: person, body: z.string() })
   open.post('/notifications', { body: note }, ({ body: { body, from, to } }) =>
     data.inbox.send(to, from, { body }),

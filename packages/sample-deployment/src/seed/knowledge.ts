@@ -1,16 +1,17 @@
 /// <reference types="vite/types/importMeta.d.ts" />
 import { DAY, HOUR, isoTime, MINUTE } from '../clock.ts'
 import type { Classification, KnowledgeNode, Space, SpaceRole } from '../data/knowledge/nodes.ts'
-import { isInside, parentOf, rootOf } from '../data/knowledge/nodes.ts'
+import { companionFolder, isInside, joinPath, parentOf, rootOf } from '../data/knowledge/nodes.ts'
 import { actorOf } from '../data/knowledge/store.ts'
 import type { Person } from '../data/people.ts'
 import { stableId } from '../ids.ts'
+import { pdfOf } from '../outside/pdf.ts'
 import type { World } from '../world.ts'
 import { fillDates } from '../dates.ts'
 import type { Team } from './people.ts'
 
 /** The folder `documents` is the tree that people see; "personal" stands for "~". */
-const texts = import.meta.glob<string>('./documents/**/*.{md,html}', {
+const texts = import.meta.glob<string>('./documents/**/*.{md,html,yaml}', {
   query: '?raw',
   import: 'default',
   eager: true,
@@ -141,11 +142,43 @@ export function seedKnowledge({ clock, data }: World, team: Team, workspace: boo
     )
     node.updated_at = isoTime(now - hoursAgo * HOUR)
   }
+  seedImages(data.knowledge, team.ines)
+  knowledge.create(
+    {
+      id: stableId('node certificate'),
+      kind: 'file',
+      path: 'engineering/Launch/Certificate.pdf',
+      bytes: pdfOf('Certificate of the light module', 2),
+      content_type: 'application/pdf',
+      classification: 'internal',
+      created_at: isoTime(now - 9 * DAY),
+    },
+    team.ines,
+  )
   seedHistory(data.knowledge, team, now)
 }
 
 const decode = (dataUrl: string) =>
   new Uint8Array(Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64'))
+
+/** Gives documents that show a picture beside them a copy of their own, as the editor does. */
+function seedImages(knowledge: World['data']['knowledge'], author: Person) {
+  for (const node of knowledge.nodes.filter(({ content }) =>
+    content.includes('(loomwell-image:'),
+  )) {
+    node.content = node.content.replace(/(?<=\(loomwell-image:)[\w-]+\.\w+/g, (name) => {
+      const original = knowledge.open(joinPath(parentOf(node.path), name), author).node
+      const { bytes, classification, content_type } = original
+      const folder = companionFolder(node.path)
+      knowledge.ensureFolder(folder, author)
+      const path = joinPath(folder, name)
+      const id = stableId(`node ${path}`)
+      const image = { id, kind: 'file' as const, path, bytes, content_type, classification }
+      return knowledge.create(image, author).id
+    })
+    node.revisions = { [node.revision]: node.content }
+  }
+}
 
 /** Earlier versions of the launch plan, so that there is something to compare and restore. */
 function seedHistory(knowledge: World['data']['knowledge'], { ines, maria }: Team, now: number) {

@@ -1,6 +1,7 @@
 import type { PastClock } from '../pastClock.ts'
 import type { World } from '../world.ts'
 import { seedRoles, seedServices } from './administration.ts'
+import { openArchive } from './archive.ts'
 import { seedCalendar } from './calendar.ts'
 import { seedChats } from './chats.ts'
 import { seedDiary } from './diary.ts'
@@ -14,13 +15,15 @@ export interface TeamOptions {
   extraFolders?: number
   /** Whether there is a shared root beside the Spaces; older deployments have none. */
   workspace?: boolean
+  /** Whether there is a Space of 5,000 files. */
+  archive?: boolean
 }
 
 /** Northlight: four people, a desk lamp, and a launch three weeks from now, whenever that is. */
 export async function seedTeam(
   world: World,
   clock: PastClock,
-  { extraFolders = 0, workspace = true }: TeamOptions,
+  { archive = false, extraFolders = 0, workspace = true }: TeamOptions,
 ) {
   const team = createTeam(world.clock.now())
   world.data.people.push(...Object.values(team))
@@ -39,6 +42,7 @@ export async function seedTeam(
       team.tomas,
     )
   }
+  if (archive) openArchive(world)
   // Nobody was there to hear how all this came about.
   for (const channel of ['knowledge', 'access', 'notifications']) world.events.forget(channel)
 }

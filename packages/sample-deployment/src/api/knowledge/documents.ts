@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Person } from '../../data/people.ts'
 import { atLeast, type Access } from '../../data/knowledge/access.ts'
 import { mergeTexts } from '../../data/knowledge/merge.ts'
+import { mergePages } from '../../data/knowledge/mergePages.ts'
 import { nameOf, type Actor, type KnowledgeNode } from '../../data/knowledge/nodes.ts'
 import { actorOf, type Source } from '../../data/knowledge/store.ts'
 import { conflict, forbidden, invalid, notFound } from '../../http/errors.ts'
@@ -49,12 +50,13 @@ function writeContent(
   if (base === undefined) {
     throw conflict('The document has changed since this revision', { code: 'stale_revision' })
   }
-  const merged = mergeTexts(given.content, base, node.content)
+  const page = mergePages(given.content, base, node.content)
+  const merged = page ?? mergeTexts(given.content, base, node.content)
   if (merged.conflict) {
     const parked = {
       conflict_id: newId(),
       status: 'open' as const,
-      tier: 'text' as const,
+      tier: page ? ('structural' as const) : ('text' as const),
       base_revision: given.revision,
       current_revision: node.revision,
       merged_content: merged.text,
@@ -128,9 +130,12 @@ export function documentRoutes({ signedIn }: Routes, { data }: World) {
     ({ body, param, user }) => {
       const { node } = editable(param('path'), user)
       const parked = parkedConflict(node, param('conflictId'))
-      if (body.content.includes('<<<<<<<')) throw invalid('content', 'Resolve every marked region')
-      parked.status = 'resolved'
-      return writeContent(knowledge, node, body, actorOf(user), {})
+      if (/<<<<<<<|\sdata-conflict/.test(body.content)) {
+        throw invalid('content', 'Resolve every marked region')
+      }
+      const written = writeContent(knowledge, node, body, actorOf(user), {})
+      if (written.status === 'committed') parked.status = 'resolved'
+      return written
     },
   )
 

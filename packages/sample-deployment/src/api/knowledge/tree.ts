@@ -3,9 +3,9 @@ import type { Access } from '../../data/knowledge/access.ts'
 import {
   companionFolder,
   isCompanion,
-  isInside,
   isTrashed,
   nameOf,
+  parentOf,
   PERSONAL,
   rootOf,
   type KnowledgeNode,
@@ -50,7 +50,14 @@ function rankOf(title: string, content: string, words: readonly string[]): numbe
 export function treeRoutes({ signedIn }: Routes, { data }: World) {
   const { knowledge } = data
 
-  function entry(node: KnowledgeNode, access: Access) {
+  /** The folders that hold images of documents, looked up once for a whole listing. */
+  const imageFolders = () =>
+    new Set(
+      knowledge.nodes.flatMap(({ kind, path }) =>
+        kind === 'file' && isCompanion(path) ? parentOf(path) : [],
+      ),
+    )
+  function entry(node: KnowledgeNode, access: Access, illustrated: ReadonlySet<string>) {
     return {
       id: node.id,
       name: nameOf(node.path),
@@ -58,24 +65,30 @@ export function treeRoutes({ signedIn }: Routes, { data }: World) {
       type: TYPES[node.kind],
       content_type: node.kind === 'document' ? 'text/markdown' : node.content_type,
       updated_at: node.updated_at,
-      has_linked_images: knowledge.nodes.some(
-        (other) => other.owner === node.owner && isInside(other.path, companionFolder(node.path)),
-      ),
+      has_linked_images: illustrated.has(companionFolder(node.path)),
       accessSource: access.source,
       private: rootOf(node.path) === PERSONAL,
     }
   }
   type Entry = ReturnType<typeof entry> & { children?: Entry[] }
-  function listing(path: string, user: Person, companyWide: boolean, depth: number): Entry[] {
+  function listing(
+    path: string,
+    user: Person,
+    companyWide: boolean,
+    depth: number,
+    illustrated = imageFolders(),
+  ): Entry[] {
     return knowledge
       .children(path, user)
       .filter((node) => isCompanion(path) || !isCompanion(node.path))
       .flatMap((node) => {
         const access = knowledge.access(node, user, companyWide)
         if (!access) return []
-        const own = entry(node, access)
+        const own = entry(node, access, illustrated)
         const open = depth > 1 && node.kind === 'folder'
-        return [open ? { ...own, children: listing(node.path, user, companyWide, depth - 1) } : own]
+        if (!open) return [own]
+        const children = listing(node.path, user, companyWide, depth - 1, illustrated)
+        return [{ ...own, children }]
       })
   }
 

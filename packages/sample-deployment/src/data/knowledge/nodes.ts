@@ -35,7 +35,8 @@ export interface SavedVersion {
 export interface Conflict {
   conflict_id: string
   status: 'open' | 'resolved'
-  tier: 'text'
+  /** Whether the marks stand in the text, or at the fields of a live page. */
+  tier: 'text' | 'structural'
   base_revision: string
   current_revision: string
   merged_content: string

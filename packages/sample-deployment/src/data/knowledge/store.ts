@@ -71,6 +71,8 @@ export interface Source {
   origin?: string | null
   source?: 'user' | 'agent'
   action?: string
+  /** Nobody is told. */
+  isQuiet?: boolean
 }
 
 export function createKnowledgeStore(
@@ -163,7 +165,8 @@ export function createKnowledgeStore(
       node.history.push(recorded)
       return recorded
     },
-    announce(node, action, { origin = null, source = 'user' } = {}) {
+    announce(node, action, { isQuiet, origin = null, source = 'user' } = {}) {
+      if (isQuiet) return
       events.publish(
         'knowledge',
         'knowledge.file_changed',

@@ -1,16 +1,11 @@
 import { isoTime } from '../../clock.ts'
+import { nameOf } from '../../data/knowledge/nodes.ts'
 import { lostWorkflow, outputOf, type Workflow } from '../../data/workflows.ts'
 import { stableId } from '../../ids.ts'
 import { sha256 } from '../documents.ts'
 import type { ChatAgent } from './chatAgent.ts'
 
 const FILE = 'Weekly stock.wf.yaml'
-const SOURCE = `title: Weekly stock
-trigger: { schedule: "Monday 08:30" }
-steps:
-  - count: What is below 100 pieces?
-  - tell: Tomás
-`
 
 /** Writes a workflow as a file, a draft without one, and a draft with a mistake. */
 export async function writeWorkflows(agent: ChatAgent) {
@@ -22,7 +17,9 @@ export async function writeWorkflows(agent: ChatAgent) {
     message: 'Weekly stock',
     action: 'completed',
   })
-  await agent.save(`~/${FILE}`, SOURCE)
+  // The team has the same one, from which this is copied.
+  const source = data.knowledge.nodes.find(({ path }) => nameOf(path) === FILE)?.content ?? ''
+  await agent.save(`~/${FILE}`, source)
   const document = data.knowledge.find(`~/${FILE}`, user)
   const now = isoTime(clock.now())
 
@@ -57,7 +54,7 @@ export async function writeWorkflows(agent: ChatAgent) {
       filename: FILE,
       checked_at: now,
       observed_revision: revision,
-      observed_hash: sha256(SOURCE),
+      observed_hash: sha256(source),
       projected_revision: revision,
       validated_revision: revision,
     },
