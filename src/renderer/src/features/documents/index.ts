@@ -5,7 +5,7 @@ export {
   useFilesSearchController,
 } from './companyWideSearch/filesSearch'
 export type { PinnedApplication } from './pins/pinnedApplication'
-export { usePinnedApplications } from './pins/usePinnedApplications'
+export { pinnedApplicationsOf, usePinnedApplications } from './pins/usePinnedApplications'
 export { createDocumentReader } from './reader/createDocumentReader'
 export {
   type DocumentReaderController,
