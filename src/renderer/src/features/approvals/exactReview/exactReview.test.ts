@@ -9,9 +9,9 @@ it('writes the same value as the same text, whatever the order of its members', 
   expect(canonicalJson(value)).toBe(
     '{"a":"é\\u001f\\"\\ud800","b":[2,{"c":0,"d":null}],"\u{10000}":100,"\ue000":1}',
   )
-  // printf 'loomwell:child-knowledge:intent:v1\0{"a":"é"}' | sha256sum
+  // printf 'loomwell.child-knowledge.intent.v1\0{"a":"é"}' | sha256sum
   expect(await reviewDigest('child', 'intent', { a: 'é' })).toBe(
-    '4efaed593fba591f4ad832e1bcdf57726f53999b50e522a54cd67dfc37c4f9d5',
+    '42a1990f016f696b465346058ea3b11ffa95d416d100d719f9de564bd0b900f8',
   )
 })
 
