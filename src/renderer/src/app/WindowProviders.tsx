@@ -3,6 +3,7 @@ import { type Access, AccessProvider } from '@renderer/features/access'
 import { BrandingProvider } from '@renderer/features/branding'
 import {
   AttachmentQueueProvider,
+  ChatApprovalsProvider,
   ChatProjectsProvider,
   ChatsProvider,
   DraftsProvider,
@@ -59,9 +60,11 @@ export function WindowProviders({
                         <ChatProjectsProvider value={workspace.project}>
                           <ReasoningEffortProvider value={workspace.reasoning}>
                             <AttachmentQueueProvider value={workspace.attachments}>
-                              <ChatActionsProvider value={chatActions}>
-                                {children}
-                              </ChatActionsProvider>
+                              <ChatApprovalsProvider value={workspace.approvals}>
+                                <ChatActionsProvider value={chatActions}>
+                                  {children}
+                                </ChatActionsProvider>
+                              </ChatApprovalsProvider>
                             </AttachmentQueueProvider>
                           </ReasoningEffortProvider>
                         </ChatProjectsProvider>

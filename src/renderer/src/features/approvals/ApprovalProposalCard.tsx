@@ -1,5 +1,6 @@
-import { AUTO_REVIEW_RULE_TOOL, AutoReviewRuleCard } from './AutoReviewRuleCard'
 import './approvals.css'
+import { AUTO_REVIEW_RULE_TOOL } from './autoReviewRule'
+import { AutoReviewRuleCard } from './AutoReviewRuleCard'
 import type { ChangeProposal, OnProposalDecision } from './changeProposal'
 import { GeneralApprovalCard } from './general/GeneralApprovalCard'
 import { isChildKnowledgeProposal } from './knowledge/childKnowledgeReview'

@@ -1,16 +1,8 @@
 import { useRef, useState } from 'react'
-import { isRecord } from '@shared/json/records'
 import { Button } from '@renderer/kit/controls/Button'
+import { exactRuleText } from './autoReviewRule'
 import type { ChangeProposal, Decision, OnProposalDecision } from './changeProposal'
 import { ApprovalAlert } from './decision/ApprovalAlert'
-
-export const AUTO_REVIEW_RULE_TOOL = 'proposeAutoReviewRule'
-
-/** The rule exactly as it would be kept; null when the deployment does not vouch for it. */
-export function exactRuleText({ preview_json: preview }: ChangeProposal): string | null {
-  if (!isRecord(preview) || preview.exact !== true) return null
-  return typeof preview.text === 'string' ? preview.text : null
-}
 
 interface AutoReviewRuleCardProps {
   proposal: ChangeProposal

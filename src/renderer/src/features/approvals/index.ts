@@ -1,5 +1,5 @@
 export { ApprovalProposalCard, type ApprovalProposalCardProps } from './ApprovalProposalCard'
-export { AUTO_REVIEW_RULE_TOOL, exactRuleText } from './AutoReviewRuleCard'
+export { AUTO_REVIEW_RULE_TOOL, exactRuleText } from './autoReviewRule'
 export {
   type AgentRunApproval,
   isAgentRunApproval,

@@ -1,3 +1,4 @@
+export { type ChatApprovals, createChatApprovals } from './approvals/createChatApprovals'
 export {
   type AttachmentQueue,
   createAttachmentQueue,
@@ -37,6 +38,7 @@ export { createChatThreadController } from './threads/createChatThreadController
 export { activeChatTitle, activeConversationId } from './threads/selectors'
 export {
   AttachmentQueueProvider,
+  ChatApprovalsProvider,
   ChatProjectsProvider,
   ChatsProvider,
   ReasoningEffortProvider,

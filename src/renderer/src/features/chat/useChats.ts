@@ -1,4 +1,5 @@
 import { providedValue } from '@renderer/kit/lib/providedValue'
+import type { ChatApprovals } from './approvals/createChatApprovals'
 import type { AttachmentQueue } from './composer/attachments/createAttachmentQueue'
 import type { ReasoningEffortController } from './reasoningEffort'
 import type { ChatProjectController, ChatThreadController } from './threads/chatSessionTypes'
@@ -15,3 +16,6 @@ export const [ReasoningEffortProvider, useReasoningEffort] =
 export const [AttachmentQueueProvider, useAttachmentQueue] = providedValue<AttachmentQueue>(
   'the files on their way to the deployment',
 )
+
+export const [ChatApprovalsProvider, useChatApprovals] =
+  providedValue<ChatApprovals>('the approvals of chats')

@@ -11,14 +11,21 @@ interface ApprovalActionsProps {
   children?: ReactNode
 }
 
+/** For a card that comes back: the keyboard goes on where it was, unless the person has moved on. */
+function refocus(button: HTMLButtonElement | null) {
+  if (document.activeElement === document.body) button?.focus()
+}
+
 /** The last row of every card, so that Yes and No are always found in the same place. */
 export function ApprovalActions({ help, decision, canAllow, children }: ApprovalActionsProps) {
   const isSending = decision.phase === 'sending'
+  const focusOn = decision.failed === null ? null : decision.pressed
   return (
     <div className="approval-proposal-actions">
       <span>{help}</span>
       {children}
       <Button
+        ref={focusOn === 'allow' ? refocus : undefined}
         variant="affirmative"
         disabled={isSending || !canAllow}
         onClick={() => void decision.decide('allow')}
@@ -26,6 +33,7 @@ export function ApprovalActions({ help, decision, canAllow, children }: Approval
         Yes
       </Button>
       <Button
+        ref={focusOn === 'deny' ? refocus : undefined}
         variant="dangerOutline"
         disabled={isSending}
         onClick={() => void decision.decide('deny')}

@@ -10,6 +10,8 @@ export interface CardDecision {
   phase: 'open' | 'sending' | 'sent'
   /** The proposal as it was when its last decision failed. */
   failed: string | null
+  /** What was pressed last. */
+  pressed: Decision | null
   decide(decision: Decision): Promise<void>
 }
 
@@ -26,14 +28,16 @@ export function useDecision(
   const isSending = useRef(false)
   const [phase, setPhase] = useState<CardDecision['phase']>('open')
   const [failed, setFailed] = useState<string | null>(null)
+  const [pressed, setPressed] = useState<Decision | null>(null)
 
   async function decide(decision: Decision) {
     if (isSending.current) return
-    const pressed = press()
+    const signal = press()
     const permitted = decision === 'allow' ? await permit() : {}
-    if (!permitted || pressed.aborted) return
+    if (!permitted || signal.aborted) return
     isSending.current = true
     setPhase('sending')
+    setPressed(decision)
     setFailed(null)
     try {
       await (permitted.binding
@@ -48,5 +52,5 @@ export function useDecision(
       isSending.current = false
     }
   }
-  return { phase, failed, decide }
+  return { phase, failed, pressed, decide }
 }

@@ -60,6 +60,11 @@ export function GeneralApprovalCard({ proposal, onDecision }: GeneralApprovalCar
       <p>
         <ExactText text={reviews[0]?.lead ?? sentenceFor(read)} />
       </p>
+      {read.launched && read.task && (
+        <p className="exact-task">
+          <ExactText text={read.task} />
+        </p>
+      )}
       {reviews.map((review) => (
         <ReviewedTargets key={review.lead} review={review} isProved={isProved} />
       ))}

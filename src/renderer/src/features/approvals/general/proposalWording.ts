@@ -32,6 +32,8 @@ export interface ReadProposal {
   requester?: string
   /** The agent that is to be launched. */
   launched?: string
+  /** What it is to do. */
+  task?: string
   paths: readonly string[]
 }
 
@@ -54,6 +56,7 @@ export function readProposal(proposal: ChangeProposal): ReadProposal {
         KNOWLEDGE_OPERATIONS.has(operation)),
     requester: filled(intent.requester_display_name),
     launched: filled(launch.agent_name) ?? filled(launch.agent_selector),
+    task: textOf(preview.task) ?? textOf(intent.task),
     paths: (Array.isArray(affected) ? affected : [source_path, destination_path]).filter(isFilled),
   }
 }

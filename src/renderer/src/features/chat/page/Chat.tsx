@@ -6,7 +6,7 @@ import { painted } from '@renderer/kit/lib/nextFrame'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { useWindowStatus } from '@renderer/services/windowStatus'
 import { activeChatTitle, activeThread } from '../threads/selectors'
-import { useChats } from '../useChats'
+import { useChatApprovals, useChats } from '../useChats'
 import './Chat.css'
 import { ChatBanner } from './ChatBanner'
 import { ChatGreeting } from './ChatGreeting'
@@ -14,6 +14,9 @@ import { PageComposer } from './PageComposer'
 
 /** A new chat needs no transcript, and with it nothing that draws Markdown. */
 const ChatTranscript = lazyPage(async () => (await import('./ChatTranscript')).ChatTranscript)
+
+/** An agent asks seldom enough that its cards need not be there at first. */
+const ApprovalDock = lazyPage(async () => (await import('../approvals/ApprovalDock')).ApprovalDock)
 
 /** A conversation with an agent, and the field to go on with it. */
 export function Chat() {
@@ -28,6 +31,13 @@ export function Chat() {
   const error = useStore(chat.store, (state) => activeThread(state).error) || windowError
   const title = useStore(chat.store, activeChatTitle)
   const isNew = !hasMessages && !isUnread
+  const approvals = useChatApprovals()
+  const isAsked = useStore(
+    approvals.store,
+    ({ proposals, approvals: others }) => proposals.length + others.length > 0,
+  )
+
+  useEffect(() => approvals.follow(), [approvals])
 
   useEffect(() => {
     painted()
@@ -53,6 +63,7 @@ export function Chat() {
             )}
           </ChatBanner>
         )}
+        {isAsked && <ApprovalDock />}
         <PageComposer />
       </div>
     </div>

@@ -3,6 +3,7 @@ import { useCallback, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { useComposerApproval } from '../approvals/useComposerApproval'
 import { threadAttachments } from '../composer/attachments/attachmentStores'
 import { ChatComposer } from '../composer/ChatComposer'
 import type { ChatSubmitPayload, ComposerLocalFolder } from '../composer/composerTypes'
@@ -65,7 +66,7 @@ export function PageComposer() {
         pending: reasoningCapabilitiesPending,
         onChange: reasoning.setReasoningEffort,
       }}
-      approval={{ mode: approveMode }}
+      approval={useComposerApproval()}
       localFolder={useLocalFolder()}
     />
   )

@@ -91,6 +91,8 @@ export interface ConversationActions {
     key: ChatThreadKey,
     attachments: Update<readonly ComposerAttachment[]>,
   ): void
+  /** Keeps who approves what the agent does: chosen for a new chat, or told by the deployment. */
+  setApproveMode(key: ChatThreadKey, mode: ApproveMode): void
 
   refreshChatConversations(): Promise<void>
   loadMoreChatConversations(target: ProjectTarget): Promise<void>

@@ -69,6 +69,7 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
     startNewChat,
     setComposerDraft: threads.setComposerDraft,
     setComposerAttachments: threads.setComposerAttachments,
+    setApproveMode: threads.setApproveMode,
     refreshChatConversations: list.refreshChatConversations,
     loadMoreChatConversations: list.loadMoreChatConversations,
     ...createConversationActions(store, shared),

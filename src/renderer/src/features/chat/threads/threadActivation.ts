@@ -110,6 +110,13 @@ export function createThreadActivation(
       return { ...thread, attachments, ...title }
     })
 
+  const setApproveMode: ChatThreadController['setApproveMode'] = (key, approveMode) =>
+    updateThread(
+      key,
+      (thread) => (thread.approveMode === approveMode ? thread : { ...thread, approveMode }),
+      { projectTarget: projectTarget() },
+    )
+
   const keyOf = (conversationId: string): ChatThreadKey =>
     getState().conversationIdToKey.get(conversationId) ?? conversationChatKey(conversationId)
 
@@ -152,6 +159,7 @@ export function createThreadActivation(
     retargetPendingThread,
     setComposerDraft,
     setComposerAttachments,
+    setApproveMode,
     keyOf,
     activateConversation,
     bindConversation,

@@ -1,0 +1,39 @@
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import { ApprovalProposalCard, BackgroundApprovalCard } from '@renderer/features/approvals'
+import { activeConversationId } from '../threads/selectors'
+import { useChatApprovals, useChats } from '../useChats'
+import './ApprovalDock.css'
+
+/** Everything that agents of the chat on screen wait for. */
+export function ApprovalDock() {
+  const chat = useChats()
+  const { store, decideProposal, decideApproval } = useChatApprovals()
+  const { proposals, approvals } = useStore(store)
+  const conversationId = useStore(chat.store, activeConversationId)
+  const count = proposals.length + approvals.length
+  useEffect(() => returnFocus, [count])
+
+  if (count === 0 || !conversationId) return null
+  return (
+    <section className="approval-dock" aria-label="Pending approvals">
+      {proposals.map((proposal) => (
+        <ApprovalProposalCard key={proposal.id} proposal={proposal} onDecision={decideProposal} />
+      ))}
+      {approvals.map((approval) => (
+        <BackgroundApprovalCard
+          key={approval.id}
+          approval={approval}
+          conversationId={conversationId}
+          onDecision={decideApproval}
+        />
+      ))}
+    </section>
+  )
+}
+
+/** A decided card takes the focus with it; people go on in the field below. */
+function returnFocus() {
+  if (document.activeElement !== document.body) return
+  document.querySelector<HTMLElement>('.bottom-composer textarea')?.focus()
+}

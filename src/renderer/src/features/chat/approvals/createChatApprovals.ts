@@ -1,0 +1,179 @@
+import { latest } from '@shared/async/latest'
+import { createStore } from 'zustand/vanilla'
+import type { OnApprovalDecision, OnProposalDecision } from '@renderer/features/approvals'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import type { ApproveMode } from '@renderer/services/chatStream'
+import type { ChatApproveStatus } from '@renderer/services/loomwell/chats/approvals'
+import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import type { Connection } from '@renderer/services/session/connection'
+import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { ChatThreadController, ChatThreadState } from '../threads/chatSessionTypes'
+import { activeThread } from '../threads/selectors'
+import { canAutoReview, type ChatApprovalState, NOTHING_KNOWN, waitingIn } from './approvalState'
+import { followRunsOf } from './followRunsOf'
+import { sendApprovalDecision, sendProposalDecision } from './sendDecision'
+
+/** What agents of the chat on screen may do, and what they wait for. */
+export interface ChatApprovals {
+  readonly store: ReadableStore<ChatApprovalState>
+  /** Keeps up with the chat on screen until the returned function is called. */
+  follow(): () => void
+  /** Fails when the deployment did not change it. The mode that it confirms is the one that is shown. */
+  changeMode(mode: ApproveMode): Promise<void>
+  /** Both fail unless the deployment has the decision. */
+  decideProposal: OnProposalDecision
+  decideApproval: OnApprovalDecision
+}
+
+interface ApprovalPorts extends Pick<WorkspacePorts, 'connection'> {
+  chat: Pick<ChatThreadController, 'store' | 'setApproveMode'>
+}
+
+/** The chat whose approvals are shown, and whatever may have changed them. */
+interface Subject {
+  connection: Connection | null
+  key: string
+  conversationId: string | null
+  isRunning: boolean
+  occasion: string
+}
+
+export function createChatApprovals({ connection, chat }: ApprovalPorts): ChatApprovals {
+  const store = createStore<ChatApprovalState>(() => NOTHING_KNOWN)
+  const reading = latest()
+  /** Confirmed by the deployment; an answer that was on its way may still list them. */
+  const decided = new Set<string>()
+  /** The conversations in which a decision or a change of mode is on its way. */
+  const busy: string[] = []
+  let subject: Subject | null = null
+  const followRuns = followRunsOf(() => void read())
+
+  function subjectOf(state: ChatThreadState): Subject {
+    const { key, conversationId, status, messages } = activeThread(state)
+    const asked = messages.flatMap((message) =>
+      message.kind === 'sent' ? [] : (message.approvalProposalIds ?? []),
+    )
+    const occasion = [status, ...asked].join()
+    const isRunning = status === 'streaming'
+    return { connection: connection(), key, conversationId, isRunning, occasion }
+  }
+
+  function keepUp(state: ChatThreadState) {
+    const before = subject
+    subject = subjectOf(state)
+    followRuns(subject)
+    const isSameChat =
+      before?.connection === subject.connection &&
+      before.key === subject.key &&
+      before.conversationId === subject.conversationId
+    if (!isSameChat) store.setState(NOTHING_KNOWN)
+    if (!isSameChat || before.occasion !== subject.occasion) void read()
+  }
+
+  /** What is shown stays until the answer is there. */
+  async function read() {
+    const { connection: current, conversationId, key } = subject ?? {}
+    if (!current || !key || (conversationId && busy.includes(conversationId))) return
+    const signal = reading(current.session.signal)
+    const client = createChatClient(current.transport)
+    const ask = <T>(answer: () => Promise<T>) => readUntilAnswered(answer, signal, current.clock)
+    try {
+      if (!conversationId)
+        return store.setState({ autoReview: await ask(client.getAutoReviewStatus) })
+      receive(key, await ask(() => client.getChatApproveStatus(conversationId, signal)))
+    } catch {
+      // Refused: what is known stays, and the next occasion asks again.
+    }
+  }
+
+  function receive(key: string, snapshot: ChatApproveStatus) {
+    chat.setApproveMode(key, snapshot.approve_mode)
+    store.setState({
+      snapshot,
+      autoReview: snapshot.auto_review,
+      ...waitingIn(snapshot, decided),
+    })
+  }
+
+  const isShown = (conversationId: string) => subject?.conversationId === conversationId
+
+  /** Runs a command, then reads once what has become of it and of those that were sent beside it. */
+  async function command<T>(conversationId: string, send: () => Promise<T>): Promise<T> {
+    reading.abort()
+    busy.push(conversationId)
+    try {
+      return await send()
+    } finally {
+      busy.splice(busy.indexOf(conversationId), 1)
+      if (isShown(conversationId)) void read()
+    }
+  }
+
+  /** Sends a decision about something that is still on offer. */
+  async function decide(
+    id: string,
+    send: (current: Connection, snapshot: ChatApproveStatus) => Promise<unknown>,
+  ) {
+    const { snapshot, proposals, approvals, isChangingMode } = store.getState()
+    const { connection: current, conversationId } = subject ?? {}
+    const isOffered = [...proposals, ...approvals].some((each) => each.id === id)
+    if (!current || !conversationId || !snapshot || !isOffered || isChangingMode)
+      throw new Error('This can no longer be decided here.')
+    await command(conversationId, () => send(current, snapshot))
+    decided.add(id)
+    store.setState((state) => (state.snapshot ? waitingIn(state.snapshot, decided) : state))
+  }
+
+  return {
+    store,
+    follow() {
+      keepUp(chat.store.getState())
+      const leave = chat.store.subscribe(keepUp)
+      return () => {
+        leave()
+        followRuns(null)
+        reading.abort()
+        subject = null
+      }
+    },
+
+    async changeMode(mode) {
+      const { autoReview, snapshot, isChangingMode } = store.getState()
+      const { connection: current, conversationId, key } = subject ?? {}
+      if (!current || !key || (mode === 'auto_review' && !canAutoReview(autoReview))) return
+      if (!conversationId) return chat.setApproveMode(key, mode)
+      if (!snapshot?.switching_available || isChangingMode) return
+      // What was asked under the old mode may be decided already.
+      store.setState({ ...NOTHING_KNOWN, autoReview, isChangingMode: true })
+      try {
+        await command(conversationId, () =>
+          createChatClient(current.transport).updateChatConversationApproveMode(
+            conversationId,
+            {
+              approveMode: mode,
+              expectedPolicyGeneration: snapshot.approval_policy_generation,
+            },
+            current.session.signal,
+          ),
+        )
+      } finally {
+        if (isShown(conversationId)) store.setState({ isChangingMode: false })
+      }
+    },
+
+    decideProposal: (proposal, decision, binding) =>
+      decide(proposal.id, ({ transport }, { approval_policy_generation }) =>
+        sendProposalDecision(
+          transport,
+          proposal,
+          { decision, binding },
+          approval_policy_generation,
+        ),
+      ),
+    decideApproval: (approval, decision, binding) =>
+      decide(approval.id, ({ transport }) =>
+        sendApprovalDecision(transport, approval, { decision, binding }),
+      ),
+  }
+}
