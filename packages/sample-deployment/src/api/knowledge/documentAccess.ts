@@ -35,6 +35,9 @@ export function documentAccessRoutes({ signedIn }: Routes, { data }: World) {
     if (!atLeast(access, 'full_control')) throw forbidden('You cannot change who has access')
     return node
   }
+  /** Whoever has the document open looks again at what they may do. */
+  const tell = (actor: Person, node: KnowledgeNode) =>
+    data.access.changed(actor, 'document.access_changed', node.id)
   function grantOf(node: KnowledgeNode, id: string): Grant {
     const grant = node.rules.grants.find((each) => each.id === id)
     if (!grant) throw notFound('No such access rule')
@@ -53,6 +56,7 @@ export function documentAccessRoutes({ signedIn }: Routes, { data }: World) {
   signedIn.put(RULES, { body: lock }, ({ body, param, user }) => {
     const node = managed(param('path'), user)
     Object.assign(node.rules, body)
+    tell(user, node)
     return rulesOf(node, user)
   })
 
@@ -80,17 +84,23 @@ export function documentAccessRoutes({ signedIn }: Routes, { data }: World) {
     if (isHeld) throw conflict('There is a rule for them already')
     const grant = { id: newId(), ...body }
     node.rules.grants.push(grant)
+    tell(user, node)
     return grant
   })
   signedIn.patch(
     `${RULES}/grants/:grantId`,
     { body: z.strictObject({ level }) },
-    ({ body, param, user }) =>
-      Object.assign(grantOf(managed(param('path'), user), param('grantId')), body),
+    ({ body, param, user }) => {
+      const node = managed(param('path'), user)
+      const grant = Object.assign(grantOf(node, param('grantId')), body)
+      tell(user, node)
+      return grant
+    },
   )
   signedIn.delete(`${RULES}/grants/:grantId`, {}, ({ param, user }) => {
     const node = managed(param('path'), user)
     const { grants } = node.rules
     grants.splice(grants.indexOf(grantOf(node, param('grantId'))), 1)
+    tell(user, node)
   })
 }

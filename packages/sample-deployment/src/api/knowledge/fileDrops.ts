@@ -11,6 +11,15 @@ import type { World } from '../../world.ts'
 
 const MAX_FILE = 10 * 1024 ** 2
 const MAX_BATCH = 5 * MAX_FILE
+/** Whoever looks so often finds the batch finished. */
+const LOOKS = 3
+
+type DroppedFile = DroppedBatch['files'][number]
+const outcomeOf = (files: readonly DroppedFile[]) => {
+  const failed = files.filter(({ status }) => status === 'failed').length
+  if (failed === 0) return 'completed'
+  return failed < files.length ? 'partial_failed' : 'failed'
+}
 
 /** Batches of files dropped into the knowledge store, read and filed one by one. */
 export function fileDropRoutes({ signedIn }: Routes, { data, idempotent }: World) {
@@ -77,9 +86,12 @@ export function fileDropRoutes({ signedIn }: Routes, { data, idempotent }: World
     )
     if (!batch) throw notFound('No such batch')
     batch.reads += 1
-    const failed = batch.files.some(({ status }) => status === 'failed')
-    // The first look finds the batch still at work, as people see it on a real deployment.
-    const status = batch.reads === 1 ? 'processing' : failed ? 'partial_failed' : 'completed'
-    return { batch_id: batch.batch_id, status, files: batch.files }
+    const { batch_id, files, reads } = batch
+    if (reads >= LOOKS) return { batch_id, status: outcomeOf(files), files }
+    // Every look finds some more of the files read.
+    const done = Math.floor((files.length * (reads - 1)) / (LOOKS - 1))
+    const waiting = ({ filename, id }: DroppedFile) => ({ id, filename, status: 'processing' })
+    const seen = files.map((file, index) => (index < done ? file : waiting(file)))
+    return { batch_id, status: 'processing', files: seen }
   })
 }
