@@ -28,6 +28,12 @@ const onSource = (verb: string, { source_path }: KnowledgeEffect) => (
 const between = (verb: string, effect: KnowledgeEffect) => (
   <>
     {onSource(verb, effect)} to {pathOf(effect.destination_path)}
+    {typeof effect.requested_classification === 'string' && (
+      <>
+        {' '}
+        as <b>{effect.requested_classification}</b>
+      </>
+    )}
   </>
 )
 
