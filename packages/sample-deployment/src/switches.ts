@@ -5,9 +5,9 @@ import { actorOf } from './data/knowledge/store.ts'
 import { notFound } from './http/errors.ts'
 import { page } from './http/layout.ts'
 import type { Routes } from './http/routes.ts'
+import { openArchive } from './seed/archive.ts'
 import { settingsSchema } from './settings.ts'
 import type { SampleDeployment } from './world.ts'
-import { openArchive } from './seed/archive.ts'
 
 const faultBody = z
   .strictObject({
@@ -127,6 +127,11 @@ function colleagueSwitches({ open }: Routes, { clock, data, sessions }: SampleDe
     space.members = body.role ? [...others, { user_id, role: body.role }] : others
     data.knowledge.announceSpace(space, 'changed', user_id)
     data.access.changed(body.of, 'space.member_changed', space.id)
+  })
+  open.post('/runs/:runId/resync', {}, ({ param }) => {
+    const run = data.runs.runs.find(({ id }) => id === param('runId'))
+    if (!run) throw notFound('No such run')
+    data.runs.resync(run)
   })
   open.post('/archive', {}, () => openArchive({ clock, data }))
   const note = z.strictObject({ from: person, to: person, body: z.string() })

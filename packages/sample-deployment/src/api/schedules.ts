@@ -22,8 +22,7 @@ const given = z.strictObject({
 })
 
 export function scheduleRoutes({ signedIn }: Routes, { clock, data, events }: World) {
-  /** What each schedule was before its last change. */
-  const earlier = new Map<string, Schedule>()
+  const { earlierSchedules: earlier } = data
 
   /** Nobody runs schedules here, but their next run lies ahead, however long the deployment is up. */
   function scheduleRecord({ user_id: _owner, ...schedule }: Schedule) {

@@ -49,6 +49,8 @@ export interface Data {
   builder: BuilderStore
   agents: Agent[]
   schedules: Schedule[]
+  /** What schedules were before their last change, by their ids. */
+  earlierSchedules: Map<string, Schedule>
   /** What commands on people's computers printed, by the operation's id. */
   localOutputs: Map<string, { user_id: string; output: string }>
   /** What agents do in those folders. */
@@ -120,6 +122,7 @@ export function createEmptyData(
     builder: createBuilderStore(clock),
     agents: [],
     schedules: [],
+    earlierSchedules: new Map(),
     localOutputs: new Map(),
     localConnections: new Map(),
     localOperations: createLocalOperations(clock),

@@ -162,6 +162,9 @@ export interface RunStore {
   clear(run: Run): void
   /** Hears of a run whose status has changed, or that was cleared. */
   onStatus(listener: (run: Run) => void): () => void
+  /** Has everybody who follows a run begin anew with it. */
+  resync(run: Run): void
+  onResync(listener: (run: Run) => void): () => void
   pendingApprovals(conversationId: string): RunApproval[]
   /** The plans that approvals show, by the approval's id. */
   readonly reviews: Map<string, RunReview>
@@ -201,6 +204,7 @@ export function createRunStore(clock: DeploymentClock): RunStore {
   const logs = new Map<string, RunEvent[]>()
   const listeners = new Set<(run: Run, event: RunEvent) => void>()
   const statusListeners = new Set<(run: Run) => void>()
+  const resyncListeners = new Set<(run: Run) => void>()
   const tellStatus = (run: Run) => statusListeners.forEach((listener) => listener(run))
 
   /** What an event means for the run that it belongs to. */
@@ -292,6 +296,11 @@ export function createRunStore(clock: DeploymentClock): RunStore {
     onStatus(listener) {
       statusListeners.add(listener)
       return () => void statusListeners.delete(listener)
+    },
+    resync: (run) => resyncListeners.forEach((listener) => listener(run)),
+    onResync(listener) {
+      resyncListeners.add(listener)
+      return () => void resyncListeners.delete(listener)
     },
     pendingApprovals: (conversationId) =>
       store.runs

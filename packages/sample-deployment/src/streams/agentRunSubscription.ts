@@ -111,8 +111,13 @@ export function followRuns(
   const stopStatuses = statuses.onEntry((entry) => {
     if (entry.conversation_id === conversation_id) send(statusFrame(entry, null))
   })
+  const stopResyncs = runs.onResync(({ id: run_id }) => {
+    const what = { scope: 'run', run_id, conversation_id: null }
+    if (ids.has(run_id)) send({ ...startOver(what), reason: 'queue_overflow' })
+  })
   return () => {
     stopEvents()
+    stopResyncs()
     stopStatuses()
   }
 }

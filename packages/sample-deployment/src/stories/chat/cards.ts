@@ -45,7 +45,7 @@ export async function draftPdf(agent: ChatAgent) {
 
 /** Has the agent come back by itself every Monday. */
 export async function planWeekly(agent: ChatAgent) {
-  const { clock, data, events } = agent.world
+  const { clock, data } = agent.world
   const recurrence: Recurrence = { type: 'weekly', weekdays: [0], hour: 8, minute: 30 }
   const now = isoTime(clock.now())
   const schedule: Schedule = {
@@ -64,24 +64,44 @@ export async function planWeekly(agent: ChatAgent) {
     updated_at: now,
   }
   data.schedules.push(schedule)
+  await tellOfSchedule(agent, schedule, 'created')
+  await agent.say('Every Monday at half past eight you hear from me what is late.')
+}
+
+/** Has the newest schedule come an hour later, which the person can take back. */
+export async function postpone(agent: ChatAgent) {
+  const { clock, data } = agent.world
+  const schedule = data.schedules.findLast(
+    ({ recurrence, status, user_id }) =>
+      user_id === agent.user.id && status === 'active' && recurrence?.type === 'weekly',
+  )
+  if (schedule?.recurrence?.type !== 'weekly') return planWeekly(agent)
+  data.earlierSchedules.set(schedule.id, { ...schedule })
+  const recurrence = { ...schedule.recurrence, hour: (schedule.recurrence.hour + 1) % 24 }
+  const next_run = isoTime(nextRun(recurrence, clock.now(), schedule.timezone))
+  Object.assign(schedule, { recurrence, next_run, updated_at: isoTime(clock.now()) })
+  await tellOfSchedule(agent, schedule, 'updated')
+  await agent.say(`**${schedule.title}** comes an hour later from now on.`)
+}
+
+async function tellOfSchedule(agent: ChatAgent, schedule: Schedule, action: 'created' | 'updated') {
   const { user_id: _owner, ...shown } = schedule
   const audience = { to: [agent.user.id] }
-  events.publish('notifications', 'schedule.created', { schedule: shown }, audience)
+  agent.world.events.publish('notifications', `schedule.${action}`, { schedule: shown }, audience)
   await agent.call({
     activity: 'schedule_change',
-    tool: 'createSchedule',
-    message: `Scheduled ${schedule.title}`,
+    tool: action === 'created' ? 'createSchedule' : 'updateSchedule',
+    message: `${action === 'created' ? 'Scheduled' : 'Changed'} ${schedule.title}`,
     schedule_id: schedule.id,
-    action: 'created',
+    action,
     title: schedule.title,
     kind: schedule.kind,
     status: schedule.status,
     timezone: schedule.timezone,
     next_run: schedule.next_run,
-    recurrence,
+    recurrence: schedule.recurrence,
     schedule_conversation_id: null,
   })
-  await agent.say('Every Monday at half past eight you hear from me what is late.')
 }
 
 /** Asks for apps that it would need. */

@@ -5,7 +5,14 @@ import { askBefore, commonStories } from '../common.ts'
 import { storyText } from '../texts.ts'
 import { askForAll, askForOne, requestNames, requestWord } from './approvals.ts'
 import { bookEvent } from './calendar.ts'
-import { connectApps, draftPdf, planWeekly, proposeVersion, showPictures } from './cards.ts'
+import {
+  connectApps,
+  draftPdf,
+  planWeekly,
+  postpone,
+  proposeVersion,
+  showPictures,
+} from './cards.ts'
 import type { ChatAgent, ChatStory, ChatStoryEntry } from './chatAgent.ts'
 import { chatScript } from './chatVerbs.ts'
 import { composeEmails, reviseEmail } from './email.ts'
@@ -116,6 +123,7 @@ const STORIES: readonly ChatStoryEntry[] = [
   entry(/\bgoogle\b/i, 'google', 'works in Google Sheets, Docs and Drive'),
   entry(/\bnotify\b/i, 'notify', 'sends notes to colleagues'),
   entry(/\bevery monday\b/i, 'every monday', 'plans to come back by itself', planWeekly),
+  entry(/\bpostpone\b/i, 'postpone', 'has a schedule come later', postpone),
   entry(/\bworkflows?\b/i, 'workflow', 'writes workflows', writeWorkflows),
   entry(/\bpdf\b/i, 'pdf', 'prepares a PDF', draftPdf),
   entry(/\brevise\b/i, 'revise', 'changes the e-mail that it prepared', reviseEmail),
