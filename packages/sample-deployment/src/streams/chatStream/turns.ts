@@ -72,8 +72,11 @@ export function createChatTurns(world: Omit<World, 'turns'>): ChatTurns {
     finish(turn, stopped.reason === CONCLUDED ? { outcome: 'succeeded' } : ending, stage)
   }
 
-  function finish(turn: Turn, ending: Ending, { extras, text }: ChatStage) {
-    const { conversation, presentation, user } = turn
+  function finish(turn: Turn, ending: Ending, stage: ChatStage) {
+    const { conversation, presentation, steering, user } = turn
+    // What a turn has accepted belongs to its work, also when it was stopped before it could listen.
+    for (const text of steering.splice(0)) stage.note({ kind: 'steering', text })
+    const { extras, text } = stage
     const { outcome } = ending
     const failure = outcome === 'failed' ? ending : null
     const { quick_actions, ...kept } = extras
