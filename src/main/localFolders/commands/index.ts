@@ -1,0 +1,2 @@
+export { CommandRefusal } from './refusal'
+export { runCommand, type CommandRecord } from './runCommand'

@@ -1,0 +1,49 @@
+import { randomUUID } from 'node:crypto'
+import { readdir, readFile } from 'node:fs/promises'
+import { setTimeout as wait } from 'node:timers/promises'
+
+const MARK = 'AGENT_COMMAND'
+const ROUNDS = 5
+
+/** Every process of a command, known by a mark in its environment, which children inherit. */
+export interface ProcessTree {
+  environment: Record<string, string>
+  /** Kills the process group of the first process, then whatever had left it. */
+  kill(firstId: number): Promise<void>
+}
+
+export function createProcessTree(): ProcessTree {
+  const id = randomUUID()
+  return {
+    environment: { [MARK]: id },
+    async kill(firstId) {
+      killProcess(-firstId)
+      for (let round = 0; round < ROUNDS; round++) {
+        const left = await findMarked(`${MARK}=${id}`)
+        if (left.filter(killProcess).length === 0) return
+        await wait(20)
+      }
+    },
+  }
+}
+
+/** Returns false when it has ended already. */
+function killProcess(id: number): boolean {
+  try {
+    process.kill(id, 'SIGKILL')
+    return true
+  } catch {
+    return false
+  }
+}
+
+async function findMarked(mark: string): Promise<number[]> {
+  const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
+  const found = await Promise.all(
+    // Unreadable are the processes of other people and those that have just ended.
+    ids.map(async (id) =>
+      (await readFile(`/proc/${id}/environ`, 'latin1').catch(() => '')).includes(mark),
+    ),
+  )
+  return ids.filter((_, place) => found[place]).map(Number)
+}

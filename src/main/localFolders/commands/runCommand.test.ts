@@ -1,0 +1,119 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { openLocalFiles, sha256, type LocalFiles } from '../files'
+import { checkDirectoryChanges } from './directoryChange'
+import { runCommand } from './runCommand'
+
+it('lets commands change to directories of the folder only', () => {
+  const codeOf = (command: string) => {
+    try {
+      checkDirectoryChanges(command, '/home/maria/photos')
+      return 'allowed'
+    } catch (error) {
+      return (error as { code: string }).code
+    }
+  }
+  const outcomes = {
+    allowed: ['cd sub && ls', 'cd /tmp/x', 'cd .', "(cd 'a b'; ls)", 'echo "cd .."', 'ls abcd'],
+    cwd_outside_local_folder: ['cd ..', 'cd /', 'cd "../photos-2"', 'ls;cd ..', 'chdir sub/../..'],
+    unsupported_cwd_change: [
+      'cd',
+      'cd ~',
+      'cd -',
+      'cd $HOME',
+      'cd `pwd`',
+      'echo cd',
+      'cd ""',
+      'cd && ls',
+      'cd \\/',
+    ],
+  }
+  for (const [outcome, commands] of Object.entries(outcomes)) {
+    for (const command of commands) expect([command, codeOf(command)]).toEqual([command, outcome])
+  }
+})
+
+describe.runIf(process.platform === 'linux')('a command in the folder', () => {
+  let base: string
+  let files: LocalFiles
+  const run = (command: string, timeoutMs?: number, signal = new AbortController().signal) =>
+    runCommand(command, { files, signal, timeoutMs })
+
+  beforeEach(async () => {
+    base = mkdtempSync(join(tmpdir(), 'run-command-'))
+    await mkdir(join(base, 'in'))
+    files = await openLocalFiles(join(base, 'in'))
+  })
+  afterEach(async () => {
+    await files.close()
+    rmSync(base, { recursive: true, force: true })
+  })
+
+  it('ends with everything that it started, also what left its process group', async () => {
+    const started = Date.now()
+    const result = await run(
+      'sleep 61 & setsid sleep 62 & (setsid sh -c "sleep 63; true" &) ; echo $AGENT_COMMAND; wait',
+      300,
+    )
+    expect(result).toMatchObject({
+      ok: false,
+      failure: 'timeout',
+      signal: 'SIGKILL',
+      exit_code: null,
+    })
+    expect(Date.now() - started).toBeLessThan(5_000)
+    const left = await run(
+      `grep -lsz "AGENT_COMMAND=${result.output.trim()}" /proc/[0-9]*/environ; true`,
+    )
+    expect(left.output).toBe('')
+  })
+
+  it('does not wait for a process that hides and holds the output open', async () => {
+    const started = Date.now()
+    await run('env -i setsid sleep 20 & wait', 100)
+    expect(Date.now() - started).toBeLessThan(10_000)
+  })
+
+  it('shows 50,000 bytes, keeps the rest in a file that agents can read, and ends what never stops talking', async () => {
+    const printed = 'x'.repeat(99).concat('\n').repeat(600)
+    const result = await run(`yes ${'x'.repeat(99)} | head -n 600`)
+    expect(result).toMatchObject({ ok: true, exit_code: 0, output_bytes: 60_000, truncated: true })
+    expect([result.output.length, result.output_sha256]).toEqual([50_000, sha256(printed)])
+    const path = result.remainder_path ?? ''
+    expect(readFileSync(path, 'utf8')).toBe(printed.slice(50_000))
+    expect(await files.readPage(path, { limit: 1 })).toMatchObject({ path, has_more: true })
+    rmSync(path)
+    const endless = await run('yes')
+    expect(endless).toMatchObject({ ok: false, failure: 'output_limit' })
+    rmSync(endless.remainder_path ?? '')
+  })
+
+  it('starts in the folder, without what belongs to the program, and reports how it ended', async () => {
+    process.env.LOOMWELL_SECRET = 'hunter2'
+    const result = await run('pwd; env >&2; exit 3')
+    delete process.env.LOOMWELL_SECRET
+    expect(result).toMatchObject({
+      ok: false,
+      exit_code: 3,
+      failure: null,
+      truncated: false,
+      cwd: '.',
+    })
+    expect(result.remainder_path).toBeNull()
+    expect(result.output.split('\n')[0]).toBe(join(base, 'in'))
+    expect(result.output).not.toContain('hunter2')
+  })
+
+  it('is refused before it starts, or stopped, when the folder is disconnected', async () => {
+    await expect(run('echo', 100, AbortSignal.abort())).rejects.toMatchObject({ code: 'cancelled' })
+    const ending = new AbortController()
+    setTimeout(() => ending.abort(), 100)
+    expect(await run('sleep 60', 60_000, ending.signal)).toMatchObject({ failure: 'cancelled' })
+    await expect(run(' ')).rejects.toMatchObject({ code: 'invalid_command' })
+    rmSync(files.root, { recursive: true })
+    await expect(run('ls')).rejects.toMatchObject({ code: 'invalid_local_folder' })
+  })
+})
