@@ -13,13 +13,13 @@ const ATTEMPTS = 3
 const CHUNK = 65_536
 
 /**
- * Runs with a file of the directory that has this one name. `use` may run again, when somebody saves the file
+ * Runs with a file of the directory that has this one name. `read` may run again, when somebody saves the file
  * by replacing it meanwhile.
  */
 export async function readEntry<T>(
   parent: FileHandle,
   name: string,
-  use: (file: FileHandle, found: Stats) => Promise<T>,
+  read: (file: FileHandle, found: Stats) => Promise<T>,
   attempts = ATTEMPTS,
 ): Promise<T> {
   const file = await open(at(parent, name), EXISTING)
@@ -31,7 +31,7 @@ export async function readEntry<T>(
       await removeUnfinished(parent, ({ ino }) => ino === found.ino)
       if ((await file.stat()).nlink > 1) throw new LocalFileError('hard_link_not_allowed')
     }
-    const result = await use(file, found)
+    const result = await read(file, found)
     // The one link that was counted may lie outside, if the name in here was removed just before. Asked after
     // the read, the kernel surely knows.
     const path = await pathOf(file)
@@ -40,7 +40,7 @@ export async function readEntry<T>(
     await file.close()
   }
   if (attempts === 1) throw new LocalFileError('stale_content')
-  return readEntry(parent, name, use, attempts - 1)
+  return readEntry(parent, name, read, attempts - 1)
 }
 
 /** The whole content. The size is only a first guess: the file may grow while it is read. */
