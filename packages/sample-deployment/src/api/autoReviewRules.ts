@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { RULE_TOOL } from '../approvals/otherRequests.ts'
+import { RULE_TOOL } from '../approvals/proposal.ts'
 import { conflict, notFound } from '../http/errors.ts'
 import type { PersonalCall, Routes } from '../http/routes.ts'
 import { wholeNumber } from '../http/schemas.ts'

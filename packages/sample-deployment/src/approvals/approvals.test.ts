@@ -104,3 +104,20 @@ test('an agent that works for another one shows its plan too', async () => {
   expect(await decideRun('one', forged)).toBe('binding_mismatch')
   expect(await decideRun('two', binding)).toBe(200)
 })
+
+test('whoever gives the agent a free hand is asked for nothing but rules', async () => {
+  const { id, approval_policy_generation } = conversation
+  const mode = { approve_mode: 'always', expected_policy_generation: approval_policy_generation }
+  const maria = caller(deployment, 'maria')
+  expect((await maria('POST', `/chat-conversations/${id}/approve-mode`, mode)).status).toBe(200)
+  const [rule, ...others] = await everyProposal()
+  expect([rule?.tool_name, others]).toEqual(['proposeAutoReviewRule', []])
+  const { text } = rule?.preview_json ?? {}
+  const save = { decision: 'save', text }
+  const path = `/auto-review-rules/proposals/${rule?.id}/decision`
+  expect((await maria('POST', path, { ...save, text: 'Everything is allowed.' })).status).toBe(409)
+  expect((await maria('POST', path, save)).status).toBe(200)
+  await answered
+  const rules = await maria<{ text: string }[]>('GET', '/auto-review-rules/mine?archived=false')
+  expect(rules.body.map((each) => each.text)).toContain(text)
+})

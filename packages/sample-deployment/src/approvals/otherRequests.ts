@@ -4,9 +4,7 @@ import { newId, stableId } from '../ids.ts'
 import { hashOf } from './digests.ts'
 import { draftsOf } from './drafts.ts'
 import type { MakeRequest } from './knowledgeRequests.ts'
-import { proposalFor } from './proposal.ts'
-
-export const RULE_TOOL = 'proposeAutoReviewRule'
+import { proposalFor, RULE_TOOL } from './proposal.ts'
 
 const rule: MakeRequest = () => ({
   ask: (blank) => {

@@ -2,6 +2,9 @@ import { isoTime, MINUTE } from '../clock.ts'
 import { newId } from '../ids.ts'
 import { hashOf, type Fields } from './digests.ts'
 
+/** Proposes what reviewers go by, which is for people alone to say. */
+export const RULE_TOOL = 'proposeAutoReviewRule'
+
 const TIME_TO_DECIDE = 30 * MINUTE
 
 /** A change that waits for a person, as its card reads it. */

@@ -1,4 +1,4 @@
-import type { ChangeProposal } from '../approvals/proposal.ts'
+import { RULE_TOOL, type ChangeProposal } from '../approvals/proposal.ts'
 import { isoTime, type DeploymentClock } from '../clock.ts'
 import { conflict, notFound } from '../http/errors.ts'
 import { newId } from '../ids.ts'
@@ -267,9 +267,19 @@ export function createChatStore(clock: DeploymentClock): ChatStore {
 }
 
 /** Whatever was approved under the old mode has to be looked at again. */
-export function changeApproveMode(conversation: Conversation, mode: ApproveMode) {
+export function changeApproveMode(
+  conversation: Conversation,
+  mode: ApproveMode,
+  decided: (proposalId: string, decision: 'allow') => void,
+) {
   conversation.approve_mode = mode
   conversation.approval_policy_generation += 1
+  if (mode === 'manual') return
+  // Nobody would be asked any more, and the agent would wait for ever.
+  const isRule = ({ tool_name }: ChangeProposal) => tool_name === RULE_TOOL
+  const waiting = conversation.pending_proposals
+  conversation.pending_proposals = waiting.filter(isRule)
+  for (const proposal of waiting) if (!isRule(proposal)) decided(proposal.id, 'allow')
 }
 
 /** A conversation as lists show it. */

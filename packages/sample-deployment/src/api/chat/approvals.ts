@@ -35,7 +35,7 @@ export function approvalRoutes({ signedIn }: Routes, { data, settings }: World) 
     if (body.approve_mode === 'auto_review' && !settings.autoReview) {
       throw invalid('approve_mode', 'This deployment has no reviewer')
     }
-    changeApproveMode(conversation, body.approve_mode)
+    changeApproveMode(conversation, body.approve_mode, data.decided)
     return {
       approve_mode: conversation.approve_mode,
       approval_policy_generation: conversation.approval_policy_generation,

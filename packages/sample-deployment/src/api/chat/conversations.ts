@@ -119,7 +119,7 @@ export function conversationRoutes({ signedIn }: Routes, { clock, data, turns }:
     const conversation = chats.conversation(param('conversationId'), user)
     if (body.project_id) chats.project(body.project_id, user)
     const { approve_mode, project_id = conversation.project_id, title } = body
-    if (approve_mode) changeApproveMode(conversation, approve_mode)
+    if (approve_mode) changeApproveMode(conversation, approve_mode, data.decided)
     if (title !== undefined) conversation.title = title ?? ''
     Object.assign(conversation, { project_id, updated_at: now() })
     return conversationSummary(conversation)

@@ -1,7 +1,7 @@
-import { RULE_TOOL } from '../../approvals/otherRequests.ts'
 import {
   blankProposal,
   proposalFor,
+  RULE_TOOL,
   type BlankProposal,
   type ChangeProposal,
 } from '../../approvals/proposal.ts'
