@@ -42,3 +42,7 @@ export type { ResolveState } from './saving/resolveState'
 export type { SaveSession, SaveSessionState, SessionEditor } from './saving/saveSessionTypes'
 export { markdownText, plainText, type DocumentFormat } from './saving/documentFormat'
 export { saveSessionsOf, useSaveSession } from './saving/saveSessions'
+export {
+  MarkdownDocumentView,
+  type MarkdownDocumentViewProps,
+} from './markdownView/MarkdownDocumentView'

@@ -1,0 +1,86 @@
+import { EditorContent } from '@tiptap/react'
+import { useLayoutEffect, useMemo, useState } from 'react'
+import { classNames } from '@renderer/kit/controls/classNames'
+import type { Connection } from '@renderer/services/session/connection'
+import type { SaveSession } from '../saving/saveSessionTypes'
+import { createDocumentEditor, type DocumentEditor } from './createDocumentEditor'
+import { EditedDocument } from './editedDocument'
+import { EditorToolbar } from './toolbar/EditorToolbar'
+import { SelectionToolbar } from './toolbar/SelectionToolbar'
+import { useImageDrop } from './useImageDrop'
+import './EditorSurface.css'
+
+export interface EditorSurfaceProps {
+  connection: Connection
+  session: SaveSession
+  documentPath: string
+  companyWide: boolean
+  /** Empty when images were inserted. */
+  onImageError: (message: string) => void
+}
+
+/** A document as rich text. What is edited goes to its save session. */
+export function EditorSurface(props: EditorSurfaceProps) {
+  const { session } = props
+  const [editor, setEditor] = useState<DocumentEditor | null>(null)
+
+  // Before the next frame, so that the page never stands empty.
+  useLayoutEffect(() => {
+    const created = createDocumentEditor({
+      text: session.text(),
+      onChange: () => session.edit(created.text),
+    })
+    const detach = session.attach(created)
+    // oxlint-disable-next-line react/set-state-in-effect -- The editor lives outside of React.
+    setEditor(created)
+    return () => {
+      detach()
+      created.destroy()
+    }
+  }, [session])
+
+  return editor && <ReadySurface {...props} documentEditor={editor} />
+}
+
+function ReadySurface({
+  connection,
+  session,
+  documentPath,
+  companyWide,
+  onImageError,
+  documentEditor,
+}: EditorSurfaceProps & { documentEditor: DocumentEditor }) {
+  const { editor } = documentEditor
+  const { isDragActive, handlers } = useImageDrop({
+    connection,
+    editor,
+    documentPath: () => session.store.getState().path,
+    canWrite() {
+      const { access, canEdit } = session.store.getState()
+      return access === 'allowed' && canEdit
+    },
+    onInserted() {
+      onImageError('')
+      session.insertImages(documentEditor.text())
+    },
+    onError: onImageError,
+  })
+  useLayoutEffect(() => editor.view.focus(), [editor])
+  const edited = useMemo(() => ({ path: documentPath, companyWide }), [documentPath, companyWide])
+
+  return (
+    <EditedDocument value={edited}>
+      <div
+        className={classNames(
+          'markdown-doc-editor-dropzone',
+          isDragActive && 'markdown-doc-editor-dropzone--active',
+        )}
+        {...handlers}
+      >
+        <EditorToolbar editor={editor} />
+        <EditorContent editor={editor} className="markdown-doc-editor document-text" />
+        <SelectionToolbar editor={editor} />
+      </div>
+    </EditedDocument>
+  )
+}

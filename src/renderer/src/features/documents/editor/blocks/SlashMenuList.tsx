@@ -1,0 +1,77 @@
+import { type Ref, useEffect, useId, useImperativeHandle, useRef, useState } from 'react'
+import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
+import type { SlashMenuItem } from './slashMenuItems'
+import './SlashMenuList.css'
+
+export interface SlashMenuKeys {
+  /** Whether the menu has used the key. */
+  press(event: KeyboardEvent): boolean
+}
+
+interface SlashMenuListProps {
+  items: readonly SlashMenuItem[]
+  command: (item: SlashMenuItem) => void
+  ref?: Ref<SlashMenuKeys>
+}
+
+/** The blocks that can be inserted. The caret stays in the text, which hands over its keys. */
+export function SlashMenuList({ items, command, ref }: SlashMenuListProps) {
+  const [highlighted, setHighlighted] = useState({ items, index: 0 })
+  const id = useId()
+  const list = useRef<HTMLDivElement>(null)
+  // Another list begins at its first item.
+  const index = highlighted.items === items ? highlighted.index : 0
+  const highlight = (next: number) => setHighlighted({ items, index: next })
+
+  useImperativeHandle(ref, () => ({
+    press({ key }) {
+      const current = items[index]
+      if (!current) return false
+      if (key === 'Enter') {
+        command(current)
+        return true
+      }
+      if (key !== 'ArrowDown' && key !== 'ArrowUp') return false
+      highlight(items.indexOf(itemReachedBy(key, items, current, 'vertical') ?? current))
+      return true
+    },
+  }))
+
+  useEffect(() => {
+    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
+  }, [index, items])
+
+  if (items.length === 0) {
+    return (
+      <div className="floating-menu slash-menu slash-menu--empty" role="status">
+        No matching blocks
+      </div>
+    )
+  }
+  return (
+    <div
+      ref={list}
+      className="floating-menu slash-menu"
+      role="listbox"
+      aria-label="Block commands"
+      // The text keeps the focus and the selection.
+      onMouseDown={(event) => event.preventDefault()}
+    >
+      {items.map((item, at) => (
+        <div
+          key={item.title}
+          id={`${id}-${at}`}
+          role="option"
+          aria-selected={at === index}
+          className="floating-menu-item slash-menu-item"
+          onMouseMove={() => highlight(at)}
+          onClick={() => command(item)}
+        >
+          <item.icon />
+          <span className="slash-menu-title">{item.title}</span>
+          <span className="slash-menu-subtitle">{item.subtitle}</span>
+        </div>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,1 @@
+export { EditorSurface, type EditorSurfaceProps } from './EditorSurface'

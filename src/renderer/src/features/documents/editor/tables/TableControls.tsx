@@ -1,0 +1,78 @@
+import type { Editor } from '@tiptap/core'
+import { Ellipsis, EllipsisVertical, Plus } from 'lucide-react'
+import { type CSSProperties, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { TableMenu } from './TableMenu'
+import { appendTableAxis, selectTableAxis, type TableAxis } from './tableActions'
+import { useTableLayout } from './useTableLayout'
+import './tables.css'
+
+/** The rails around the table that holds the caret, and their menus. */
+export function TableControls({ editor }: { editor: Editor }) {
+  const layout = useTableLayout(editor)
+  const [menu, setMenu] = useState<TableAxis | null>(null)
+  const anchor = useRef<HTMLButtonElement>(null)
+  if (!layout && menu) setMenu(null)
+  if (!layout) return null
+
+  function toggle(axis: TableAxis, rail: HTMLButtonElement) {
+    anchor.current = rail
+    if (menu === axis) {
+      setMenu(null)
+      rail.focus()
+    } else if (selectTableAxis(editor, axis)) setMenu(axis)
+  }
+
+  const rail = (axis: TableAxis, style: CSSProperties) => (
+    <button
+      type="button"
+      className="markdown-doc-table-rail"
+      style={style}
+      aria-label={axis === 'row' ? 'Row options' : 'Column options'}
+      aria-haspopup="menu"
+      aria-expanded={menu === axis}
+      onClick={({ currentTarget }) => toggle(axis, currentTarget)}
+    >
+      {axis === 'row' ? <EllipsisVertical /> : <Ellipsis />}
+    </button>
+  )
+  const append = (axis: TableAxis, style: CSSProperties) => {
+    const label = axis === 'row' ? 'Add row' : 'Add column'
+    return (
+      <button
+        type="button"
+        className="markdown-doc-table-append"
+        style={style}
+        aria-label={label}
+        title={label}
+        onClick={() => appendTableAxis(editor, axis)}
+      >
+        <Plus />
+      </button>
+    )
+  }
+
+  const { host, left, top, width, height, columnLeft, columnWidth, rowTop, rowHeight } = layout
+  return (
+    <>
+      {createPortal(
+        <div
+          role="group"
+          aria-label="Table editing"
+          // The text keeps focus and selection.
+          onMouseDown={(event) => event.preventDefault()}
+        >
+          {columnWidth > 0 &&
+            rail('column', { left: columnLeft, top: top - 17, width: columnWidth, height: 13 })}
+          {rail('row', { left: left - 21, top: rowTop, width: 13, height: rowHeight })}
+          {append('column', { left: left + width + 6, top, width: 13, height })}
+          {append('row', { left, top: top + height + 3, width, height: 13 })}
+        </div>,
+        host,
+      )}
+      {menu && (
+        <TableMenu editor={editor} axis={menu} anchorRef={anchor} onClose={() => setMenu(null)} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,67 @@
+import type { Editor } from '@tiptap/core'
+import { type FormEvent, type KeyboardEvent, useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+
+interface LinkFormProps {
+  editor: Editor
+  /** The selection stands in a link. */
+  hasLink: boolean
+  onClose: () => void
+}
+
+/** Sets, changes or removes the address of the selected link. */
+export function LinkForm({ editor, hasLink, onClose }: LinkFormProps) {
+  const [address, setAddress] = useState<string>(() => editor.getAttributes('link').href ?? '')
+  const [error, setError] = useState('')
+
+  function cancel() {
+    onClose()
+    editor.commands.focus()
+  }
+
+  function removeLink() {
+    editor.chain().focus().extendMarkRange('link').unsetLink().run()
+    onClose()
+  }
+
+  function apply(event: FormEvent) {
+    event.preventDefault()
+    const href = address.trim()
+    if (!href) return removeLink()
+    if (editor.chain().focus().extendMarkRange('link').setLink({ href }).run()) onClose()
+    else setError('Enter a valid link URL.')
+  }
+
+  function cancelByKey(event: KeyboardEvent) {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopPropagation()
+    cancel()
+  }
+
+  return (
+    <form className="editor-link-form" aria-label="Edit link" onSubmit={apply}>
+      <input
+        className="text-input text-input--md"
+        aria-label="Link URL"
+        placeholder="https://…"
+        autoFocus
+        value={address}
+        aria-invalid={error ? true : undefined}
+        onKeyDown={cancelByKey}
+        onChange={({ target }) => {
+          setAddress(target.value)
+          setError('')
+        }}
+      />
+      <Button type="submit" variant="primary">
+        Apply link
+      </Button>
+      {hasLink && <Button onClick={removeLink}>Remove link</Button>}
+      <Button variant="ghost" onClick={cancel}>
+        Cancel
+      </Button>
+      {error && <span role="alert">{error}</span>}
+    </form>
+  )
+}

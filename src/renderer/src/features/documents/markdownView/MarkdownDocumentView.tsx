@@ -1,0 +1,256 @@
+import { Check, Eye, Pencil, X } from 'lucide-react'
+import {
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { createPortal } from 'react-dom'
+import { useStore } from 'zustand'
+import { documentReferenceCitations, MarkdownMessage } from '@renderer/features/markdown'
+import { classNames } from '@renderer/kit/controls/classNames'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import { lazyPage } from '@renderer/services/lazyPage'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { OpenConflictsBadge } from '../conflicts/OpenConflictsBadge'
+import { TextResolvePanel } from '../conflicts/TextResolvePanel'
+import { markdownText } from '../saving/documentFormat'
+import type { SaveSession } from '../saving/saveSessionTypes'
+import { useSaveSession } from '../saving/saveSessions'
+import { SaveIndicator } from './SaveIndicator'
+import './documentText.css'
+import './MarkdownDocumentView.css'
+
+const EditorSurface = lazyPage(async () => (await import('../editor')).EditorSurface)
+
+export interface MarkdownDocumentViewProps {
+  document: LoomwellDocument
+  /** The person's effective right; nobody writes in a document that the search of the whole company shows. */
+  canEdit: boolean
+  citationConversationId?: string
+  /** Where the tools stand; without it they head the view. */
+  toolbarHost?: HTMLElement | null
+  onOpenWikiTarget?: (target: string, documentPath: string, event: MouseEvent) => void
+}
+
+/** A Markdown document, to read and to edit. */
+export function MarkdownDocumentView(props: MarkdownDocumentViewProps) {
+  const connection = useConnection()
+  if (connection)
+    return <ConnectedView {...props} connection={connection} key={props.document.id} />
+  return (
+    <div className="markdown-doc-view">
+      <Toolbar host={props.toolbarHost}>
+        <EditButton title="Sign in to edit" disabled />
+      </Toolbar>
+      <div className="markdown-doc-body">
+        <ReadView {...props} content={props.document.content} />
+      </div>
+    </div>
+  )
+}
+
+function ConnectedView({
+  connection,
+  ...props
+}: MarkdownDocumentViewProps & { connection: Connection }) {
+  const { document, canEdit, toolbarHost } = props
+  const session = useSaveSession(connection, document, markdownText)
+  const state = useStore(session.store)
+  const { access, resolve, conflicts } = state
+  useEffect(() => session.setCanEdit(canEdit), [session, canEdit])
+  const body = useRef<HTMLDivElement>(null)
+  const { isEditing, startEditing, stopEditing } = useEditing(session, canEdit, body)
+  const [imageError, setImageError] = useState('')
+
+  if (access !== 'allowed') {
+    return (
+      <div className="markdown-doc-view">
+        <p className="document-reader-state" role="status">
+          {access === 'denied'
+            ? 'Access to this document could not be verified.'
+            : 'Checking current document access…'}
+        </p>
+      </div>
+    )
+  }
+
+  return (
+    <div className="markdown-doc-view">
+      <Toolbar host={toolbarHost}>
+        {!canEdit && <ReadOnlyStatus isKept={state.isDirty} />}
+        {canEdit && (isEditing || state.isDirty) && <SaveIndicator session={session} />}
+        {canEdit &&
+          (isEditing ? (
+            <Tooltip text="Done editing">
+              <IconButton
+                variant="borderless"
+                size="sm"
+                className="markdown-doc-done"
+                aria-label="Done editing"
+                onClick={stopEditing}
+              >
+                <Check />
+              </IconButton>
+            </Tooltip>
+          ) : (
+            <EditButton title="Edit this document" onClick={startEditing} />
+          ))}
+      </Toolbar>
+      {canEdit && !resolve && conflicts.length > 0 && (
+        <div className="markdown-doc-conflicts">
+          <OpenConflictsBadge
+            conflicts={conflicts}
+            onOpen={(conflict) => void session.openConflict(conflict)}
+          />
+        </div>
+      )}
+      {canEdit && resolve && (
+        <TextResolvePanel
+          key={resolve.mergedContent}
+          mergedContent={resolve.mergedContent}
+          resolving={state.isResolving}
+          error={state.resolveError}
+          onResolve={(content) => void session.resolveConflict(content)}
+          onLoadLatest={() => void session.loadLatest()}
+        />
+      )}
+      {imageError && (
+        <div className="markdown-doc-image-error" role="alert">
+          {imageError}
+          <IconButton
+            variant="borderless"
+            size="xs"
+            aria-label="Dismiss"
+            onClick={() => setImageError('')}
+          >
+            <X />
+          </IconButton>
+        </div>
+      )}
+      <div
+        ref={body}
+        className={classNames('markdown-doc-body', resolve && 'markdown-doc-body--parked')}
+        inert={resolve !== null}
+      >
+        {isEditing ? (
+          <EditorSurface
+            connection={connection}
+            session={session}
+            documentPath={state.path}
+            companyWide={document.companyWide ?? false}
+            onImageError={setImageError}
+          />
+        ) : (
+          <ReadView {...props} content={state.stored.content} />
+        )}
+      </div>
+    </div>
+  )
+}
+
+/** Editing begins once the editor is there, and ends when all text is stored. */
+function useEditing(
+  session: SaveSession,
+  canEdit: boolean,
+  body: React.RefObject<HTMLElement | null>,
+) {
+  const [isEditing, setIsEditing] = useState(false)
+  if (isEditing && !canEdit) setIsEditing(false)
+  const scrollTop = useRef(0)
+
+  useEffect(() => {
+    if (!canEdit) return
+    // The editor is at hand when somebody wants to write.
+    const timer = setTimeout(() => void EditorSurface.preload().catch(() => {}), 1000)
+    return () => clearTimeout(timer)
+  }, [canEdit])
+
+  // Reading and editing share every measure: the lines stay where they are.
+  useLayoutEffect(() => {
+    body.current?.scrollTo({ top: scrollTop.current })
+  }, [body, isEditing])
+
+  const switchTo = (editing: boolean) => {
+    scrollTop.current = body.current?.scrollTop ?? 0
+    setIsEditing(editing)
+  }
+  return {
+    isEditing,
+    async startEditing() {
+      // Without it, the page says what is missing, and tries again.
+      await EditorSurface.preload().catch(() => {})
+      switchTo(true)
+    },
+    async stopEditing() {
+      if (await session.save()) switchTo(false)
+    },
+  }
+}
+
+function Toolbar({ host, children }: { host?: HTMLElement | null; children: ReactNode }) {
+  const toolbar = <div className="markdown-doc-toolbar">{children}</div>
+  return host ? createPortal(toolbar, host) : toolbar
+}
+
+function EditButton({
+  title,
+  ...button
+}: {
+  title: string
+  disabled?: boolean
+  onClick?: () => void
+}) {
+  return (
+    <Tooltip text={title}>
+      <IconButton variant="borderless" size="sm" aria-label="Edit" {...button}>
+        <Pencil />
+      </IconButton>
+    </Tooltip>
+  )
+}
+
+function ReadOnlyStatus({ isKept }: { isKept: boolean }) {
+  if (isKept) {
+    return (
+      <span className="markdown-doc-toolbar-status" role="status">
+        Unsaved changes are kept in this session because write access changed.
+      </span>
+    )
+  }
+  return (
+    <Tooltip text="Read-only — changes are disabled">
+      <span className="markdown-doc-toolbar-status">
+        <Eye /> Read-only
+      </span>
+    </Tooltip>
+  )
+}
+
+function ReadView({
+  document,
+  content,
+  citationConversationId,
+  onOpenWikiTarget,
+}: MarkdownDocumentViewProps & { content: string }) {
+  const citations = useMemo(() => documentReferenceCitations(content), [content])
+  return (
+    <div className="document-text document-text--read">
+      <MarkdownMessage
+        text={content}
+        citations={citations}
+        companyWide={document.companyWide}
+        citationConversationId={citationConversationId}
+        documentPath={document.path}
+        onWikiLinkClick={
+          onOpenWikiTarget && ((target, event) => onOpenWikiTarget(target, document.path, event))
+        }
+      />
+    </div>
+  )
+}

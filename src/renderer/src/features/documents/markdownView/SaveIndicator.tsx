@@ -1,0 +1,38 @@
+import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import { classNames } from '@renderer/kit/controls/classNames'
+import type { SaveSession } from '../saving/saveSessionTypes'
+import { savedTimeText } from './savedTimeText'
+
+const REFRESH_MS = 30_000
+
+/** What has become of the newest text. */
+export function SaveIndicator({ session }: { session: SaveSession }) {
+  const { isSaving, saveError, isDirty, savedAt } = useStore(session.store)
+  const now = useNow(savedAt)
+  const status = isSaving ? 'Saving…' : saveError || (isDirty ? 'Unsaved changes' : '')
+  const text = status || (savedAt === null ? '' : `Saved ${savedTimeText(savedAt, now)}`)
+  const hasFailed = !isSaving && saveError !== ''
+  return (
+    <span
+      className={classNames(
+        'markdown-doc-toolbar-status',
+        hasFailed && 'markdown-doc-toolbar-status--error',
+      )}
+      role={hasFailed ? 'alert' : undefined}
+    >
+      {text}
+    </span>
+  )
+}
+
+/** The time, read again when something was saved and every half minute after that. */
+function useNow(savedAt: number | null): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    if (savedAt === null) return
+    const timer = setInterval(() => setNow(Date.now()), REFRESH_MS)
+    return () => clearInterval(timer)
+  }, [savedAt])
+  return Math.max(now, savedAt ?? 0)
+}
