@@ -3,7 +3,6 @@ export {
   type AttachmentQueue,
   createAttachmentQueue,
 } from './composer/attachments/createAttachmentQueue'
-export { hasFileDragData } from './composer/attachments/useFileIntake'
 export { ChatComposer } from './composer/ChatComposer'
 export type {
   ChatComposerProps,
