@@ -12,9 +12,9 @@ import type { KeptSaveSession, SaveSession, UnsavedText } from './saveSessionTyp
 /** The documents that a window writes for one person, each by a session of its own. */
 export interface SaveSessions {
   /** The same session for everybody who shows the document. */
-  of(document: LoomwellDocument, format: DocumentFormat): SaveSession
+  of(document: LoomwellDocument, format: DocumentFormat): KeptSaveSession
   /** Keeps a session while a view shows it. Afterwards it stays until all its text is stored. */
-  hold(session: SaveSession): () => void
+  hold(session: KeptSaveSession): () => void
 }
 
 /** What could not be written before its person left the deployment; offered when they are back. */
@@ -76,6 +76,8 @@ function createSaveSessions({
     of: (document, format) => sessions.get(document.id) ?? open(document, format),
     hold(session) {
       holders.set(session, (holders.get(session) ?? 0) + 1)
+      // Another view may have let it go since this one asked for it.
+      sessions.set(session.documentId, session)
       return () => void release(session)
     },
   }
