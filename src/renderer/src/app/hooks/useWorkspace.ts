@@ -13,7 +13,7 @@ export function useWorkspace(platform: PagePlatform, isMainWindow: boolean): Wor
       connect: (session) => createConnection(session, platform),
       bridge: platform.bridge,
       drafts: createDrafts({
-        keeper: platform.bridge?.drafts,
+        keeper: platform.drafts,
         field: writingFieldOf(document),
       }),
       // Only the main window may open further ones.

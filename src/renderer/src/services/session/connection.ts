@@ -11,6 +11,7 @@ import {
   type TransportPlatform,
 } from '../loomwell/transport'
 import type { SocketPlatform } from '../sockets/socket'
+import { createPageDraftKeeper, type DraftKeeper } from './draftKeeper'
 
 /** How the window reaches the deployment that it shows, for the person who is signed in. */
 export interface Connection {
@@ -20,12 +21,16 @@ export interface Connection {
   /** Everybody listens here to what happens in a conversation: it has one socket for all of them. */
   readonly conversationEvents: ConversationEvents
   readonly chatStreams: ChatStreams
+  /** Where whatever people have begun to write lies until it is sent or stored. */
+  readonly drafts: DraftKeeper
   readonly clock: Clock
 }
 
 export interface ConnectionPlatform extends TransportPlatform, SocketPlatform {
   /** Those of whichever deployment the window shows. */
   events: WorkspaceEvents
+  /** One for all connections of a page. */
+  drafts?: DraftKeeper
   /** Absent on the web. */
   bridge?: TransportPlatform['bridge'] & ChatDesktop
 }
@@ -41,6 +46,7 @@ export function createConnection(session: Session, platform: ConnectionPlatform)
     events: platform.events,
     conversationEvents: createConversationEvents(context),
     chatStreams: createChatStreams({ ...context, reads, desktop: platform.bridge }),
+    drafts: platform.drafts ?? createPageDraftKeeper(),
     clock: platform.clock,
   }
 }

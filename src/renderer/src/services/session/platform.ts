@@ -6,6 +6,7 @@ import type { WebCommands } from '../loomwell/transport'
 import { socketsOf } from '../sockets/socket'
 import { createBrandings, type Brandings } from './branding'
 import type { ConnectionPlatform } from './connection'
+import { createPageDraftKeeper } from './draftKeeper'
 import { createInstanceRoster, type InstanceRoster } from './instanceRoster'
 
 /** What a page gets from where it runs: a window of the program, or a browser. */
@@ -24,6 +25,7 @@ export function createPagePlatform(webCommands: WebCommands): PagePlatform {
     ...transport,
     openSocket: socketsOf(WebSocket),
     events: createWorkspaceEvents(),
+    drafts: bridge?.drafts ?? createPageDraftKeeper(),
     roster: createInstanceRoster(bridge),
     brandings: createBrandings(transport),
   }

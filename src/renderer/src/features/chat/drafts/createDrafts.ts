@@ -2,7 +2,7 @@ import type { DraftChange, DraftOwner } from '@shared/bridge'
 import type { Session } from '@shared/session'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import { createPageDraftKeeper, type DraftKeeper } from './draftKeeper'
+import { createPageDraftKeeper, type DraftKeeper } from '@renderer/services/session/draftKeeper'
 import type { WritingField } from './writingField'
 
 export interface DraftState {

@@ -45,7 +45,7 @@ const storedTextOf = ({ revision, content }: StoredText): StoredText => ({ revis
 
 export function createSaveSession(
   document: LoomwellDocument,
-  { client, clock, signal, format, unsaved, onStored }: SaveSessionPorts,
+  { client, clock, signal, format, onStored }: SaveSessionPorts,
 ): KeptSaveSession {
   const store = createStore<SaveSessionState>()(() => ({
     path: document.path,
@@ -309,10 +309,6 @@ export function createSaveSession(
   }
 
   void refreshConflicts()
-  if (unsaved) {
-    setDraft({ base: unsaved.base, text: () => unsaved.text })
-    planWrite()
-  }
 
   return {
     documentId: document.id,
@@ -401,6 +397,13 @@ export function createSaveSession(
       else if (draft && canWrite()) planWrite()
     },
 
+    restore(unsaved) {
+      // Whoever types already has seen the stored text, and goes on from there.
+      if (draft) return
+      setDraft({ base: unsaved.base, text: () => unsaved.text })
+      showText(unsaved.text)
+      planWrite()
+    },
     unsaved: () => draft && { base: draft.base, text: draft.text() },
   }
 }

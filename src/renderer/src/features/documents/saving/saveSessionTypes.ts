@@ -93,8 +93,6 @@ export interface SaveSessionPorts {
   /** Ends with the sign-in; nothing is written afterwards. */
   signal: AbortSignal
   format: DocumentFormat
-  /** What was left over when this person last had the document open. */
-  unsaved?: UnsavedText
   /** The deployment keeps a new text, or a newer one was read in place of what was typed. */
   onStored(stored: StoredDocument): void
 }
@@ -103,4 +101,6 @@ export interface SaveSessionPorts {
 export interface KeptSaveSession extends SaveSession {
   checkAccess(check: DocumentAccessCheck): void
   unsaved(): UnsavedText | null
+  /** Brings back what was left over when this person last had the document open. */
+  restore(unsaved: UnsavedText): void
 }

@@ -1,6 +1,7 @@
 import { startDeployment } from '@shared/testing/startDeployment'
 import { expect, it } from 'vitest'
 import { createDocumentClient } from '@renderer/services/loomwell/knowledge/documentClient'
+import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { markdownText } from './documentFormat'
 import { saveSessionsOf } from './saveSessions'
@@ -10,12 +11,13 @@ const PATH = 'engineering/Notes/Supplier call.md'
 it('offers what could not be written again, also after its person was away, and to nobody else', async () => {
   const deployment = await startDeployment()
   deployment.faults.add({ method: 'PUT', times: 2, answer: { status: 403 } })
+  const drafts = createPageDraftKeeper()
   const open = async (index: number) => {
-    const { session: signIn, end } = signInTo(deployment, index)
-    const connection = testConnection(signIn)
+    const { session: signIn, end, person } = signInTo(deployment, index)
+    const connection = testConnection(signIn, { drafts })
     const document = await createDocumentClient(connection.transport).readDocument(PATH)
     const sessions = saveSessionsOf(connection)
-    return { end, sessions, document, session: sessions.of(document, markdownText) }
+    return { end, person, sessions, document, session: sessions.of(document, markdownText) }
   }
   const first = await open(0)
   const before = first.document.content
@@ -26,9 +28,14 @@ it('offers what could not be written again, also after its person was away, and 
   expect(first.sessions.of(first.document, markdownText).text()).toBe('not yet stored')
 
   first.end()
-  expect((await open(1)).session.text()).toBe(before)
+  const other = await open(1)
+  await new Promise(setImmediate)
+  expect(other.session.text()).toBe(before)
   const { session } = await open(0)
-  expect(session.text()).toBe('not yet stored')
+  await expect.poll(() => session.text()).toBe('not yet stored')
   await session.save()
   expect(await session.save()).toBe(true)
+  await new Promise(setImmediate)
+  const left = await drafts.read({ instanceId: deployment.origin, userId: first.person.id })
+  expect(left).toEqual({})
 })

@@ -4,10 +4,10 @@ import {
   type LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { Connection } from '@renderer/services/session/connection'
-import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { createSaveSession } from './createSaveSession'
 import { type DocumentFormat, markdownText } from './documentFormat'
-import type { KeptSaveSession, SaveSession, UnsavedText } from './saveSessionTypes'
+import type { KeptSaveSession, SaveSession, SaveSessionState } from './saveSessionTypes'
+import { unsavedTextsOf } from './unsavedTexts'
 
 /** The documents that a window writes for one person, each by a session of its own. */
 export interface SaveSessions {
@@ -17,49 +17,52 @@ export interface SaveSessions {
   hold(session: KeptSaveSession): () => void
 }
 
-/** What could not be written before its person left the deployment; offered when they are back. */
-const leftOver = new Map<string, UnsavedText>()
+/** Whether the text waits for something other than its next moment. */
+const isHeldUp = ({ isDirty, isSaving, saveError, resolve, canEdit, access }: SaveSessionState) =>
+  isDirty && !isSaving && (saveError !== '' || resolve !== null || !canEdit || access !== 'allowed')
 
-function createSaveSessions({
-  session: signIn,
-  transport,
-  events,
-  clock,
-}: Connection): SaveSessions {
+function createSaveSessions(connection: Connection): SaveSessions {
+  const { session: signIn, transport, events, clock } = connection
   const client = createDocumentClient(transport)
+  const unsavedTexts = unsavedTextsOf(connection)
   const sessions = new Map<string, KeptSaveSession>()
   const holders = new Map<SaveSession, number>()
-  const keyOf = (documentId: string) => `${sessionScopeKey(signIn)}::${documentId}`
 
   events.onDocumentAccessCheck((check) => {
     for (const session of sessions.values()) session.checkAccess(check)
   })
-  const saveAll = () => {
-    for (const session of sessions.values()) void session.save()
-  }
-  globalThis.window?.addEventListener('pagehide', saveAll)
-  signIn.signal.addEventListener('abort', () => {
-    globalThis.window?.removeEventListener('pagehide', saveAll)
+  function leave() {
     for (const [id, session] of sessions) {
       const unsaved = session.unsaved()
-      if (unsaved) leftOver.set(keyOf(id), unsaved)
+      if (unsaved) unsavedTexts.keep(id, unsaved)
+      void session.save()
     }
+  }
+  globalThis.window?.addEventListener('pagehide', leave)
+  signIn.signal.addEventListener('abort', () => {
+    globalThis.window?.removeEventListener('pagehide', leave)
+    leave()
   })
 
   function open(document: LoomwellDocument, format: DocumentFormat): KeptSaveSession {
-    const key = keyOf(document.id)
-    const unsaved = leftOver.get(key)
-    leftOver.delete(key)
-    const session = createSaveSession(document, {
-      client,
-      clock,
-      format,
-      unsaved,
-      signal: signIn.signal,
-      onStored: events.dispatchDocumentStored,
-    })
-    sessions.set(document.id, session)
+    const { id } = document
+    const { signal } = signIn
+    const onStored = events.dispatchDocumentStored
+    const session = createSaveSession(document, { client, clock, format, signal, onStored })
+    sessions.set(id, session)
+    void keepUnsaved(id, session)
     return session
+  }
+
+  async function keepUnsaved(id: string, session: KeptSaveSession) {
+    const before = await unsavedTexts.read(id)
+    if (before) session.restore(before)
+    let isKept = before !== null
+    session.store.subscribe((state) => {
+      if (isHeldUp(state)) unsavedTexts.keep(id, session.unsaved())
+      else if (isKept && !state.isDirty) unsavedTexts.keep(id, null)
+      isKept = isHeldUp(state) || (isKept && state.isDirty)
+    })
   }
 
   async function release(session: SaveSession) {
