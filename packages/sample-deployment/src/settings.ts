@@ -28,6 +28,8 @@ export const settingsSchema = z.strictObject({
   runsOnEventSocket: z.boolean(),
   /** Whether a reviewer may approve what agents do. */
   autoReview: z.boolean(),
+  /** Whether edits of e-mail drafts are kept; older deployments leave that to the program. */
+  keepsEmailDrafts: z.boolean(),
   /** Whether it summarises recorded meetings. */
   recordingSummaries: z.boolean(),
   reasoningEfforts: z.array(z.string()),
@@ -52,6 +54,7 @@ export const defaultSettings: Settings = {
   workflowProtocol: 3,
   runsOnEventSocket: true,
   autoReview: true,
+  keepsEmailDrafts: true,
   recordingSummaries: true,
   reasoningEfforts: ['none', 'low', 'medium', 'high', 'xhigh'],
 }

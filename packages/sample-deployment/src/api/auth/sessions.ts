@@ -17,7 +17,7 @@ export function sessionRoutes({ open, signedIn }: Routes, world: World) {
     registration_enabled: settings.registration !== 'closed',
     google_sign_in_enabled: settings.googleSignIn,
     direct_upload_enabled: settings.directUpload,
-    email_drafts_v2_enabled: true,
+    email_drafts_v2_enabled: settings.keepsEmailDrafts,
     max_upload_bytes: settings.maxUploadBytes,
   }))
 
