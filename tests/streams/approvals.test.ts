@@ -5,6 +5,7 @@ import {
   createChatThreadController,
   createReasoningEffort,
 } from '@renderer/features/chat'
+import { decidesApprovals, decidesProposals } from '@renderer/features/chat/approvals/decisions'
 import { createDocumentReader } from '@renderer/features/documents'
 import { testConnection } from '@renderer/services/session/testing/signIn'
 import { createWorkspaceStatus } from '@renderer/services/workspaceStatus'
@@ -41,7 +42,14 @@ async function openWindow() {
   await chat.openChatConversation(conversation.id)
   const shown = () => approvals.store.getState()
   await person.until(() => shown().snapshot !== null)
-  return { approvals, chat, conversation, shown }
+  return {
+    approvals,
+    chat,
+    conversation,
+    shown,
+    decideProposal: decidesProposals(approvals),
+    decideApproval: decidesApprovals(approvals),
+  }
 }
 
 const newConversation = () => {
@@ -69,28 +77,24 @@ const pathOf = (conversationId: string) => new RegExp(`/${conversationId}/`)
 
 it('sends two decisions in a row, and offers neither of them again', async () => {
   const window = await openWindow()
-  const { approvals, conversation, shown } = window
+  const { conversation, decideProposal, shown } = window
   const [first, second, third] = await ask(window, 'command', 'rule', 'outside')
   if (!first || !second) throw new Error('Nothing waits.')
-  const decisions = Promise.all([
-    approvals.decideProposal(first, 'allow'),
-    approvals.decideProposal(second, 'deny'),
-  ])
-  await decisions
+  await Promise.all([decideProposal(first, 'allow'), decideProposal(second, 'deny')])
   expect(shown().proposals).toEqual([third])
   expect(conversation.pending_proposals.map(({ id }) => id)).toEqual([third?.id])
-  await expect(approvals.decideProposal(first, 'allow')).rejects.toThrow('no longer')
+  await expect(decideProposal(first, 'allow')).rejects.toThrow('no longer')
 })
 
 it('fails with a decision that did not arrive, and still offers the action', async () => {
   const window = await openWindow()
   const [waiting] = await ask(window, 'command')
   if (!waiting) throw new Error('Nothing waits.')
-  const { approvals, conversation, shown } = window
+  const { conversation, decideProposal, shown } = window
   person.deployment.faults.add({ method: 'POST', answer: { status: 502 } })
-  await expect(approvals.decideProposal(waiting, 'allow')).rejects.toThrow()
+  await expect(decideProposal(waiting, 'allow')).rejects.toThrow()
   expect([shown().proposals.length, conversation.pending_proposals.length]).toEqual([1, 1])
-  await approvals.decideProposal(waiting, 'allow')
+  await decideProposal(waiting, 'allow')
   expect(conversation.pending_proposals).toEqual([])
 })
 
@@ -129,7 +133,7 @@ it('keeps the mode of a new chat, and shows that of a conversation as it is conf
 })
 
 it('offers what a sub-agent asks while its chat waits for it', async () => {
-  const { approvals, chat, conversation, shown } = await openWindow()
+  const { chat, conversation, decideApproval, shown } = await openWindow()
   const { data } = person.deployment
   chat.submitChat({ text: 'two agents' })
   await person.until(() => conversation.active_turn?.status === 'waiting_for_subagents')
@@ -148,7 +152,18 @@ it('offers what a sub-agent asks while its chat waits for it', async () => {
   const [approval] = shown().approvals
   if (!approval) throw new Error('Nothing waits.')
   expect(approval.run_id).toBe(run.id)
-  await approvals.decideApproval(approval, 'deny')
+  await decideApproval(approval, 'deny')
   expect(shown().approvals).toEqual([])
   await person.until(() => run.status !== 'waiting_for_approval')
+})
+
+it('takes away what was decided in another window, while the turn goes on', async () => {
+  const { chat, conversation, shown } = await openWindow()
+  const { data } = person.deployment
+  chat.submitChat({ text: 'approve command' })
+  await person.until(() => shown().proposals.length === 1)
+  const id = shown().proposals[0]?.id ?? ''
+  data.chats.settle(conversation, id)
+  data.decided(id, 'deny')
+  await person.until(() => shown().proposals.length === 0)
 })

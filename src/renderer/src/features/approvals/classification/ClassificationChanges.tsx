@@ -79,7 +79,10 @@ export function FolderChanges({ review }: { review: FolderReview }) {
     <section className="exact-review" aria-label="Exact folder classification" tabIndex={0}>
       <div className="exact-facts">
         <span>
-          Folder: <Path path={root_path} />
+          Folder:{' '}
+          <b>
+            <ExactText text={root_path} />
+          </b>
         </span>
         <span>
           Requested classification: <b>{classification}</b>

@@ -4,12 +4,15 @@ import { ApprovalProposalCard, BackgroundApprovalCard } from '@renderer/features
 import { activeConversationId } from '../threads/selectors'
 import { useChatApprovals, useChats } from '../useChats'
 import './ApprovalDock.css'
+import { decidesApprovals, decidesProposals } from './decisions'
 
 /** Everything that agents of the chat on screen wait for. */
 export function ApprovalDock() {
   const chat = useChats()
-  const { store, decideProposal, decideApproval } = useChatApprovals()
-  const { proposals, approvals } = useStore(store)
+  const controller = useChatApprovals()
+  const { proposals, approvals } = useStore(controller.store)
+  const decideProposal = decidesProposals(controller)
+  const decideApproval = decidesApprovals(controller)
   const conversationId = useStore(chat.store, activeConversationId)
   const count = proposals.length + approvals.length
   useEffect(() => returnFocus, [count])

@@ -1,18 +1,17 @@
 import { latest } from '@shared/async/latest'
 import { createStore } from 'zustand/vanilla'
-import type { OnApprovalDecision, OnProposalDecision } from '@renderer/features/approvals'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { ApproveMode } from '@renderer/services/chatStream'
 import type { ChatApproveStatus } from '@renderer/services/loomwell/chats/approvals'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import type { ChatThreadController, ChatThreadState } from '../threads/chatSessionTypes'
 import { activeThread } from '../threads/selectors'
 import { canAutoReview, type ChatApprovalState, NOTHING_KNOWN, waitingIn } from './approvalState'
 import { followRunsOf } from './followRunsOf'
-import { sendApprovalDecision, sendProposalDecision } from './sendDecision'
 
 /** What agents of the chat on screen may do, and what they wait for. */
 export interface ChatApprovals {
@@ -21,10 +20,15 @@ export interface ChatApprovals {
   follow(): () => void
   /** Fails when the deployment did not change it. The mode that it confirms is the one that is shown. */
   changeMode(mode: ApproveMode): Promise<void>
-  /** Both fail unless the deployment has the decision. */
-  decideProposal: OnProposalDecision
-  decideApproval: OnApprovalDecision
+  /** Sends a decision about something that is on offer. Fails unless the deployment has it. */
+  decide(id: string, send: SendDecision): Promise<void>
 }
+
+/** Makes the request that decides it. */
+export type SendDecision = (
+  transport: LoomwellTransport,
+  snapshot: ChatApproveStatus,
+) => Promise<unknown>
 
 interface ApprovalPorts extends Pick<WorkspacePorts, 'connection'> {
   chat: Pick<ChatThreadController, 'store' | 'setApproveMode'>
@@ -54,7 +58,9 @@ export function createChatApprovals({ connection, chat }: ApprovalPorts): ChatAp
     const asked = messages.flatMap((message) =>
       message.kind === 'sent' ? [] : (message.approvalProposalIds ?? []),
     )
-    const occasion = [status, ...asked].join()
+    const last = messages.at(-1)
+    const isWaiting = last?.kind === 'live' && last.state === 'waiting'
+    const occasion = [status, isWaiting, ...asked].join()
     const isRunning = status === 'streaming'
     return { connection: connection(), key, conversationId, isRunning, occasion }
   }
@@ -110,21 +116,6 @@ export function createChatApprovals({ connection, chat }: ApprovalPorts): ChatAp
     }
   }
 
-  /** Sends a decision about something that is still on offer. */
-  async function decide(
-    id: string,
-    send: (current: Connection, snapshot: ChatApproveStatus) => Promise<unknown>,
-  ) {
-    const { snapshot, proposals, approvals, isChangingMode } = store.getState()
-    const { connection: current, conversationId } = subject ?? {}
-    const isOffered = [...proposals, ...approvals].some((each) => each.id === id)
-    if (!current || !conversationId || !snapshot || !isOffered || isChangingMode)
-      throw new Error('This can no longer be decided here.')
-    await command(conversationId, () => send(current, snapshot))
-    decided.add(id)
-    store.setState((state) => (state.snapshot ? waitingIn(state.snapshot, decided) : state))
-  }
-
   return {
     store,
     follow() {
@@ -162,18 +153,15 @@ export function createChatApprovals({ connection, chat }: ApprovalPorts): ChatAp
       }
     },
 
-    decideProposal: (proposal, decision, binding) =>
-      decide(proposal.id, ({ transport }, { approval_policy_generation }) =>
-        sendProposalDecision(
-          transport,
-          proposal,
-          { decision, binding },
-          approval_policy_generation,
-        ),
-      ),
-    decideApproval: (approval, decision, binding) =>
-      decide(approval.id, ({ transport }) =>
-        sendApprovalDecision(transport, approval, { decision, binding }),
-      ),
+    async decide(id, send) {
+      const { snapshot, proposals, approvals, isChangingMode } = store.getState()
+      const { connection: current, conversationId } = subject ?? {}
+      const isOffered = [...proposals, ...approvals].some((each) => each.id === id)
+      if (!current || !conversationId || !snapshot || !isOffered || isChangingMode)
+        throw new Error('This can no longer be decided here.')
+      await command(conversationId, () => send(current.transport, snapshot))
+      decided.add(id)
+      store.setState((state) => (state.snapshot ? waitingIn(state.snapshot, decided) : state))
+    },
   }
 }
