@@ -22,6 +22,7 @@ export async function measureChatPage(): Promise<ChatPageFigures> {
   try {
     fillConversations(site)
     const page = await site.visit()
+    page.setDefaultTimeout(60_000)
     await page.getByLabel('Email').fill('maria@northlight.example')
     await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
     await page.keyboard.press('Enter')

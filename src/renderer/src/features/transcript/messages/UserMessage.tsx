@@ -1,5 +1,6 @@
 import { Pencil } from 'lucide-react'
-import { useEffect, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useId, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { CopyButton } from '@renderer/kit/controls/CopyButton'
@@ -99,12 +100,13 @@ function CollapsibleText({ text }: { text: string }) {
   const [isLong, setIsLong] = useState(false)
   const [isExpanded, setIsExpanded] = useState(false)
 
-  useLayoutEffect(() => {
+  useEffect(() => {
     const element = content.current
     if (!element) return
-    const measure = () => setIsLong(element.offsetHeight > COLLAPSED_MESSAGE_MAX_HEIGHT)
-    measure()
-    const observer = new ResizeObserver(measure)
+    // Comes before the page is painted. Whoever measures earlier has it laid out for every message.
+    const observer = new ResizeObserver(() =>
+      flushSync(() => setIsLong(element.offsetHeight > COLLAPSED_MESSAGE_MAX_HEIGHT)),
+    )
     observer.observe(element)
     return () => observer.disconnect()
   }, [])
