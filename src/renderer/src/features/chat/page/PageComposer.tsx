@@ -2,11 +2,16 @@ import type { LocalBridgeConnectionStatus } from '@shared/bridge'
 import { useCallback, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { useFilesSearch } from '@renderer/features/documents'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { useComposerApproval } from '../approvals/useComposerApproval'
 import { threadAttachments } from '../composer/attachments/attachmentStores'
 import { ChatComposer } from '../composer/ChatComposer'
-import type { ChatSubmitPayload, ComposerLocalFolder } from '../composer/composerTypes'
+import type {
+  ChatSubmitPayload,
+  ComposerGlobalSearch,
+  ComposerLocalFolder,
+} from '../composer/composerTypes'
 import { activeThread } from '../threads/selectors'
 import { thinkingVisibility, toggleThinking } from '../thinkingVisibility'
 import { useChats, useReasoningEffort } from '../useChats'
@@ -67,9 +72,21 @@ export function PageComposer() {
         onChange: reasoning.setReasoningEffort,
       }}
       approval={useComposerApproval()}
+      globalSearch={useGlobalSearch()}
       localFolder={useLocalFolder()}
     />
   )
+}
+
+/** Undefined where the deployment does not let this person search everywhere. */
+function useGlobalSearch(): ComposerGlobalSearch | undefined {
+  const chat = useChats()
+  const { filesCompanyWideSearchAvailable: isAvailable } = useFilesSearch()
+  const key = useStore(chat.store, (state) => activeThread(state).key)
+  const isOn = useStore(chat.store, (state) => activeThread(state).companyWideSearch)
+  const isLocked = useStore(chat.store, (state) => activeThread(state).conversationId !== null)
+  if (!isAvailable) return undefined
+  return { isOn, isLocked, onChange: (chosen) => chat.setCompanyWideSearch(key, chosen) }
 }
 
 function useLocalFolder(): ComposerLocalFolder {
@@ -82,6 +99,7 @@ function useLocalFolder(): ComposerLocalFolder {
       return { key, conversationId, approveMode, companyWideSearch, hasMessages }
     }),
   )
+  const { filesCompanyWideSearchAvailable: isAvailable } = useFilesSearch()
   const [connections, setConnections] = useState<
     ReadonlyMap<string, LocalBridgeConnectionStatus | null>
   >(new Map())
@@ -95,6 +113,10 @@ function useLocalFolder(): ComposerLocalFolder {
       [],
     ),
     onSetup: (shortcutId) =>
-      chat.setupLocalFolder(key, { approveMode, companyWideSearch, shortcutId }),
+      chat.setupLocalFolder(key, {
+        approveMode,
+        companyWideSearch: companyWideSearch && isAvailable,
+        shortcutId,
+      }),
   }
 }

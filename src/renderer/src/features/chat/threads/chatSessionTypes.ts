@@ -93,6 +93,8 @@ export interface ConversationActions {
   ): void
   /** Keeps who approves what the agent does: chosen for a new chat, or told by the deployment. */
   setApproveMode(key: ChatThreadKey, mode: ApproveMode): void
+  /** Only of a chat that has not begun; then it stays as it is. */
+  setCompanyWideSearch(key: ChatThreadKey, isOn: boolean): void
 
   refreshChatConversations(): Promise<void>
   loadMoreChatConversations(target: ProjectTarget): Promise<void>

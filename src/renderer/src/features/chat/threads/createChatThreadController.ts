@@ -70,6 +70,7 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
     setComposerDraft: threads.setComposerDraft,
     setComposerAttachments: threads.setComposerAttachments,
     setApproveMode: threads.setApproveMode,
+    setCompanyWideSearch: threads.setCompanyWideSearch,
     refreshChatConversations: list.refreshChatConversations,
     loadMoreChatConversations: list.loadMoreChatConversations,
     ...createConversationActions(store, shared),

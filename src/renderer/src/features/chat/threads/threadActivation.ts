@@ -117,6 +117,13 @@ export function createThreadActivation(
       { projectTarget: projectTarget() },
     )
 
+  const setCompanyWideSearch: ChatThreadController['setCompanyWideSearch'] = (key, isOn) =>
+    updateThread(
+      key,
+      (thread) => (thread.conversationId ? thread : { ...thread, companyWideSearch: isOn }),
+      { projectTarget: projectTarget() },
+    )
+
   const keyOf = (conversationId: string): ChatThreadKey =>
     getState().conversationIdToKey.get(conversationId) ?? conversationChatKey(conversationId)
 
@@ -160,6 +167,7 @@ export function createThreadActivation(
     setComposerDraft,
     setComposerAttachments,
     setApproveMode,
+    setCompanyWideSearch,
     keyOf,
     activateConversation,
     bindConversation,

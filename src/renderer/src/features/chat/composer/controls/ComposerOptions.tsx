@@ -1,4 +1,4 @@
-import { Info, Paperclip, Plus } from 'lucide-react'
+import { Globe, Info, Paperclip, Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { FloatingPanel } from '@renderer/kit/controls/FloatingPanel'
 import { IconButton } from '@renderer/kit/controls/IconButton'
@@ -78,6 +78,7 @@ const GlobalSearchOption = ({
   onChange,
 }: ComposerGlobalSearch & { disabled: boolean }) => (
   <div className="composer-option">
+    <Globe />
     <span>Global search</span>
     <Tooltip
       text={`Search across your organization's documents. ${
