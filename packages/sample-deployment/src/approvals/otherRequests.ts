@@ -41,7 +41,8 @@ const edit: MakeRequest = ({ data: { knowledge } }, user) => {
 const command: MakeRequest = () => ({
   ask: (blank) => {
     const text = 'du -h Photos/*.jpg | sort -h | tail -n 3'
-    const preview = { local_effect: true, exact: true, command: text }
+    const summary = 'Run a command in your folder'
+    const preview = { local_effect: true, exact: true, summary, command: text }
     return proposalFor(blank, 'localRunCommand', {}, { ...preview, arguments: { command: text } })
   },
 })
@@ -54,7 +55,8 @@ const localEdit: MakeRequest = () => ({
       new_text: 'One lamp a box',
       expected_sha256: hashOf('Two lamps a box\n'),
     }
-    const preview = { local_effect: true, exact: true, ...given, arguments: given }
+    const summary = 'Edit packing.md in your folder'
+    const preview = { local_effect: true, exact: true, summary, ...given, arguments: given }
     return proposalFor(blank, 'localEdit', {}, preview)
   },
 })
@@ -62,7 +64,8 @@ const localEdit: MakeRequest = () => ({
 /** The computer has not said yet what exactly would happen, so nobody can allow it. */
 const vague: MakeRequest = () => ({
   ask: (blank) => {
-    const preview = { local_effect: true, arguments: { path: 'Notes/packing.md' } }
+    const summary = 'Delete packing.md in your folder'
+    const preview = { local_effect: true, summary, arguments: { path: 'Notes/packing.md' } }
     return proposalFor(blank, 'localDelete', {}, preview)
   },
 })

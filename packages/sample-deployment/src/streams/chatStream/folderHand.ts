@@ -6,14 +6,15 @@ import type { ChatWorld } from '../../stories/chat/chatAgent.ts'
 import type { ChatStage } from './chatStage.ts'
 import type { Turn } from './chatTurns.ts'
 
-const MESSAGES: Record<LocalTool, string> = {
-  localRunCommand: 'Running a command',
-  localRead: 'Reading a file',
-  localWrite: 'Creating a file',
-  localEdit: 'Editing a file',
-  localDelete: 'Deleting a file',
-  localCopyToSpace: 'Copying a file to Loomwell',
-  localCopyToLocal: 'Downloading a file',
+/** What each tool is doing, and what it asks to do. */
+const MESSAGES: Record<LocalTool, [doing: string, request: string]> = {
+  localRunCommand: ['Running a command', 'Run a command in your folder'],
+  localRead: ['Reading a file', 'Read a file of your folder'],
+  localWrite: ['Creating a file', 'Create a file in your folder'],
+  localEdit: ['Editing a file', 'Edit a file of your folder'],
+  localDelete: ['Deleting a file', 'Delete a file of your folder'],
+  localCopyToSpace: ['Copying a file to Loomwell', 'Copy a file of your folder to Loomwell'],
+  localCopyToLocal: ['Downloading a file', 'Copy a file of Loomwell to your folder'],
 }
 
 /** Has the person's own computer do something in the folder that they connected, if there is one. */
@@ -33,7 +34,18 @@ export function createFolderHand(
     tool === 'localRead' ||
     agent.waitFor(
       stage.approval((blank) =>
-        proposalFor(blank, tool, {}, { local_effect: true, exact: true, ...args, arguments: args }),
+        proposalFor(
+          blank,
+          tool,
+          {},
+          {
+            local_effect: true,
+            exact: true,
+            summary: MESSAGES[tool][1],
+            ...args,
+            arguments: args,
+          },
+        ),
       ),
     )
 
@@ -43,7 +55,7 @@ export function createFolderHand(
       const activity = {
         activity: 'tool_call',
         tool,
-        message: MESSAGES[tool],
+        message: MESSAGES[tool][0],
         call_id: newId(),
         command: args['command'],
         path: typeof args['source_path'] === 'string' ? args['source_path'] : undefined,
