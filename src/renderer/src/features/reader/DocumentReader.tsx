@@ -1,5 +1,10 @@
-import { File, FileText, Folder, Image } from 'lucide-react'
-import { documentName, type DocumentReaderState } from '@renderer/features/documents'
+import { ArrowLeft, File, FileText, Folder, Image } from 'lucide-react'
+import {
+  documentName,
+  type DocumentReaderState,
+  useDocumentReader,
+} from '@renderer/features/documents'
+import { IconButton } from '@renderer/kit/controls/IconButton'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { lazyPage } from '@renderer/services/lazyPage'
 import './DocumentReader.css'
@@ -14,11 +19,25 @@ function ReaderIcon({ view, contentType }: Pick<DocumentReaderState, 'view' | 'c
 
 /** What is open beside the page, or alone in its window. */
 export function DocumentReader(reader: DocumentReaderState) {
+  const { goBackDocumentReader } = useDocumentReader()
   const name = documentName(reader)
+  const canGoBack = (reader.history ?? []).length > 0
   return (
     <div className="reader">
       <header className="reader-head">
-        <ReaderIcon {...reader} />
+        {canGoBack ? (
+          <IconButton
+            variant="borderless"
+            size="sm"
+            aria-label="Back"
+            title="Back"
+            onClick={goBackDocumentReader}
+          >
+            <ArrowLeft />
+          </IconButton>
+        ) : (
+          <ReaderIcon {...reader} />
+        )}
         <h2 title={reader.path ?? undefined}>{name}</h2>
       </header>
       <div className="reader-body" key={reader.path}>
