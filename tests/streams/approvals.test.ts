@@ -1,10 +1,10 @@
 import { propose } from '@loomwell/sample-deployment'
 import {
-  createChatApprovals,
   createChatProjectController,
   createChatThreadController,
   createReasoningEffort,
 } from '@renderer/features/chat'
+import { createChatApprovals } from '@renderer/features/chat/approvals/createChatApprovals'
 import { decidesApprovals, decidesProposals } from '@renderer/features/chat/approvals/decisions'
 import { createDocumentReader } from '@renderer/features/documents'
 import { testConnection } from '@renderer/services/session/testing/signIn'

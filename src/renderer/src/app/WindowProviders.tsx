@@ -3,7 +3,6 @@ import { type Access, AccessProvider } from '@renderer/features/access'
 import { BrandingProvider } from '@renderer/features/branding'
 import {
   AttachmentQueueProvider,
-  ChatApprovalsProvider,
   ChatProjectsProvider,
   ChatsProvider,
   DraftsProvider,
@@ -60,11 +59,9 @@ export function WindowProviders({
                         <ChatProjectsProvider value={workspace.project}>
                           <ReasoningEffortProvider value={workspace.reasoning}>
                             <AttachmentQueueProvider value={workspace.attachments}>
-                              <ChatApprovalsProvider value={workspace.approvals}>
-                                <ChatActionsProvider value={chatActions}>
-                                  {children}
-                                </ChatActionsProvider>
-                              </ChatApprovalsProvider>
+                              <ChatActionsProvider value={chatActions}>
+                                {children}
+                              </ChatActionsProvider>
                             </AttachmentQueueProvider>
                           </ReasoningEffortProvider>
                         </ChatProjectsProvider>

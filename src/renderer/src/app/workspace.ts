@@ -3,7 +3,6 @@ import type { Session } from '@shared/session'
 import { createStore } from 'zustand/vanilla'
 import {
   type AttachmentQueue,
-  type ChatApprovals,
   type ChatProjectController,
   type ChatProjectSnapshot,
   type ChatSessionSnapshot,
@@ -12,7 +11,6 @@ import {
   type ReasoningEffortController,
   activeConversationId,
   createAttachmentQueue,
-  createChatApprovals,
   createChatProjectController,
   createChatThreadController,
   createDrafts,
@@ -64,7 +62,6 @@ export interface Workspace {
   documentReader: DocumentReaderController
   reasoning: ReasoningEffortController
   attachments: AttachmentQueue
-  approvals: ChatApprovals
   /**
    * Shows what this person had open on this deployment, and puts away what was on screen. Null empties
    * the workspace; what was there comes back when the same person signs in again.
@@ -92,7 +89,6 @@ export function createWorkspace({
   const reasoning = createReasoningEffort(shared)
   const chat = createChatThreadController({ ...shared, project, documentReader, reasoning })
   const attachments = createAttachmentQueue(shared)
-  const approvals = createChatApprovals({ ...shared, chat })
   const openClicked = followCompletionClicks({ ...shared, ...chat })
 
   const askForEfforts = () =>
@@ -120,7 +116,6 @@ export function createWorkspace({
     documentReader,
     reasoning,
     attachments,
-    approvals,
     enter(session) {
       const left = connection.getState()?.session
       if (!session) chat.rejectReplies()

@@ -1,4 +1,3 @@
-export { type ChatApprovals, createChatApprovals } from './approvals/createChatApprovals'
 export {
   type AttachmentQueue,
   createAttachmentQueue,
@@ -37,7 +36,6 @@ export { createChatThreadController } from './threads/createChatThreadController
 export { activeChatTitle, activeConversationId } from './threads/selectors'
 export {
   AttachmentQueueProvider,
-  ChatApprovalsProvider,
   ChatProjectsProvider,
   ChatsProvider,
   ReasoningEffortProvider,

@@ -5,8 +5,9 @@ import { Button } from '@renderer/kit/controls/Button'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { useWindowStatus } from '@renderer/services/windowStatus'
+import { ChatApprovalsScope, PendingApprovals } from '../approvals/ChatApprovalsScope'
 import { activeChatTitle, activeThread } from '../threads/selectors'
-import { useChatApprovals, useChats } from '../useChats'
+import { useChats } from '../useChats'
 import './Chat.css'
 import { ChatBanner } from './ChatBanner'
 import { ChatGreeting } from './ChatGreeting'
@@ -14,9 +15,6 @@ import { PageComposer } from './PageComposer'
 
 /** A new chat needs no transcript, and with it nothing that draws Markdown. */
 const ChatTranscript = lazyPage(async () => (await import('./ChatTranscript')).ChatTranscript)
-
-/** An agent asks seldom enough that its cards need not be there at first. */
-const ApprovalDock = lazyPage(async () => (await import('../approvals/ApprovalDock')).ApprovalDock)
 
 /** A conversation with an agent, and the field to go on with it. */
 export function Chat() {
@@ -31,13 +29,6 @@ export function Chat() {
   const error = useStore(chat.store, (state) => activeThread(state).error) || windowError
   const title = useStore(chat.store, activeChatTitle)
   const isNew = !hasMessages && !isUnread
-  const approvals = useChatApprovals()
-  const isAsked = useStore(
-    approvals.store,
-    ({ proposals, approvals: others }) => proposals.length + others.length > 0,
-  )
-
-  useEffect(() => approvals.follow(), [approvals])
 
   useEffect(() => {
     painted()
@@ -63,8 +54,10 @@ export function Chat() {
             )}
           </ChatBanner>
         )}
-        {isAsked && <ApprovalDock />}
-        <PageComposer />
+        <ChatApprovalsScope>
+          <PendingApprovals />
+          <PageComposer />
+        </ChatApprovalsScope>
       </div>
     </div>
   )
