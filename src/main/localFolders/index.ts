@@ -1,12 +1,23 @@
+import { join } from 'node:path'
 import type { HostDialogs, HostWindow } from '@loomwell/desktop-host'
 import type {
   ConnectPreparedResult,
   LocalBridgeConnectionStatus,
   SavedFolder,
 } from '@shared/bridge'
+import { filledText } from '@shared/json/checks'
 import type { Clock } from '@shared/time/clock'
 import type { Secrets } from '../files/secrets'
 import type { Instances } from '../instances'
+import {
+  connectFolder,
+  createFolderConnections,
+  createFolderOwners,
+  createLeases,
+  createSavedFolders,
+  SAVED_FOLDERS_FILE,
+} from './connections'
+import { createDispatcher, createOperationJournal, JOURNAL_FILE } from './operations'
 
 /** The folders of this machine that the agents of a conversation may work in, for one launch. */
 export interface LocalFolders {
@@ -28,24 +39,66 @@ export interface LocalFolders {
 
 export interface LocalFoldersDeps {
   dataDirectory: string
-  dialogs: HostDialogs
+  dialogs: Pick<HostDialogs, 'openFile'>
   secrets: Secrets
   clock: Clock
-  instances: Instances
+  instances: Pick<Instances, 'roster' | 'sessions'>
 }
 
-/** This build connects no folders. */
-export function createLocalFolders(_deps: LocalFoldersDeps): LocalFolders {
+export function createLocalFolders(deps: LocalFoldersDeps): LocalFolders {
+  const { clock, dataDirectory, dialogs, instances, secrets } = deps
+  const owners = createFolderOwners(instances)
+  const leases = createLeases(owners, clock)
+  const connections = createFolderConnections(owners, leases, clock)
+  const savedFolders = createSavedFolders(join(dataDirectory, SAVED_FOLDERS_FILE))
+  const journal = createOperationJournal({
+    path: join(dataDirectory, JOURNAL_FILE),
+    secrets,
+    // A folder in which nothing can be done must not look connected.
+    onUnavailable: () => void connections.disconnectAll(),
+  })
+  const dispatcher = createDispatcher({ connections, owners, journal, clock })
+  let stopResuming = () => {}
+
+  function resumeJournal() {
+    journal.resume().catch((error) => {
+      console.error('[localFolders] What an earlier run left open cannot be reported yet', error)
+    })
+  }
+
   return {
-    start() {},
-    stop() {},
-    async revokeInstance() {},
-    listShortcuts: async () => [],
-    async removeShortcut() {},
-    async connectPrepared() {
-      throw new Error('local_bridge_unavailable')
+    start() {
+      // A session has read its token from the keychain, so the journal can be read, too.
+      stopResuming = instances.sessions.onSessionAvailabilityChanged(resumeJournal)
+      dispatcher.start()
     },
-    statusForRenderer: async () => null,
-    async disconnect() {},
+    stop() {
+      stopResuming()
+      dispatcher.stop()
+      connections.stop()
+    },
+    revokeInstance: connections.disconnectAll,
+
+    async listShortcuts() {
+      const owner = owners.current()
+      return owner ? savedFolders.list(owner) : []
+    },
+    async removeShortcut(shortcutId) {
+      if (!filledText(shortcutId)) throw new Error('invalid_shortcut')
+      const owner = owners.current()
+      if (!owner) throw new Error('Sign in to remove a saved folder.')
+      savedFolders.remove(shortcutId, owner)
+    },
+    connectPrepared: (request, window) =>
+      connectFolder(
+        { dialogs, owners, leases, connections, savedFolders, openJournal: journal.open },
+        request,
+        window,
+      ),
+    statusForRenderer: async (conversationId) =>
+      filledText(conversationId) ? connections.statusFor(conversationId) : null,
+    async disconnect(conversationId) {
+      if (filledText(conversationId)) await connections.disconnect(conversationId)
+    },
   }
 }

@@ -1,3 +1,4 @@
+import { anySignal } from '@shared/async/anySignal'
 import { systemClock, type Clock } from '@shared/time/clock'
 import { once } from 'node:events'
 import * as http from 'node:http'
@@ -17,6 +18,8 @@ export interface UploadAttempt {
   /** The longest time for the whole attempt. */
   maxMs: number
   clock?: Clock
+  /** Ends the attempt from outside. */
+  signal?: AbortSignal
   onProgress: (bytesSent: number) => void
 }
 
@@ -47,7 +50,8 @@ export async function sendUploadOnce(upload: UploadAttempt): Promise<UploadAnswe
   const { stallTimeoutMs, maxMs, clock = systemClock } = upload
   const end = new AbortController()
   const endWith = (message: string) => () => end.abort(new UploadStallError(message))
-  const request = openRequest(upload, end.signal)
+  const signal = anySignal(end.signal, upload.signal)
+  const request = openRequest(upload, signal)
   const stall = createStallWatchdog(
     clock,
     stallTimeoutMs,
@@ -65,7 +69,7 @@ export async function sendUploadOnce(upload: UploadAttempt): Promise<UploadAnswe
     const [response] = (await once(request, 'response')) as [http.IncomingMessage]
     return await readAnswer(response, stall.reset)
   } catch (failure) {
-    throw end.signal.aborted ? end.signal.reason : failure
+    throw signal.aborted ? signal.reason : failure
   } finally {
     stall.clear()
     cancelCeiling()

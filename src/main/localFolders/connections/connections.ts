@@ -1,0 +1,159 @@
+import type { LocalBridgeConnectionStatus } from '@shared/bridge'
+import { every, type Clock } from '@shared/time/clock'
+import type { LocalFiles } from '../files'
+import type { Lease, Leases } from './leases'
+import type { FolderOwner, FolderOwners } from './owners'
+
+const HEARTBEAT_MS = 15_000
+
+/** A folder that the agents of one conversation may work in, until the signal fires. */
+export interface FolderConnection extends Lease {
+  readonly conversationId: string
+  readonly owner: FolderOwner
+  readonly files: LocalFiles
+  readonly signal: AbortSignal
+}
+
+/** The folders that people connected since the program started. Nothing of them outlives it. */
+export interface FolderConnections {
+  /** Keeps the lease up from now on. */
+  add(owner: FolderOwner, lease: Lease, files: LocalFiles): void
+  /** The conversation's connection, if agents may use it at this moment. */
+  find(conversationId: string): FolderConnection | null
+  active(): FolderConnection[]
+  /** Ends a connection that can no longer be used. */
+  forgetUnusable(conversationId: string): void
+  /** What a window may show; a connection of the past is shown as inactive. */
+  statusFor(conversationId: string): Promise<LocalBridgeConnectionStatus | null>
+  /** Ends access at once; rejects when the deployment was not told. */
+  disconnect(conversationId: string): Promise<void>
+  /** Ends a lease whose folder could not be connected after all. */
+  withdraw(owner: FolderOwner, lease: Lease): Promise<void>
+  disconnectAll(instanceId?: string): Promise<void>
+  /** Ends access without telling anybody: the leases run out. */
+  stop(): void
+}
+
+interface Kept extends FolderConnection {
+  end(): void
+}
+
+export function createFolderConnections(
+  owners: FolderOwners,
+  leases: Leases,
+  clock: Clock,
+): FolderConnections {
+  const connections = new Map<string, Kept>()
+  /** Whose past connection is not shown any more, because the person removed the folder. */
+  const removed = new Set<string>()
+  const keyOf = ({ baseUrl, userId }: FolderOwner, conversationId: string) =>
+    JSON.stringify([baseUrl, userId, conversationId])
+
+  const isUnexpired = ({ expires_at }: LocalBridgeConnectionStatus) =>
+    Date.parse(expires_at) > clock.now()
+  const isUsable = ({ owner, status }: Kept) =>
+    owners.isCurrent(owner) && status.active && isUnexpired(status)
+
+  function find(conversationId: string) {
+    const known = connections.get(conversationId)
+    return known && isUsable(known) ? known : null
+  }
+
+  function forget(connection: Kept) {
+    const { conversationId } = connection
+    if (connections.get(conversationId) === connection) connections.delete(conversationId)
+    connection.end()
+  }
+
+  async function disconnect(conversationId: string) {
+    const connection = connections.get(conversationId)
+    const owner = connection?.owner ?? owners.current()
+    if (owner) removed.add(keyOf(owner, conversationId))
+    if (!connection) return
+    forget(connection)
+    if (!owners.tokenOf(connection.owner)) return
+    await leases.withdraw(connection.owner, conversationId, connection.hostToken)
+  }
+  const tryToDisconnect = (conversationId: string) =>
+    disconnect(conversationId).catch(() => undefined)
+
+  async function renew(connection: Kept) {
+    const { conversationId, owner, status } = connection
+    const isStored = () => connections.get(conversationId) === connection
+    if (!owners.isCurrent(owner) && owners.tokenOf(owner)) return tryToDisconnect(conversationId)
+    if (!owners.tokenOf(owner) || !isUnexpired(status)) return forget(connection)
+    try {
+      const renewed = await leases.renew(owner, connection)
+      if (!isStored()) return
+      if (!owners.isCurrent(owner)) return await tryToDisconnect(conversationId)
+      if (renewed?.active && isSameLease(renewed, status) && isUnexpired(renewed)) {
+        connection.status = renewed
+      } else forget(connection)
+    } catch {
+      // The lease may still be renewed before it runs out.
+      if (isStored() && !isUnexpired(connection.status)) forget(connection)
+    }
+  }
+
+  return {
+    find,
+    disconnect,
+    active: () => [...connections.values()].filter(isUsable),
+    add(owner, lease, files) {
+      const conversationId = lease.status.conversation_id
+      const former = connections.get(conversationId)
+      if (former) forget(former)
+      const ending = new AbortController()
+      const connection: Kept = {
+        ...lease,
+        conversationId,
+        owner,
+        files,
+        signal: ending.signal,
+        end() {
+          stopRenewing()
+          ending.abort()
+          void files.close()
+        },
+      }
+      const stopRenewing = every(clock, HEARTBEAT_MS, () => void renew(connection))
+      connections.set(conversationId, connection)
+      removed.delete(keyOf(owner, conversationId))
+    },
+    forgetUnusable(conversationId) {
+      const known = connections.get(conversationId)
+      if (known && !isUsable(known)) forget(known)
+    },
+
+    async statusFor(conversationId) {
+      const usable = find(conversationId)
+      if (usable) return usable.status
+      const owner = owners.current()
+      const isHidden = () => !owner || removed.has(keyOf(owner, conversationId))
+      if (!owner || isHidden()) return null
+      const status = await leases.read(owner, conversationId).catch(() => undefined)
+      if (status?.conversation_id !== conversationId || isHidden()) return null
+      return owners.isCurrent(owner) ? { ...status, active: false } : null
+    },
+
+    async withdraw(owner, { hostToken, status }) {
+      const known = connections.get(status.conversation_id)
+      if (known?.hostToken === hostToken) forget(known)
+      await leases.withdraw(owner, status.conversation_id, hostToken).catch(() => undefined)
+    },
+    async disconnectAll(instanceId) {
+      const ending = [...connections.values()].filter(
+        ({ owner }) => instanceId === undefined || owner.instanceId === instanceId,
+      )
+      await Promise.all(ending.map(({ conversationId }) => tryToDisconnect(conversationId)))
+    },
+    stop() {
+      for (const connection of connections.values()) forget(connection)
+    },
+  }
+}
+
+const isSameLease = (one: LocalBridgeConnectionStatus, other: LocalBridgeConnectionStatus) =>
+  (['id', 'conversation_id', 'host_id', 'folder_handle_id'] as const).every(
+    (name) => one[name] === other[name],
+  )

@@ -1,0 +1,277 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { HostWindow } from '@loomwell/desktop-host'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import type { ConnectPreparedResult } from '@shared/bridge'
+import { uniqueId } from '@shared/ids/uniqueId'
+import { atEnd } from '@shared/testing/atEnd'
+import { startDeployment } from '@shared/testing/startDeployment'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { createLocalFolders, type LocalFolders } from '.'
+import { eventually } from '../testing/eventually'
+import { createTestInstances, type TestInstances } from '../testing/instances'
+import { sha256 } from './files'
+
+const MARIA = 'maria@northlight.example'
+const window = {} as HostWindow
+
+let deployment: SampleDeployment
+let client: TestInstances
+let base: string
+let keychain: { works: boolean }
+let folders: LocalFolders
+let conversationId: string
+
+const inside = (name: string) => join(base, 'photos', name)
+const dataFile = (name: string) => join(base, 'data', name)
+
+/** The program starts, with what an earlier run left on the disk. */
+function launch(): LocalFolders {
+  const started = createLocalFolders({
+    dataDirectory: join(base, 'data'),
+    dialogs: { openFile: async () => inside('') },
+    secrets: {
+      async encryptSecret(text) {
+        if (!keychain.works) throw new Error('The keychain is locked')
+        return Buffer.from(text).toString('hex')
+      },
+      async decryptSecret(hex) {
+        if (!/^[0-9a-f]+$/.test(hex)) throw new Error('Not encrypted')
+        return Buffer.from(hex, 'hex').toString()
+      },
+    },
+    clock: client.clock,
+    instances: client,
+  })
+  started.start()
+  atEnd(started.stop)
+  return started
+}
+
+/** The program is gone at once; what it left running reports to nobody. */
+async function killAndLaunch() {
+  folders.stop()
+  folders = launch()
+  await client.sessions.retrySessionNow(client.roster.activeId ?? '')
+}
+
+const connect = (more: object = {}) =>
+  folders.connectPrepared(
+    { conversationId, projectId: null, companyWideSearch: true, approveMode: 'manual', ...more },
+    window,
+  ) as Promise<ConnectPreparedResult>
+
+function ask(tool: string, args: Record<string, unknown>) {
+  const connection = deployment.data.localConnections.get(conversationId)
+  if (!connection) throw new Error('No folder is connected')
+  return deployment.data.localOperations.run(connection, tool as 'localRead', args)
+}
+
+/** Lets the program look for work until this has come true. */
+const afterPolls = <T>(answer: () => T | Promise<T>) =>
+  eventually(async () => {
+    await client.clock.advance(2000)
+    return answer()
+  })
+
+async function outcomeOf(tool: string, args: Record<string, unknown>) {
+  let outcome: unknown
+  void ask(tool, args).outcome.then((value) => (outcome = value))
+  return afterPolls(() => outcome)
+}
+
+const journal = () => {
+  const text = readFileSync(dataFile('local-bridge-journal.json'), 'utf8')
+  return JSON.parse(Buffer.from(text, 'hex').toString()) as { entries: { phase: string }[] }
+}
+const requests = (step: string) =>
+  deployment.traffic.requests.filter(({ path }) => path.endsWith(`/${step}`))
+
+describe.runIf(process.platform === 'linux')('local folders', () => {
+  beforeEach(async () => {
+    vi.spyOn(console, 'info').mockImplementation(() => undefined)
+    base = mkdtempSync(join(tmpdir(), 'local-folders-'))
+    atEnd(() => rmSync(base, { recursive: true, force: true }))
+    for (const name of ['photos', 'data']) mkdirSync(join(base, name))
+    deployment = await startDeployment()
+    client = createTestInstances()
+    keychain = { works: true }
+    conversationId = uniqueId()
+    folders = launch()
+    await client.signIn(deployment, MARIA)
+  })
+
+  it('lets an agent use every tool, each once', async () => {
+    const result = await connect()
+    expect(result).toMatchObject({
+      error: null,
+      conversation: { id: conversationId, title: 'New chat' },
+      connection: { folder_name: 'photos', active: true },
+      shortcut: { name: 'photos' },
+    })
+    expect(JSON.stringify(result)).not.toContain('token')
+
+    const text = { path: 'a.md', content: 'one\n' }
+    const done = (fields: object) => ({ state: 'done', result: { ok: true, ...fields } })
+    expect(await outcomeOf('localWrite', text)).toEqual(
+      done({ path: 'a.md', sha256: sha256('one\n'), bytes: 4 }),
+    )
+    expect(await outcomeOf('localRead', { path: 'a.md' })).toMatchObject(
+      done({ content: 'one\n', has_more: false }),
+    )
+    const edit = { path: 'a.md', oldText: 'one', newText: 'two' }
+    expect(await outcomeOf('localEdit', edit)).toMatchObject(done({ sha256: sha256('two\n') }))
+    expect(
+      await outcomeOf('localRunCommand', { command: 'cat a.md; echo x >> log' }),
+    ).toMatchObject(done({ output: 'two\n', cwd: '.', exit_code: 0 }))
+    const large = Buffer.alloc(20 * 1024 ** 2, 'loomwell')
+    writeFileSync(inside('large.zip'), large)
+    for (const [path, bytes] of [
+      ['a.md', Buffer.from('two\n')],
+      ['large.zip', large],
+    ] as const) {
+      const expected_sha256 = sha256(bytes)
+      const copied = done({ sha256: expected_sha256, bytes: bytes.length })
+      const there = { source_path: path, destination_path: `~/${path}`, classification: 'internal' }
+      expect(await outcomeOf('localCopyToSpace', { ...there, expected_sha256 })).toMatchObject(
+        copied,
+      )
+      const back = { source_path: `~/${path}`, destination_path: `back-${path}`, expected_sha256 }
+      expect(await outcomeOf('localCopyToLocal', back)).toMatchObject(copied)
+      expect(sha256(readFileSync(inside(`back-${path}`)))).toBe(expected_sha256)
+    }
+    const removal = { path: 'a.md', expected_sha256: sha256('two\n') }
+    expect(await outcomeOf('localDelete', removal)).toMatchObject(done({ path: 'a.md' }))
+    expect(await outcomeOf('localRead', { path: '../data/x' })).toEqual({
+      state: 'done',
+      result: { ok: false, code: 'invalid_path', recoverable: true },
+    })
+
+    expect(readdirSync(inside('')).sort()).toEqual([
+      'back-a.md',
+      'back-large.zip',
+      'large.zip',
+      'log',
+    ])
+    expect(readFileSync(inside('log'), 'utf8')).toBe('x\n')
+    await afterPolls(() => journal().entries.length === 0)
+  })
+
+  it('delivers a result whose receipt was lost after a restart, and does nothing twice', async () => {
+    await connect()
+    deployment.faults.add({ path: /\/result$/, cut: 'answer', times: 1 })
+    await outcomeOf('localRunCommand', { command: 'echo secret >> log' })
+    await eventually(() => journal().entries[0]?.phase === 'result_ready')
+    await killAndLaunch()
+    await afterPolls(() => journal().entries.length === 0)
+    const [first, second] = requests('result').map(({ body }) => JSON.stringify(body))
+    expect(second).toBe(first)
+    expect(readFileSync(inside('log'), 'utf8')).toBe('secret\n')
+    const file = readFileSync(dataFile('local-bridge-journal.json'), 'utf8')
+    expect(file).not.toMatch(/secret|token/)
+  })
+
+  it('tells what became of an operation when its folder is disconnected or the program killed', async () => {
+    await connect()
+    deployment.faults.add({ path: /\/start$/, answer: { status: 500 } })
+    const prepared = ask('localRunCommand', { command: 'echo x >> log' })
+    await afterPolls(
+      () =>
+        existsSync(dataFile('local-bridge-journal.json')) &&
+        journal().entries[0]?.phase === 'prepared',
+    )
+    await folders.disconnect(conversationId)
+    expect(await folders.statusForRenderer(conversationId)).toBeNull()
+    await afterPolls(() => journal().entries.length === 0)
+    expect(await prepared.outcome).toEqual({
+      state: 'done',
+      result: {
+        ok: false,
+        code: 'local_host_unavailable',
+        recoverable: true,
+        effect_started: false,
+      },
+    })
+    expect(existsSync(inside('log'))).toBe(false)
+  })
+
+  it('never repeats an effect of which nobody knows how it ended', async () => {
+    await connect()
+    const running = ask('localRunCommand', { command: 'echo x >> log; sleep 30' })
+    await afterPolls(() => existsSync(inside('log')))
+    const left = readFileSync(dataFile('local-bridge-journal.json'))
+    // A program that is stopped still says so; one that is killed leaves only its journal.
+    deployment.faults.add({ path: /\/result$/, cut: 'request', times: 100 })
+    folders.stop()
+    await eventually(() => journal().entries[0]?.phase === 'result_ready')
+    writeFileSync(dataFile('local-bridge-journal.json'), left)
+    await killAndLaunch()
+    expect((await afterPolls(() => running.outcome)).state).toBe('uncertain')
+    await afterPolls(() => journal().entries.length === 0)
+    expect(readFileSync(inside('log'), 'utf8')).toBe('x\n')
+  })
+
+  it('connects nothing when the folder is replaced meanwhile', async () => {
+    const setup = connect()
+    deployment.faults.add({ method: 'POST', path: /\/connection$/, delayMs: 300 })
+    await eventually(() => requests('prepare-conversation').length === 1)
+    renameSync(inside(''), join(base, 'moved'))
+    mkdirSync(inside(''))
+    expect(await setup).toMatchObject({
+      conversation: { id: conversationId },
+      connection: null,
+      error:
+        'The selected folder changed or became unavailable during setup. Local access is off; choose the folder again to connect.',
+    })
+    expect(deployment.data.localConnections.get(conversationId)?.active).toBe(false)
+  })
+
+  it('replaces a folder, keeps the same one, and offers saved ones to their owner', async () => {
+    const { connection, shortcut } = await connect()
+    expect(await connect()).toMatchObject({
+      conversation: null,
+      connection: { id: connection?.id },
+    })
+    const shortcutId = shortcut?.id
+    expect(await folders.listShortcuts()).toEqual([shortcut])
+    renameSync(inside(''), join(base, 'moved'))
+    expect((await connect({ shortcutId })).error).toMatch(/^This saved folder is missing/)
+    mkdirSync(inside(''))
+    const next = await connect({ shortcutId })
+    expect(next).toMatchObject({ error: null, shortcut })
+    await folders.removeShortcut(shortcutId)
+    expect((await connect({ shortcutId })).error).toMatch(/^That saved folder is no longer/)
+    await expect(connect({ conversationId: '../x' })).rejects.toThrow('invalid_conversation')
+  })
+
+  it('refuses folders, and gives up those it has, while no step can be recorded', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => undefined)
+    keychain.works = false
+    expect(await connect()).toMatchObject({
+      connection: null,
+      error: expect.stringMatching(/keychain/),
+    })
+    keychain.works = true
+    writeFileSync(dataFile('local-bridge-journal.json'), 'damaged')
+    expect(await connect()).toMatchObject({ error: null })
+    const aside = readdirSync(join(base, 'data')).find((name) => name.includes('unreadable')) ?? ''
+    expect(readFileSync(dataFile(aside), 'utf8')).toBe('damaged')
+
+    keychain.works = false
+    ask('localWrite', { path: 'a', content: 'a' })
+    await afterPolls(() => deployment.data.localConnections.get(conversationId)?.active === false)
+    expect(readdirSync(inside(''))).toEqual([])
+    keychain.works = true
+    expect(await connect()).toMatchObject({ error: null, connection: { active: true } })
+  })
+})

@@ -1,0 +1,121 @@
+import { every, type Clock } from '@shared/time/clock'
+import type { FolderConnection, FolderConnections, FolderOwners } from '../connections'
+import type { OperationJournal } from './journal'
+import type { LocalOperation } from './operation'
+import { createOperationRequests } from './operationRequests'
+import { advanceOperation } from './operationSteps'
+import { createRecovery } from './recovery'
+
+const POLL_MS = 2000
+const PAGES_PER_SCAN = 10
+/** Reads never wait for changes, nor changes for reads. */
+const MAX_AT_ONCE = 4
+
+/** Asks the deployments what their agents want done in connected folders, and does it. */
+export interface Dispatcher {
+  start(): void
+  stop(): void
+  /** Looks once, and resolves when all that was found has been dealt with. */
+  poll(): Promise<void>
+}
+
+export interface DispatcherDeps {
+  connections: FolderConnections
+  owners: FolderOwners
+  journal: OperationJournal
+  clock: Clock
+}
+
+export function createDispatcher({
+  clock,
+  connections,
+  journal,
+  owners,
+}: DispatcherDeps): Dispatcher {
+  const requests = createOperationRequests(connections, owners, clock)
+  const recovery = createRecovery(journal, owners, requests)
+  /** The operations that somebody works on, with the kind of work. */
+  const running = new Map<string, 'read' | 'effect' | 'settled'>()
+  const scanning = new Set<FolderConnection>()
+  /** Where the listing of a connection goes on. */
+  const cursors = new WeakMap<FolderConnection, string>()
+  let stop = () => {}
+
+  async function run(
+    connection: FolderConnection,
+    operation: LocalOperation,
+    kind: 'read' | 'effect' | 'settled',
+  ) {
+    running.set(operation.id, kind)
+    try {
+      await advanceOperation(connection, operation, journal, requests)
+    } catch {
+      // The journal says how far it came; the next listing goes on from there.
+    } finally {
+      running.delete(operation.id)
+    }
+  }
+
+  function canStart({ id, status }: LocalOperation, kind: 'read' | 'effect'): boolean {
+    const phase = journal.get(id)?.phase
+    if (status !== 'queued' && !phase) return false
+    if (status === 'uncertain' && phase !== 'result_ready') return false
+    return [...running.values()].filter((other) => other === kind).length < MAX_AT_ONCE
+  }
+
+  async function scan(connection: FolderConnection) {
+    if (scanning.has(connection)) return
+    scanning.add(connection)
+    const jobs: Promise<void>[] = []
+    try {
+      for (let page = 0; page < PAGES_PER_SCAN; page++) {
+        const { items, next } = await requests.list(connection, cursors.get(connection))
+        for (const operation of items) {
+          const isForeign =
+            operation.connection_id !== connection.status.id ||
+            operation.conversation_id !== connection.conversationId
+          if (isForeign || running.has(operation.id)) continue
+          if (operation.status === 'result_ready') {
+            if (journal.get(operation.id)) await run(connection, operation, 'settled')
+            continue
+          }
+          const kind = operation.tool_name === 'localRead' ? 'read' : 'effect'
+          if (canStart(operation, kind)) jobs.push(run(connection, operation, kind))
+        }
+        if (next === null) {
+          cursors.delete(connection)
+          break
+        }
+        cursors.set(connection, next)
+      }
+    } catch {
+      // The deployment is away; the next scan goes on where this one ended.
+    } finally {
+      scanning.delete(connection)
+    }
+    await Promise.all(jobs)
+  }
+
+  async function poll() {
+    if (!journal.isOpen()) return
+    const active = connections.active()
+    const connected = new Set(active.map(({ status }) => status.id))
+    await Promise.all([
+      recovery.run(
+        ({ connectionId, operationId }) => connected.has(connectionId) || running.has(operationId),
+      ),
+      ...active.map(scan),
+    ])
+  }
+
+  return {
+    poll,
+    start() {
+      stop()
+      stop = every(clock, POLL_MS, () => {
+        poll().catch((error) => console.error('[localFolders] Operations were not read', error))
+      })
+    },
+    stop: () => stop(),
+  }
+}

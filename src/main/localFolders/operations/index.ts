@@ -1,0 +1,2 @@
+export { createDispatcher } from './dispatcher'
+export { createOperationJournal, JOURNAL_FILE } from './journal'
