@@ -8,6 +8,7 @@ import {
 } from '@renderer/kit/controls/FloatingMenu'
 import type { FloatingMenuPlacement } from '@renderer/kit/controls/floatingPlacement'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { ListBoxButton } from '@renderer/kit/controls/ListBoxButton'
 import { MenuButton } from '@renderer/kit/controls/MenuButton'
 import { Tabs } from '@renderer/kit/controls/Tabs'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
@@ -20,6 +21,9 @@ export function MenusSection() {
       <KitRow label="menus">
         <ConversationMenu placement="below" />
         <ConversationMenu placement="beside" />
+      </KitRow>
+      <KitRow label="explained choices">
+        <AccessChoice />
       </KitRow>
       <KitRow label="tooltips">
         <Tooltip text="Chats" placement="right">
@@ -34,6 +38,21 @@ export function MenusSection() {
       <KitTabs />
       <KitWorkspaceTabs />
     </KitSection>
+  )
+}
+
+const ACCESS = [
+  { value: 'read', label: 'Can read', help: 'Opens documents and searches them' },
+  { value: 'write', label: 'Can write', help: 'Changes documents, too' },
+  { value: 'own', label: 'Owner', help: 'Only an owner can name another', disabled: true },
+] as const
+
+function AccessChoice() {
+  const [access, setAccess] = useState<(typeof ACCESS)[number]['value']>('read')
+  return (
+    <ListBoxButton label="Access" value={access} options={ACCESS} onChoose={setAccess}>
+      {ACCESS.find(({ value }) => value === access)?.label}
+    </ListBoxButton>
   )
 }
 

@@ -76,6 +76,20 @@ it('tries again with the same key, and takes a removed file from the deployment'
   await expect.poll(() => deployment.traffic.to('DELETE', UPLOADS)).toHaveLength(1)
 })
 
+it('gives every message its own copy of a found image, and one message only one', async () => {
+  const { message, queue } = compose()
+  const image = { resultId: 'lamp', url: 'data:image/png,lamp' }
+  await Promise.all([queue.addImage(message, image), queue.addImage(message, image)])
+  const [sent, ...others] = readyAttachments(message.read())
+  expect(others).toEqual([])
+  message.write([])
+  await queue.addImage(message, image)
+  const [again] = readyAttachments(message.read())
+  expect(again).toMatchObject({ filename: sent?.filename })
+  expect(again).not.toEqual(sent)
+  await expect(queue.addImage(message, { resultId: 'x', url: 'data:,x' })).rejects.toThrow()
+})
+
 it('goes on with an upload when the window is back at its deployment', async () => {
   const first = signIn()
   let current = first.connection

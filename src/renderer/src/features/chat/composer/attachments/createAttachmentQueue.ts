@@ -24,11 +24,18 @@ const DRAW_MS = 32
 /** Brings the files of unsent messages to the deployment, also while another chat is on screen. */
 export interface AttachmentQueue {
   add(target: AttachmentStore, files: readonly File[]): void
+  /** Has the deployment fetch an image that the agent has found. Fails when it cannot. */
+  addImage(target: AttachmentStore, image: FoundImage): Promise<void>
   retry(target: AttachmentStore, id: string): void
   /** Takes the file from the deployment, too. */
   remove(target: AttachmentStore, id: string): void
   /** Goes on with what was under way when the window left the deployment. */
   resume(target: AttachmentStore): void
+}
+
+export interface FoundImage {
+  resultId: string
+  url: string
 }
 
 interface AttachmentQueueDeps extends Pick<WorkspacePorts, 'connection'> {
@@ -133,6 +140,24 @@ export function createAttachmentQueue({
       const current = connection()
       const waiting = added.filter(({ status }) => status === 'uploading')
       clock.after(DRAW_MS, () => waiting.forEach(({ id }) => void upload(current, target, id)))
+    },
+
+    async addImage(target, { resultId, url }) {
+      const id = `image-${resultId}`
+      const current = connection()
+      if (!current) throw new Error('Log in before uploading files.')
+      if (underWay.has(id) || find(target, id)) return
+      underWay.add(id)
+      try {
+        const client = createUploadClient(current.transport)
+        // A key for each time: otherwise two messages would share a file, and lose it together.
+        const backendAttachment = await client.attachChatImageFromUrl(url, uniqueId())
+        if (current.session.signal.aborted) return
+        const { filename } = backendAttachment
+        target.write([...target.read(), { id, filename, status: 'ready', backendAttachment }])
+      } finally {
+        underWay.delete(id)
+      }
     },
 
     retry(target, id) {
