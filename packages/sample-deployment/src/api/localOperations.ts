@@ -1,13 +1,15 @@
-import { createHash } from 'node:crypto'
+import { getMimeType } from 'hono/utils/mime'
 import { z } from 'zod'
 import { requireWritableFolder } from '../data/knowledge/relocation.ts'
-import { parentOf } from '../data/knowledge/nodes.ts'
+import { nameOf, parentOf } from '../data/knowledge/nodes.ts'
 import type { OperationCall } from '../data/localOperations.ts'
 import type { Person } from '../data/people.ts'
+import { isTextName } from '../data/uploads.ts'
 import { MAX_SENT_BYTES } from '../http/body.ts'
 import { ApiError, notFound } from '../http/errors.ts'
 import type { Call, Routes } from '../http/routes.ts'
 import { wholeNumber } from '../http/schemas.ts'
+import { sha256 } from '../sha256.ts'
 import type { World } from '../world.ts'
 
 const OPERATION = '/local-bridge/operations/:operationId'
@@ -16,7 +18,6 @@ const PAGE = 50
 const MAX_INLINE_BYTES = 8 * 1024 ** 2
 
 const refusal = (code: string) => ({ ok: false, code })
-const hashOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
 
 const toLocal = z.looseObject({ source_path: z.string(), expected_sha256: z.string() })
 const toSpace = z.looseObject({
@@ -78,7 +79,7 @@ export function localOperationRoutes({ signedIn }: Routes, { data }: World) {
       return refusal('space_source_unavailable')
     }
     const bytes = node.bytes ?? new TextEncoder().encode(node.content)
-    return hashOf(bytes) === expected_sha256 ? { bytes } : refusal('stale_source')
+    return sha256(bytes) === expected_sha256 ? { bytes } : refusal('stale_source')
   }
   signedIn.post(`${OPERATION}/space-source`, { body: proven }, (call) => {
     const source = sourceOf(call, call.body.proof)
@@ -86,7 +87,7 @@ export function localOperationRoutes({ signedIn }: Routes, { data }: World) {
     const { bytes } = source
     if (bytes.length > MAX_INLINE_BYTES) return refusal('content_too_large')
     const content_base64 = Buffer.from(bytes).toString('base64')
-    return { content_base64, bytes: bytes.length, sha256: hashOf(bytes) }
+    return { content_base64, bytes: bytes.length, sha256: sha256(bytes) }
   })
   signedIn.post(`${OPERATION}/space-source-stream`, { body: proven }, (call) => {
     const source = sourceOf(call, call.body.proof)
@@ -102,8 +103,8 @@ export function localOperationRoutes({ signedIn }: Routes, { data }: World) {
     const kept = localOperations.underway(callOf(call, proof), 'localCopyToSpace')
     const args = toSpace.parse(JSON.parse(kept.record.canonical_args_json))
     const { classification, destination_path: path } = args
-    const sha256 = hashOf(bytes)
-    if (sha256 !== args.expected_sha256) throw new ApiError(400, 'This is another file')
+    const digest = sha256(bytes)
+    if (digest !== args.expected_sha256) throw new ApiError(400, 'This is another file')
     if (kept.receipt) return kept.receipt
     if (knowledge.find(path, user)) return refusal('destination_exists')
     try {
@@ -112,12 +113,15 @@ export function localOperationRoutes({ signedIn }: Routes, { data }: World) {
       if (error instanceof ApiError) return refusal('space_destination_unavailable')
       throw error
     }
-    const isText = /\.(md|markdown|txt|html?)$/i.test(path)
-    const content = isText
+    const content = isTextName(nameOf(path))
       ? { kind: 'document' as const, content: Buffer.from(bytes).toString('utf8') }
-      : { kind: 'file' as const, bytes, content_type: 'application/octet-stream' }
+      : {
+          kind: 'file' as const,
+          bytes,
+          content_type: getMimeType(path) ?? 'application/octet-stream',
+        }
     knowledge.create({ path, classification, ...content }, user, { source: 'agent' })
-    kept.receipt = { ok: true, sha256, bytes: bytes.length }
+    kept.receipt = { ok: true, sha256: digest, bytes: bytes.length }
     return kept.receipt
   }
   const inline = proven.extend({ content_base64: z.base64() })

@@ -1,9 +1,9 @@
-import { createHash } from 'node:crypto'
 import { z } from 'zod'
 import { SECOND } from '../clock.ts'
 import { conflict, invalid, notFound } from '../http/errors.ts'
 import type { Routes } from '../http/routes.ts'
 import { newId } from '../ids.ts'
+import { sha256 } from '../sha256.ts'
 import type { World } from '../world.ts'
 
 const ATTEMPT = '/recording-summaries/attempts/:attemptId'
@@ -69,7 +69,7 @@ export function recordingSummaryRoutes(
   })
   signedIn.post('/recording-summaries', { body: request }, ({ body, user }) => {
     const { idempotency_key: id, title, transcript } = body
-    if (createHash('sha256').update(transcript).digest('hex') !== body.transcript_sha256) {
+    if (sha256(transcript) !== body.transcript_sha256) {
       throw invalid('transcript_sha256', 'This is the digest of another transcript')
     }
     if (attempts.get(id) === 'deleted') throw conflict('This summary was deleted')

@@ -1,11 +1,9 @@
-import { createHash } from 'node:crypto'
+import { sha256 } from '../sha256.ts'
 
 export type Fields = Record<string, unknown>
 
 /** What stands before a hashed value. Clients know the same texts, so they never change. */
 const tagOf = (owner: 'child' | 'main', part: string) => `loomwell.${owner}-knowledge.${part}.v1`
-
-export const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex')
 
 /** A value as the one text that it has, whatever order its members were written in. */
 export function canonical(value: unknown): string {
@@ -17,7 +15,7 @@ export function canonical(value: unknown): string {
   return `{${members.join(',')}}`
 }
 
-export const digestOf = (value: unknown): string => hashOf(canonical(value))
+export const digestOf = (value: unknown): string => sha256(canonical(value))
 export const prefixedDigestOf = (value: unknown): string => `sha256:${digestOf(value)}`
 
 interface Parts {
@@ -29,4 +27,4 @@ export const planDigest = <Owner extends keyof Parts>(
   owner: Owner,
   part: Parts[Owner],
   value: unknown,
-): string => hashOf(`${tagOf(owner, part)}\0${canonical(value)}`)
+): string => sha256(`${tagOf(owner, part)}\0${canonical(value)}`)

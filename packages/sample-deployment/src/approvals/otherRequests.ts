@@ -1,7 +1,7 @@
 import { selectorOf } from '../data/agents.ts'
 import { actorOf } from '../data/knowledge/store.ts'
 import { newId, stableId } from '../ids.ts'
-import { hashOf } from './digests.ts'
+import { sha256 } from '../sha256.ts'
 import { draftsOf } from './drafts.ts'
 import type { MakeRequest } from './knowledgeRequests.ts'
 import { proposalFor, RULE_TOOL } from './proposal.ts'
@@ -53,7 +53,7 @@ const localEdit: MakeRequest = () => ({
       path: 'Notes/packing.md',
       old_text: 'Two lamps a box',
       new_text: 'One lamp a box',
-      expected_sha256: hashOf('Two lamps a box\n'),
+      expected_sha256: sha256('Two lamps a box\n'),
     }
     const summary = 'Edit packing.md in your folder'
     const preview = { local_effect: true, exact: true, summary, ...given, arguments: given }

@@ -1,6 +1,7 @@
 import { isoTime, MINUTE } from '../clock.ts'
 import { newId } from '../ids.ts'
-import { hashOf, type Fields } from './digests.ts'
+import { sha256 } from '../sha256.ts'
+import type { Fields } from './digests.ts'
 
 /** Proposes what reviewers go by, which is for people alone to say. */
 export const RULE_TOOL = 'proposeAutoReviewRule'
@@ -60,7 +61,7 @@ export const blankProposal = (
   turn_id,
   generation_id,
   owner_user_id,
-  sdk_call_id: `call_${hashOf(newId()).slice(0, 24)}`,
+  sdk_call_id: `call_${sha256(newId()).slice(0, 24)}`,
   approval_policy_generation,
   grant_eligibility: 'one_shot',
   state: 'pending_human',
@@ -83,7 +84,7 @@ export const proposalFor = (
   intent: 'action',
   preview_kind: 'manifest',
   base_revision: null,
-  canonical_args_hash: hashOf(tool_name + JSON.stringify(preview_json)),
+  canonical_args_hash: sha256(tool_name + JSON.stringify(preview_json)),
   intent_json: { operation: tool_name, ...intent_json },
   preview_json,
   ...more,

@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto'
 import { z } from 'zod'
 import { newId, stableId } from '../ids.ts'
+import { sha256 } from '../sha256.ts'
 
 export const modelPolicy = z.discriminatedUnion('mode', [
   z.strictObject({ mode: z.literal('inherit_default') }),
@@ -102,10 +102,7 @@ export function contentOf(source: AgentContent): AgentContent {
   }
 }
 
-export const hashOf = (content: AgentContent): string =>
-  createHash('sha256')
-    .update(JSON.stringify(contentOf(content)))
-    .digest('hex')
+export const hashOf = (content: AgentContent): string => sha256(JSON.stringify(contentOf(content)))
 
 /** Agents as they came with the deployment, to which they can be reset. */
 export const agentSeeds: Record<string, AgentContent> = {

@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto'
 import { SECOND, type DeploymentClock } from '../clock.ts'
 import { ApiError, conflict, forbidden, notFound } from '../http/errors.ts'
 import { newId } from '../ids.ts'
+import { sha256 } from '../sha256.ts'
 import type { LocalConnection } from './localBridge.ts'
 
 export const LOCAL_TOOLS = [
@@ -68,6 +68,7 @@ export interface LocalOperations {
 }
 
 const CHECK_TIME = 5 * SECOND
+const REPORT_TIME = 30 * SECOND
 
 export function createLocalOperations(clock: DeploymentClock): LocalOperations {
   const operations: Kept[] = []
@@ -94,16 +95,18 @@ export function createLocalOperations(clock: DeploymentClock): LocalOperations {
     const { connection, record } = kept
     if (record.status === 'result_ready' || record.status === 'uncertain') return
     if (isActive(connection)) clock.after(CHECK_TIME, () => watch(kept))
-    else kept.settle({ state: record.status === 'queued' ? 'gone' : 'uncertain' })
+    else if (record.status === 'queued') kept.settle({ state: 'gone' })
+    // Its computer may still say how it ended.
+    else clock.after(REPORT_TIME, () => kept.settle({ state: 'uncertain' }))
   }
 
   return {
     isActive,
     run(connection, tool_name, args) {
       const canonical_args_json = JSON.stringify(args)
-      const arguments_hash = createHash('sha256').update(canonical_args_json).digest('hex')
+      const arguments_hash = sha256(canonical_args_json)
       const { conversation_id, id: connection_id } = connection
-      const id = createHash('sha256').update(newId()).digest('hex')
+      const id = sha256(newId())
       const record: LocalOperation = {
         id,
         connection_id,

@@ -1,12 +1,10 @@
-import { createHash } from 'node:crypto'
 import { SECOND } from '../clock.ts'
 import { nameOf, parentOf, type KnowledgeNode } from '../data/knowledge/nodes.ts'
 import { actorOf, type KnowledgeStore } from '../data/knowledge/store.ts'
 import type { Person } from '../data/people.ts'
 import { newId } from '../ids.ts'
+import { sha256 } from '../sha256.ts'
 import type { StoryAgent } from './agent.ts'
-
-export const sha256 = (text: string): string => createHash('sha256').update(text).digest('hex')
 
 /** What every agent can do with the team's documents. */
 export function documentVerbs(

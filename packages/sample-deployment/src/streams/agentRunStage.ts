@@ -7,7 +7,7 @@ import type { Run } from '../data/runs.ts'
 import { newId } from '../ids.ts'
 import type { Activity, Proposal } from '../stories/agent.ts'
 import type { Stage } from '../stories/createAgent.ts'
-import { sha256 } from '../stories/documents.ts'
+import { sha256 } from '../sha256.ts'
 import type { RunAgent } from '../stories/runs.ts'
 import type { World } from '../world.ts'
 

@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto'
 import { isoTime, MINUTE, type DeploymentClock } from '../../clock.ts'
 import { conflict, forbidden, notFound } from '../../http/errors.ts'
 import { newId } from '../../ids.ts'
+import { sha256 } from '../../sha256.ts'
 import type { Person } from '../people.ts'
 import { atLeast } from './access.ts'
 import {
@@ -61,7 +61,7 @@ export function createClassificationDesk(
           store.access(each, user),
       )
       const manifest = nodes.map(({ id, classification }) => `${id} ${classification}`).join('\n')
-      return { nodes, manifestHash: createHash('sha256').update(manifest).digest('hex') }
+      return { nodes, manifestHash: sha256(manifest) }
     },
     change(nodes, to, user, { operationId = newId(), action }) {
       const changing = nodes.filter(({ classification }) => classification !== to)

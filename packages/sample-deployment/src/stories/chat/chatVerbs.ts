@@ -1,5 +1,5 @@
 import type { Activity } from '../agent.ts'
-import { sha256 } from '../documents.ts'
+import { sha256 } from '../../sha256.ts'
 import { commonVerbs, parseScript, playScript, type ScriptVerbs } from '../script.ts'
 import { storyText } from '../texts.ts'
 import type { ChatAgent } from './chatAgent.ts'

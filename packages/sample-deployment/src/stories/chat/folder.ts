@@ -1,6 +1,6 @@
 import { nameOf } from '../../data/knowledge/nodes.ts'
 import type { LocalResult, LocalTool } from '../../data/localOperations.ts'
-import { sha256 } from '../documents.ts'
+import { sha256 } from '../../sha256.ts'
 import type { ChatAgent } from './chatAgent.ts'
 
 const NOTE = 'Two lamps a box.\n'

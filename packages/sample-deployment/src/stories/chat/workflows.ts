@@ -2,7 +2,7 @@ import { isoTime } from '../../clock.ts'
 import { nameOf } from '../../data/knowledge/nodes.ts'
 import { lostWorkflow, outputOf, type Workflow } from '../../data/workflows.ts'
 import { stableId } from '../../ids.ts'
-import { sha256 } from '../documents.ts'
+import { sha256 } from '../../sha256.ts'
 import type { ChatAgent } from './chatAgent.ts'
 
 const FILE = 'Weekly stock.wf.yaml'
