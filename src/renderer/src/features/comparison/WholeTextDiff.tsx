@@ -1,5 +1,5 @@
 import { diffLines } from 'diff'
-import { useMemo } from 'react'
+import { useLayoutEffect, useMemo, useRef } from 'react'
 import type { ComparisonLine } from '@renderer/services/loomwell/comparison/comparisonResult'
 import { DiffLine, digitsOf } from './UnifiedTextDiff'
 import './UnifiedTextDiff.css'
@@ -32,15 +32,18 @@ export function compareLines(before: string, after: string): ComparisonLine[] {
 export function WholeTextDiff({ before, after }: { before: string; after: string }) {
   const lines = useMemo(() => compareLines(before, after), [before, after])
 
-  function showFirstChange(list: HTMLUListElement | null) {
+  const list = useRef<HTMLUListElement>(null)
+
+  useLayoutEffect(() => {
     const first = lines.findIndex(({ kind }) => kind !== 'context')
-    const line = list?.children[first - 1]
-    if (list && line instanceof HTMLElement) list.scrollTop = line.offsetTop - list.offsetTop
-  }
+    const line = list.current?.children[first - 1]
+    if (list.current && line instanceof HTMLElement)
+      list.current.scrollTop = line.offsetTop - list.current.offsetTop
+  }, [lines])
 
   return (
     <ul
-      ref={showFirstChange}
+      ref={list}
       className="text-diff text-diff--whole"
       aria-label="Text changes"
       tabIndex={0}
