@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -30,13 +30,14 @@ export interface TestHost {
   run(window: HostWindow, expression: string): Promise<unknown>
   /** A window's page, or the page with a title, in the hands of a person: real clicks and keys. */
   drive<Result>(page: HostWindow | string, act: (page: Page) => Promise<Result>): Promise<Result>
-  close(): Promise<void>
+  close(options?: { keepData?: boolean }): Promise<void>
 }
 
 /** The real host with a real browser, one for a whole test file. */
-export async function startHost(): Promise<TestHost> {
+export async function startHost(applicationData = tmpdir()): Promise<TestHost> {
   const display = await openDisplay()
-  const directory = await mkdtemp(join(tmpdir(), 'host-'))
+  await mkdir(applicationData, { recursive: true })
+  const directory = await mkdtemp(join(applicationData, 'host-'))
   let ended = () => {}
   const host = createDesktopHost({
     name: 'host-test',
@@ -89,13 +90,13 @@ export async function startHost(): Promise<TestHost> {
       await window.loadPage(path)
       return window
     },
-    async close() {
+    async close({ keepData = false } = {}) {
       await new Promise<void>((resolve) => {
         ended = resolve
         host.app.quit()
       })
       display.close()
-      await rm(directory, { recursive: true, force: true, maxRetries: 10 })
+      if (!keepData) await rm(directory, { recursive: true, force: true, maxRetries: 10 })
     },
   }
 }

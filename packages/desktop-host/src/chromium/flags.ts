@@ -1,3 +1,5 @@
+import { join } from 'node:path'
+
 const DISABLED_FEATURES = [
   // A page that is left is gone: its bridge must not linger.
   'BackForwardCache',
@@ -14,6 +16,11 @@ export function browserFlags(windowClass: string, profileDirectory: string): str
   return [
     `--user-data-dir=${profileDirectory}`,
     `--class=${windowClass}`,
+    // Answers of a server must not outlive the sign-in that they were meant for.
+    `--disk-cache-dir=${join(profileDirectory, 'cache')}`,
+    '--disk-cache-size=1',
+    // Takes back what a desktop adds. ("--disable-extensions" ends the browser with its last window.)
+    '--load-extension=',
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
@@ -35,6 +42,8 @@ export function browserFlags(windowClass: string, profileDirectory: string): str
     '--disable-renderer-backgrounding',
     '--disable-background-timer-throttling',
     `--disable-features=${DISABLED_FEATURES.join(',')}`,
+    // Overlays need a display of this kind, which Wayland desktops offer as well.
+    ...(process.platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
     // The browser refuses to sandbox as root, and would show a warning bar about it.
     ...(isRoot ? ['--no-sandbox', '--test-type'] : []),
   ]

@@ -43,7 +43,8 @@ const DARK = { flags: ['--force-dark-mode'], env: { GTK_THEME: 'Adwaita:dark' } 
 function run(executable: string, flags: readonly string[], isDark: boolean) {
   const look = isDark ? DARK : { flags: [], env: {} }
   const child = spawn(executable, [...flags, ...look.flags, '--remote-debugging-pipe'], {
-    env: { ...process.env, ...look.env },
+    // A crash dump holds what the page held, so it finds no folder.
+    env: { ...process.env, ...look.env, CHROME_CONFIG_HOME: '/dev/null' },
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // A group of its own: Ctrl+C in a terminal must not take the windows before the program ends.
     detached: true,

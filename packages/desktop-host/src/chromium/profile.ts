@@ -1,12 +1,29 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 
 const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   credentials_enable_service: false,
+  extensions: { block_external_extensions: true },
+  history: { saving_disabled: true },
   profile: { password_manager_enabled: false },
   translate: { enabled: false },
 }
+
+/** Folders in which the browser would note which pages were open, and what stood in their fields. */
+const DIARIES = ['Default/Sessions', 'segmentation_platform']
+
+/** Where long messages between pages and program lie for a moment. A killed program leaves them there. */
+export const MESSAGE_FOLDER = 'messages'
+const LEFT_BEHIND = [MESSAGE_FOLDER, 'Default/File System']
 
 const preferencesOf = (profileDirectory: string) => join(profileDirectory, 'Default/Preferences')
 
@@ -22,11 +39,23 @@ export function prepareProfile(profileDirectory: string, host: string): void {
   const file = preferencesOf(profileDirectory)
   const used = read(file)
   try {
+    for (const name of LEFT_BEHIND) {
+      rmSync(join(profileDirectory, name), { recursive: true, force: true })
+    }
+    for (const name of DIARIES) blockFolder(join(profileDirectory, name))
     if (!used) write(file, PREFERENCES)
     else if (renamePlaces(used, host)) write(file, used)
   } catch (error) {
     console.warn('[desktop-host] the browser starts with settings of its own:', error)
   }
+}
+
+/** The browser does without a folder where a file has its name. */
+function blockFolder(path: string) {
+  if (statSync(path, { throwIfNoEntry: false })?.isFile()) return
+  rmSync(path, { recursive: true, force: true })
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  writeFileSync(path, '')
 }
 
 function read(file: string): Record<string, unknown> | null {
