@@ -3,7 +3,9 @@ import { createApplication } from './application'
 import { createBridge } from './chromium/bridge'
 import { createBrowser } from './chromium/browser'
 import { createDesk } from './chromium/desk'
+import { MESSAGE_FOLDER } from './chromium/profile'
 import { createWindows } from './chromium/windows'
+import type { Surfaces } from './surfaces'
 import { createDialogs } from './dialogs'
 import type { DesktopHost } from './host'
 import { createKeychain } from './keychain'
@@ -36,7 +38,10 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
   const { name, productName, version, isPackaged } = options
   const origin = `http://app.${name}.localhost`
   const profileDirectory = () => join(app.dataDirectory(), 'browser')
-  const bridge = createBridge({ origin, messageFolder: () => join(profileDirectory(), 'messages') })
+  const bridge = createBridge({
+    origin,
+    messageFolder: () => join(profileDirectory(), MESSAGE_FOLDER),
+  })
   const browser = createBrowser({
     windowClass: name,
     productName,
@@ -50,12 +55,20 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     executable: options.browser,
     extraArguments: isPackaged ? [] : options.browserArguments,
   })
-  const windows = createWindows({ browser, bridge, origin, developerTools: !isPackaged })
-  const { clipboard, screen, notifications } = createDesk(browser, origin)
+  let surfaces: Promise<Surfaces> | null = null
+  const connectSurfaces = () => (surfaces ??= parts.connectSurfaces())
+  const desk = createDesk(browser, origin, async () => (await connectSurfaces()).pointer())
   const parts =
     process.platform === 'linux'
       ? createLinuxParts({ name, productName })
-      : createOtherParts(notifications)
+      : createOtherParts(desk.notifications)
+  const windows = createWindows({
+    browser,
+    bridge,
+    origin,
+    developerTools: !isPackaged,
+    connectSurfaces,
+  })
   const app = createApplication({
     version,
     isPackaged,
@@ -63,6 +76,10 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     closeWindows: windows.closeAll,
     async endParts() {
       await browser.close()
+      await surfaces?.then(
+        ({ close }) => close(),
+        () => null,
+      )
     },
     exit: options.exit ?? ((code) => process.exit(code)),
   })
@@ -80,9 +97,9 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
       account: isPackaged ? name : `${name}.dev`,
       fallbackDirectory: isPackaged ? undefined : app.dataDirectory,
     }),
-    clipboard,
+    clipboard: desk.clipboard,
     power: parts.power,
-    screen,
+    screen: desk.screen,
     links: createLinks(parts),
     updates: noUpdates,
   }

@@ -82,7 +82,33 @@ export interface HostWindows {
   openAhead(
     options: Required<Pick<WindowOptions, 'width' | 'height' | 'minWidth' | 'minHeight'>>,
   ): void
+  /** The program's windows, without the overlays. */
   all(): readonly HostWindow[]
+  /** Makes a small picture of a page above all programs, hidden at first. */
+  createOverlay(options: OverlayOptions): HostOverlay
+}
+
+export interface OverlayOptions extends WindowSize {
+  /** Without it clicks reach what lies below. A person drags it where its page says "app-region: drag". */
+  takesPointer?: boolean
+}
+
+/** Stands above every program on every workspace and never takes the keyboard. */
+export interface HostOverlay {
+  readonly isDestroyed: boolean
+  readonly isShown: boolean
+  /** False where the desktop has no place for it; everything else then does nothing. */
+  isSupported(): Promise<boolean>
+  loadPage(path: string): Promise<void>
+  /** As with windows; its page's own messages come from a window that nobody sees. */
+  send(channel: string, ...payload: unknown[]): void
+  bounds(): Rectangle
+  setBounds(bounds: Rectangle): void
+  show(): void
+  hide(): void
+  close(): void
+  /** A person moved it. */
+  onMoved(listener: (bounds: Rectangle) => void): Unsubscribe
 }
 
 export interface PageSource {
@@ -134,6 +160,8 @@ export interface HostWindow {
   focus(): void
   restore(): void
   close(): void
+  /** Types the text into the page's focused field. */
+  insertText(text: string): Promise<void>
   /** The outer size, frame included. */
   size(): WindowSize
   setSize(size: WindowSize): void
@@ -275,6 +303,8 @@ export interface HostClipboard {
 export interface HostPower {
   onSuspend(listener: () => void): Unsubscribe
   onResume(listener: () => void): Unsubscribe
+  /** Keeps the machine from falling asleep by itself until the returned function is called. */
+  keepAwake(reason: string): Unsubscribe
 }
 
 export interface Rectangle extends WindowSize {
@@ -285,6 +315,8 @@ export interface Rectangle extends WindowSize {
 export interface HostScreen {
   /** The primary screen less task bars and menu bars. */
   primaryWorkArea(): Promise<Rectangle>
+  /** The same of the screen nearest to a point, or to the pointer. */
+  workAreaNear(place: 'pointer' | { x: number; y: number }): Promise<Rectangle>
 }
 
 export interface HostLinks {

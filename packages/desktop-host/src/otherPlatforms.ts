@@ -7,7 +7,7 @@ const missing = (what: string) => new Error(`${what} on this system yet.`)
 export const createOtherParts = (notifications: HostNotifications): PlatformParts => ({
   notifications,
   tray: { create: () => Promise.reject(missing('There is no tray icon')) },
-  power: { onSuspend: () => () => {}, onResume: () => () => {} },
+  power: { onSuspend: () => () => {}, onResume: () => () => {}, keepAwake: () => () => {} },
   loginItem: {
     isSet: () => Promise.resolve(false),
     set: () => Promise.reject(missing('The program cannot start at login')),
@@ -16,5 +16,6 @@ export const createOtherParts = (notifications: HostNotifications): PlatformPart
     console.warn(`[desktop-host] links of "${scheme}" cannot be registered on this system yet.`)
   },
   showInFolder: () => Promise.reject(missing('Files cannot be revealed')),
+  connectSurfaces: () => Promise.reject(missing('Nothing can be shown above other programs')),
   askForFile: () => Promise.reject(missing('There is no file dialog')),
 })

@@ -1,4 +1,5 @@
 import type { FileFilter, HostNotifications, HostPower, HostTrays } from './host'
+import type { Surfaces } from './surfaces'
 
 export interface LoginItem {
   isSet(): Promise<boolean>
@@ -23,6 +24,8 @@ export interface PlatformParts {
   registerLinkScheme(scheme: string): void
   /** Selects a file in the desktop's file manager; rejects where none listens. */
   showInFolder(path: string): Promise<void>
+  /** Rejects where the desktop has no place above all windows. */
+  connectSurfaces(): Promise<Surfaces>
   /** Asks with the desktop's own dialog; rejects where it has none. */
   askForFile(question: FileQuestion): Promise<string | null>
 }

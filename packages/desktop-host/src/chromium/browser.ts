@@ -39,6 +39,8 @@ export interface Browser {
    * for each kind of window.
    */
   openWindow(kind: string, size: WindowSize): Promise<OpenedWindow>
+  /** Opens a window while no other opens, so that `hide` can tell which one it is. */
+  openUnseen(kind: string, hide: HideWindow): Promise<OpenedWindow>
   /**
    * Starts the browser with a window that the next opening of this kind gets. It has the size that its
    * kind had last, or the given one when there was none.
@@ -50,6 +52,12 @@ export interface Browser {
   startHeadless(profileDirectory: string): Promise<BrowserProcess>
   close(): Promise<void>
 }
+
+/** Hides the window that the process opens meanwhile. */
+export type HideWindow = (
+  processId: number,
+  openWindow: () => Promise<OpenedWindow>,
+) => Promise<OpenedWindow>
 
 const OPEN_TIMEOUT_MS = 15_000
 const RESTART_STEP_MS = 1_000
@@ -76,6 +84,8 @@ export function createBrowser(options: BrowserOptions): Browser {
    * restart.
    */
   let firstKind: string | null = null
+  const opening = new Set<Promise<unknown>>()
+  let unseen: Promise<unknown> = Promise.resolve()
 
   function executable(): string {
     const path = options.executable || findBrowser()
@@ -187,17 +197,39 @@ export function createBrowser(options: BrowserOptions): Browser {
     }
   }
 
+  async function openSeen(kind: string, size: WindowSize | null): Promise<OpenedWindow> {
+    await unseen
+    const window = open(kind, size)
+    const stands = window.then(({ frame }) => frame.bounds()).catch(() => null)
+    opening.add(stands)
+    void stands.then(() => opening.delete(stands))
+    return window
+  }
+
+  async function openHidden(kind: string, hide: HideWindow): Promise<OpenedWindow> {
+    while (opening.size > 0) await Promise.all(opening)
+    const { protocol } = await start()
+    const { processInfo } = await protocol.browser.send('SystemInfo.getProcessInfo')
+    const { id = 0 } = processInfo.find(({ type }) => type === 'browser') ?? {}
+    return hide(id, () => open(kind, null))
+  }
+
   return {
     pageTheme,
+    openUnseen(kind, hide) {
+      const window = unseen.then(() => openHidden(kind, hide))
+      unseen = window.catch(() => null)
+      return window
+    },
     openWindow(kind, size) {
-      if (ahead?.kind !== kind) return open(kind, size)
+      if (ahead?.kind !== kind) return openSeen(kind, size)
       const { window } = ahead
       ahead = null
       return window
     },
     openAhead(kind, firstSize) {
       firstKind = kind
-      const window = open(kind, isNewProfile(options.profileDirectory()) ? firstSize : null)
+      const window = openSeen(kind, isNewProfile(options.profileDirectory()) ? firstSize : null)
       window.catch(() => {
         // Whoever gets the window hears of it.
       })

@@ -6,6 +6,7 @@ import type {
   Rectangle,
 } from '../host'
 import type { Browser } from './browser'
+import { nearestWorkArea, type Point } from './placement'
 import type { ProtocolSession } from './protocol'
 import { WORK_AREA } from './window'
 
@@ -17,7 +18,12 @@ export interface Desk {
 }
 
 /** The browser knows every platform's clipboard and screens; a page that nobody sees asks it for them. */
-export function createDesk(browser: Browser, origin: string): Desk {
+export function createDesk(
+  browser: Browser,
+  origin: string,
+  /** In the pixels of the screen; fails where the desktop does not tell. */
+  findPointer: () => Promise<Point>,
+): Desk {
   const clicks = new Map<number, (() => void) | undefined>()
   let page: Promise<ProtocolSession> | null = null
   let lastNotification = 0
@@ -82,6 +88,18 @@ export function createDesk(browser: Browser, origin: string): Desk {
     }
   }
 
+  async function workAreaNear(place: 'pointer' | Point): Promise<Rectangle> {
+    const session = await getPage()
+    const { screenInfos } = await session.send('Emulation.getScreenInfos')
+    let point: Point | null = place === 'pointer' ? null : place
+    if (!point) {
+      const scale = Number(await evaluate('devicePixelRatio')) || 1
+      const found = await findPointer().catch(() => ({ x: 0, y: 0 }))
+      point = { x: found.x / scale, y: found.y / scale }
+    }
+    return nearestWorkArea(screenInfos, point)
+  }
+
   return {
     notifications: { isSupported: true, show },
     clipboard: {
@@ -92,6 +110,7 @@ export function createDesk(browser: Browser, origin: string): Desk {
     },
     screen: {
       primaryWorkArea: async () => (await evaluate(WORK_AREA)) as Rectangle,
+      workAreaNear,
     },
   }
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { choosePlace, keepInside } from './placement'
+import { choosePlace, keepInside, nearestWorkArea } from './placement'
 
 const screen = { x: 0, y: 30, width: 1280, height: 770 }
 const size = { width: 680, height: 640 }
@@ -29,4 +29,23 @@ it('brings a window back to where all of it can be seen', () => {
     x: 0,
     y: 30,
   })
+})
+
+it.each([
+  [{ x: 1600, y: 10 }, 1500],
+  [{ x: 700, y: 900 }, 0],
+  [{ x: 9000, y: -50 }, 1500],
+])('finds the screen nearest to %o', (point, left) => {
+  const screenAt = (at: number, height: number) => ({
+    left: at,
+    top: 0,
+    width: 1500,
+    height,
+    availLeft: at,
+    availTop: 30,
+    availWidth: 1500,
+    availHeight: height - 30,
+  })
+  const found = nearestWorkArea([screenAt(0, 800), screenAt(1500, 1200)], point)
+  expect(found).toMatchObject({ x: left, y: 30 })
 })

@@ -69,3 +69,23 @@ export function keepInside(place: Point, size: WindowSize, room: Rectangle): Poi
     y: along(place.y, room.y, room.height, size.height),
   }
 }
+
+/** A screen as the browser tells of it. */
+export interface ScreenInfo extends Record<'left' | 'top' | 'width' | 'height', number> {
+  availLeft: number
+  availTop: number
+  availWidth: number
+  availHeight: number
+}
+
+/** The work area of the screen that a point is on, or of the one that is least far away. */
+export function nearestWorkArea(screens: readonly ScreenInfo[], point: Point): Rectangle {
+  const outside = (at: number, start: number, length: number) =>
+    Math.max(start - at, 0, at - (start + length - 1))
+  const distance = ({ left, top, width, height }: ScreenInfo) =>
+    Math.hypot(outside(point.x, left, width), outside(point.y, top, height))
+  const [nearest] = [...screens].sort((one, other) => distance(one) - distance(other))
+  if (!nearest) throw new Error('There is no screen.')
+  const { availLeft: x, availTop: y, availWidth: width, availHeight: height } = nearest
+  return { x, y, width, height }
+}

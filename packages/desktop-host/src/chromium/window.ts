@@ -167,6 +167,11 @@ export abstract class ChromiumWindow implements HostWindow {
       if (windowState === 'minimized') await frame.setBounds({ windowState: 'normal' })
     })
   }
+  async insertText(text: string) {
+    const window = await this.opened
+    if (!window || this.isDestroyed) throw new Error('The window has closed.')
+    await window.page.send('Input.insertText', { text })
+  }
   close() {
     this.isClosing = true
     this.whenOpen(({ page }) => page.send('Page.close'))

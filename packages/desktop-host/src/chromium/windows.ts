@@ -1,7 +1,9 @@
 import type { HostWindow, HostWindows, PageSource, WindowOptions } from '../host'
 import { HOST_CHANNELS } from '../wire'
+import type { Surfaces } from '../surfaces'
 import type { PipeBridge } from './bridge'
 import type { Browser } from './browser'
+import { createOverlay, UnseenWindow } from './overlay'
 import type { Neighbourhood, Point } from './placement'
 import { PrintWindow } from './printWindow'
 import { ProgramWindow, type ProgramWindowDeps } from './programWindow'
@@ -13,6 +15,7 @@ export interface WindowsOptions {
   /** Where the program's own pages seem to come from. */
   origin: string
   developerTools: boolean
+  connectSurfaces: () => Promise<Surfaces>
 }
 
 export interface ChromiumWindows extends HostWindows {
@@ -61,6 +64,11 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
     findPage(window)?.pickedFilePath(file),
   )
 
+  function keep(window: ChromiumWindow) {
+    windows.set(window.id, window)
+    window.onClosed(() => windows.delete(window.id))
+  }
+
   return {
     servePages(source) {
       pages = source
@@ -74,15 +82,20 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
         windowOptions.bridge === false
           ? new PrintWindow(id, windowOptions, browser, neighbourhood)
           : new ProgramWindow(id, windowOptions, deps)
-      windows.set(id, window)
+      keep(window)
       window.onClosed(() => {
-        windows.delete(id)
         if (window.position) lastPlaces.set(kindOf(windowOptions), window.position)
       })
       return window
     },
     openAhead: (options) => browser.openAhead(kindOf(options), options),
-    all: () => [...windows.values()],
+    all: () => [...windows.values()].filter((window) => !(window instanceof UnseenWindow)),
+    createOverlay(overlayOptions) {
+      const surfaces = options.connectSurfaces()
+      const window = new UnseenWindow(++lastId, deps, surfaces)
+      keep(window)
+      return createOverlay(window, surfaces, overlayOptions)
+    },
     find,
     async closeAll() {
       await Promise.all(

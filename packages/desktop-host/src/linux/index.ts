@@ -23,12 +23,15 @@ export function createLinuxParts(options: PlatformOptions): PlatformParts {
         return showTrayIcon(bus, options, icon, tooltip)
       },
     },
-    power: createPower(connect),
+    power: createPower(options.productName, connect),
     loginItem: createLoginItem(options),
     registerLinkScheme: (scheme) => registerLinkScheme(options, scheme),
     async showInFolder(path) {
       const bus = await connect('session')
       await bus.call(FILE_MANAGER, 'ShowItems', 'ass', [pathToFileURL(path).href], '')
+    },
+    async connectSurfaces() {
+      return (await import('./surfaces')).connectSurfaces()
     },
     askForFile: (question) => askDesktopForFile(connect, question),
   }

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import type { HostPower } from '../host'
 import { createListeners } from '../listeners'
 import type { Bus, BusName } from './bus'
@@ -8,7 +9,10 @@ const LOGIN_MANAGER = {
 }
 
 /** Without a login manager no event ever comes. */
-export function createPower(connect: (name: BusName) => Promise<Bus>): HostPower {
+export function createPower(
+  productName: string,
+  connect: (name: BusName) => Promise<Bus>,
+): HostPower {
   const suspend = createListeners<[]>()
   const resume = createListeners<[]>()
   let isListening = false
@@ -35,6 +39,20 @@ export function createPower(connect: (name: BusName) => Promise<Bus>): HostPower
     onResume(listener) {
       listen()
       return resume.add(listener)
+    },
+    keepAwake(reason) {
+      const wanted = ['--what=idle', `--who=${productName}`, `--why=${reason}`]
+      // It reads from this process, and so ends with it.
+      const guard = spawn('systemd-inhibit', [...wanted, 'cat'], {
+        stdio: ['pipe', 'ignore', 'ignore'],
+      })
+      guard.on('error', () => {
+        console.warn('[desktop-host] this machine may fall asleep meanwhile.')
+      })
+      guard.stdin.on('error', () => {
+        // It ended before.
+      })
+      return () => void guard.stdin.end()
     },
   }
 }

@@ -78,7 +78,14 @@ export function createTestApp(
         return Promise.resolve()
       },
     },
-    power: { onSuspend: suspend.add, onResume: resume.add },
+    power: {
+      onSuspend: suspend.add,
+      onResume: resume.add,
+      keepAwake(reason) {
+        log.record('power.keepAwake', reason)
+        return () => log.record('power.letSleep', reason)
+      },
+    },
     updates: {
       setFeed: (feed) => log.record('updates.setFeed', feed),
       allowPrerelease: (allow) => log.record('updates.allowPrerelease', allow),

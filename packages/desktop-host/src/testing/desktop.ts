@@ -59,7 +59,10 @@ export function createTestDesktop(
       },
       readText: async () => machine.clipboard,
     },
-    screen: { primaryWorkArea: () => Promise.resolve(machine.workArea) },
+    screen: {
+      primaryWorkArea: () => Promise.resolve(machine.workArea),
+      workAreaNear: () => Promise.resolve(machine.workArea),
+    },
     links: {
       async open(url) {
         log.record('links.open', url)

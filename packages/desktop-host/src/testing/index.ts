@@ -3,11 +3,13 @@ import { createTestApp } from './application'
 import { createTestBridge } from './bridge'
 import { createCallLog, type CallLog } from './calls'
 import { createTestDesktop } from './desktop'
+import { createTestOverlay, type TestOverlay } from './overlay'
 import type { TestHost, TestHostOptions } from './testHost'
 import { createTestWindow, type TestPage, type TestWindow } from './window'
 
 export type { Call, CallLog } from './calls'
 export type * from './testHost'
+export type { TestOverlay } from './overlay'
 export type { TestWindow } from './window'
 
 export function createTestHost(options: TestHostOptions = {}): TestHost {
@@ -54,6 +56,7 @@ export function createTestHost(options: TestHostOptions = {}): TestHost {
 
 function createTestWindows(page: TestPage, log: CallLog): TestHost['windows'] {
   const windows: TestWindow[] = []
+  const overlays: TestOverlay[] = []
   let pages: PageSource | null = null
   let admittedOrigins: () => readonly string[] = () => []
   return {
@@ -76,5 +79,14 @@ function createTestWindows(page: TestPage, log: CallLog): TestHost['windows'] {
       log.record('windows.openAhead', options)
     },
     all: () => windows.filter((window) => !window.isDestroyed),
+    overlays,
+    createOverlay(options) {
+      const overlay = createTestOverlay(
+        options,
+        createTestWindow(-1 - overlays.length, options, page, log),
+      )
+      overlays.push(overlay)
+      return overlay
+    },
   }
 }

@@ -3,6 +3,7 @@ import type {
   HostNotification,
   HostTray,
   HostWindows,
+  OverlayOptions,
   PageSource,
   Rectangle,
   TrayIcon,
@@ -12,6 +13,7 @@ import type {
   WindowOptions,
 } from '../host'
 import type { CallLog } from './calls'
+import type { TestOverlay } from './overlay'
 import type { TestWindow } from './window'
 
 export interface TestHostOptions {
@@ -42,7 +44,9 @@ export interface TestNotification extends HostNotification {
 /** A machine for tests: it does nothing, remembers everything, and does what the test says. */
 export interface TestHost extends DesktopHost {
   readonly log: CallLog
-  readonly windows: Omit<HostWindows, 'all' | 'create'> & {
+  readonly windows: Omit<HostWindows, 'all' | 'create' | 'createOverlay'> & {
+    createOverlay(options: OverlayOptions): TestOverlay
+    readonly overlays: readonly TestOverlay[]
     create(options: WindowOptions): TestWindow
     all(): readonly TestWindow[]
     readonly pages: PageSource | null

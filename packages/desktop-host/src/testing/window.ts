@@ -127,6 +127,9 @@ export function createTestWindow(
     restore() {
       state.isMinimised = false
     },
+    async insertText(text) {
+      log.record('window.insertText', id, text)
+    },
     close() {
       if (state.isDestroyed) return
       state.isDestroyed = true

@@ -1,0 +1,172 @@
+import { PNG } from 'pngjs'
+import type { HostOverlay, OverlayOptions, Rectangle } from '../host'
+import { createListeners } from '../listeners'
+import type { PointerEvent, Surface, Surfaces } from '../surfaces'
+import type { OpenedWindow } from './browser'
+import { ProgramWindow, type ProgramWindowDeps } from './programWindow'
+import type { ProtocolSession } from './protocol'
+
+/** Painting costs more when the window is larger while its page begins. */
+const UNSEEN_SIZE = { width: 400, height: 200 }
+const NOWHERE = { taken: () => [], lastOf: () => undefined }
+const LEFT = { button: 'left', clickCount: 1 } as const
+
+/** A window that nobody sees. Its page paints all the same. */
+export class UnseenWindow extends ProgramWindow {
+  private readonly pages = createListeners<[page: ProtocolSession]>()
+
+  constructor(id: number, deps: ProgramWindowDeps, surfaces: Promise<Surfaces>) {
+    const openWindow = async () => {
+      const { keepUnseen } = await surfaces
+      return deps.browser.openUnseen('overlay', keepUnseen)
+    }
+    const browser = { ...deps.browser, openWindow }
+    super(id, UNSEEN_SIZE, { ...deps, browser, neighbourhood: NOWHERE })
+  }
+
+  /** Also hears of the page that comes after a crash. */
+  onPage = this.pages.add
+
+  protected override async prepare(window: OpenedWindow) {
+    await super.prepare(window)
+    this.pages.emit(window.page)
+  }
+}
+
+/**
+ * The browser's own windows always have a frame and a ground. So the page of an overlay lives in a window that
+ * nobody sees, and its picture is shown on a surface of the desktop.
+ */
+export function createOverlay(
+  window: UnseenWindow,
+  surfaces: Promise<Surfaces>,
+  { width, height, takesPointer = false }: OverlayOptions,
+): HostOverlay {
+  const moved = createListeners<[bounds: Rectangle]>()
+  let bounds: Rectangle = { x: 0, y: 0, width, height }
+  let isShown = false
+  let page: ProtocolSession | null = null
+  let scale = 1
+  /** Where on the picture a person holds it. */
+  let grip: { x: number; y: number } | null = null
+  let pointerEvents = Promise.resolve()
+
+  const surface = surfaces.then(({ open }) => open(takesPointer ? queuePointerEvent : undefined))
+  surface.catch((error: unknown) =>
+    console.warn('[desktop-host] nothing can be shown above other programs:', error),
+  )
+  const onSurface = (run: (surface: Surface) => unknown) => {
+    surface.then(run).catch(ignoreEnd)
+  }
+
+  window.onPage((opened) => {
+    page = opened
+    opened.on('Page.screencastFrame', ({ data, sessionId }) => {
+      opened.send('Page.screencastFrameAck', { sessionId }).catch(ignoreEnd)
+      const picture = PNG.sync.read(Buffer.from(data, 'base64'))
+      onSurface(({ draw }) => draw(picture))
+    })
+    const color = { r: 0, g: 0, b: 0, a: 0 }
+    opened.send('Emulation.setDefaultBackgroundColorOverride', { color }).catch(ignoreEnd)
+    paint().catch(ignoreEnd)
+  })
+  window.onClosed(() => {
+    isShown = false
+    onSurface(({ close }) => close())
+  })
+
+  const evaluate = async (expression: string): Promise<unknown> =>
+    (await page?.send('Runtime.evaluate', { expression }))?.result.value
+
+  /** A running screencast may miss a change of size; a new one begins with a picture. */
+  async function paint() {
+    await page?.send('Emulation.setDeviceMetricsOverride', {
+      width: bounds.width,
+      height: bounds.height,
+      deviceScaleFactor: 0,
+      mobile: false,
+    })
+    scale = Number(await evaluate('devicePixelRatio')) || 1
+    placeSurface()
+    await page?.send('Page.stopScreencast')
+    await page?.send('Page.startScreencast', { format: 'png' })
+  }
+
+  function placeSurface() {
+    const scaled = (length: number) => Math.round(length * scale)
+    const place = {
+      x: scaled(bounds.x),
+      y: scaled(bounds.y),
+      width: scaled(bounds.width),
+      height: scaled(bounds.height),
+    }
+    onSurface((shown) => shown.place(place))
+  }
+
+  function queuePointerEvent(event: PointerEvent) {
+    pointerEvents = pointerEvents.then(() => handOnPointer(event)).catch(ignoreEnd)
+  }
+
+  async function handOnPointer({ kind, x, y, screenX, screenY }: PointerEvent) {
+    const at = { x: x / scale, y: y / scale }
+    if (kind === 'moved' && grip) {
+      const left = Math.round(screenX / scale - grip.x)
+      const top = Math.round(screenY / scale - grip.y)
+      bounds = { ...bounds, x: left, y: top }
+      placeSurface()
+    } else if (kind === 'moved') {
+      await page?.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...at })
+    } else if (kind === 'left') {
+      await page?.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x: -1, y: -1 })
+    } else if (kind === 'pressed') {
+      if (await evaluate(isHandle(at))) grip = at
+      await page?.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...at, ...LEFT })
+    } else {
+      const wasHeld = grip !== null
+      grip = null
+      await page?.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...at, ...LEFT })
+      if (wasHeld) moved.emit(bounds)
+    }
+  }
+
+  return {
+    get isDestroyed() {
+      return window.isDestroyed
+    },
+    get isShown() {
+      return isShown
+    },
+    isSupported: () =>
+      surface.then(
+        () => true,
+        () => false,
+      ),
+    loadPage: (path) => window.loadPage(path),
+    send: (channel, ...payload) => window.send(channel, ...payload),
+    bounds: () => bounds,
+    setBounds(next) {
+      const isResized = next.width !== bounds.width || next.height !== bounds.height
+      bounds = next
+      placeSurface()
+      if (isResized) paint().catch(ignoreEnd)
+    },
+    show() {
+      if (window.isDestroyed) return
+      isShown = true
+      onSurface((shown) => shown.show())
+    },
+    hide() {
+      isShown = false
+      onSurface((shown) => shown.hide())
+    },
+    close: () => window.close(),
+    onMoved: moved.add,
+  }
+}
+
+const isHandle = ({ x, y }: { x: number; y: number }) =>
+  `getComputedStyle(document.elementFromPoint(${x}, ${y})).getPropertyValue('app-region') === 'drag'`
+
+const ignoreEnd = () => {
+  // The page can close at any moment, and the display with it.
+}

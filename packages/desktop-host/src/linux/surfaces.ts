@@ -1,0 +1,172 @@
+import type { ResourceExtension, ShapeExtension, XClient, XEvent } from 'x11'
+import type { Picture, PointerEvent, Surface, Surfaces } from '../surfaces'
+
+const LOCAL_PROCESS = 2
+const TRUE_COLOUR = 4
+const KEPT_UNSEEN_MS = 10_000
+const LEFT_BUTTON = 1
+
+type Done<Value> = (error: Error | null, value: Value) => void
+const ask = <Value>(question: (done: Done<Value>) => void) =>
+  new Promise<Value>((resolve, reject) =>
+    question((error, value) => (error ? reject(error) : resolve(value))),
+  )
+
+/** Works on every X display, also on the one that Wayland desktops offer. */
+export async function connectSurfaces(): Promise<Surfaces> {
+  if (!process.env.DISPLAY) throw new Error('There is no X display.')
+  const { default: x11 } = await import('x11')
+  const { Exposure, PointerMotion, ButtonPress, ButtonRelease, LeaveWindow, SubstructureNotify } =
+    x11.eventMask
+  const display = await ask(x11.createClient)
+  const X = display.client
+  const [screen] = display.screen
+  const visual = Object.values(screen?.depths[32] ?? {}).find(
+    (each) => each.class === TRUE_COLOUR,
+  )?.vid
+  if (!screen || !visual) throw new Error('This display shows nothing transparent.')
+  const { root } = screen
+  const [shape, resources, compositor, windowType, notification] = await Promise.all([
+    ask<ShapeExtension>((done) => X.require('shape', done)),
+    ask<ResourceExtension>((done) => X.require('res', done)),
+    atom(X, '_NET_WM_CM_S0'),
+    atom(X, '_NET_WM_WINDOW_TYPE'),
+    atom(X, '_NET_WM_WINDOW_TYPE_NOTIFICATION'),
+  ])
+  const colormap = X.AllocID()
+  X.CreateColormap(colormap, root, visual, 0)
+  const listeners = new Map<number, (event: PointerEvent) => void>()
+  /** The display forgets what stands in a window that is hidden or covered. */
+  const redraws = new Map<number, () => void>()
+  X.on('event', (event) => {
+    if (event.name === 'Expose') redraws.get(event.wid)?.()
+    const pointerEvent = toPointerEvent(event)
+    if (pointerEvent) listeners.get(event.wid)?.(pointerEvent)
+  })
+  X.on('error', () => {
+    // A window was gone before it was touched, or the display is.
+  })
+
+  function open(onPointer?: (event: PointerEvent) => void): Surface {
+    const id = X.AllocID()
+    const gc = X.AllocID()
+    X.CreateWindow(id, root, 0, 0, 1, 1, 0, 32, 1, visual ?? 0, {
+      backgroundPixel: 0,
+      borderPixel: 0,
+      colormap,
+      // No frame, no focus, no place in the task bar, on every workspace.
+      overrideRedirect: 1,
+      eventMask: Exposure | PointerMotion | ButtonPress | ButtonRelease | LeaveWindow,
+    })
+    X.CreateGC(gc, id)
+    // Some Wayland desktops hand the focus to such a window unless it is of a kind that never wants it.
+    const kind = Buffer.from(Uint32Array.of(notification).buffer)
+    X.ChangeProperty(0, id, windowType, X.atoms.ATOM ?? 0, 32, kind)
+    if (onPointer) listeners.set(id, onPointer)
+    else shape.Rectangles(shape.Op.Set, shape.Kind.Input, id, 0, 0, [])
+    return {
+      place: ({ x, y, width, height }) => X.MoveResizeWindow(id, x, y, width, height),
+      show() {
+        X.MapWindow(id)
+        X.RaiseWindow(id)
+      },
+      hide: () => X.UnmapWindow(id),
+      async draw(picture) {
+        const { width, height } = picture
+        // Without a compositor nothing shines through, so the window is cut along its plate.
+        const isBlended = (await ask<number>((done) => X.GetSelectionOwner(compositor, done))) !== 0
+        const rows = isBlended ? [[0, 0, width, height]] : outline(picture)
+        shape.Rectangles(shape.Op.Set, shape.Kind.Bounding, id, 0, 0, rows)
+        const pixels = toBlueFirst(picture.data)
+        const put = () => X.PutImage(2, id, gc, width, height, 0, 0, 0, 32, pixels)
+        redraws.set(id, put)
+        put()
+      },
+      close() {
+        listeners.delete(id)
+        redraws.delete(id)
+        X.DestroyWindow(id)
+      },
+    }
+  }
+
+  const keepUnseen: Surfaces['keepUnseen'] = async (processId, openWindow) => {
+    const cellar = X.AllocID()
+    X.CreateWindow(cellar, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 })
+    X.ChangeWindowAttributes(root, { eventMask: SubstructureNotify })
+    let stop = () => {}
+    const taken = new Promise<void>((resolve, reject) => {
+      const limit = setTimeout(() => reject(new Error('No window came.')), KEPT_UNSEEN_MS)
+      const take = async ({ name, parent, wid, width, overrideRedirect }: XEvent) => {
+        if (name !== 'CreateNotify' || parent !== root || overrideRedirect || width <= 10) return
+        const [owner] = await ask<{ value: number[] }[]>((done) =>
+          resources.QueryClientIds([{ client: wid, mask: LOCAL_PROCESS }], done),
+        )
+        if (owner?.value[0] !== processId) return
+        X.ReparentWindow(wid, cellar, 0, 0)
+        resolve()
+      }
+      const hear = (event: XEvent) => void take(event).catch(reject)
+      X.on('event', hear)
+      stop = () => {
+        clearTimeout(limit)
+        X.off('event', hear)
+        X.ChangeWindowAttributes(root, { eventMask: 0 })
+      }
+    })
+    try {
+      const [window] = await Promise.all([openWindow(), taken])
+      return window
+    } finally {
+      stop()
+    }
+  }
+
+  return {
+    open,
+    keepUnseen,
+    async pointer() {
+      const { rootX, rootY } = await ask<{ rootX: number; rootY: number }>((done) =>
+        X.QueryPointer(root, done),
+      )
+      return { x: rootX, y: rootY }
+    },
+    close: () => X.terminate(),
+  }
+}
+
+const atom = (X: XClient, name: string) => ask<number>((done) => X.InternAtom(false, name, done))
+
+const KINDS: Record<string, PointerEvent['kind']> = {
+  MotionNotify: 'moved',
+  LeaveNotify: 'left',
+  ButtonPress: 'pressed',
+  ButtonRelease: 'released',
+}
+
+/** Other buttons would open the browser's own menu elsewhere. */
+function toPointerEvent({ name, x, y, rootx, rooty, keycode }: XEvent): PointerEvent | null {
+  const kind = KINDS[name]
+  if (!kind || (name.startsWith('Button') && keycode !== LEFT_BUTTON)) return null
+  return { kind, x, y, screenX: rootx, screenY: rooty }
+}
+
+function toBlueFirst(data: Uint8Array): Buffer {
+  const pixels = Buffer.from(data)
+  for (let at = 0; at < pixels.length; at += 4) {
+    pixels[at] = data[at + 2] ?? 0
+    pixels[at + 2] = data[at] ?? 0
+  }
+  return pixels
+}
+
+/** Each row from its first solid pixel to its last. */
+function outline({ width, height, data }: Picture): number[][] {
+  const isSolid = (x: number, y: number) => (data[(y * width + x) * 4 + 3] ?? 0) > 127
+  return Array.from({ length: height }, (_, y) => {
+    let [left, right] = [0, width]
+    while (left < right && !isSolid(left, y)) left++
+    while (right > left && !isSolid(right - 1, y)) right--
+    return [left, y, right - left, 1]
+  }).filter(([, , length = 0]) => length > 0)
+}

@@ -1,0 +1,36 @@
+import type { Rectangle } from './host'
+
+export interface Picture {
+  width: number
+  height: number
+  /** Red, green, blue, already multiplied by alpha, and alpha. */
+  data: Uint8Array
+}
+
+export interface PointerEvent {
+  kind: 'moved' | 'left' | 'pressed' | 'released'
+  /** Within the picture, and on the screen. */
+  x: number
+  y: number
+  screenX: number
+  screenY: number
+}
+
+/** A picture above all windows. It never takes the keyboard. All measures are the screen's own pixels. */
+export interface Surface {
+  place(bounds: Rectangle): void
+  draw(picture: Picture): Promise<void>
+  show(): void
+  hide(): void
+  close(): void
+}
+
+/** The desktop's way to show pictures above all windows. */
+export interface Surfaces {
+  /** Without a listener, the pointer reaches what lies below. */
+  open(onPointer?: (event: PointerEvent) => void): Surface
+  /** Hides the one window that this process opens meanwhile, for ever. It paints all the same. */
+  keepUnseen<Window>(processId: number, openWindow: () => Promise<Window>): Promise<Window>
+  pointer(): Promise<{ x: number; y: number }>
+  close(): void
+}

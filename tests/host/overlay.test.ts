@@ -1,0 +1,85 @@
+import { execFile, spawn } from 'node:child_process'
+import { promisify } from 'node:util'
+import type { HostOverlay } from '@loomwell/desktop-host'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { PNG } from 'pngjs'
+import { eventually } from '../support/eventually'
+import { startHost, type TestHost } from './support'
+
+const run = promisify(execFile)
+const person = (...args: string[]) => run('xdotool', args)
+
+let test: TestHost
+let endDesktop = () => {}
+beforeAll(async () => {
+  test = await startHost()
+  const desktop = spawn('openbox', { stdio: 'ignore' })
+  endDesktop = () => desktop.kill()
+})
+afterAll(async () => {
+  await test.close()
+  endDesktop()
+})
+
+async function openOverlay(takesPointer: boolean): Promise<HostOverlay> {
+  const overlay = test.host.windows.createOverlay({ width: 96, height: 40, takesPointer })
+  expect(await overlay.isSupported()).toBe(true)
+  await overlay.loadPage('pill.html')
+  return overlay
+}
+
+/** What the screen shows there: red, green and blue. */
+async function colourAt(x: number, y: number): Promise<number[]> {
+  const args = ['-window', 'root', '-crop', `1x1+${x}+${y}`, 'png:-']
+  const { stdout } = await run('import', args, { encoding: 'buffer' })
+  return [...PNG.sync.read(stdout).data.subarray(0, 3)]
+}
+
+it('shows its page above a window that keeps the keyboard and the clicks', async () => {
+  const window = await test.openWindow()
+  await test.run(
+    window,
+    `void (() => {
+      document.body.innerHTML = '<textarea style="position: fixed; inset: 0; width: 100%"></textarea>'
+      document.querySelector('textarea').focus()
+      window.clicks = 0
+      addEventListener('click', () => clicks++)
+    })()`,
+  )
+  const [left, top] = (await test.run(window, '[screenX, screenY]')) as [number, number]
+  const overlay = await openOverlay(false)
+  const centre = [left + 248, top + 220] as const
+  overlay.setBounds({ x: left + 200, y: top + 200, width: 96, height: 40 })
+  expect(await colourAt(...centre)).not.toEqual([0, 200, 0])
+  overlay.show()
+  await eventually(async () => expect(await colourAt(...centre)).toEqual([0, 200, 0]))
+
+  await person('mousemove', ...centre.map(String), 'click', '1', 'type', 'still here')
+  await eventually(async () => {
+    expect(await test.run(window, `[document.querySelector('textarea').value, clicks]`)).toEqual([
+      'still here',
+      1,
+    ])
+  })
+  expect(test.host.windows.all()).toEqual([window])
+  overlay.hide()
+  await eventually(async () => expect(await colourAt(...centre)).not.toEqual([0, 200, 0]))
+  overlay.close()
+  window.close()
+})
+
+it('follows the hand of a person where its page lets them', async () => {
+  const overlay = await openOverlay(true)
+  const places: unknown[] = []
+  overlay.onMoved((bounds) => places.push(bounds))
+  overlay.setBounds({ x: 300, y: 300, width: 96, height: 40 })
+  overlay.show()
+  await eventually(async () => expect(await colourAt(348, 320)).toEqual([0, 200, 0]))
+  await person('mousemove', '348', '320', 'mousedown', '1', 'sleep', '0.2')
+  await person('mousemove', '448', '370', 'sleep', '0.2', 'mouseup', '1')
+  await eventually(() => expect(places).toEqual([{ x: 400, y: 350, width: 96, height: 40 }]))
+  expect(await colourAt(448, 370)).toEqual([0, 200, 0])
+  const { screen } = test.host
+  expect(await screen.workAreaNear('pointer')).toEqual(await screen.primaryWorkArea())
+  overlay.close()
+})
