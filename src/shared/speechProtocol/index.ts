@@ -1,0 +1,3 @@
+export * from './requests'
+export * from './events'
+export type * from './messages'
