@@ -35,6 +35,13 @@ interface Draft {
   text(): string
 }
 
+interface RefusedWrite {
+  base: StoredText
+  mine: string
+  content: string
+  attempt: number
+}
+
 /** Asks for the text only once: writing a long document out takes a while. */
 function once(text: string | (() => string)): () => string {
   let known = typeof text === 'string' ? text : null
@@ -70,6 +77,8 @@ export function createSaveSession(
   let draft: Draft | null = null
   /** What the text to be resolved already holds of the draft. */
   let parkedText = ''
+  /** Sent, but nobody knows whether it has arrived. */
+  let unanswered: Pick<RefusedWrite, 'base' | 'mine'> | null = null
   let cancelTimer = () => {}
   /** Writes asked for up to this one ended with a failure; the person has to ask again. */
   let refusedRequest = 0
@@ -169,9 +178,20 @@ export function createSaveSession(
     failures += 1
   }
 
+  /** Without this, what was typed since would be in conflict with the person's own text. */
+  async function findUnanswered({ base, mine }: Pick<RefusedWrite, 'base' | 'mine'>) {
+    const fresh = await readQuietly()
+    if (!fresh) return
+    unanswered = null
+    // Others may have written on top of it, so the text need not be the same.
+    const joined = joinTexts(mine, editable(base), editable(fresh))
+    if (joined.text === editable(fresh)) continueOn(keepOwn(fresh), mine)
+  }
+
   async function write(): Promise<void> {
     setState({ saveError: '' })
     try {
+      if (unanswered && canWrite()) await findUnanswered(unanswered)
       for (let attempt = 0; draft && canWrite(); attempt += 1) {
         const { base } = draft
         const mine = draft.text()
@@ -204,17 +224,14 @@ export function createSaveSession(
     return true
   }
 
-  interface RefusedWrite {
-    base: StoredText
-    mine: string
-    content: string
-    attempt: number
-  }
-
   /** False when the newest text is to be written once more. */
   async function recover(failure: unknown, refused: RefusedWrite): Promise<boolean> {
     const isStale = isStaleRevisionError(failure)
-    if (!isStale && !isNotFound(failure)) return (fail(failure), true)
+    if (!isStale && !isNotFound(failure)) {
+      if (!isFinalFailure(failure)) unanswered = refused
+      fail(failure)
+      return true
+    }
     const path = state().path
     const read = isStale ? client.readDocument(path) : client.readDocumentById(document.id)
     const fresh = await read.catch(() => null)
