@@ -1,5 +1,6 @@
 import { measureLiveTurn, measureTranscript } from './chatModel'
 import { measureChatPage } from './chatPage'
+import { measureEditor } from './editor'
 import { measureBridge } from './host'
 import { measurePalette } from './palette'
 import { measureScripts } from './scripts'
@@ -95,6 +96,15 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
     return [
       { name: 'Word drawn below 200 KB of an answer', result: after200KB, unit: 'ms', atMost: 2 },
       { name: 'The same, against one below 2 KB', result: share, unit: '×', atMost: 2 },
+    ]
+  },
+
+  async editor() {
+    const { opening, key, writing } = await measureEditor()
+    return [
+      { name: 'Edit a document of 200 KB', result: opening, unit: 'ms', atMost: 600 },
+      { name: 'Key in it', result: key, unit: 'ms', atMost: 16 },
+      { name: 'Its text, after a word', result: writing, unit: 'ms', atMost: 50 },
     ]
   },
 }

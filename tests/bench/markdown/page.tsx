@@ -2,41 +2,7 @@ import '@renderer/kit/styles/index.css'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { MarkdownMessage, type StreamingText } from '@renderer/features/markdown'
-
-const SENTENCE =
-  'The date holds if the **EU plug** passes its safety test. Ines has the [certificate](https://a.example/x), Tomás settles the `reseller` prices and Maria takes the photos [cite:a1b2c3d4e5]. '
-
-const section = (number: number) => `## Step ${number}
-
-${SENTENCE}${SENTENCE}
-
-- ${SENTENCE}
-- ${SENTENCE}
-  - the *inner* one [1]
-- see [[workspace/Plan.md|the plan]]
-
-1. ${SENTENCE}
-2. ${SENTENCE}
-
-| Who | What |
-|---|---|
-| Ines | certificate |
-| Tomás | prices |
-
-\`\`\`ts
-const x = compute(a, b)
-\`\`\`
-
-> ${SENTENCE}
-
-`
-
-/** What stands there before the words come. */
-function textOf(kilobytes: number): string {
-  let text = ''
-  for (let number = 1; text.length < kilobytes * 1024; number++) text += section(number)
-  return text
-}
+import { SENTENCE, textOf } from './longText'
 
 const words = SENTENCE.split(' ')
 const wordAt = (at: number) => `${words[at % words.length]}${at % 90 === 89 ? '\n\n' : ' '}`

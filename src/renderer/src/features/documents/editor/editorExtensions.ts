@@ -1,5 +1,5 @@
 import type { Extensions } from '@tiptap/core'
-import { Placeholder } from '@tiptap/extensions'
+import { Placeholder, Selection } from '@tiptap/extensions'
 import { DialectMarks } from './blocks/dialectMarks'
 import { DragHandle } from './blocks/DragHandle'
 import { SlashCommand } from './blocks/SlashCommand'
@@ -14,6 +14,8 @@ export const EDITOR_EXTENSIONS: Extensions = [
     placeholder: ({ node }) =>
       node.type.name === 'heading' ? 'Heading' : "Type '/' for commands…",
   }),
+  // Selected words stay marked while a field of the toolbar has the focus.
+  Selection.configure({ className: 'markdown-doc-selection' }),
   DialectMarks,
   JoinLists,
   SlashCommand,

@@ -70,8 +70,9 @@ export function SelectionToolbar({ editor }: { editor: Editor }) {
   )
 }
 
-const hasWords = ({ isEditable, state: { selection } }: Editor): boolean =>
+const hasWords = ({ isEditable, isFocused, state: { selection } }: Editor): boolean =>
   isEditable &&
+  isFocused &&
   !selection.empty &&
   !(selection instanceof NodeSelection) &&
   !(selection instanceof CellSelection)

@@ -1,0 +1,178 @@
+import type { Editor } from '@tiptap/core'
+import { TextSelection } from '@tiptap/pm/state'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { filterSlashMenuItems, SLASH_MENU_ITEMS } from './blocks/slashMenuItems'
+import { createDocumentEditor, type DocumentEditor } from './createDocumentEditor'
+import { renderColumnWidths } from './tables/columnWidths'
+import {
+  activeTable,
+  appendTableAxis,
+  duplicateTableAxis,
+  moveTableAxis,
+  selectTableAxis,
+} from './tables/tableActions'
+
+const opened: DocumentEditor[] = []
+afterEach(() => opened.splice(0).forEach((each) => each.destroy()))
+
+function open(text: string, onChange = () => {}) {
+  const document = createDocumentEditor({ text, onChange })
+  opened.push(document)
+  return document
+}
+
+/** Puts the caret right behind these words. */
+function putCaretAfter(editor: Editor, words: string) {
+  editor.state.doc.descendants((node, position) => {
+    const at = node.text?.indexOf(words) ?? -1
+    if (at < 0) return
+    const caret = TextSelection.create(editor.state.doc, position + at + words.length)
+    editor.view.dispatch(editor.state.tr.setSelection(caret))
+  })
+}
+
+const TEXT = `---
+name: Plan
+---
+
+First   line with [[Wiki_link]]
+wrapped by hand.
+
+* one
+* two
+
+***
+
+Last line`
+
+describe('an edited document', () => {
+  it('is the stored text again after undo, and after Enter and Backspace', () => {
+    const { editor, text } = open(TEXT)
+    putCaretAfter(editor, 'one')
+    editor.commands.insertContent(' more')
+    expect(text()).toBe(TEXT.replace('* one', '* one more'))
+    editor.commands.undo()
+    expect(text()).toBe(TEXT)
+    putCaretAfter(editor, 'wrapped')
+    editor.commands.splitBlock()
+    editor.commands.joinBackward()
+    expect(text()).toBe(TEXT)
+  })
+
+  it('takes in the change of somebody else, and undoes only its own', () => {
+    const onChange = vi.fn()
+    const { editor, text, showText } = open(TEXT, onChange)
+    putCaretAfter(editor, 'Last')
+    editor.commands.insertContent(' own')
+    expect(onChange).toHaveBeenCalledTimes(1)
+    const theirs = text().replace('* two', '* two\n* three').replace('First', 'The first')
+    showText(theirs)
+    expect(onChange).toHaveBeenCalledTimes(1)
+    expect(text()).toBe(theirs)
+    expect(editor.state.selection.$from.parent.textContent).toBe('Last own line')
+    expect(editor.state.selection.$from.parentOffset).toBe('Last own'.length)
+    editor.commands.undo()
+    expect(text()).toBe(theirs.replace(' own', ''))
+  })
+
+  it.each([
+    ['', 'New', 'New'],
+    ['---\na: b\n---', 'New', '---\na: b\n---\nNew'],
+    ['\n', 'New', 'New\n'],
+  ])('that was empty (%j) takes its first words', (stored, words, expected) => {
+    const { editor, text } = open(stored)
+    expect(text()).toBe(stored)
+    editor.commands.insertContent(words)
+    expect(text()).toBe(expected)
+  })
+
+  it('joins two lists when nothing is left between them', () => {
+    const { editor, text } = open('- a\n\nbetween\n\n- b\n')
+    putCaretAfter(editor, 'between')
+    editor.commands.deleteNode('paragraph')
+    expect(editor.state.doc.firstChild?.childCount).toBe(2)
+    expect(text()).toBe('- a\n- b\n')
+  })
+})
+
+describe('the slash menu', () => {
+  it.each([
+    ['', SLASH_MENU_ITEMS.map(({ title }) => title)],
+    [' HEAD ', ['Heading 1', 'Heading 2', 'Heading 3']],
+    ['list', ['Bullet list', 'Numbered list', 'To-do list']],
+    ['1 h1', ['Heading 1']],
+    ['zzz', []],
+  ])('offers for %j', (query, titles) => {
+    expect(filterSlashMenuItems(query).map(({ title }) => title)).toEqual(titles)
+  })
+
+  it.each([
+    ['Heading 2', '##\n'],
+    ['Callout', '> 💡\n'],
+    ['Divider', '---\n'],
+    ['Table', '| | | |\n| - | - | - |\n| | | |\n| | | |\n'],
+  ])('replaces what was typed by "%s"', (title, written) => {
+    const { editor, text } = open('Before\n')
+    putCaretAfter(editor, 'Before')
+    editor.commands.splitBlock()
+    editor.commands.insertContent('/x')
+    const { from } = editor.state.selection
+    const item = SLASH_MENU_ITEMS.find((each) => each.title === title)
+    item?.command(editor, { from: from - 2, to: from })
+    const tidy = text().replace(/ {2,}/g, ' ')
+    expect(tidy).toBe(`Before\n\n${written}`)
+  })
+})
+
+const TABLE = '| Who | What |\n|:-|---|\n| Ines | **plug** |\n| Tomás | prices |\n'
+
+describe('a table', () => {
+  it('moves, copies and appends rows and columns', () => {
+    const { editor, text } = open(TABLE)
+    putCaretAfter(editor, 'Ines')
+    expect(moveTableAxis(editor, 'row', 1)).toBe(true)
+    expect(text()).toMatch(/Tomás[^]*Ines/)
+    expect(moveTableAxis(editor, 'row', 1, false)).toBe(false)
+    editor.commands.undo()
+
+    putCaretAfter(editor, 'plug')
+    expect(duplicateTableAxis(editor, 'column')).toBe(true)
+    expect(text()).toMatch(/Ines +\| \*\*plug\*\* +\| \*\*plug\*\*/)
+    expect(activeTable(editor.state)).toMatchObject({ row: 1, column: 2 })
+    editor.commands.undo()
+
+    putCaretAfter(editor, 'Who')
+    appendTableAxis(editor, 'row')
+    expect(activeTable(editor.state)).toMatchObject({ row: 2, map: { height: 4 } })
+  })
+
+  it('is written as HTML when Markdown cannot hold it, and read back as a table', () => {
+    const { editor, text } = open(TABLE)
+    putCaretAfter(editor, 'Ines')
+    selectTableAxis(editor, 'row')
+    editor.commands.mergeCells()
+    expect(text()).toContain('<td align="left" colspan="2">')
+    expect(open(text()).editor.state.doc.textContent).toBe(editor.state.doc.textContent)
+    putCaretAfter(editor, 'Tomás')
+    expect(moveTableAxis(editor, 'row', -1)).toBe(false)
+    expect(duplicateTableAxis(editor, 'row')).toBe(false)
+  })
+
+  it("keeps an author's own HTML within a cell", () => {
+    const own = '<div onclick="run( )">Own</div>'
+    const { editor, text } = open(`<table>\n<tr><th>a</th><td>${own}</td></tr>\n</table>\n`)
+    putCaretAfter(editor, 'a')
+    editor.commands.insertContent('b')
+    expect(text()).toBe(`<table>\n<tr><th>ab</th><td>${own}</td></tr>\n</table>\n`)
+  })
+
+  it.each([
+    [[100, 0], { colwidth: '100,0' }],
+    [[100, 60], { colwidth: '100,60', style: 'width: 160px; max-width: none' }],
+    [[100, -1], {}],
+    [[0, 0], {}],
+    [null, {}],
+  ])('writes the widths %j', (colwidth, attributes) => {
+    expect(renderColumnWidths({ colwidth })).toEqual(attributes)
+  })
+})

@@ -1,0 +1,131 @@
+import type { Editor } from '@tiptap/core'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { uniqueId } from '@shared/ids/uniqueId'
+import { isRecord } from '@shared/json/records'
+import { ConnectionContext } from '@renderer/services/session/connection'
+import type { WebCommands } from '@renderer/services/loomwell/transport'
+import { testConnection } from '@renderer/services/session/testing/signIn'
+import { MarkdownDocumentView } from './MarkdownDocumentView'
+import { savedTimeText } from './savedTimeText'
+
+const TEXT = 'First line\nwrapped by hand\n\n* [[Plan]]\n'
+
+let stored: string
+/** How many more writes are refused. */
+let refusals: number
+
+beforeAll(() => import('../editor'), 30_000)
+beforeEach(() => {
+  stored = TEXT
+  refusals = 0
+})
+afterEach(cleanup)
+
+/** A deployment that keeps one document. */
+const answer: WebCommands = async (_, command, args) => {
+  switch (command) {
+    case 'loomwell_knowledge_document_update_content':
+      if (refusals > 0) {
+        refusals -= 1
+        throw new Error('Not now')
+      }
+      stored = String(args['content'])
+      return { status: 'committed', revision: uniqueId(), content: stored }
+    case 'loomwell_document_image_upload':
+      return { asset_id: 'image', name: isRecord(args['file']) ? args['file']['name'] : '' }
+    default:
+      return { conflicts: [] }
+  }
+}
+
+function open() {
+  const life = new AbortController()
+  const connection = testConnection(
+    {
+      instanceId: uniqueId(),
+      apiBase: 'https://loomwell.example/v1',
+      userId: 'maria',
+      accessToken: () => 'token',
+      signal: life.signal,
+    },
+    { webCommands: answer },
+  )
+  const document = { id: uniqueId(), path: 'notes/plan.md', content: TEXT, revision: '1' }
+  const view = (canEdit: boolean) => (
+    <ConnectionContext value={connection}>
+      <MarkdownDocumentView document={document} canEdit={canEdit} />
+    </ConnectionContext>
+  )
+  const { rerender } = render(view(true))
+  return { setCanEdit: (canEdit: boolean) => rerender(view(canEdit)), connection }
+}
+
+async function startEditing(): Promise<Editor> {
+  fireEvent.click(screen.getByRole('button', { name: 'Edit' }))
+  const content: HTMLElement & { editor?: Editor } = await screen.findByLabelText('Markdown editor')
+  if (!content.editor) throw new Error('The text has no editor.')
+  return content.editor
+}
+
+const type = (editor: Editor, words: string) =>
+  act(() => void editor.chain().insertContentAt(1, words).run())
+
+it('saves what is typed, and nothing else', async () => {
+  open()
+  type(await startEditing(), 'Zebra ')
+  expect(screen.getByText('Unsaved changes')).toBeTruthy()
+  await screen.findByText('Saved just now', {}, { timeout: 3000 })
+  expect(stored.replace('Zebra ', '')).toBe(TEXT)
+  fireEvent.click(screen.getByRole('button', { name: 'Done editing' }))
+  expect(await screen.findByRole('button', { name: 'Edit' })).toBeTruthy()
+  expect(screen.getByText(/Zebra/)).toBeTruthy()
+})
+
+it('stays open with its words while they cannot be stored', async () => {
+  refusals = 1
+  open()
+  type(await startEditing(), 'Zebra ')
+  fireEvent.click(screen.getByRole('button', { name: 'Done editing' }))
+  expect(await screen.findByRole('alert')).toBeTruthy()
+  expect(screen.getByLabelText('Markdown editor').textContent).toContain('Zebra')
+  fireEvent.click(screen.getByRole('button', { name: 'Done editing' }))
+  await screen.findByRole('button', { name: 'Edit' })
+  expect(stored).toContain('Zebra')
+})
+
+it('keeps unsaved words while the person may not write', async () => {
+  const { setCanEdit } = open()
+  type(await startEditing(), 'Zebra ')
+  setCanEdit(false)
+  await screen.findByText(
+    'Unsaved changes are kept in this session because write access changed.',
+  )
+  setCanEdit(true)
+  await startEditing()
+  expect(screen.getByLabelText('Markdown editor').textContent).toContain('Zebra')
+  fireEvent.click(screen.getByRole('button', { name: 'Done editing' }))
+  await waitFor(() => expect(stored).toContain('Zebra'))
+})
+
+it('stores dropped images with the document, in their order', async () => {
+  open()
+  await startEditing()
+  const image = (name: string) => new File([new Uint8Array([1])], name, { type: 'image/png' })
+  const files = [image('a.png'), new File(['x'], 'notes.txt', { type: 'text/plain' }), image('b.png')]
+  fireEvent.drop(screen.getByLabelText('Markdown editor'), {
+    dataTransfer: { files, items: [], types: ['Files'] },
+  })
+  await waitFor(() => expect(stored).toMatch(/!\[a[^]*\n\n +!\[b[^\]]*\]\(loomwell-image:/))
+  expect(stored).not.toContain('notes')
+})
+
+it.each([
+  [4, 'just now'],
+  [42, '42s ago'],
+  [75, '1m ago'],
+  [7300, '2h ago'],
+  [25 * 3600, new Date(0).toLocaleDateString()],
+])('says %d seconds later that it was saved %s', (seconds, text) => {
+  expect(savedTimeText(0, seconds * 1000)).toBe(text)
+})
