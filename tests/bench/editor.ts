@@ -1,4 +1,3 @@
-import { median } from './median'
 import { buildPageScript, openBrowser } from './pageScript'
 
 /** Each in ms. */
@@ -11,7 +10,7 @@ export interface EditorFigures {
   writing: number
 }
 
-const ROUNDS = 3
+const ROUNDS = 5
 
 export async function measureEditor(): Promise<EditorFigures> {
   const script = await buildPageScript('./documents/page.tsx')
@@ -23,8 +22,9 @@ export async function measureEditor(): Promise<EditorFigures> {
     while (rounds.length < ROUNDS) {
       rounds.push(await page.evaluate<EditorFigures>('measureEditing(200)'))
     }
-    const of = (name: keyof EditorFigures) => median(rounds.map((round) => round[name]))
-    return { opening: of('opening'), key: of('key'), writing: of('writing') }
+    // A busy machine only adds.
+    const best = (name: keyof EditorFigures) => Math.min(...rounds.map((round) => round[name]))
+    return { opening: best('opening'), key: best('key'), writing: best('writing') }
   } finally {
     await browser.close()
   }

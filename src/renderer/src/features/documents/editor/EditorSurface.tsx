@@ -65,7 +65,10 @@ function ReadySurface({
     },
     onError: onImageError,
   })
-  useLayoutEffect(() => editor.view.focus(), [editor])
+  useLayoutEffect(() => {
+    documentEditor.start()
+    documentEditor.editor.view.focus()
+  }, [documentEditor])
   const edited = useMemo(() => ({ path: documentPath, companyWide }), [documentPath, companyWide])
 
   return (

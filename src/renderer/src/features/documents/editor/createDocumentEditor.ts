@@ -10,6 +10,8 @@ const ROOM_AROUND_CARET = { top: 64, bottom: 96, left: 0, right: 0 }
 
 export interface DocumentEditor {
   readonly editor: Editor
+  /** Puts the text on the page, once its place there is ready: a long one is drawn only once. */
+  start(): void
   /** The document as Markdown. Only what was edited differs from the text that was read. */
   text(): string
   /** Takes in another text; the caret and the person's own steps to undo stay. */
@@ -52,15 +54,23 @@ export function createDocumentEditor({ text, onChange }: DocumentEditorOptions):
   }
 
   let reading = read(text)
-  const doc = documentOf(reading)
-  editor.view.updateState(EditorState.create({ doc, selection: Selection.atEnd(doc) }))
+  let isStarted = false
   editor.mount(document.createElement('div'))
 
   return {
     editor,
-    text: () => writeMarkdown(reading, editor.state.doc),
+    start() {
+      if (isStarted) return
+      isStarted = true
+      const doc = documentOf(reading)
+      const { plugins } = editor.state
+      const selection = Selection.atEnd(doc)
+      editor.view.updateState(EditorState.create({ doc, plugins, selection }))
+    },
+    text: () => writeMarkdown(reading, isStarted ? editor.state.doc : documentOf(reading)),
     showText(newText) {
       reading = read(newText)
+      if (!isStarted) return
       const change = replaceDifference(editor.state, documentOf(reading))
       if (!change) return
       editor.view.dispatch(change.setMeta('addToHistory', false).setMeta('preventUpdate', true))

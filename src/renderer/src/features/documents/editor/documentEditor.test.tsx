@@ -17,6 +17,7 @@ afterEach(() => opened.splice(0).forEach((each) => each.destroy()))
 
 function open(text: string, onChange = () => {}) {
   const document = createDocumentEditor({ text, onChange })
+  document.start()
   opened.push(document)
   return document
 }

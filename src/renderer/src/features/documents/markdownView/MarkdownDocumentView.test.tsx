@@ -98,9 +98,7 @@ it('keeps unsaved words while the person may not write', async () => {
   const { setCanEdit } = open()
   type(await startEditing(), 'Zebra ')
   setCanEdit(false)
-  await screen.findByText(
-    'Unsaved changes are kept in this session because write access changed.',
-  )
+  await screen.findByText('Unsaved changes are kept in this session because write access changed.')
   setCanEdit(true)
   await startEditing()
   expect(screen.getByLabelText('Markdown editor').textContent).toContain('Zebra')
@@ -112,7 +110,11 @@ it('stores dropped images with the document, in their order', async () => {
   open()
   await startEditing()
   const image = (name: string) => new File([new Uint8Array([1])], name, { type: 'image/png' })
-  const files = [image('a.png'), new File(['x'], 'notes.txt', { type: 'text/plain' }), image('b.png')]
+  const files = [
+    image('a.png'),
+    new File(['x'], 'notes.txt', { type: 'text/plain' }),
+    image('b.png'),
+  ]
   fireEvent.drop(screen.getByLabelText('Markdown editor'), {
     dataTransfer: { files, items: [], types: ['Files'] },
   })
