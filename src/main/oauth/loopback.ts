@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { once } from 'node:events'
-import { createServer, type IncomingMessage } from 'node:http'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { listenOnBothAddresses } from '@loomwell/desktop-host'
 import { isRecord, textOf } from '@shared/json/records'
 import type { Clock } from '@shared/time/clock'
 import { LoomwellClientError } from '../loomwellClient/transport'
@@ -9,6 +9,8 @@ import { focusWindow } from '../windows/messages'
 import type { FlowDeps, FlowOptions } from './polledFlow'
 
 const CALLBACK_TIMEOUT_MS = 300_000
+const REQUEST_LIMIT_MS = 5_000
+const MAX_CONNECTIONS = 16
 
 const CALLBACK_RESPONSE_BODY = `<!doctype html>
 <meta charset="utf-8">
@@ -61,16 +63,14 @@ const failure = (message: string) => new LoomwellClientError('backend_error', me
 
 /** Waits on a port of this machine for the browser to come back. Only its first return counts. */
 async function listenForCallback({ name, callbackPath }: LoopbackProvider, clock: Clock) {
-  const server = createServer()
+  // The browser looks for "localhost" at ::1 first, where another user of this machine could listen.
+  const servers = [createCallbackServer(), createCallbackServer()] as const
   let cancelTimer = () => {}
   const grant = new Promise<Grant>((resolve, reject) => {
     cancelTimer = clock.after(CALLBACK_TIMEOUT_MS, () =>
       reject(failure(`${name} sign-in timed out. Please try again.`)),
     )
-    server.on('error', ({ message }) =>
-      reject(failure(`Failed to run ${name} callback listener: ${message}`)),
-    )
-    server.on('request', (request, response) => {
+    const answer = (request: IncomingMessage, response: ServerResponse) => {
       const target = parseTarget(request)
       if (target?.pathname !== callbackPath) {
         response.writeHead(404, { Connection: 'close' }).end()
@@ -86,26 +86,36 @@ async function listenForCallback({ name, callbackPath }: LoopbackProvider, clock
       if (error) reject(failure(`${name} authorization failed: ${error}`))
       else if (code && state) resolve({ code, state })
       else reject(failure(`${name} authorization did not return the expected callback parameters.`))
-    })
+    }
+    for (const server of servers) server.on('request', answer)
   })
   grant.catch(() => {
     // It can fail before anybody waits for it, while the deployment is still asked for the address.
   })
   const close = () => {
     cancelTimer()
-    server.close()
+    for (const server of servers) server.close()
   }
 
   try {
-    server.listen(0, '127.0.0.1')
-    await once(server, 'listening')
-    const address = server.address()
-    if (!isRecord(address)) throw failure(`Failed to read ${name} callback listener port.`)
-    return { grant, close, redirectUri: `http://localhost:${address.port}${callbackPath}` }
+    const port = await listenOnBothAddresses(servers)
+    return { grant, close, redirectUri: `http://localhost:${port}${callbackPath}` }
   } catch (error) {
     close()
-    throw error
+    const reason = error instanceof Error ? error.message : String(error)
+    throw failure(`Failed to run ${name} callback listener: ${reason}`)
   }
+}
+
+/** Anyone on this machine may connect; whoever then says nothing is soon sent away. */
+function createCallbackServer(): Server {
+  const server = createServer({
+    headersTimeout: REQUEST_LIMIT_MS,
+    requestTimeout: REQUEST_LIMIT_MS,
+    connectionsCheckingInterval: REQUEST_LIMIT_MS,
+  })
+  server.maxConnections = MAX_CONNECTIONS
+  return server
 }
 
 /** Null for what no address can be made of, which any program on this machine may send. */

@@ -71,6 +71,7 @@ export function createParts(host: DesktopHost, clock: Clock, dataDirectory: stri
     openMeetingSummary,
   })
   const quitGuard = createQuitGuard({
+    clock,
     app: host.app,
     dialogs,
     recorder: speech.recorder,

@@ -1,4 +1,5 @@
 import type { HostApp, HostDialogs, HostWindow } from '@loomwell/desktop-host'
+import type { Clock } from '@shared/time/clock'
 
 /** What quitting needs of the meeting recorder. */
 export interface RunningRecording {
@@ -17,7 +18,13 @@ export interface QuitGuard {
   mayEnd(): Promise<boolean>
 }
 
+/** A recorder that has not answered by then never will; what it has written is found at the next start. */
+const STOP_LIMIT_MS = 30_000
+/** Whoever may end the program does so at once, or not at all. */
+const SETTLED_MS = 5_000
+
 export interface QuitGuardDeps {
+  clock: Clock
   app: Pick<HostApp, 'quit' | 'onQuitRequest'>
   dialogs: HostDialogs
   recorder: RunningRecording
@@ -28,14 +35,15 @@ const STOP_AND_QUIT = 0
 const CANCEL = 1
 
 export function createQuitGuard({
+  clock,
   app,
   dialogs,
   recorder,
   getMainWindow,
 }: QuitGuardDeps): QuitGuard {
   let isEnding = false
-  /** The recorder could not stop, but the user was asked and wants to quit. */
-  let isNextQuitSettled = false
+  /** The recorder could not stop, but the user was asked and wants to quit now. */
+  let settledUntil = -Infinity
 
   async function mayEnd() {
     if (isEnding) return false
@@ -44,7 +52,7 @@ export function createQuitGuard({
     try {
       if (!(await confirmStop())) return false
       await stopRecording()
-      isNextQuitSettled = recorder.isRecordingOrFinalizing()
+      if (recorder.isRecordingOrFinalizing()) settledUntil = clock.monotonic() + SETTLED_MS
       return true
     } finally {
       isEnding = false
@@ -67,12 +75,22 @@ export function createQuitGuard({
   }
 
   async function stopRecording() {
+    let cancelLimit = () => {}
+    const limit = new Promise<never>((_resolve, reject) => {
+      cancelLimit = clock.after(STOP_LIMIT_MS, () => reject(new Error('The recorder is silent.')))
+    })
     try {
-      await recorder.stopRecording()
-      await recorder.getFinalizeInFlight()
+      await Promise.race([finishRecording(), limit])
     } catch (error) {
       console.error('[index] failed to stop meeting recording before quit', error)
+    } finally {
+      cancelLimit()
     }
+  }
+
+  async function finishRecording() {
+    await recorder.stopRecording()
+    await recorder.getFinalizeInFlight()
   }
 
   async function confirmQuitDuringRecording() {
@@ -80,9 +98,10 @@ export function createQuitGuard({
   }
 
   app.onQuitRequest((request) => {
-    if (isNextQuitSettled) {
-      isNextQuitSettled = false
-    } else if (isEnding || recorder.isRecordingOrFinalizing()) {
+    const isSettled = clock.monotonic() < settledUntil
+    settledUntil = -Infinity
+    if (isSettled) return
+    if (isEnding || recorder.isRecordingOrFinalizing()) {
       request.prevent()
       void confirmQuitDuringRecording()
     }

@@ -1,5 +1,6 @@
 import { createTestHost, type TestHost } from '@loomwell/desktop-host/testing'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { createQuitGuard, type QuitGuard } from '.'
 
 const STOP_AND_QUIT = 0
@@ -7,6 +8,7 @@ const CANCEL = 1
 
 let host: TestHost
 let guard: QuitGuard
+let clock: TestClock
 let isRecording: boolean
 let hasEnded: boolean
 /** How stopping the recording goes. */
@@ -22,7 +24,9 @@ beforeEach(() => {
   stop = async () => {
     isRecording = false
   }
+  clock = createTestClock()
   guard = createQuitGuard({
+    clock,
     app: host.app,
     dialogs: host.dialogs,
     recorder: {
@@ -88,6 +92,25 @@ describe('while a meeting records', () => {
     host.answers.push(STOP_AND_QUIT, CANCEL)
     expect(await guard.mayEnd()).toBe(true)
     isRecording = true
+    host.app.quit()
+    await settle()
+    expect([questions().length, hasEnded]).toEqual([2, false])
+  })
+  it('ends all the same when the recorder never answers', async () => {
+    stop = () => new Promise(() => {})
+    host.answers.push(STOP_AND_QUIT)
+    host.app.quit()
+    await settle()
+    expect(hasEnded).toBe(false)
+    await clock.advance(30_000)
+    await host.ended
+  })
+
+  it('asks again later when a restart that was allowed did not happen', async () => {
+    stop = () => Promise.resolve()
+    host.answers.push(STOP_AND_QUIT, CANCEL)
+    expect(await guard.mayEnd()).toBe(true)
+    await clock.advance(60_000)
     host.app.quit()
     await settle()
     expect([questions().length, hasEnded]).toEqual([2, false])

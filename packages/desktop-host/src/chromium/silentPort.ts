@@ -1,5 +1,5 @@
-import { once } from 'node:events'
 import { createServer, type Server, type Socket } from 'node:net'
+import { listenOnBothAddresses } from '../loopback'
 
 export interface SilentPort {
   number: number
@@ -10,28 +10,14 @@ export interface SilentPort {
 const LONGEST_WAIT_MS = 60_000
 const MAX_CONNECTIONS = 64
 
-/** Such a machine has no addresses of that kind, so nobody can listen there. */
-const NO_SUCH_ADDRESS = ['EADDRNOTAVAIL', 'EAFNOSUPPORT']
-
 /**
  * Opens a port that accepts connections and never answers: new windows wait there for their first page.
- * A browser looks for this machine at ::1 first, then at 127.0.0.1. Another user who listened on one of
- * them could fill the window, so the port is taken on both.
+ * Another user who listened there could fill the window.
  */
 export async function openSilentPort(): Promise<SilentPort> {
-  for (;;) {
-    const first = createSilentServer()
-    const second = createSilentServer()
-    await listen(first, '127.0.0.1', 0)
-    const number = portOf(first)
-    const isOurs = await listen(second, '::1', number).then(
-      () => true,
-      (error: NodeJS.ErrnoException) => NO_SUCH_ADDRESS.includes(error.code ?? ''),
-    )
-    const close = () => [first, second].forEach((server) => server.close())
-    if (isOurs) return { number, close }
-    close()
-  }
+  const servers = [createSilentServer(), createSilentServer()] as const
+  const number = await listenOnBothAddresses(servers)
+  return { number, close: () => servers.forEach((server) => server.close()) }
 }
 
 function createSilentServer(): Server {
@@ -46,15 +32,4 @@ function createSilentServer(): Server {
   })
   server.maxConnections = MAX_CONNECTIONS
   return server.unref()
-}
-
-async function listen(server: Server, host: string, port: number) {
-  server.listen(port, host)
-  await once(server, 'listening')
-}
-
-function portOf(server: Server): number {
-  const address = server.address()
-  if (!address || typeof address === 'string') throw new Error('The port is closed.')
-  return address.port
 }
