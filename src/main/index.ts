@@ -5,9 +5,16 @@ import { isReleaseBuild, releaseIdentity } from '@shared/releaseIdentity'
 import { systemClock } from '@shared/time/clock'
 import { version } from '../../package.json'
 import { startProgram } from './program'
+import { escapeLogLines } from './program/logLines'
 
 /** The pages and the bridge script are built beside this file. */
 const built = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+if (isReleaseBuild && process.getuid?.() === 0) {
+  console.error(`${releaseIdentity.productName} does not run as root. Start it as yourself.`)
+  process.exit(1)
+}
+escapeLogLines()
 
 const host = createDesktopHost({
   name: releaseIdentity.protocol,

@@ -59,6 +59,8 @@ export function createLoomwellBridge(host: PageHost, platform: string): Loomwell
     },
     app: {
       getVersion: ask('app:getVersion'),
+      quit: ask('app:quit'),
+      hasTray: ask('app:hasTray'),
       getLaunchAtLogin: ask('app:getLaunchAtLogin'),
       setLaunchAtLogin: ask('app:setLaunchAtLogin'),
       setTextScale(factor) {

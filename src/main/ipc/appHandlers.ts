@@ -1,6 +1,7 @@
 import type { DesktopHost } from '@loomwell/desktop-host'
 import { MACOS_PRIVACY_PANES } from '@shared/bridge'
 import type { AutoUpdater } from '../autoUpdater'
+import type { Tray } from '../tray'
 import { isWebLink } from '../windows/links'
 import type { BridgeHandlers, ChannelsOf } from './bridgeHandlers'
 
@@ -9,6 +10,7 @@ const MACOS_PRIVACY_PANE_LINKS = Object.values(MACOS_PRIVACY_PANES)
 export interface AppHandlersDeps {
   host: DesktopHost
   updater: AutoUpdater
+  tray: Pick<Tray, 'isThere'>
   /** Ends the program as a quit does and starts it again. */
   relaunch(): Promise<void>
 }
@@ -18,10 +20,13 @@ type AppChannels = ChannelsOf<'app'> | ChannelsOf<'updater'> | ChannelsOf<'shell
 export const appHandlers = ({
   host: { app, links },
   updater,
+  tray,
   relaunch,
 }: AppHandlersDeps): BridgeHandlers<AppChannels> => ({
   'app:getVersion': () => app.version,
   'app:relaunch': relaunch,
+  'app:quit': () => app.quit(),
+  'app:hasTray': () => tray.isThere(),
   'app:getLaunchAtLogin': async () => app.isPackaged && app.opensAtLogin(),
   async 'app:setLaunchAtLogin'(_, open) {
     if (app.isPackaged) await app.setOpensAtLogin(open === true)

@@ -66,7 +66,7 @@ export function registerIpcHandlers(parts: Parts): void {
     }),
     ...draftHandlers(parts.drafts, instances, windows),
     ...localFolderHandlers(parts.localFolders, mainWindow.current),
-    ...appHandlers({ host, updater: parts.updater, relaunch }),
+    ...appHandlers({ host, updater: parts.updater, tray: parts.tray, relaunch }),
     ...parts.speech.handlers,
     'chat:completion-notification': createChatCompletionNotifications(parts),
   })

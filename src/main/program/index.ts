@@ -1,7 +1,9 @@
 import { join } from 'node:path'
 import type { DesktopHost } from '@loomwell/desktop-host'
+import { normalizeDeploymentBaseUrl } from '@shared/loomwellProtocol/deploymentUrl'
 import { authWindowTargetSize, mainWindowMinSize } from '@shared/mainWindowSizes'
 import { releaseIdentity } from '@shared/releaseIdentity'
+import { findDeployment } from './deploymentArgument'
 import { ensureRunningFromApplications } from './applicationsFolder'
 import type { Program, ProgramOptions } from './run'
 
@@ -22,6 +24,12 @@ export async function startProgram(options: ProgramOptions): Promise<void> {
     void running.then((program) => program.followLink(link))
   })
 
+  const refusal = refuseDeployment(app.launchArguments)
+  if (refusal) {
+    console.error(refusal)
+    app.quit()
+    return
+  }
   if (await ensureRunningFromApplications(host)) return
   const isOnlyInstance = await app.lockSingleInstance((launchArguments) => {
     void running.then((program) => program.followSecondLaunch(launchArguments))
@@ -46,6 +54,17 @@ export async function startProgram(options: ProgramOptions): Promise<void> {
   begin(program)
   // Sessions that begin now would miss the shutdown, which waits for their new tokens.
   if (!isEnding) await program.boot()
+}
+
+/** Returns what is wrong with the address that this launch names, if anything is. */
+function refuseDeployment(launchArguments: readonly string[]): string | null {
+  const address = findDeployment(launchArguments)
+  try {
+    if (address !== undefined) normalizeDeploymentBaseUrl(address)
+    return null
+  } catch (error) {
+    return error instanceof Error ? error.message : String(error)
+  }
 }
 
 /** Tells the system what this program is; answers where it keeps everything for this user. */

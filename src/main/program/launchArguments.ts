@@ -1,8 +1,7 @@
 import type { Instances } from '../instances'
 import { serverApiBaseUrl } from '../loomwellClient/transport'
+import { findDeployment } from './deploymentArgument'
 import type { Parts } from './parts'
-
-const DEPLOYMENT = '--deployment='
 
 /** Does what a launch asked for: follow a link, or connect to a deployment. */
 export async function followLaunchArguments(
@@ -10,10 +9,10 @@ export async function followLaunchArguments(
   launchArguments: readonly string[],
 ): Promise<void> {
   deepLinks.handleLaunchArguments(launchArguments)
-  const deployment = launchArguments.find((argument) => argument.startsWith(DEPLOYMENT))
+  const deployment = findDeployment(launchArguments)
   if (!deployment) return
   try {
-    await connectTo(instances, deployment.slice(DEPLOYMENT.length))
+    await connectTo(instances, deployment)
   } catch (error) {
     console.error('[startup] cannot use the deployment of the launch', error)
   }

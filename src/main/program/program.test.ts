@@ -107,3 +107,17 @@ it('ends every part before it starts again', async () => {
   await program.host.ended
   await eventually(() => deployment.sockets.open === 0)
 })
+
+it('ends with a word when it is to show a deployment at an impossible address', async () => {
+  const host = createTestHost({ launchArguments: ['--deployment=https://a.example/path'] })
+  await startProgram({
+    host,
+    clock: createTestClock(),
+    pages: { directory: '', bridgeScript: '' },
+  })
+  await host.ended
+  expect(console.error).toHaveBeenCalledWith(
+    'Enter the base URL only, without a path, query, or hash.',
+  )
+  expect(host.windows.all()).toEqual([])
+})

@@ -5,6 +5,8 @@ import { buildTrayIcon } from './trayIcon'
 /** The icon that stays when every window is closed. */
 export interface Tray {
   initTray(): Promise<void>
+  /** Whether this desktop shows it. */
+  isThere(): boolean
   /** Shows the present state of dictation. */
   refreshTray(): void
   destroyTray(): void
@@ -40,11 +42,17 @@ export function createTray(deps: TrayDeps): Tray {
 
   return {
     async initTray() {
-      tray = await host.tray.create(icon(), tooltip())
+      try {
+        tray = await host.tray.create(icon(), tooltip())
+      } catch (error) {
+        const reason = error instanceof Error ? error.message : String(error)
+        return console.info(`[tray] this desktop shows no icon of the program: ${reason}`)
+      }
       tray.setMenu(menu())
       // On macOS a click opens the menu.
       if (!isMac) tray.onClick(showMainWindow)
     },
+    isThere: () => tray !== null && !tray.isDestroyed,
     refreshTray() {
       if (!tray || tray.isDestroyed) return
       tray.setIcon(icon())

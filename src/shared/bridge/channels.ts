@@ -87,6 +87,9 @@ export interface BridgeRequests {
   // Application, updates, links
   'app:getVersion': () => string
   'app:relaunch': () => void
+  'app:quit': () => void
+  /** Without a tray icon nothing else ends the program once its windows are closed. */
+  'app:hasTray': () => boolean
   'app:getLaunchAtLogin': () => boolean
   'app:setLaunchAtLogin': (open: boolean) => void
   'updater:getState': () => UpdaterState

@@ -64,6 +64,8 @@ export interface LoomwellBridge {
   }
   app: {
     getVersion: Ask<'app:getVersion'>
+    quit: Ask<'app:quit'>
+    hasTray: Ask<'app:hasTray'>
     getLaunchAtLogin: Ask<'app:getLaunchAtLogin'>
     setLaunchAtLogin: Ask<'app:setLaunchAtLogin'>
     /** One of the three text sizes: 1, 1.125, 1.25. */
