@@ -1,9 +1,10 @@
-import { LogOut, Moon, Settings, ShieldCheck, Sun } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { LogOut, Moon, Power, Settings, ShieldCheck, Sun } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { FloatingMenu, FloatingMenuItem } from '@renderer/kit/controls/FloatingMenu'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { usePlatform } from '@renderer/services/session/platform'
 import type { AccessProfileState } from '@renderer/features/access'
 import { RailButton } from '../rail/RailButton'
 import { mayAdministrate } from './administration'
@@ -64,6 +65,7 @@ function AccountMenu({
   const button = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(false)
   const [isLeaving, setIsLeaving] = useState(false)
+  const quit = useQuit(isOpen)
   const [initial = 'U'] = name.trim()
 
   return (
@@ -100,6 +102,11 @@ function AccountMenu({
           <FloatingMenuItem icon={<LogOut />} onSelect={() => setIsLeaving(true)}>
             Log out
           </FloatingMenuItem>
+          {quit && (
+            <FloatingMenuItem icon={<Power />} onSelect={quit}>
+              Quit Loomwell
+            </FloatingMenuItem>
+          )}
           <div className="account-person">
             <b>{name}</b>
             {healthRoot && <span>Root {healthRoot}</span>}
@@ -125,4 +132,14 @@ function AccountMenu({
       )}
     </>
   )
+}
+
+/** Ends the program where no tray icon does; closing its windows leaves it running. */
+function useQuit(isOpen: boolean): (() => void) | null {
+  const { bridge } = usePlatform()
+  const [hasTray, setHasTray] = useState(true)
+  useEffect(() => {
+    if (isOpen) bridge?.app.hasTray().then(setHasTray, console.warn)
+  }, [bridge, isOpen])
+  return bridge && !hasTray ? () => void bridge.app.quit() : null
 }
