@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { Sidebar, type SidebarProps } from '../sidebar/Sidebar'
 import { isChatListShown } from '../sidebar/sidebarPage'
+import { ChatRunsProvider, isRunShown } from '@renderer/features/agentRuns'
 import { DocumentReaderProvider } from '@renderer/features/documents'
 import { InboxUnreadProvider, useInboxUnreadController } from '@renderer/features/inbox'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
@@ -14,6 +15,7 @@ import { SettingsPanel } from './SettingsPanel'
 import { shellLayout } from './shellLayout'
 import { ShellWorkspace } from './ShellWorkspace'
 import { useFramedReader } from './useFramedReader'
+import { useShownChatRuns } from './useShownChatRuns'
 import { useResizablePanel } from './useResizablePanel'
 import { useSettingsWorkspace } from './useSettingsWorkspace'
 import { WindowTopBar } from './WindowTopBar'
@@ -53,7 +55,10 @@ export function LoggedInAppShell({
   const hasSettings = settingsPage !== null
   const { location, outlet } = useSettingsWorkspace(hasSettings)
   const path = isChatWindow ? '/' : location.pathname
-  const layout = shellLayout(path, sidebar.sidebarApplications, reader.status !== 'closed')
+  const chatRuns = useShownChatRuns(path)
+  const isRunOpen = useStore(chatRuns.store, isRunShown)
+  const isReaderOpen = reader.status !== 'closed'
+  const layout = shellLayout(path, sidebar.sidebarApplications, isReaderOpen, isRunOpen)
   const { dashboardId, application, pageLabel } = layout
   const hasRightPanel = layout.rightSlot !== 'none' && !hasSettings
   const hasChatList = !pageLabel && !application && !hasSettings
@@ -61,50 +66,54 @@ export function LoggedInAppShell({
   return (
     <InboxUnreadProvider value={inboxUnread}>
       <DocumentReaderProvider value={documentReader}>
-        <DesktopMainFrame>
-          {dashboardId !== null && !application && !hasSettings && <Navigate replace to="/chat" />}
-          {!isChatWindow && <WindowTopBar onOpenSearch={onOpenSearch} />}
-          <section
-            ref={section}
-            aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}
-            className={classNames(
-              'app-window',
-              hasSettings && 'app-window--settings',
-              isChatWindow && 'app-window--chat-popout',
-              hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
-              pageLabel && `${path.split('/')[1]}-route`,
-              hasRightPanel && 'document-reader-open',
-              sidebarPanel.isResizing && 'sidebar-resizing',
-              rightPanel.isResizing && 'document-reader-resizing',
+        <ChatRunsProvider value={chatRuns}>
+          <DesktopMainFrame>
+            {dashboardId !== null && !application && !hasSettings && (
+              <Navigate replace to="/chat" />
             )}
-            style={{
-              '--active-sidebar-width': hasChatList
-                ? `${sidebarPanel.width}px`
-                : 'var(--sidebar-rail-width)',
-              '--document-reader-width': `${rightPanel.width}px`,
-            }}
-          >
-            {!isChatWindow && (
-              <Sidebar
-                {...sidebar}
-                activeSidebarApplicationId={hasSettings ? null : dashboardId}
-                onSidebarResizeStart={sidebarPanel.startResize}
-                onSidebarResizeByKey={sidebarPanel.resizeByKey}
-              />
-            )}
-            <ShellWorkspace
-              layout={layout}
-              isHidden={hasSettings}
-              reader={reader}
-              onCollapseReader={documentReader.resetDocumentReader}
-              onResizeStart={rightPanel.startResize}
-              onResizeByKey={rightPanel.resizeByKey}
+            {!isChatWindow && <WindowTopBar onOpenSearch={onOpenSearch} />}
+            <section
+              ref={section}
+              aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}
+              className={classNames(
+                'app-window',
+                hasSettings && 'app-window--settings',
+                isChatWindow && 'app-window--chat-popout',
+                hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
+                pageLabel && `${path.split('/')[1]}-route`,
+                hasRightPanel && 'document-reader-open',
+                sidebarPanel.isResizing && 'sidebar-resizing',
+                rightPanel.isResizing && 'document-reader-resizing',
+              )}
+              style={{
+                '--active-sidebar-width': hasChatList
+                  ? `${sidebarPanel.width}px`
+                  : 'var(--sidebar-rail-width)',
+                '--document-reader-width': `${rightPanel.width}px`,
+              }}
             >
-              {outlet}
-            </ShellWorkspace>
-            {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
-          </section>
-        </DesktopMainFrame>
+              {!isChatWindow && (
+                <Sidebar
+                  {...sidebar}
+                  activeSidebarApplicationId={hasSettings ? null : dashboardId}
+                  onSidebarResizeStart={sidebarPanel.startResize}
+                  onSidebarResizeByKey={sidebarPanel.resizeByKey}
+                />
+              )}
+              <ShellWorkspace
+                layout={layout}
+                isHidden={hasSettings}
+                reader={reader}
+                onCollapseReader={documentReader.resetDocumentReader}
+                onResizeStart={rightPanel.startResize}
+                onResizeByKey={rightPanel.resizeByKey}
+              >
+                {outlet}
+              </ShellWorkspace>
+              {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
+            </section>
+          </DesktopMainFrame>
+        </ChatRunsProvider>
       </DocumentReaderProvider>
     </InboxUnreadProvider>
   )

@@ -32,8 +32,15 @@ it.each([
 })
 
 it('shows one panel beside the page: agents at work before an e-mail, that before a document', () => {
-  const open = { suppressed: false, chatRequested: true, emailOpen: true, documentOpen: true }
-  expect(effectiveRightSlot({ ...open, chatSelected: true })).toBe('chat-run')
+  const open = { suppressed: false, emailOpen: true, documentOpen: true }
+  expect(effectiveRightSlot({ ...open, chatRunOpen: true })).toBe('chat-run')
   expect(effectiveRightSlot(open)).toBe('email')
   expect(effectiveRightSlot({ ...open, emailOpen: false })).toBe('document')
+})
+
+it.each([
+  ['/chat', 'chat-run'],
+  ['/inbox', 'document'],
+])('leaves the agents of a chat beside the chat: on "%s" there is the %s', (path, rightSlot) => {
+  expect(shellLayout(path, [], true, true).rightSlot).toBe(rightSlot)
 })

@@ -7,17 +7,15 @@ export type RightSlot = 'none' | 'chat-run' | 'email' | 'document'
 interface RightSlotInput {
   /** The page needs the whole width. */
   suppressed: boolean
-  /** The panel with the agents that work for the chat is open. */
-  chatRequested?: boolean
-  /** One of them is chosen; without it the panel has nothing to show. */
-  chatSelected?: boolean
+  /** One of the agents that work for the chat is looked at. */
+  chatRunOpen?: boolean
   emailOpen?: boolean
   documentOpen: boolean
 }
 
 export function effectiveRightSlot(input: RightSlotInput): RightSlot {
   if (input.suppressed) return 'none'
-  if (input.chatRequested && input.chatSelected) return 'chat-run'
+  if (input.chatRunOpen) return 'chat-run'
   if (input.emailOpen) return 'email'
   return input.documentOpen ? 'document' : 'none'
 }
@@ -36,12 +34,17 @@ export function shellLayout(
   path: string,
   applications: readonly PinnedApplication[],
   documentOpen: boolean,
+  chatRunOpen = false,
 ): ShellLayout {
   const dashboardId = dashboardIdOf(path)
   const application = applications.find(({ id }) => id === dashboardId)
   const { panel, hasReader = panel === undefined } = pageAt(path)
   const suppressed = application !== undefined || !hasReader
-  const rightSlot = effectiveRightSlot({ suppressed, documentOpen })
+  const rightSlot = effectiveRightSlot({
+    suppressed,
+    chatRunOpen: chatRunOpen && panel === undefined,
+    documentOpen,
+  })
   return { dashboardId, application, pageLabel: panel ?? null, rightSlot }
 }
 

@@ -1,3 +1,5 @@
+export type { LiveActivity } from './activities/liveActivity'
+export { searchActivityFromPayload } from './activities/parseStreamedActivity'
 export type { ChatMessage, LiveAnswer, SentMessage, StoredMessage } from './chatMessage'
 export type { ComposerAttachment } from './composerAttachment'
 export { conversationMessagesForUi } from './conversationMessages'
@@ -26,9 +28,11 @@ export {
   messageText,
   replaceMessage,
 } from './transcript'
+export type { TurnLifecycle, TurnWorkItem } from './turnWork/records'
 export { AgentMessage } from './workViews/AgentMessage'
 export { ChatHistoryLoading } from './workViews/ChatHistoryLoading'
 export { SteerQueuedMessage } from './workViews/SteeringMessages'
 export { SystemRule, systemRuleLabel } from './workViews/SystemRule'
 export { TurnWorkChain } from './workViews/TurnWorkChain'
+export { type TurnMarkdown, WorkRounds } from './workViews/WorkRounds'
 export { useFollowEnd } from './workViews/useFollowEnd'

@@ -1,0 +1,90 @@
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
+import type { Connection } from '@renderer/services/session/connection'
+import type { AgentRuns } from './agentRunsState'
+
+/** What a window remembers of the sub-agents' panel of one chat. */
+interface ChatRunsPanel {
+  readonly isOpen: boolean
+  readonly selectedRunId: string | null
+  readonly showsCompleted: boolean
+}
+const CLOSED: ChatRunsPanel = { isOpen: false, selectedRunId: null, showsCompleted: false }
+
+interface Chat {
+  connection: Connection
+  conversationId: string
+}
+
+export interface ChatRunsState {
+  readonly panel: ChatRunsPanel
+  /** Those of the chat on screen, in the order in which they were sent out. */
+  readonly runs: readonly AgentRun[]
+  /** Null while no chat is on screen, and until what follows them is loaded. */
+  readonly agentRuns: AgentRuns | null
+}
+
+/** Without a chosen agent the panel has nothing to show. */
+export const isRunShown = ({ panel }: ChatRunsState): boolean =>
+  panel.isOpen && panel.selectedRunId !== null
+
+/** The sub-agents of the chat on screen. */
+export interface ChatRuns {
+  readonly store: ReadableStore<ChatRunsState>
+  /** Shows the work of a sub-agent beside the chat. */
+  open(runId: string): void
+  close(): void
+  showCompleted(isShown: boolean): void
+  /** To be called with the chat on screen, null for none. */
+  enter(chat: Chat | null): void
+}
+
+const NO_RUNS: readonly AgentRun[] = []
+const NO_CHAT: ChatRunsState = { panel: CLOSED, runs: NO_RUNS, agentRuns: null }
+
+export function createChatRuns(
+  load = async () => (await import('./createAgentRuns')).createAgentRuns,
+): ChatRuns {
+  const store = createStore<ChatRunsState>(() => NO_CHAT)
+  const panels = new Map<string, ChatRunsPanel>()
+  let chat: Chat | null = null
+
+  function change(part: Partial<ChatRunsPanel>) {
+    if (!chat) return
+    const panel = { ...store.getState().panel, ...part }
+    panels.set(chat.conversationId, panel)
+    store.setState({ panel })
+  }
+
+  async function follow(entered: Chat) {
+    const createAgentRuns = await load()
+    if (chat !== entered) return
+    const { selectedRunId } = store.getState().panel
+    const agentRuns = createAgentRuns({ ...entered, selectedRunId })
+    store.setState({ agentRuns })
+    agentRuns.store.subscribe(({ runs, selectedRunId, isLoading }) => {
+      if (chat !== entered) return
+      store.setState({ runs: runs ?? NO_RUNS })
+      // The deployment may have forgotten the one that was looked at.
+      if (!isLoading && selectedRunId !== store.getState().panel.selectedRunId)
+        change({ selectedRunId })
+    })
+  }
+
+  return {
+    store,
+    open(runId) {
+      change({ isOpen: true, selectedRunId: runId })
+      store.getState().agentRuns?.select(runId)
+    },
+    close: () => change({ isOpen: false }),
+    showCompleted: (showsCompleted) => change({ showsCompleted }),
+    enter(next) {
+      store.getState().agentRuns?.close()
+      chat = next
+      store.setState({ ...NO_CHAT, panel: panels.get(next?.conversationId ?? '') ?? CLOSED })
+      if (next) void follow(next)
+    },
+  }
+}
