@@ -28,6 +28,7 @@ const host = createDesktopHost({
 await startProgram({
   host,
   clock: systemClock,
+  resources: built('.'),
   pages: {
     directory: built('../renderer'),
     developmentServer: process.env.LOOMWELL_DEV_SERVER || undefined,

@@ -176,6 +176,7 @@ export interface HostWindow {
   /** The page asked for another address or a new window. It never gets either. */
   onOpenRequest(listener: (url: string) => void): Unsubscribe
   onFocused(listener: () => void): Unsubscribe
+  onBlurred(listener: () => void): Unsubscribe
   /** Whether a person gave this file to the page, and the page asked for its path. */
   wasGivenFile(path: string): boolean
 

@@ -21,8 +21,15 @@ import { createWindowState } from '../windowState'
 
 export type Parts = ReturnType<typeof createParts>
 
+interface PartsOptions {
+  host: DesktopHost
+  clock: Clock
+  dataDirectory: string
+  resources: string
+}
+
 /** Makes every part of the program and tells them of each other. Nothing runs yet. */
-export function createParts(host: DesktopHost, clock: Clock, dataDirectory: string) {
+export function createParts({ host, clock, dataDirectory, resources }: PartsOptions) {
   const { windows, dialogs, links, screen } = host
   const secrets = createSecrets(host.keychain)
   const roles = createWindowRoles()
@@ -65,6 +72,7 @@ export function createParts(host: DesktopHost, clock: Clock, dataDirectory: stri
     host,
     clock,
     dataDirectory,
+    resources,
     instances,
     getMainWindow,
     speechScope: () => speechScope(instances),

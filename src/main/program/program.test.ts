@@ -80,7 +80,7 @@ it('leaves a second launch to the program that runs', async () => {
 it('begins nothing when it is ended while it starts', async () => {
   const host = createTestHost({ applicationData: folder })
   const pages = { directory: '/pages', bridgeScript: '' }
-  const started = startProgram({ host, clock: createTestClock(), pages })
+  const started = startProgram({ host, clock: createTestClock(), pages, resources: folder })
   host.app.quit()
   await Promise.all([started, host.ended])
   expect(host.windows.all()).toEqual([])

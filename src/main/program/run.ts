@@ -14,6 +14,8 @@ export interface ProgramOptions {
   host: DesktopHost
   clock: Clock
   pages: Omit<PageSource, 'contentSecurityPolicy'>
+  /** The folder of the files that ship with the program. */
+  resources: string
 }
 
 /** The program with its first window. */
@@ -25,10 +27,10 @@ export interface Program {
 }
 
 export async function openProgram(
-  { host, clock, pages }: ProgramOptions,
+  { host, clock, pages, resources }: ProgramOptions,
   dataDirectory: string,
 ): Promise<Program> {
-  const parts = createParts(host, clock, dataDirectory)
+  const parts = createParts({ host, clock, dataDirectory, resources })
   const { instances, mainWindow, deepLinks } = parts
   host.windows.servePages({ ...pages, contentSecurityPolicy: CONTENT_SECURITY_POLICY })
   host.windows.admitOrigins(() =>

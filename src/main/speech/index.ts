@@ -1,3 +1,13 @@
+import { join } from 'node:path'
+import { createComposerSpeech } from './composerSpeech'
+import { createConversationSpeech } from './conversation'
+import {
+  createCaptureSlot,
+  createRecordingDiagnostics,
+  createSpeechEngine,
+  locateEngine,
+} from './engine'
+import { createSpeechHandlers } from './speechHandlers'
 import type { Speech, SpeechDeps } from './types'
 
 export type * from './types'
@@ -7,27 +17,30 @@ const unavailable = (): never => {
 }
 const nothing = () => {}
 
-/** This build has no speech engine: nothing records, dictation stays off, there are no recordings. */
-export function createSpeech(_deps: SpeechDeps): Speech {
+/** These reach whoever records; all other news of the engine goes to the main window. */
+const WITH_LISTENERS: ReadonlySet<string> = new Set(['audio-level', 'text', 'recording-state'])
+
+/** Dictation by key and meeting recordings are still missing: nothing starts them. */
+export function createSpeech(deps: SpeechDeps): Speech {
+  const { clock, dataDirectory, resources } = deps
+  const diagnostics = createRecordingDiagnostics(() => join(dataDirectory, 'diagnostics'), clock)
+  const engine = createSpeechEngine({
+    locate: () => locateEngine(resources, deps.host.app.isPackaged),
+    modelDirectory: join(dataDirectory, 'speech-models'),
+    diagnostics,
+    clock,
+  })
+  engine.onSpeechEvent((event) => {
+    if (!WITH_LISTENERS.has(event.event)) {
+      deps.getMainWindow()?.send(`speech:${event.event}`, event)
+    }
+  })
+  const slot = createCaptureSlot(engine)
+  const composer = createComposerSpeech(engine, slot)
+  const conversation = createConversationSpeech({ engine, slot, speechScope: deps.speechScope })
   return {
     handlers: {
-      'speech:conversation-register': (_, generation) => {
-        if (generation !== null)
-          throw new Error('Calendar microphone is unavailable in this window.')
-      },
-      'speech:conversation-action': unavailable,
-      'speech:listInputDevices': () => ({ devices: [] }),
-      'speech:listModels': () => ({ models: [] }),
-      'speech:downloadModel': unavailable,
-      'speech:deleteModel': unavailable,
-      'speech:setSelectedModel': unavailable,
-      'speech:setMeetingModel': unavailable,
-      'speech:setInputDevice': unavailable,
-      'speech:getState': unavailable,
-      'speech:startRecording': unavailable,
-      'speech:stopRecording': unavailable,
-      'speech:cancel': nothing,
-      'speech:preload': unavailable,
+      ...createSpeechHandlers({ engine, composer, conversation }),
       'speech:setHotkeyConfig': nothing,
       'speech:setDictationEnabled': (_, isOn) => (isOn ? unavailable() : undefined),
       'speech:checkInputPermissions': () => ({ accessibility: true, inputMonitoring: true }),
@@ -84,6 +97,6 @@ export function createSpeech(_deps: SpeechDeps): Speech {
       disposeMeetingSummaryOrchestrator: nothing,
     },
     audioServer: { startRecordingServer: async () => {}, stopRecordingServer: nothing },
-    destroyTranscription: nothing,
+    destroyTranscription: engine.destroyTranscription,
   }
 }

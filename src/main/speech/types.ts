@@ -18,6 +18,8 @@ export interface SpeechDeps {
   host: DesktopHost
   clock: Clock
   dataDirectory: string
+  /** The folder of the files that ship with the program. */
+  resources: string
   instances: Instances
   getMainWindow(): HostWindow | null
   /** Who may use the calendar's live words; null when nobody is signed in. */

@@ -42,7 +42,8 @@ export async function startTestProgram(
 ): Promise<TestProgram> {
   const host = createTestHost({ applicationData, ...options })
   const clock = createTestClock()
-  await startProgram({ host, clock, pages: { directory: '/pages', bridgeScript: '' } })
+  const pages = { directory: '/pages', bridgeScript: '' }
+  await startProgram({ host, clock, pages, resources: '/resources' })
 
   const program: TestProgram = {
     host,

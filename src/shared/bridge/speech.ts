@@ -1,12 +1,11 @@
 import type { JsonRecord } from '../json/records'
 
-export interface SpeechInputDevice {
-  id: string
-  label: string
-}
+export type {
+  InputDevice as SpeechInputDevice,
+  SpeechModelState as SpeechModel,
+} from '../speechProtocol'
 
-/** Records of the speech engine and the recordings; the bridge passes them on untouched. */
-export type SpeechModel = JsonRecord
+/** Records of the recordings; the bridge passes them on untouched. */
 export type RecordingMetadata = JsonRecord
 export type RecordingSummaryState = JsonRecord
 export type MeetingSettings = JsonRecord

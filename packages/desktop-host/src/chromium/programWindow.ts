@@ -165,7 +165,9 @@ export class ProgramWindow extends ChromiumWindow {
     else if (channel === HOST_CHANNELS.focus) {
       const wasFocused = this.isFocused
       this.isFocused = value === true
-      if (this.isFocused && !wasFocused) this.events.focused.emit()
+      if (this.isFocused === wasFocused) return
+      const { focused, blurred } = this.events
+      ;(this.isFocused ? focused : blurred).emit()
     }
   }
 

@@ -40,6 +40,7 @@ export abstract class ChromiumWindow implements HostWindow {
     titleChanged: createListeners<[title: string]>(),
     openRequest: createListeners<[url: string]>(),
     focused: createListeners<[]>(),
+    blurred: createListeners<[]>(),
     resized: createListeners<[]>(),
     closed: createListeners<[]>(),
   }
@@ -194,6 +195,7 @@ export abstract class ChromiumWindow implements HostWindow {
   onTitleChanged = (listener: (title: string) => void) => this.events.titleChanged.add(listener)
   onOpenRequest = (listener: (url: string) => void) => this.events.openRequest.add(listener)
   onFocused = (listener: () => void) => this.events.focused.add(listener)
+  onBlurred = (listener: () => void) => this.events.blurred.add(listener)
   onResized = (listener: () => void) => this.events.resized.add(listener)
   onClosed = (listener: () => void) => this.events.closed.add(listener)
 

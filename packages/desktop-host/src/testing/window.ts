@@ -32,6 +32,7 @@ export interface TestWindow extends HostWindow {
   resize(size: WindowSize): void
   minimise(): void
   receiveFocus(): void
+  loseFocus(): void
 }
 
 export interface TestPage {
@@ -54,6 +55,7 @@ export function createTestWindow(
   const titleChanged = createListeners<[title: string]>()
   const openRequest = createListeners<[url: string]>()
   const focused = createListeners<[]>()
+  const blurred = createListeners<[]>()
   const shortcuts = new Map<string, () => void>()
   const givenFiles = new Set<string>()
   const sent: TestWindow['sent'] = []
@@ -151,6 +153,7 @@ export function createTestWindow(
     onTitleChanged: titleChanged.add,
     onOpenRequest: openRequest.add,
     onFocused: focused.add,
+    onBlurred: blurred.add,
     onShortcut(keys, listener) {
       for (const key of keys) shortcuts.set(key, listener)
       return () => {
@@ -178,6 +181,10 @@ export function createTestWindow(
     receiveFocus() {
       state.isFocused = true
       focused.emit()
+    },
+    loseFocus() {
+      state.isFocused = false
+      blurred.emit()
     },
   }
   return window

@@ -35,7 +35,7 @@ beforeEach(() => {
         },
       })
     })
-  slot = createCaptureSlot({ sendRequest })
+  slot = createCaptureSlot({ sendRequest, onEngineEnded: () => () => {} })
 })
 
 it('belongs to one owner from the first moment until the text is there', async () => {

@@ -25,12 +25,20 @@ interface Capture {
   generation: number | null
 }
 
-export function createCaptureSlot({ sendRequest }: Pick<SpeechEngine, 'sendRequest'>): CaptureSlot {
+export function createCaptureSlot({
+  sendRequest,
+  onEngineEnded,
+}: Pick<SpeechEngine, 'sendRequest' | 'onEngineEnded'>): CaptureSlot {
   let held: Capture | null = null
 
   const release = (capture: Capture) => {
     if (held === capture) held = null
   }
+
+  // The sound went with the engine, and the next one knows nothing of this capture.
+  onEngineEnded(() => {
+    held = null
+  })
 
   /** How the engine knows a capture with live words. */
   const nameOf = ({ id, hasLiveWords, generation }: Capture) =>

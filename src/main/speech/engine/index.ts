@@ -1,4 +1,5 @@
 export { createCaptureSlot, type CaptureSlot } from './captureSlot'
+export { locateEngine } from './locateEngine'
 export { SpeechEngineError } from './errors'
 export { createRecordingDiagnostics, type RecordingDiagnostics } from './recordingDiagnostics'
 export { createSpeechEngine, type SpeechEngine } from './speechEngine'

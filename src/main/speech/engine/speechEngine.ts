@@ -78,10 +78,9 @@ export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
         tell(eventListeners, event)
       },
       onEnded() {
-        if (current === started) {
-          current = null
-          diagnostics.end()
-        }
+        if (current !== started) return
+        current = null
+        diagnostics.end()
         tell(endListeners, undefined)
       },
     })
@@ -127,9 +126,11 @@ export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
 
   async function recycleTranscription() {
     const old = current
+    if (!old) return
     current = null
     isStale = false
-    await old?.recycle()
+    tell(endListeners, undefined)
+    await old.recycle()
   }
 
   return {

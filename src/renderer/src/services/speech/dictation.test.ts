@@ -1,6 +1,7 @@
 import { createStoredValues } from '@renderer/kit/lib/storedValues'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createDictation } from './dictation'
+import { speechModel } from './testing/speechModel'
 
 const values = createStoredValues(() => {
   throw new Error('No storage')
@@ -14,7 +15,7 @@ function startEngine() {
   const listeners = new Map<string, (payload: unknown) => void>()
   const answers: { resolve(text: string): void; reject(failure: Error): void }[] = []
   const speech = {
-    listModels: async () => ({ models: [{ id: 'small', state: 'ready' }] }),
+    listModels: async () => ({ models: [speechModel('small', 'ready')] }),
     setSelectedModel: vi.fn(async () => {}),
     preload: vi.fn(async () => {}),
     startRecording: vi.fn(async () => {}),

@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { localValues } from '@renderer/kit/lib/storedValues'
 import { loadDictationEnabled, loadDictationHotkey, pushSpeechSettings } from './speechSettings'
+import { speechModel } from './testing/speechModel'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -34,10 +35,7 @@ it('hands on what can be used, whatever else the main process refuses', async ()
   vi.spyOn(console, 'warn').mockReturnValue()
   const speech = {
     listModels: async () => ({
-      models: [
-        { id: 'small', state: 'ready' },
-        { id: 'large', state: 'downloading' },
-      ],
+      models: [speechModel('small', 'ready'), speechModel('large', 'downloading')],
     }),
     setDictationEnabled: vi.fn(() => Promise.reject(new Error('No engine'))),
     setHotkeyConfig: vi.fn(async () => {}),

@@ -1,0 +1,7 @@
+export {
+  createConversationSpeech,
+  isSpeechId,
+  type ConversationNews,
+  type ConversationSpeech,
+  type ConversationTarget,
+} from './conversationSpeech'
