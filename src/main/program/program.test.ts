@@ -114,6 +114,7 @@ it('ends with a word when it is to show a deployment at an impossible address', 
     host,
     clock: createTestClock(),
     pages: { directory: '', bridgeScript: '' },
+    resources: '',
   })
   await host.ended
   expect(console.error).toHaveBeenCalledWith(
