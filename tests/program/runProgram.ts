@@ -23,6 +23,8 @@ export interface RunningProgram {
   findWindow(title: string): Promise<Page>
   /** Ends the program as the system does, and waits until it is gone. */
   quit(): Promise<void>
+  /** Ends the program without a warning, as a crash does. */
+  kill(): Promise<void>
 }
 
 export interface UserOfProgram {
@@ -58,11 +60,12 @@ export async function createUser({ leaveAloneMs = 0 } = {}): Promise<UserOfProgr
       },
     })
     const ended = once(process_, 'exit')
-    async function quit() {
+    async function end(signal: 'SIGTERM' | 'SIGKILL') {
       running.delete(quit)
-      process_.kill('SIGTERM')
+      process_.kill(signal)
       await ended
     }
+    const quit = () => end('SIGTERM')
     running.add(quit)
     await sleep(leaveAloneMs)
     const browser = await connectToBrowser(profile)
@@ -82,6 +85,7 @@ export async function createUser({ leaveAloneMs = 0 } = {}): Promise<UserOfProgr
           throw new Error(`No window is titled ${title}`)
         }),
       quit,
+      kill: () => end('SIGKILL'),
     }
   }
 

@@ -103,20 +103,27 @@ function useLocalFolder(): ComposerLocalFolder {
   const [connections, setConnections] = useState<
     ReadonlyMap<string, LocalBridgeConnectionStatus | null>
   >(new Map())
+  const onConnectionChange = useCallback(
+    (id: string, connection: LocalBridgeConnectionStatus | null) =>
+      setConnections((now) => new Map(now).set(id, connection)),
+    [],
+  )
   return {
     conversationId,
     hasMessages,
+    onConnectionChange,
     pending: useStore(chat.localFolderSetups, (setups) => setups.has(key)),
     connection: (conversationId && connections.get(conversationId)) || null,
-    onConnectionChange: useCallback(
-      (id, connection) => setConnections((now) => new Map(now).set(id, connection)),
-      [],
-    ),
-    onSetup: (shortcutId) =>
-      chat.setupLocalFolder(key, {
+    async onSetup(shortcutId) {
+      const result = await chat.setupLocalFolder(key, {
         approveMode,
         companyWideSearch: companyWideSearch && isAvailable,
         shortcutId,
-      }),
+      })
+      // Another folder of the same chat is shown at once, not with the next look at its state.
+      const connected = result?.connection
+      if (connected) onConnectionChange(connected.conversation_id, connected)
+      return result
+    },
   }
 }
