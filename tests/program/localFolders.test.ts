@@ -43,9 +43,11 @@ async function chooseFolder(dialog: Page) {
   await press(dialog, 'Add folder')
 }
 
+const newestConnection = () => [...deployment.data.localConnections.values()].at(-1)
+
 /** Queues a command as an agent does. */
 function runCommand(command: string) {
-  const connection = [...deployment.data.localConnections.values()].find(({ active }) => active)
+  const connection = newestConnection()
   if (!connection) throw new Error('No folder is connected')
   return deployment.data.localOperations.run(connection, 'localRunCommand', { command })
 }
@@ -76,13 +78,20 @@ it('connects nothing to a chat that was begun while the dialog was open', async 
   const { page } = program
   await press(page, 'New chat')
   const dialog = await openDialog(page)
-  await composer(page).fill('Hello')
-  await page.keyboard.press('Enter')
-  await press(page, 'New chat')
+  await composer(page).fill('Sort these photos')
+  await press(page, 'Launch overview')
+  await page.screenshot({ path: '/tmp/lf-2.png' })
   await chooseFolder(dialog)
   await page
     .getByText('Chat changed while folder setup was open. Nothing was connected to the new Chat.')
     .waitFor()
-  const isActive = () => [...deployment.data.localConnections.values()].some(({ active }) => active)
-  await expect.poll(isActive).toBe(false)
+  await expect.poll(() => newestConnection()?.active).toBe(false)
+
+  await press(page, 'Sort these photos')
+  await chooseFolder(await openDialog(page))
+  await chip(page).getByText('Photos').waitFor()
+  const prepared = deployment.traffic
+    .to('POST', '/v1/local-bridge/prepare-conversation')
+    .map(({ body }) => (body as { conversation_id: string }).conversation_id)
+  expect(prepared.at(-1)).toBe(prepared.at(-2))
 })

@@ -1,9 +1,10 @@
 import { ChevronRight, Folder, FolderPlus, Monitor, X } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { SavedFolder } from '@shared/bridge'
 import { FloatingPanel } from '@renderer/kit/controls/FloatingPanel'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { SearchField } from '@renderer/kit/controls/SearchField'
+import { toast } from '@renderer/kit/toasts/toastStore'
 import { usePlatform } from '@renderer/services/session/platform'
 import type { ComposerLocalFolder } from '../composerTypes'
 import './LocalFolder.css'
@@ -16,6 +17,9 @@ interface LocalFolderMenuProps extends Pick<
   /** The folder of the conversation, to be replaced by another one. */
   folderName?: string
 }
+
+/** Long enough for two sentences that nobody waited for. */
+const READING_MS = 10_000
 
 function hintOf(isDesktop: boolean, { pending, hasMessages }: LocalFolderMenuProps): string {
   if (!isDesktop) return 'Local Folder access is available only in the desktop app.'
@@ -32,6 +36,19 @@ export function LocalFolderMenu(props: LocalFolderMenuProps) {
   const [isOpen, setIsOpen] = useState(false)
   const [error, setError] = useState('')
   const saved = useSavedFolders(bridge)
+  const isOnScreen = useRef(false)
+  useEffect(() => {
+    isOnScreen.current = true
+    return () => {
+      isOnScreen.current = false
+    }
+  }, [])
+
+  /** The person may have gone to another chat while the system asked them for a folder. */
+  function report(problem: string) {
+    if (isOnScreen.current) setError(problem)
+    else toast.error(problem, { duration: READING_MS })
+  }
 
   async function setUp(shortcutId?: string) {
     const setup = ++latestSetup.current
@@ -41,11 +58,11 @@ export function LocalFolderMenu(props: LocalFolderMenuProps) {
     try {
       const outcome = await onSetup(shortcutId)
       if (setup !== latestSetup.current || !outcome) return
-      if (outcome.error) setError(outcome.error)
+      if (outcome.error) report(outcome.error)
       if (outcome.shortcut) saved.add(outcome.shortcut)
     } catch {
       if (setup === latestSetup.current)
-        setError(
+        report(
           'Local Folder setup did not finish. Your draft is unchanged; try again or send normally.',
         )
     }
