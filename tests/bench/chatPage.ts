@@ -26,7 +26,7 @@ export async function measureChatPage(): Promise<ChatPageFigures> {
     await page.getByLabel('Email').fill('maria@northlight.example')
     await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
     await page.keyboard.press('Enter')
-    await page.getByRole('textbox', { name: 'Message' }).waitFor()
+    await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
     await page.getByRole('button', { name: 'General', exact: true }).click()
     const opening = await measureOpening(page)
     const longestFrame = await measureScrolling(page)
@@ -104,7 +104,7 @@ const KEY_COSTS = `
 
 /** Writes the next question below all that, while the answer to the last one arrives. */
 async function measureTyping(page: Page): Promise<number> {
-  const field = page.getByRole('textbox', { name: 'Message' })
+  const field = page.getByRole('textbox', { name: 'Ask Loomwell' })
   await field.fill('A long guide')
   await page.keyboard.press('Enter')
   await page.getByText('Step 1', { exact: true }).waitFor()

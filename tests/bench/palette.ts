@@ -23,7 +23,7 @@ export async function measurePalette(): Promise<PaletteFigures> {
     await page.getByLabel('Email').fill('maria@northlight.example')
     await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
     await page.keyboard.press('Enter')
-    await page.getByRole('textbox', { name: 'Message' }).waitFor()
+    await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
     await page.keyboard.press('Control+k')
     await waitForFiles(page)
     const costs = (await typeAll(page)).toSorted((one, other) => one - other)

@@ -40,7 +40,7 @@ export async function measureWorkspace(): Promise<WorkspaceFigures> {
 /** Leaves a draft, by which the workspace can be told from the other one. */
 async function begin(page: Page, draft: string) {
   await signIn(page)
-  await page.getByRole('textbox', { name: 'Message' }).fill(draft)
+  await page.getByRole('textbox', { name: 'Ask Loomwell' }).fill(draft)
 }
 
 async function switchTimes(page: Page, ids: readonly string[]): Promise<number[]> {
@@ -58,7 +58,7 @@ const switchScript = (id: string, draft: string) => `new Promise((resolve) => {
     if (activeId === '${id}') toldAt ??= performance.now()
   })
   const look = () => {
-    const isShown = document.querySelector('[aria-label="Message"]')?.value === '${draft}'
+    const isShown = document.querySelector('[aria-label="Ask Loomwell"]')?.value === '${draft}'
     requestAnimationFrame(isShown && toldAt ? finish : look)
   }
   // The frame after the one that brought it begins when that has been painted.

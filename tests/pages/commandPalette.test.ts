@@ -12,7 +12,7 @@ beforeAll(async () => {
 })
 afterAll(() => site.close())
 
-const composer = () => page.getByRole('textbox', { name: 'Message' })
+const composer = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
 const palette = () => page.getByRole('dialog', { name: 'Command palette' })
 const group = (name: string) => palette().getByRole('group', { name }).getByRole('option')
 const selected = () => palette().getByRole('option', { selected: true }).textContent()

@@ -12,7 +12,7 @@ beforeAll(async () => {
 })
 afterAll(() => site.close())
 
-const field = () => page.getByRole('textbox', { name: 'Message' })
+const field = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 const type = (text: string) => page.keyboard.type(text)
 const press = (keys: string) => page.keyboard.press(keys)

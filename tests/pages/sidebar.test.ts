@@ -46,7 +46,7 @@ afterAll(() => site.close())
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 const press = (name: string | RegExp) => button(name).first().click()
 const choose = (name: string) => page.getByRole('menuitem', { name }).click()
-const composer = () => page.getByRole('textbox', { name: 'Message' })
+const composer = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
 
 /** The titles of the chats that a group shows, without their dates and marks. */
 const chatsIn = (group: string) =>

@@ -12,7 +12,7 @@ beforeAll(async () => {
 })
 afterAll(() => site.close())
 
-const composer = () => page.getByRole('textbox', { name: 'Message' })
+const composer = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
 const press = (name: string) => page.getByRole('button', { name }).click()
 async function openDocument() {
   await page.keyboard.press('Control+k')

@@ -21,7 +21,7 @@ afterAll(async () => {
   await Promise.all([northlight.close(), harbour.close()])
 })
 
-const composer = (page: Page) => page.getByRole('textbox', { name: 'Message' })
+const composer = (page: Page) => page.getByRole('textbox', { name: 'Ask Loomwell' })
 const reader = (page: Page) => page.getByRole('complementary', { name: 'Document reader' })
 const press = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
 const choose = (page: Page, name: string) => page.getByRole('menuitem', { name }).click()

@@ -6,5 +6,5 @@ export async function signIn(page: Page, email = 'maria@northlight.example') {
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
   await page.keyboard.press('Enter')
-  await page.getByRole('textbox', { name: 'Message' }).waitFor()
+  await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
 }

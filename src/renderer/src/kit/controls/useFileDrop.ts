@@ -34,8 +34,10 @@ export function useFileDrop(takeFiles: (event: DragEvent) => void, isEnabled = t
       }),
       onDrop(event: DragEvent) {
         if (!isEnabled) return
-        event.preventDefault()
         setDragDepth(0)
+        // An element inside this one has taken them.
+        if (event.isDefaultPrevented()) return
+        event.preventDefault()
         takeFiles(event)
       },
     },

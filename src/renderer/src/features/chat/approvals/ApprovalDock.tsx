@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { ApprovalProposalCard, BackgroundApprovalCard } from '@renderer/features/approvals'
 import { activeConversationId } from '../threads/selectors'
 import { useChatApprovals, useChats } from '../useChats'
+import { focusComposer } from '../page/focusComposer'
 import './ApprovalDock.css'
 import { decidesApprovals, decidesProposals } from './decisions'
 
@@ -37,6 +38,5 @@ export function ApprovalDock() {
 
 /** A decided card takes the focus with it; people go on in the field below. */
 function returnFocus() {
-  if (document.activeElement !== document.body) return
-  document.querySelector<HTMLElement>('.bottom-composer textarea')?.focus()
+  if (document.activeElement === document.body) focusComposer()
 }

@@ -103,7 +103,7 @@ export function ChatComposer(props: ChatComposerProps) {
       <div className="composer-box" {...files.dropHandlers}>
         <textarea
           ref={field}
-          aria-label="Message"
+          aria-label="Ask Loomwell"
           aria-autocomplete={props.commands && 'list'}
           aria-controls={commands.suggestions.length > 0 ? listId : undefined}
           aria-activedescendant={commands.active && suggestionId(listId, commands.active)}

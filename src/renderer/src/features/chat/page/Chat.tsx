@@ -1,23 +1,37 @@
-import { useEffect } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { ChatHistoryLoading } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
+import { classNames } from '@renderer/kit/controls/classNames'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { lazyPage } from '@renderer/services/lazyPage'
+import { useCurrentUser } from '@renderer/services/session/currentUser'
 import { useWindowStatus } from '@renderer/services/windowStatus'
 import { ChatApprovalsScope, PendingApprovals } from '../approvals/ChatApprovalsScope'
+import { useComposerApproval } from '../approvals/useComposerApproval'
+import type { ComposerApproval } from '../composer/composerTypes'
+import { ChatGreeting } from '../start/ChatGreeting'
+import { StarterPrompts } from '../start/StarterPrompts'
 import { activeChatTitle, activeThread } from '../threads/selectors'
 import { useChats } from '../useChats'
 import './Chat.css'
 import { ChatBanner } from './ChatBanner'
-import { ChatGreeting } from './ChatGreeting'
+import { focusComposer } from './focusComposer'
 import { PageComposer } from './PageComposer'
+import { useChatFileDrop } from './useChatFileDrop'
 
 /** A new chat needs no transcript, and with it nothing that draws Markdown. */
 const ChatTranscript = lazyPage(async () => (await import('./ChatTranscript')).ChatTranscript)
 
+export interface ChatProps {
+  /** A part of another page, which has its own way to begin. */
+  isEmbedded?: boolean
+  /** Draws another field in place of the page's own. */
+  renderComposer?: (approval: ComposerApproval) => ReactNode
+}
+
 /** A conversation with an agent, and the field to go on with it. */
-export function Chat() {
+export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
   const chat = useChats()
   const { error: windowError } = useWindowStatus()
   const key = useStore(chat.store, (state) => activeThread(state).key)
@@ -28,7 +42,11 @@ export function Chat() {
   })
   const error = useStore(chat.store, (state) => activeThread(state).error) || windowError
   const title = useStore(chat.store, activeChatTitle)
+  const createdAt = useCurrentUser()?.created_at
+  const [preview, setPreview] = useState<string | null>(null)
+  const { isDragActive, dropHandlers, files } = useChatFileDrop(key)
   const isNew = !hasMessages && !isUnread
+  const isStart = isNew && !isEmbedded
 
   useEffect(() => {
     painted()
@@ -39,26 +57,58 @@ export function Chat() {
   }, [])
 
   return (
-    <div className={isNew ? 'chat-page chat-page--empty' : 'chat-page'}>
+    <div
+      className={classNames(
+        'chat-page',
+        isStart && 'chat-page--empty',
+        isDragActive && 'chat-page--drag-active',
+      )}
+      {...dropHandlers}
+    >
+      {isDragActive && (
+        <div className="chat-drop" aria-hidden="true">
+          Drop files to attach them to chat
+        </div>
+      )}
       <h1 className="visually-hidden">{title || (isNew ? 'New chat' : 'Chat')}</h1>
-      {isNew && <ChatGreeting />}
-      {hasMessages && <ChatTranscript key={key} />}
-      {!hasMessages && isUnread && !error && <ChatHistoryLoading />}
-      <div className="bottom-composer">
-        {error && (
-          <ChatBanner message={error}>
-            {isUnread && (
-              <Button variant="link" onClick={() => void chat.retryOpening()}>
-                Try again
-              </Button>
-            )}
-          </ChatBanner>
-        )}
-        <ChatApprovalsScope>
+      <ChatApprovalsScope>
+        {isStart && <ChatGreeting />}
+        {hasMessages && <ChatTranscript key={key} />}
+        {!hasMessages && isUnread && !error && <ChatHistoryLoading />}
+        <div className="bottom-composer">
+          {error && (
+            <ChatBanner message={error}>
+              {isUnread && (
+                <Button variant="link" onClick={() => void chat.retryOpening()}>
+                  Try again
+                </Button>
+              )}
+            </ChatBanner>
+          )}
           <PendingApprovals />
-          <PageComposer />
-        </ChatApprovalsScope>
-      </div>
+          {renderComposer ? (
+            <OtherComposer render={renderComposer} />
+          ) : (
+            <PageComposer {...files} previewPrompt={isStart ? preview : null} />
+          )}
+        </div>
+        {isStart && (
+          <div className="chat-start-prompts">
+            <StarterPrompts
+              key={key}
+              userCreatedAt={createdAt}
+              onPreview={setPreview}
+              onChoose={(prompt) => {
+                chat.setComposerDraft(key, prompt)
+                focusComposer()
+              }}
+            />
+          </div>
+        )}
+      </ChatApprovalsScope>
     </div>
   )
 }
+
+const OtherComposer = ({ render }: { render: NonNullable<ChatProps['renderComposer']> }) =>
+  render(useComposerApproval())

@@ -9,6 +9,7 @@ import { threadAttachments } from '../composer/attachments/attachmentStores'
 import { ChatComposer } from '../composer/ChatComposer'
 import type {
   ChatSubmitPayload,
+  ComposerFiles,
   ComposerGlobalSearch,
   ComposerLocalFolder,
 } from '../composer/composerTypes'
@@ -16,8 +17,12 @@ import { activeThread } from '../threads/selectors'
 import { thinkingVisibility, toggleThinking } from '../thinkingVisibility'
 import { useChats, useReasoningEffort } from '../useChats'
 
+interface PageComposerProps extends Pick<ComposerFiles, 'dropped' | 'onDroppedTaken'> {
+  previewPrompt: string | null
+}
+
 /** Writes to the chat on screen. Nothing here is drawn again while an answer grows. */
-export function PageComposer() {
+export function PageComposer({ previewPrompt, ...dropping }: PageComposerProps) {
   const chat = useChats()
   const { openSettings } = useSettingsNavigation()
   const thread = useStore(
@@ -51,7 +56,8 @@ export function PageComposer() {
       onDraftChange={chat.setComposerDraft}
       submitChat={submit}
       onOpenDictationSettings={() => openSettings('speech')}
-      files={{ list: thread.attachments, store }}
+      previewPrompt={previewPrompt}
+      files={{ ...dropping, list: thread.attachments, store }}
       turn={{
         status: thread.status,
         queue: thread.queuedMessages,

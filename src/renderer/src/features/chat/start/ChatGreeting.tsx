@@ -1,0 +1,65 @@
+import { BookOpenText, Folder } from 'lucide-react'
+import { useState } from 'react'
+import { useStore } from 'zustand'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { useCurrentUser } from '@renderer/services/session/currentUser'
+import { ProjectInstructionsDialog } from '../sidebar/menus/ProjectInstructionsDialog'
+import { useChatProjects } from '../useChats'
+import './ChatStart.css'
+
+const today = new Intl.DateTimeFormat(undefined, {
+  weekday: 'long',
+  month: 'long',
+  day: 'numeric',
+})
+
+export function salutation(hour: number): string {
+  if (hour < 12) return 'Good Morning'
+  return hour < 18 ? 'Good Afternoon' : 'Good Evening'
+}
+
+/** Stands above the field of an empty chat. */
+export function ChatGreeting() {
+  const user = useCurrentUser()
+  const [now] = useState(() => new Date())
+  return (
+    <header className="chat-greeting">
+      <p>{today.format(now)}</p>
+      <strong>{`${salutation(now.getHours())}, ${user?.full_name || user?.email || 'User'}`}</strong>
+      <ChatProjectLine />
+    </header>
+  )
+}
+
+/** The project that the new chat will belong to, with what agents heed in it. */
+function ChatProjectLine() {
+  const projects = useChatProjects()
+  const project = useStore(projects.store, ({ chatProjects, activeChatProjectTarget }) =>
+    chatProjects.find(({ id }) => id === activeChatProjectTarget),
+  )
+  const [isEditing, setIsEditing] = useState(false)
+  if (!project) return null
+  const action = project.instructions ? 'Edit instructions' : 'Add instructions'
+  return (
+    <div className="chat-greeting-project">
+      <Folder />
+      <span>{project.name}</span>
+      <IconButton
+        variant="borderless"
+        size="xs"
+        aria-label={action}
+        title={action}
+        onClick={() => setIsEditing(true)}
+      >
+        <BookOpenText />
+      </IconButton>
+      {isEditing && (
+        <ProjectInstructionsDialog
+          project={project}
+          onSave={projects.handleUpdateChatProjectInstructions}
+          onClose={() => setIsEditing(false)}
+        />
+      )}
+    </div>
+  )
+}

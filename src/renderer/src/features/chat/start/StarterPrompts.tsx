@@ -1,0 +1,156 @@
+import {
+  ArrowRight,
+  ChartColumn,
+  type LucideIcon,
+  PenLine,
+  Search,
+  Sprout,
+  X,
+  Zap,
+} from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
+import './ChatStart.css'
+import { type StarterGroup, type StarterGroupId, starterPromptGroups } from './starterPrompts'
+
+const ICONS: Readonly<Record<StarterGroupId, LucideIcon>> = {
+  'get-started': Sprout,
+  find: Search,
+  write: PenLine,
+  analyze: ChartColumn,
+  automate: Zap,
+}
+
+interface StarterPromptsProps {
+  userCreatedAt?: string | null
+  onChoose: (prompt: string) => void
+  /** Null when nothing is pointed at any more. */
+  onPreview: (prompt: string | null) => void
+}
+
+/** Requests to begin with, below the field of an empty chat. Key it by the chat. */
+export function StarterPrompts({ userCreatedAt, onChoose, onPreview }: StarterPromptsProps) {
+  const [groups] = useState(() => starterPromptGroups(userCreatedAt, Date.now()))
+  const [open, setOpen] = useState(() => (groups[0]?.id === 'get-started' ? groups[0] : null))
+  /** Whose button gets the focus back. */
+  const [closed, setClosed] = useState<StarterGroup | null>(null)
+  const [wasOpened, setWasOpened] = useState(false)
+
+  if (open)
+    return (
+      <StarterPromptPanel
+        group={open}
+        takesFocus={wasOpened}
+        onPreview={onPreview}
+        onChoose={(prompt) => {
+          onPreview(null)
+          setOpen(null)
+          setClosed(null)
+          onChoose(prompt)
+        }}
+        onClose={() => {
+          onPreview(null)
+          setOpen(null)
+          setClosed(open)
+        }}
+      />
+    )
+  return (
+    <div
+      className="starter-prompts"
+      role="toolbar"
+      aria-label="Starter prompts"
+      onKeyDown={moveFocus}
+    >
+      {groups.map((group) => {
+        const Icon = ICONS[group.id]
+        return (
+          <Button
+            key={group.id}
+            variant="ghost"
+            autoFocus={group === closed}
+            onClick={() => {
+              setWasOpened(true)
+              setOpen(group)
+            }}
+          >
+            <Icon />
+            {group.label}
+          </Button>
+        )
+      })}
+    </div>
+  )
+}
+
+function moveFocus(event: KeyboardEvent<HTMLElement>) {
+  const buttons = [...event.currentTarget.querySelectorAll('button')]
+  const current = buttons.find((button) => button === document.activeElement)
+  const next = current && itemReachedBy(event.key, buttons, current, 'horizontal')
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+}
+
+interface StarterPromptPanelProps extends Omit<StarterPromptsProps, 'userCreatedAt'> {
+  group: StarterGroup
+  /** Somebody has opened it, and goes on in it. */
+  takesFocus: boolean
+  onClose: () => void
+}
+
+function StarterPromptPanel({
+  group,
+  takesFocus,
+  onChoose,
+  onPreview,
+  onClose,
+}: StarterPromptPanelProps) {
+  const Icon = ICONS[group.id]
+  const section = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (takesFocus) section.current?.focus()
+  }, [takesFocus])
+  return (
+    <section
+      ref={section}
+      className="starter-panel"
+      aria-label={group.label}
+      tabIndex={-1}
+      onKeyDown={({ key }) => key === 'Escape' && onClose()}
+    >
+      <header>
+        <Icon />
+        <span>{group.label}</span>
+        <IconButton
+          variant="borderless"
+          size="sm"
+          aria-label="Close starter prompts"
+          title="Close starter prompts"
+          onClick={onClose}
+        >
+          <X />
+        </IconButton>
+      </header>
+      <ul>
+        {group.prompts.map(({ label, prompt }) => (
+          <li key={label}>
+            <button
+              type="button"
+              onPointerEnter={() => onPreview(prompt)}
+              onPointerLeave={() => onPreview(null)}
+              onFocus={() => onPreview(prompt)}
+              onBlur={() => onPreview(null)}
+              onClick={() => onChoose(prompt)}
+            >
+              <span>{label}</span>
+              <ArrowRight />
+            </button>
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
