@@ -46,3 +46,6 @@ export {
   MarkdownDocumentView,
   type MarkdownDocumentViewProps,
 } from './markdownView/MarkdownDocumentView'
+export { EntityPreview, type EntityPreviewProps } from './preview/EntityPreview'
+export { type PreviewAsset, type PreviewNode, previewNodeOf } from './preview/previewNode'
+export { showAsset } from './reader/showAsset'

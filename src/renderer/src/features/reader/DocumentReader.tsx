@@ -9,7 +9,7 @@ import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { lazyPage } from '@renderer/services/lazyPage'
 import './DocumentReader.css'
 
-const DocumentText = lazyPage(() => import('./DocumentText').then((module) => module.DocumentText))
+const NodeView = lazyPage(async () => (await import('./NodeView')).NodeView)
 
 function ReaderIcon({ view, contentType }: Pick<DocumentReaderState, 'view' | 'contentType'>) {
   if (view === 'folder') return <Folder />
@@ -48,22 +48,13 @@ export function DocumentReader(reader: DocumentReaderState) {
 }
 
 function ReaderContent(reader: DocumentReaderState) {
-  const { status, view, error, document, objectUrl, contentType } = reader
-  if (status === 'loading') return <WaitingCard />
-  if (status === 'error') {
+  if (reader.status === 'loading') return <WaitingCard />
+  if (reader.status === 'error') {
     return (
       <p className="reader-notice" role="alert">
-        {error}
+        {reader.error}
       </p>
     )
   }
-  if (document) return <DocumentText document={document} reader={reader} />
-  const title = documentName(reader)
-  if (contentType?.startsWith('image/')) return <img src={objectUrl} alt={title} />
-  if (contentType === 'application/pdf') return <iframe src={objectUrl} title={title} />
-  return (
-    <p className="reader-notice">
-      {view === 'folder' ? 'Open this folder in Spaces.' : 'Preview not available'}
-    </p>
-  )
+  return <NodeView reader={reader} />
 }

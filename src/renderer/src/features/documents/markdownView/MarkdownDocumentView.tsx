@@ -4,13 +4,11 @@ import {
   type ReactNode,
   useEffect,
   useLayoutEffect,
-  useMemo,
   useRef,
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
 import { useStore } from 'zustand'
-import { documentReferenceCitations, MarkdownMessage } from '@renderer/features/markdown'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
@@ -22,8 +20,8 @@ import { TextResolvePanel } from '../conflicts/TextResolvePanel'
 import { markdownText } from '../saving/documentFormat'
 import type { SaveSession } from '../saving/saveSessionTypes'
 import { useSaveSession } from '../saving/saveSessions'
+import { ReadView } from './ReadView'
 import { SaveIndicator } from './SaveIndicator'
-import './documentText.css'
 import './MarkdownDocumentView.css'
 
 const EditorSurface = lazyPage(async () => (await import('../editor')).EditorSurface)
@@ -229,28 +227,5 @@ function ReadOnlyStatus({ isKept }: { isKept: boolean }) {
         <Eye /> Read-only
       </span>
     </Tooltip>
-  )
-}
-
-function ReadView({
-  document,
-  content,
-  citationConversationId,
-  onOpenWikiTarget,
-}: MarkdownDocumentViewProps & { content: string }) {
-  const citations = useMemo(() => documentReferenceCitations(content), [content])
-  return (
-    <div className="document-text document-text--read">
-      <MarkdownMessage
-        text={content}
-        citations={citations}
-        companyWide={document.companyWide}
-        citationConversationId={citationConversationId}
-        documentPath={document.path}
-        onWikiLinkClick={
-          onOpenWikiTarget && ((target, event) => onOpenWikiTarget(target, document.path, event))
-        }
-      />
-    </div>
   )
 }

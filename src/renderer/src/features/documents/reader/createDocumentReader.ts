@@ -33,6 +33,7 @@ import { followKnowledge } from './followKnowledge'
 import { createPrefetchCache } from './prefetchCache'
 import { readerContentOf, type ReadDocument } from './readReaderContent'
 import { createReaderStore } from './readerStore'
+import { showAsset } from './showAsset'
 
 interface ReaderPorts extends Pick<WorkspacePorts, 'connection' | 'status'> {
   /** The thread on screen, whose reader this is. */
@@ -160,15 +161,11 @@ export function createDocumentReader({
       signal.throwIfAborted()
       if (resolved === 'folder') return readers.show({ ...common, status: 'ready', view: 'folder' })
       if (resolved !== 'document') {
-        const { blob, contentType, accessSource } = await content.readAsset(path, context)
+        const asset = await content.readAsset(path, context)
         signal.throwIfAborted()
-        // Whatever is shown as a PDF can be nothing else, such as a page with scripts.
-        const type = resolved === 'pdf' ? 'application/pdf' : contentType
-        const objectUrl = URL.createObjectURL(new Blob([blob], { type }))
         const file = {
-          objectUrl,
-          contentType: type,
-          accessSource: accessSource ?? hint?.accessSource,
+          ...showAsset(resolved, asset),
+          accessSource: asset.accessSource ?? hint?.accessSource,
         }
         return readers.show({ ...common, ...file, status: 'ready', view: 'asset' })
       }

@@ -1,0 +1,49 @@
+import { Download, File } from 'lucide-react'
+import { useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
+import type { ReadContext } from '@renderer/services/loomwell/readContext'
+import { useConnection } from '@renderer/services/session/connection'
+import type { PreviewAsset } from './previewNode'
+
+interface AssetCardProps {
+  asset: PreviewAsset
+  context: ReadContext
+}
+
+/** A file that only other programs can show. */
+export function AssetCard({ asset, context }: AssetCardProps) {
+  const connection = useConnection()
+  const [isSaving, setIsSaving] = useState(false)
+  const [error, setError] = useState('')
+
+  async function download() {
+    if (!connection) return
+    setIsSaving(true)
+    setError('')
+    try {
+      const assets = createAssetClient(connection.transport)
+      const { blob } = await assets.fetchKnowledgeAssetBlobForDownload(asset.path, context)
+      await assets.saveBlobToDisk(blob, asset.title || 'download')
+    } catch (failure) {
+      console.error('Failed to save file asset', failure)
+      const message = failure instanceof Error ? failure.message : String(failure)
+      setError(message || 'Couldn’t save the file. Please try again.')
+    } finally {
+      setIsSaving(false)
+    }
+  }
+
+  return (
+    <div className="asset-card">
+      <File aria-hidden="true" />
+      <b>Preview not available</b>
+      <p>This file type can’t be shown here. Download it to open in another app.</p>
+      <Button disabled={isSaving || !connection} onClick={() => void download()}>
+        <Download aria-hidden="true" />
+        {isSaving ? 'Saving…' : 'Download'}
+      </Button>
+      {error && <p role="alert">{error}</p>}
+    </div>
+  )
+}

@@ -1,0 +1,94 @@
+import { type MouseEvent, useState } from 'react'
+import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
+import type { AccessLevel } from '@renderer/services/loomwell/knowledge/documentAccess'
+import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import type { ReadContext } from '@renderer/services/loomwell/readContext'
+import { documentViewer } from '../documentKinds'
+import { FolderExplorer } from '../folder/FolderExplorer'
+import { MarkdownDocumentView } from '../markdownView/MarkdownDocumentView'
+import { ReadView } from '../markdownView/ReadView'
+import { AssetCard } from './AssetCard'
+import type { PreviewAsset, PreviewNode } from './previewNode'
+import { RawSourceView } from './RawSourceView'
+import { StoredPage } from './StoredPage'
+import './EntityPreview.css'
+
+export interface EntityPreviewProps extends ReadContext {
+  node: PreviewNode
+  /** The person's right to the document; absent until it is known. */
+  permissionLevel?: AccessLevel
+  /** Where the tools of a document stand; without it they head the document. */
+  toolbarHost?: HTMLElement | null
+  onOpenDocument?: (path: string, event: MouseEvent) => void
+  onOpenAsset?: (path: string, hint: ReaderEntityHint, event: MouseEvent) => void
+  onOpenWikiTarget?: (target: string, basePath: string, event: MouseEvent) => void
+}
+
+/** Shows any node of the knowledge store in the way that suits it. It fills its parent and scrolls inside. */
+export function EntityPreview(props: EntityPreviewProps) {
+  const { node, companyWide, citationConversationId, onOpenDocument, onOpenAsset } = props
+  if (node.kind === 'folder') {
+    return (
+      <FolderExplorer
+        rootPath={node.path}
+        companyWide={companyWide}
+        onOpenDocument={onOpenDocument}
+        onOpenAsset={onOpenAsset}
+      />
+    )
+  }
+  if (node.kind === 'document') return <DocumentPreview {...props} document={node.document} />
+  const { asset, kind } = node
+  const context = { companyWide, citationConversationId }
+  if (kind === 'image') return <ImagePreview key={asset.objectUrl} {...{ asset, context }} />
+  if (kind === 'other') return <AssetCard {...{ asset, context }} key={asset.path} />
+  return <iframe className="file-browser-asset-frame" src={asset.objectUrl} title={asset.title} />
+}
+
+/** Some images are known to other programs only. */
+function ImagePreview({ asset, context }: { asset: PreviewAsset; context: ReadContext }) {
+  const [isUnknown, setIsUnknown] = useState(false)
+  if (isUnknown) return <AssetCard asset={asset} context={context} />
+  return (
+    <div className="file-browser-asset-image">
+      <img src={asset.objectUrl} alt={asset.title} onError={() => setIsUnknown(true)} />
+    </div>
+  )
+}
+
+function DocumentPreview({
+  document,
+  companyWide,
+  citationConversationId,
+  permissionLevel,
+  toolbarHost,
+  onOpenWikiTarget,
+}: EntityPreviewProps & { document: LoomwellDocument }) {
+  const { content, path, title, displayName, accessSource } = document
+  const viewer = documentViewer(document)
+  if (viewer === 'yaml') {
+    return <RawSourceView contents={content} label={`YAML source: ${displayName || path}`} />
+  }
+  if (viewer === 'html') return <StoredPage html={content} title={title || path} />
+  const reading = { citationConversationId, onOpenWikiTarget }
+  // Nobody writes in what only the search of the whole company shows.
+  if (viewer === 'slides' || accessSource === 'company_wide') {
+    return (
+      <div className="markdown-doc-body">
+        <ReadView
+          {...reading}
+          document={{ path, companyWide: companyWide || document.companyWide }}
+          content={content}
+        />
+      </div>
+    )
+  }
+  return (
+    <MarkdownDocumentView
+      {...reading}
+      document={document}
+      canEdit={permissionLevel !== 'read_only'}
+      toolbarHost={toolbarHost}
+    />
+  )
+}

@@ -1,0 +1,29 @@
+import { FRAMED_DOCUMENT_POLICY } from '@shared/framedDocumentPolicy'
+
+/** Without the right to the program's own origin, a page's scripts reach nothing of it. */
+export const STORED_PAGE_SANDBOX =
+  'allow-forms allow-popups allow-popups-to-escape-sandbox allow-scripts'
+
+/** Such a frame has no storage, and merely asking for it fails. This one lasts as long as the frame. */
+const STORAGE_SHIM = `<script>(() => {
+  const create = () => {
+    const items = new Map()
+    return {
+      get length() { return items.size },
+      key: (index) => [...items.keys()][index] ?? null,
+      getItem: (key) => items.get(String(key)) ?? null,
+      setItem: (key, value) => void items.set(String(key), String(value)),
+      removeItem: (key) => void items.delete(String(key)),
+      clear: () => items.clear(),
+    }
+  }
+  for (const name of ['localStorage', 'sessionStorage'])
+    Object.defineProperty(window, name, { value: create(), configurable: true })
+})()</script>`
+
+/**
+ * A stored page as a frame shows it. Policy and storage stand before everything that its author wrote: a
+ * place that is looked for in the text could be feigned by a comment.
+ */
+export const framedPage = (html: string): string =>
+  `<!doctype html>${FRAMED_DOCUMENT_POLICY}${STORAGE_SHIM}${html}`
