@@ -16,10 +16,17 @@ export interface DeepLinks {
 export interface DeepLinksDeps {
   scheme: string
   readiness: Readiness
+  /** What this program asked a deployment for. Anyone may make a link, and it would join their account. */
+  startedClaims: ReadonlySet<string>
   getMainWindow(): HostWindow | null
 }
 
-export function createDeepLinks({ scheme, readiness, getMainWindow }: DeepLinksDeps): DeepLinks {
+export function createDeepLinks({
+  scheme,
+  readiness,
+  startedClaims,
+  getMainWindow,
+}: DeepLinksDeps): DeepLinks {
   let pendingLink: IntegrationClaim | null = null
 
   function deliver(window: HostWindow) {
@@ -31,6 +38,10 @@ export function createDeepLinks({ scheme, readiness, getMainWindow }: DeepLinksD
     const claim = parseIntegrationClaimLink(link, scheme)
     if (!claim) {
       console.warn(`[deep-link] ignoring unrecognized or malformed link: ${link}`)
+      return
+    }
+    if (!startedClaims.has(claim.claimId)) {
+      console.warn('[deep-link] ignoring a claim that was not started here')
       return
     }
     pendingLink = claim

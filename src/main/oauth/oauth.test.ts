@@ -92,6 +92,7 @@ describe('signing in with the browser', () => {
     const flows = createBrowserFlows({
       links: program.host.links,
       clock: { ...program.clock, monotonic: () => elapsed },
+      startedClaims: new Set(),
     })
     const baseUrl = `${deployment.origin}/v1`
     const answer = flows.microsoftSignInDesktopConnect({ baseUrl, win: window })
@@ -129,7 +130,20 @@ describe('connecting accounts', () => {
     const { activeAccessToken: accessToken } = await program.roster()
     const command = `loomwell_${provider}_integration_desktop_connect`
     const answer = program.invoke(command, { accessToken })
-    deployment.providers.decide(await openedPage(), { email: 'ines@elsewhere.example' })
+    const page = await openedPage()
+    const claimPath = `/v1/integrations/${provider}/claim`
+    const { claim_id: claimId } = (await eventually(() => lastBody(claimPath))) as {
+      claim_id: string
+    }
+    window.note('app:renderer-ready')
+    for (const id of ['of-a-stranger', claimId]) {
+      program.host.events.openLink(`loomwell://integrations/${provider}/claim?claim_id=${id}`)
+    }
+    await eventually(() => window.sent.some(([channel]) => channel === 'integrations:claim'))
+    expect(window.sent.filter(([channel]) => channel === 'integrations:claim')).toEqual([
+      ['integrations:claim', { provider, claimId }],
+    ])
+    deployment.providers.decide(page, { email: 'ines@elsewhere.example' })
     expect(await untilAnswered(answer)).toMatchObject({
       provider,
       connected: true,

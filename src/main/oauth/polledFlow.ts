@@ -12,6 +12,8 @@ const POLL_TIMEOUT_MS = 10_000
 export interface FlowDeps {
   links: HostLinks
   clock: Clock
+  /** Remembers the claims that are made here; links that name others are not followed. */
+  startedClaims: Set<string>
 }
 
 export interface FlowOptions {
@@ -37,12 +39,13 @@ export async function runPolledFlow(
   flow: PolledFlow,
   startBody: JsonRecord,
   { baseUrl, win, accessToken }: FlowOptions & { accessToken?: string },
-  { links, clock }: FlowDeps,
+  { links, clock, startedClaims }: FlowDeps,
 ): Promise<JsonRecord> {
   const post = (path: string, body: JsonRecord, timeoutMs?: number) =>
     httpJson(baseUrl, 'POST', path, { body, accessToken, timeoutMs, clock })
 
   const start = flow.readStart(await post(flow.startPath, startBody))
+  if (typeof start.claim_id === 'string') startedClaims.add(start.claim_id)
   await links.open(String(start.url))
 
   const claim = Object.fromEntries(flow.pollMembers.map((name) => [name, start[name]]))

@@ -41,7 +41,10 @@ export function registerIpcHandlers(parts: Parts): void {
     commandHandlers,
     mainCommands: {
       ...sessionCommands(instances),
-      ...browserFlowCommands(createBrowserFlows({ links, clock }), onActiveDeployment),
+      ...browserFlowCommands(
+        createBrowserFlows({ links, clock, startedClaims: parts.startedClaims }),
+        onActiveDeployment,
+      ),
       ...fileCommands(
         createFileSaver({ dialogs }),
         createPrintPreview({ windows, dialogs, links, clock }),

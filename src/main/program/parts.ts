@@ -65,7 +65,13 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
       updater.initAutoUpdater(window)
     },
   })
-  const deepLinks = createDeepLinks({ scheme: releaseIdentity.protocol, readiness, getMainWindow })
+  const startedClaims = new Set<string>()
+  const deepLinks = createDeepLinks({
+    scheme: releaseIdentity.protocol,
+    readiness,
+    startedClaims,
+    getMainWindow,
+  })
 
   const { openMeetingSummary, showMainWindow, openDictationSettings } = mainWindow
   const speech = createSpeech({
@@ -114,6 +120,7 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
     localFolders,
     mainWindow,
     deepLinks,
+    startedClaims,
     speech,
     quitGuard,
     updater,

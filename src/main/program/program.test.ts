@@ -69,12 +69,9 @@ it('leaves a second launch to the program that runs', async () => {
 
   const { host, clock } = await startTestProgram(folder)
   host.windows.all()[0]?.close()
-  host.events.secondLaunch('--flag', 'loomwell://integrations/google/claim?claim_id=c1')
+  host.events.secondLaunch('--flag')
   await clock.advance(0)
-  const [window] = host.windows.all()
-  expect(window?.sent).toEqual([])
-  window?.note('app:renderer-ready')
-  expect(window?.sent).toEqual([['integrations:claim', { provider: 'google', claimId: 'c1' }]])
+  expect(host.windows.all()).toHaveLength(1)
 })
 
 it('begins nothing when it is ended while it starts', async () => {

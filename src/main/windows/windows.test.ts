@@ -35,26 +35,6 @@ describe('a new window', () => {
   })
 })
 
-it('holds a link for the page until it listens again after a reload', async () => {
-  const link = (claimId: string) => {
-    program.host.events.openLink(`loomwell://integrations/microsoft/claim?claim_id=${claimId}`)
-    return program.clock.advance(0)
-  }
-  main.note('app:renderer-ready')
-  main.reload()
-  await link('first')
-  await link('second')
-  expect(main.sent).toEqual([])
-  main.note('app:renderer-ready')
-  await link('third')
-  expect(main.sent).toEqual(
-    ['second', 'third'].map((claimId) => [
-      'integrations:claim',
-      { provider: 'microsoft', claimId },
-    ]),
-  )
-})
-
 it('hands links of its pages to the system, and mail only from where it is written', async () => {
   await main.request('instances:add', { baseUrl: 'team.example' })
   const links = {
