@@ -52,6 +52,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
       console.error('[desktop-host] no window can be shown, so the program ends:', cause)
       app.end()
     },
+    developerTools: !isPackaged,
     executable: options.browser,
     extraArguments: isPackaged ? [] : options.browserArguments,
   })

@@ -1,4 +1,5 @@
 import { isRecord, textOf } from '../json/records'
+import { plainLine } from '../text/plainLine'
 
 /** What a deployment without a name of its own is called. */
 export const DEFAULT_DISPLAY_NAME = 'Loomwell'
@@ -8,7 +9,7 @@ export function parseBranding(answer: unknown, baseUrl: string) {
   const { display_name, logo_url } = isRecord(answer) ? answer : {}
   const logo = textOf(logo_url)?.trim()
   return {
-    displayName: textOf(display_name)?.trim() || DEFAULT_DISPLAY_NAME,
+    displayName: plainLine(textOf(display_name) ?? '') || DEFAULT_DISPLAY_NAME,
     logoUrl: logo ? absoluteUrl(logo, new URL(baseUrl).origin) : null,
   }
 }

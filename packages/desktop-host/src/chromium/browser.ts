@@ -20,6 +20,8 @@ export interface BrowserOptions {
   origin: string
   /** No browser can be started: none is installed, or the display is not there or has gone. */
   onLost: (cause: unknown) => void
+  /** Whether a person may look into the pages. */
+  developerTools: boolean
   executable?: string
   extraArguments?: readonly string[]
 }
@@ -163,7 +165,7 @@ export function createBrowser(options: BrowserOptions): Browser {
     try {
       if (opened) {
         opened({ targetId, frame: findFrame(browser, targetId), page, protocol })
-      } else if (url.startsWith('devtools:')) {
+      } else if (options.developerTools && url.startsWith('devtools:')) {
         await page.send('Runtime.runIfWaitingForDebugger')
       } else {
         await browser.send('Target.closeTarget', { targetId })

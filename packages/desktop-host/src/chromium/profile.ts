@@ -12,6 +12,8 @@ import { dirname, join } from 'node:path'
 const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   credentials_enable_service: false,
+  // No page puts a file on the disk without a question.
+  download: { prompt_for_download: true },
   extensions: { block_external_extensions: true },
   history: { saving_disabled: true },
   profile: { password_manager_enabled: false },

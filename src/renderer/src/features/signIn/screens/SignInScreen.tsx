@@ -5,7 +5,7 @@ import { SignInForm, type SignInProps, usePasswordReset } from './SignInForm'
 interface SignInScreenProps extends SignInProps {
   /** It is known whether somebody is signed in. */
   authReady: boolean
-  /** The deployment's address, for as long as it has not said its name. */
+  /** Always shown: a deployment chooses its name itself. */
   baseUrl: string | null
   onBack(): void
 }
@@ -23,7 +23,7 @@ export function SignInScreen({ authReady, baseUrl, onBack, ...props }: SignInScr
         reason: isResetting ? 'Set a new password to return to signing in.' : undefined,
       }}
       branding={branding}
-      detail={branding.resolved ? null : baseUrl}
+      detail={baseUrl}
       heading={isResetting ? 'Reset your password' : 'Welcome back'}
       text={isResetting ? undefined : `Sign in to continue to ${branding.displayName}.`}
     >
