@@ -1,4 +1,5 @@
 import { isRecord, textOf } from '@shared/json/records'
+import { LoomwellHttpError } from './errors'
 
 const SERVER_ERROR_LABEL = 'Server Error'
 export const SERVER_UNREACHABLE_MESSAGE = 'Server could not be reached'
@@ -19,6 +20,13 @@ export function formatLoomwellError(error: unknown): string {
   if (code === 'space_conflict') return wording || 'Space name is already in use.'
   if (code === 'validation_failed') return ['Validation error', wording].filter(Boolean).join(': ')
   return withServerErrorLabel(wording)
+}
+
+/** For forms: what the deployment refuses it explains itself, and people can correct it. */
+export function refusalMessage(failure: unknown): string {
+  const isRefusal =
+    failure instanceof LoomwellHttpError && failure.httpStatus >= 400 && failure.httpStatus < 500
+  return (isRefusal && withoutCode(failure.message, failure.code)) || formatLoomwellError(failure)
 }
 
 /** Without the code that the deployment's messages begin with. */

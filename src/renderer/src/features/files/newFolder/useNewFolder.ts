@@ -1,0 +1,61 @@
+import { useState } from 'react'
+import { toast } from '@renderer/kit/toasts/toastStore'
+import { refusalMessage } from '@renderer/services/loomwell/transport'
+import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import type { Connection } from '@renderer/services/session/connection'
+import type { SpacesTree } from '../tree/createSpacesTree'
+
+/** A folder that somebody is naming, in the place where it will be. */
+export interface NewFolderDraft {
+  /** Names the draft: an answer changes only the one that it belongs to. */
+  readonly id: object
+  readonly parentPath: string
+  readonly name: string
+  readonly error: string
+  readonly isCreating: boolean
+}
+
+export interface NewFolder {
+  draft: NewFolderDraft | null
+  begin(parentPath: string): void
+  rename(name: string): void
+  discard(): void
+  /** Ends with the path of the new folder; null when there is none. */
+  submit(): Promise<string | null>
+}
+
+export function useNewFolder({ transport }: Connection, tree: SpacesTree): NewFolder {
+  const [draft, setDraft] = useState<NewFolderDraft | null>(null)
+
+  async function submit(): Promise<string | null> {
+    if (!draft || draft.isCreating) return null
+    const { id, parentPath } = draft
+    const change = (next: Partial<NewFolderDraft> | null) =>
+      setDraft((current) => (current?.id === id ? next && { ...current, ...next } : current))
+    const name = draft.name.trim()
+    if (!name) return (change({ error: 'Enter a folder name.' }), null)
+    change({ error: '', isCreating: true })
+    const access = tree.access()
+    try {
+      const path = await createKnowledgeClient(transport).createFolderPath(parentPath, name)
+      change(null)
+      if (!access.aborted) tree.reload(parentPath)
+      toast.success(`Created "${path}"`)
+      return path
+    } catch (failure) {
+      change({ error: refusalMessage(failure), isCreating: false })
+      return null
+    }
+  }
+
+  return {
+    draft,
+    begin(parentPath) {
+      setDraft({ id: {}, parentPath, name: '', error: '', isCreating: false })
+      tree.open(parentPath)
+    },
+    rename: (name) => setDraft((current) => current && { ...current, name, error: '' }),
+    discard: () => setDraft(null),
+    submit,
+  }
+}

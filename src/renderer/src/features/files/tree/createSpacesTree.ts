@@ -1,0 +1,167 @@
+import { latest } from '@shared/async/latest'
+import { isRecord } from '@shared/json/records'
+import { isSameOrDescendantPath, parentPathFor } from '@shared/knowledge/treePaths'
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import {
+  createSpacesClient,
+  type KnowledgeFolder,
+} from '@renderer/services/loomwell/knowledge/spaces'
+import type { Connection } from '@renderer/services/session/connection'
+import { foldersAffectedBy } from './affectedFolders'
+import { createFolderListings } from './createFolderListings'
+import { createSpacesList } from './createSpacesList'
+import { persistExpandedPaths, readExpandedPaths } from './openFolders'
+import type { SpacesTreeState } from './treeState'
+
+/** Whoever changes the classification of a node tells the window so, with its path. */
+const NODE_CHANGED = 'loomwell:knowledge-node-changed'
+
+/** Spaces and folders as one person sees them on one deployment. */
+export interface SpacesTree {
+  readonly store: ReadableStore<SpacesTreeState>
+  /** Keeps the tree as the deployment has it. Returns a function that ends it. */
+  follow(): () => void
+  setCompanyWide(isCompanyWide: boolean): void
+  toggle(path: string): void
+  /** Opens a folder that may be open already. */
+  open(path: string): void
+  /** Reads a folder again, if the tree shows it. */
+  reload(path: string | null): void
+  reloadSpaces(): void
+  /** Shows a Space that was made or changed here. */
+  showSpace(space: KnowledgeFolder): void
+  /** Forgets what no longer is at a path. */
+  forget(path: string): void
+  /** The folders that show a change at this path. */
+  foldersShowing(path: string): string[]
+  /** Fires when the person's rights may have changed: what was begun before must not touch the tree. */
+  access(): AbortSignal
+}
+
+export function createSpacesTree(connection: Connection): SpacesTree {
+  const { session, transport, events, clock } = connection
+  const store = createStore<SpacesTreeState>(() => ({
+    spaces: [],
+    spacesStatus: 'loading',
+    expandedPaths: readExpandedPaths(session),
+    listings: new Map(),
+  }))
+  const scopes = latest()
+  let scope = { companyWide: false, signal: scopes(session.signal) }
+  const ports = { clock, store, scope: () => scope }
+  const listings = createFolderListings({ ...ports, client: createKnowledgeClient(transport) })
+  const spaces = createSpacesList({ ...ports, client: createSpacesClient(transport) })
+  const accessChanges = events.accessChanges.countFor(session)
+  let knownAccess = accessChanges.getState()
+  let lastEventId = 0
+  let isFollowing = false
+
+  const isKnown = (path: string) => store.getState().listings.has(path)
+
+  function setExpanded(expandedPaths: ReadonlySet<string>) {
+    store.setState({ expandedPaths })
+    persistExpandedPaths(session, expandedPaths)
+  }
+
+  function readAll() {
+    void spaces.load()
+    for (const path of store.getState().expandedPaths) void listings.load(path, true)
+  }
+
+  /** Everything is read anew on other rights; what the old ones showed is gone at once. */
+  function beginScope(companyWide: boolean) {
+    scope = { companyWide, signal: scopes(session.signal) }
+    listings.clear()
+    spaces.clear()
+    if (isFollowing) readAll()
+  }
+
+  function checkAccess() {
+    const count = accessChanges.getState()
+    if (count <= knownAccess) return
+    knownAccess = count
+    beginScope(scope.companyWide)
+  }
+
+  function reload(path: string | null) {
+    if (path !== null && isKnown(path)) listings.refresh(path)
+  }
+
+  function noticeChange(notice: Event) {
+    const { detail } = notice as CustomEvent<unknown>
+    if (!isRecord(detail) || typeof detail.path !== 'string') return
+    reload(parentPathFor(detail.path))
+    reload(detail.path)
+  }
+
+  return {
+    store,
+    access: () => scope.signal,
+
+    follow() {
+      isFollowing = true
+      checkAccess()
+      readAll()
+      const ends = [
+        accessChanges.subscribe(checkAccess),
+        events.onKnowledgeEvent((event) => {
+          if (event.event_id <= lastEventId) return
+          lastEventId = event.event_id
+          if (event.event_type === 'folder') void spaces.load()
+          else foldersAffectedBy(store.getState().listings, event).forEach(listings.refresh)
+        }),
+        events.onKnowledgeGap(readAll),
+      ]
+      window.addEventListener(NODE_CHANGED, noticeChange)
+      return () => {
+        isFollowing = false
+        ends.forEach((end) => end())
+        window.removeEventListener(NODE_CHANGED, noticeChange)
+      }
+    },
+
+    setCompanyWide(companyWide) {
+      if (companyWide !== scope.companyWide) beginScope(companyWide)
+    },
+
+    toggle(path) {
+      const expanded = new Set(store.getState().expandedPaths)
+      if (expanded.delete(path)) listings.rest(path)
+      else {
+        expanded.add(path)
+        void listings.load(path, true)
+      }
+      setExpanded(expanded)
+    },
+
+    open(path) {
+      const { expandedPaths } = store.getState()
+      if (!expandedPaths.has(path)) setExpanded(new Set(expandedPaths).add(path))
+      void listings.load(path)
+    },
+
+    reload,
+    reloadSpaces: () => void spaces.load(),
+    showSpace: spaces.show,
+
+    forget(path) {
+      listings.forget(path)
+      const { expandedPaths } = store.getState()
+      const kept = [...expandedPaths].filter((key) => !isSameOrDescendantPath(key, path))
+      if (kept.length < expandedPaths.size) setExpanded(new Set(kept))
+    },
+
+    foldersShowing: (path) => foldersAffectedBy(store.getState().listings, { path }),
+  }
+}
+
+const trees = new WeakMap<Connection, SpacesTree>()
+
+/** The same tree for as long as the session lasts, so that whoever comes back to it finds it as it was. */
+export function spacesTreeOf(connection: Connection): SpacesTree {
+  const tree = trees.get(connection) ?? createSpacesTree(connection)
+  trees.set(connection, tree)
+  return tree
+}

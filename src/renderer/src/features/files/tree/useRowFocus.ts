@@ -1,0 +1,93 @@
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import type { RowPlaces } from './rowPlaces'
+import { isNodeRow, type NodeRow, type TreeRow } from './treeRows'
+
+interface RowFocusOptions {
+  rows: readonly TreeRow[]
+  places: RowPlaces
+  scroller: RefObject<HTMLElement | null>
+  onToggle(path: string): void
+  onOpenMenu(row: NodeRow, anchor: HTMLElement): void
+}
+
+const ROW_HEIGHT = 30
+const isMenuKey = ({ key, shiftKey }: KeyboardEvent) =>
+  key === 'ContextMenu' || (key === 'F10' && shiftKey)
+
+/** Lets people walk through the tree with the arrow keys, also where no row is drawn yet. */
+export function useRowFocus({ rows, places, scroller, onToggle, onOpenMenu }: RowFocusOptions) {
+  const [focusedKey, setFocusedKey] = useState<string | null>(null)
+  /** Gets the focus as soon as it is drawn. */
+  const wanted = useRef<string | null>(null)
+  const focusedIndex = rows.findIndex((row) => isNodeRow(row) && row.key === focusedKey)
+
+  useLayoutEffect(() => {
+    if (wanted.current === null) return
+    const item = scroller.current?.querySelector<HTMLElement>(
+      `[data-path="${CSS.escape(wanted.current)}"]`,
+    )
+    if (!item) return
+    wanted.current = null
+    item.focus({ preventScroll: true })
+  })
+
+  function focusRow(key: string) {
+    const index = rows.findIndex((row) => row.key === key)
+    const element = scroller.current
+    if (index < 0 || !element) return
+    const top = places.tops[index] ?? 0
+    const { scrollTop, clientHeight } = element
+    if (top < scrollTop) element.scrollTo({ top })
+    else if (top + ROW_HEIGHT > scrollTop + clientHeight) {
+      element.scrollTo({ top: top + ROW_HEIGHT - clientHeight })
+    }
+    wanted.current = key
+    setFocusedKey(key)
+    element
+      .querySelector<HTMLElement>(`[data-path="${CSS.escape(key)}"]`)
+      ?.focus({ preventScroll: true })
+  }
+
+  /** The row that a key leads to; undefined for keys that lead nowhere. */
+  function rowReachedBy(key: string, row: NodeRow): NodeRow | undefined {
+    const nodes = rows.filter(isNodeRow)
+    const index = nodes.indexOf(row)
+    if (key === 'ArrowDown') return nodes[index + 1]
+    if (key === 'ArrowUp') return nodes[index - 1]
+    if (key === 'Home') return nodes[0]
+    if (key === 'End') return nodes.at(-1)
+    if (key === 'ArrowLeft') return nodes.slice(0, index).findLast(({ depth }) => depth < row.depth)
+    const next = nodes[index + 1]
+    return key === 'ArrowRight' && next && next.depth > row.depth ? next : undefined
+  }
+
+  function moveByKey(event: KeyboardEvent) {
+    const { target } = event
+    if (!(target instanceof HTMLElement) || event.ctrlKey || event.metaKey || event.altKey) return
+    const row = rows.filter(isNodeRow).find(({ key }) => key === target.dataset.path)
+    if (!row) return
+    if (isMenuKey(event)) {
+      event.preventDefault()
+      if (row.hasMenu) onOpenMenu(row, target)
+      return
+    }
+    const { expansionKey, isOpen } = row
+    const toggles = event.key === (isOpen ? 'ArrowLeft' : 'ArrowRight')
+    const next = rowReachedBy(event.key, row)
+    if (!next && !toggles) return
+    event.preventDefault()
+    if (toggles && expansionKey) onToggle(expansionKey)
+    else if (next) focusRow(next.key)
+  }
+
+  return {
+    /** Stays drawn wherever people scroll, so that the focus is not lost. */
+    focusedIndex,
+    tabStop: rows[focusedIndex]?.key ?? rows.find(isNodeRow)?.key,
+    focusRow,
+    noteFocus(target: EventTarget) {
+      if (target instanceof HTMLElement && target.dataset.path) setFocusedKey(target.dataset.path)
+    },
+    moveByKey,
+  }
+}
