@@ -10,6 +10,7 @@ export interface SearchFieldProps {
   label: string
   placeholder?: string
   className?: string
+  autoFocus?: boolean
 }
 
 export function SearchField({
@@ -18,6 +19,7 @@ export function SearchField({
   label,
   placeholder = label,
   className,
+  autoFocus,
 }: SearchFieldProps) {
   return (
     <label className={classNames('search-field', className)}>
@@ -27,6 +29,7 @@ export function SearchField({
         className="text-input"
         type="text"
         autoComplete="off"
+        autoFocus={autoFocus}
         maxLength={MAX_LENGTH}
         placeholder={placeholder}
         spellCheck={false}

@@ -16,6 +16,12 @@ export const isClassification = oneOf(['public', 'internal', 'confidential'])
 /** How widely the content of a document or file may be known. One without is unclassified. */
 export type Classification = Checked<typeof isClassification>
 
+export const CLASSIFICATION_LABELS: Readonly<Record<Classification, string>> = {
+  public: 'Public',
+  internal: 'Internal',
+  confidential: 'Confidential',
+}
+
 /** The change that an undo names, and until when it can be undone. */
 const undoable = { operationId: nullable(text), undoExpiresAt: nullable(text) }
 const shown = {

@@ -1,9 +1,17 @@
 import type { RefObject } from 'react'
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
+import { parentPathFor } from '@shared/knowledge/treePaths'
+import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import type { Connection } from '@renderer/services/session/connection'
+import type { DestinationSpace } from '../moving/destinations'
+import { finishRelocation } from '../moving/finishRelocation'
+import { MoveToFolderModal, type RelocationResult } from '../moving/MoveToFolderModal'
+import { RecoverConfirmModal } from '../trash/RecoverConfirmModal'
+import { deletePermanently, moveToTrash } from '../trash/throwAway'
 import type { SpacesTree } from './createSpacesTree'
 import type { TreeAdditions } from './treeAdditions'
 import { TreeMenu } from './TreeMenu'
+import { FILE_AREAS } from './treeRows'
 import type { TreeOverlay } from './treeTarget'
 
 interface TreeOverlaysProps {
@@ -29,6 +37,8 @@ export function TreeOverlays({
   onChange,
   onNewFolder,
   onOpenAccess,
+  onMoved,
+  onFocusRow,
 }: TreeOverlaysProps) {
   /** Whoever is done late closes nothing that was opened since. */
   const close = () => onChange((current) => (current === overlay ? null : current))
@@ -53,5 +63,102 @@ export function TreeOverlays({
       />
     )
   }
-  return null
+  if (overlay.kind === 'createSpace') {
+    const { CreateSpaceDialog } = additions
+    return CreateSpaceDialog && <CreateSpaceDialog tree={tree} onClose={close} />
+  }
+
+  const { target } = overlay
+  const { path, name, isFolder } = target
+  const parentPath = parentPathFor(path)
+  const finish = (result: RelocationResult, message?: string) => {
+    close()
+    if (result.mode === 'move' && parentPath) onFocusRow(parentPath)
+    finishRelocation({ connection, tree, onMoved }, target, result, message)
+  }
+  /** The row of the item goes away, so the focus goes to the folder that held it. */
+  const removeItem = (remove: typeof moveToTrash) => () => {
+    close()
+    if (parentPath) onFocusRow(parentPath)
+    void remove({ connection, tree, onMoved }, target)
+  }
+
+  switch (overlay.kind) {
+    case 'move':
+    case 'copy':
+      return (
+        <MoveToFolderModal
+          connection={connection}
+          target={target}
+          intent={overlay.kind}
+          spaces={destinationsOf(tree)}
+          listings={tree.store.getState().listings}
+          onComplete={finish}
+          onClose={close}
+        />
+      )
+    case 'recover':
+      return (
+        <RecoverConfirmModal
+          connection={connection}
+          name={name}
+          trashEntry={overlay.trashEntry}
+          returnFocusRef={anchorRef}
+          onRecovered={(restored) =>
+            finish(
+              { mode: 'move', sourcePath: path, destinationPath: restored },
+              `Restored "${name}" to "${restored}"`,
+            )
+          }
+          onMoveInstead={() => onChange(() => ({ kind: 'move', target }))}
+          onClose={close}
+        />
+      )
+    case 'trash':
+      return (
+        <ConfirmDialog
+          title={`Move "${name}"${isFolder ? ' and everything inside it' : ''} to trash?`}
+          confirmLabel="Move to trash"
+          returnFocusRef={anchorRef}
+          onConfirm={removeItem(moveToTrash)}
+          onClose={close}
+        >
+          {null}
+        </ConfirmDialog>
+      )
+    case 'purge':
+      return (
+        <ConfirmDialog
+          title={`Permanently delete "${name}" and all of its contents?`}
+          confirmLabel="Delete permanently"
+          danger
+          returnFocusRef={anchorRef}
+          onConfirm={removeItem(deletePermanently)}
+          onClose={close}
+        >
+          This cannot be undone.
+        </ConfirmDialog>
+      )
+    case 'classify': {
+      const { ClassifyFolderDialog } = additions
+      const readAgain = () => {
+        tree.reload(path)
+        tree.reload(parentPath)
+      }
+      return (
+        ClassifyFolderDialog && (
+          <ClassifyFolderDialog target={target} onDone={readAgain} onClose={close} />
+        )
+      )
+    }
+  }
 }
+
+/** Where things can be moved to: what only the search of the whole company shows is for reading. */
+const destinationsOf = (tree: SpacesTree): DestinationSpace[] => [
+  ...FILE_AREAS.map(({ path, label }) => ({ key: path, label })),
+  ...tree.store
+    .getState()
+    .spaces.filter(({ accessSource }) => accessSource !== 'company_wide')
+    .map(({ path, name }) => ({ key: path, label: name })),
+]

@@ -21,15 +21,16 @@ export function useRowFocus({ rows, places, scroller, onToggle, onOpenMenu }: Ro
   const wanted = useRef<string | null>(null)
   const focusedIndex = rows.findIndex((row) => isNodeRow(row) && row.key === focusedKey)
 
-  useLayoutEffect(() => {
+  /** Something else may hold the focus, such as a dialog that is just closing. */
+  function focusWanted() {
     if (wanted.current === null) return
     const item = scroller.current?.querySelector<HTMLElement>(
       `[data-path="${CSS.escape(wanted.current)}"]`,
     )
-    if (!item) return
-    wanted.current = null
-    item.focus({ preventScroll: true })
-  })
+    item?.focus({ preventScroll: true })
+    if (item && document.activeElement === item) wanted.current = null
+  }
+  useLayoutEffect(focusWanted)
 
   function focusRow(key: string) {
     const index = rows.findIndex((row) => row.key === key)
@@ -43,9 +44,7 @@ export function useRowFocus({ rows, places, scroller, onToggle, onOpenMenu }: Ro
     }
     wanted.current = key
     setFocusedKey(key)
-    element
-      .querySelector<HTMLElement>(`[data-path="${CSS.escape(key)}"]`)
-      ?.focus({ preventScroll: true })
+    focusWanted()
   }
 
   /** The row that a key leads to; undefined for keys that lead nowhere. */

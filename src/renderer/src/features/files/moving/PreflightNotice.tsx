@@ -1,0 +1,86 @@
+import {
+  type Classification,
+  CLASSIFICATION_LABELS,
+  isClassification,
+} from '@renderer/services/loomwell/classification'
+import type { Preflight } from './usePreflight'
+
+interface PreflightNoticeProps {
+  preflight: Preflight
+  /** Whether the content may not go on without a label. */
+  isLabelRequired: boolean
+  label: Classification | null
+  onLabel(label: Classification | null): void
+}
+
+const REQUIRED = {
+  caption: 'Choose a label for Unclassified content',
+  name: 'Required classification for Unclassified content',
+  empty: 'Choose label…',
+}
+const OPTIONAL = {
+  caption: 'Optionally label Unclassified content',
+  name: 'Optional classification for Unclassified content',
+  empty: 'Leave Unclassified',
+}
+
+/** What the item holds, and a label for whatever has none. */
+export function PreflightNotice({
+  preflight,
+  isLabelRequired,
+  label,
+  onLabel,
+}: PreflightNoticeProps) {
+  if (preflight === 'running') {
+    return (
+      <div className="move-classification" role="status">
+        Checking classification before relocation…
+      </div>
+    )
+  }
+  if (preflight === 'failed') {
+    return (
+      <div className="move-classification move-classification--failed" role="alert">
+        Unable to verify classification. Relocation is blocked until the current item state can be
+        checked.
+      </div>
+    )
+  }
+  const { eligibleCount, unclassifiedCount, sample, sampleTruncated } = preflight
+  const words = isLabelRequired ? REQUIRED : OPTIONAL
+  return (
+    <div className="move-classification">
+      <p role="status">
+        {`${eligibleCount} content item${eligibleCount === 1 ? '' : 's'} checked; ${unclassifiedCount} Unclassified.`}
+        {sampleTruncated && ' The sample is truncated.'}
+      </p>
+      {unclassifiedCount > 0 && sample.length > 0 && (
+        <ul aria-label="Unclassified content sample">
+          {sample.map(({ nodeId, path }) => (
+            <li key={nodeId} title={path}>
+              {path}
+            </li>
+          ))}
+        </ul>
+      )}
+      {unclassifiedCount > 0 && (
+        <label>
+          {words.caption}
+          <select
+            className="text-input"
+            aria-label={words.name}
+            value={label ?? ''}
+            onChange={({ target }) => onLabel(isClassification(target.value) ? target.value : null)}
+          >
+            <option value="">{words.empty}</option>
+            {Object.entries(CLASSIFICATION_LABELS).map(([value, text]) => (
+              <option key={value} value={value}>
+                {text}
+              </option>
+            ))}
+          </select>
+        </label>
+      )}
+    </div>
+  )
+}
