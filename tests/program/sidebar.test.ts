@@ -58,3 +58,10 @@ it('shows where something new waits among several deployments, and goes there', 
 it('may tell people outside its window that something waits for them', async () => {
   expect(await page.evaluate('Notification.permission')).toBe('granted')
 })
+
+it('ends from the account menu where no tray icon does it', async () => {
+  const closed = page.waitForEvent('close')
+  await press(/^Account menu/)
+  await page.getByRole('menuitem', { name: 'Quit Loomwell' }).click()
+  await closed
+})

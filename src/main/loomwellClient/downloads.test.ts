@@ -33,6 +33,13 @@ it('passes on what the deployment says', async () => {
   await expect(gone).rejects.toMatchObject({ code: 'not_found', message: 'Gone', status: 404 })
 })
 
+it('refuses a file that would fill the memory, before it comes', async () => {
+  const huge = download((response) =>
+    response.writeHead(200, { 'Content-Length': 600 * 1024 ** 2 }).write('a'),
+  )
+  await expect(huge).rejects.toThrow('This file is too large to be opened here.')
+})
+
 it('gives up when the head or the next piece is 30 seconds late', async () => {
   const clock = createTestClock()
   const silence = vi.fn()

@@ -11,6 +11,8 @@ import {
 /** The longest wait for the answer's head, and then between two pieces of its body. */
 const DOWNLOAD_IDLE_TIMEOUT_MS = 30_000
 const DOWNLOAD_MAX_MS = 10 * 60_000
+/** A file is held in memory, here and in the page. */
+const DOWNLOAD_MAX_BYTES = 512 * 1024 ** 2
 
 export async function downloadAsset(
   url: string,
@@ -27,6 +29,7 @@ export async function downloadAsset(
     stall.reset()
     stopTotal = clock.after(DOWNLOAD_MAX_MS, () => limit.abort())
     if (!response.ok) throw await parseResponseError(response)
+    refuseTooLarge(Number(response.headers.get('content-length')))
     return assetContentOf(response.headers, await readBytes(response, stall.reset))
   } catch (failure) {
     if (failure instanceof LoomwellClientError) throw failure
@@ -36,17 +39,27 @@ export async function downloadAsset(
   } finally {
     stall.clear()
     stopTotal()
+    // Ends what is still under way, too.
+    limit.abort()
   }
+}
+
+function refuseTooLarge(length: number) {
+  if (length <= DOWNLOAD_MAX_BYTES) return
+  throw new LoomwellClientError('backend_error', 'This file is too large to be opened here.')
 }
 
 async function readBytes(response: Response, onLife: () => void): Promise<Uint8Array> {
   const chunks: Uint8Array[] = []
+  let length = 0
   for await (const chunk of response.body ?? []) {
     if (chunk.length === 0) continue
     onLife()
+    length += chunk.length
+    refuseTooLarge(length)
     chunks.push(chunk)
   }
-  const bytes = new Uint8Array(chunks.reduce((length, chunk) => length + chunk.length, 0))
+  const bytes = new Uint8Array(length)
   let position = 0
   for (const chunk of chunks) {
     bytes.set(chunk, position)
