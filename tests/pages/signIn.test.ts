@@ -102,6 +102,8 @@ it('gives a new password for a code, and says so only until the next attempt', a
   const email = 'ines@northlight.example'
   const page = await site.visit()
   await press(page, 'Forgot password?')
+  await press(page, 'Go back')
+  await press(page, 'Forgot password?')
   await page.keyboard.type(' Ines@Northlight.example')
   await page.keyboard.press('Enter')
   await page.getByLabel('Code character 1 of 8').waitFor()

@@ -3,7 +3,6 @@ import { type ReactNode, useId } from 'react'
 import { BrandMark } from '@renderer/features/branding'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import type { DeploymentBranding } from '@renderer/services/session/branding'
 import './AuthScreen.css'
 
@@ -11,8 +10,6 @@ export interface BackAction {
   label: string
   onClick(): void
   disabled?: boolean
-  /** Says why there is no way back just now. */
-  reason?: string
 }
 
 interface AuthScreenProps {
@@ -69,10 +66,10 @@ export function AuthScreen({
   )
 }
 
-const BackButton = ({ label, onClick, disabled, reason }: BackAction) => (
-  <Tooltip className="auth-screen-back" text={disabled ? reason : undefined}>
+const BackButton = ({ label, onClick, disabled }: BackAction) => (
+  <span className="auth-screen-back">
     <IconButton variant="borderless" aria-label={label} disabled={disabled} onClick={onClick}>
       <ArrowLeft />
     </IconButton>
-  </Tooltip>
+  </span>
 )

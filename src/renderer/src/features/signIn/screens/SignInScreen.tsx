@@ -13,14 +13,14 @@ interface SignInScreenProps extends SignInProps {
 export function SignInScreen({ authReady, baseUrl, onBack, ...props }: SignInScreenProps) {
   const branding = useBranding()
   const reset = usePasswordReset()
-  const isResetting = reset[0] === 'open'
+  const [resetState, setReset] = reset
+  const isResetting = resetState === 'open'
   return (
     <AuthScreen
       back={{
         label: 'Go back',
-        onClick: onBack,
-        disabled: props.isBusy || isResetting,
-        reason: isResetting ? 'Set a new password to return to signing in.' : undefined,
+        onClick: isResetting ? () => setReset('none') : onBack,
+        disabled: props.isBusy,
       }}
       branding={branding}
       detail={baseUrl}
