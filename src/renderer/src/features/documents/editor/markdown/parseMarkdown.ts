@@ -6,7 +6,8 @@ import { gfm } from 'micromark-extension-gfm'
 const OPTIONS = {
   // The read view strikes only what stands between two tildes.
   extensions: [gfm({ singleTilde: false })],
-  mdastExtensions: [gfmFromMarkdown()],
+  // Its transform looks through all text once more for addresses, of which the first step finds nearly all.
+  mdastExtensions: gfmFromMarkdown().map((extension) => ({ ...extension, transforms: [] })),
 }
 
 /** The blocks of a text, with their exact places in it. */
