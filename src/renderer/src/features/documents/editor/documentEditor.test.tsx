@@ -145,6 +145,7 @@ describe('a table', () => {
     putCaretAfter(editor, 'Who')
     appendTableAxis(editor, 'row')
     expect(activeTable(editor.state)).toMatchObject({ row: 2, map: { height: 4 } })
+    expect(text()).toBe(`${TABLE.trimEnd()}\n| | |\n`)
   })
 
   it('is written as HTML when Markdown cannot hold it, and read back as a table', () => {

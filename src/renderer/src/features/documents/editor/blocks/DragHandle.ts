@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core'
 import type { Node, Slice } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state'
 import { dropPoint } from '@tiptap/pm/transform'
-import type { EditorView } from '@tiptap/pm/view'
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import './DragHandle.css'
 
 interface ActiveDrag {
@@ -25,6 +25,11 @@ export const DragHandle = Extension.create({
             active = drag
           }),
         props: {
+          decorations: ({ doc }) =>
+            active &&
+            DecorationSet.create(doc, [
+              Decoration.node(active.from, active.to, { class: 'markdown-doc-dragging' }),
+            ]),
           handleDrop(view, event) {
             const drag = active
             active = null
@@ -80,7 +85,6 @@ function createHandle(view: EditorView, setActive: (drag: ActiveDrag | null) => 
 
   let host: HTMLElement | null = null
   let hovered: number | undefined
-  let dragged: HTMLElement | undefined
   let ghost: HTMLElement | undefined
   let frame = 0
 
@@ -112,13 +116,13 @@ function createHandle(view: EditorView, setActive: (drag: ActiveDrag | null) => 
     if (hovered === undefined || !dataTransfer || !node || !NodeSelection.isSelectable(node)) return
     view.focus()
     const selection = NodeSelection.create(view.state.doc, hovered)
-    view.dispatch(view.state.tr.setSelection(selection))
     const slice = selection.content()
-    setActive({ from: hovered, to: hovered + node.nodeSize, node, slice })
     dataTransfer.effectAllowed = 'move'
-    dragged = elementAt(hovered)
-    if (dragged) showGhost(dragged, dataTransfer)
+    const element = elementAt(hovered)
+    if (element) showGhost(element, dataTransfer)
     view.dragging = { slice, move: true }
+    setActive({ from: hovered, to: hovered + node.nodeSize, node, slice })
+    view.dispatch(view.state.tr.setSelection(selection))
   }
 
   function showGhost(element: HTMLElement, dataTransfer: DataTransfer) {
@@ -130,15 +134,13 @@ function createHandle(view: EditorView, setActive: (drag: ActiveDrag | null) => 
     ghost.append(element.cloneNode(true))
     document.body.append(ghost)
     dataTransfer.setDragImage(ghost, GRAB_X, Math.min(GRAB_Y, height / 2))
-    element.classList.add('markdown-doc-dragging')
   }
 
   function end() {
     view.dragging = null
     setActive(null)
-    dragged?.classList.remove('markdown-doc-dragging')
     ghost?.remove()
-    dragged = ghost = undefined
+    ghost = undefined
   }
 
   /** The editor gets its place in the page only after it was made. */
@@ -156,7 +158,10 @@ function createHandle(view: EditorView, setActive: (drag: ActiveDrag | null) => 
   }
 
   handle.addEventListener('dragstart', start)
-  handle.addEventListener('dragend', end)
+  handle.addEventListener('dragend', () => {
+    end()
+    if (!view.isDestroyed) view.dispatch(view.state.tr)
+  })
   mount(MAX_FRAMES)
   return {
     destroy() {

@@ -26,8 +26,10 @@ function meaningOfNode(node: Node): Meaning {
   return [node.type.name, attributesOf(node), ...children.map(meaningOfNode)]
 }
 
-function attributesOf({ attrs }: Node): Meaning {
-  const { html, source, src, start, level, checked, align, colspan, rowspan, colwidth } = attrs
+function attributesOf({ type, attrs }: Node): Meaning {
+  const { html, source, src, start, level, checked, colspan, rowspan, colwidth } = attrs
+  // Markdown aligns whole columns, as their heads say; the cells of a new row do not know it yet.
+  const align = type.name === 'tableCell' ? undefined : attrs.align
   const language = attrs.language || null
   return { html, source, src, start, level, language, checked, align, colspan, rowspan, colwidth }
 }

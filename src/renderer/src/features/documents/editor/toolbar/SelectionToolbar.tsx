@@ -70,9 +70,10 @@ export function SelectionToolbar({ editor }: { editor: Editor }) {
   )
 }
 
-const hasWords = ({ isEditable, isFocused, state: { selection } }: Editor): boolean =>
+const hasWords = ({ isEditable, isFocused, view, state: { selection } }: Editor): boolean =>
   isEditable &&
   isFocused &&
+  !view.dragging &&
   !selection.empty &&
   !(selection instanceof NodeSelection) &&
   !(selection instanceof CellSelection)
