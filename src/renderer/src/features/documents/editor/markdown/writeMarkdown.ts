@@ -52,28 +52,28 @@ interface Written {
 function compose(composition: Composition): Written {
   const { blocks, nodes, tail } = composition
   const read = blocks.map(({ node }) => node)
-  const written: string[] = []
+  const pieces: string[] = []
   let isExact = true
   let done = 0
   let gap: string | undefined
   const keep = (end: number) => {
     for (const block of blocks.slice(done, end)) {
-      written.push(gap ?? block.gap, block.source)
+      pieces.push(gap ?? block.gap, block.source)
       gap = undefined
     }
     done = end
   }
   for (const change of changesBetween(read, nodes, { isSame }) ?? []) {
     keep(change.from)
-    const stretch = writeStretch(stretchOf(change, composition))
-    written.push(stretch.text)
+    const stretch = writeOnce(stretchOf(change, composition))
+    pieces.push(stretch.text)
     gap = stretch.after
     isExact &&= stretch.isExact
     done = change.to
   }
   keep(blocks.length)
-  written.push(gap ?? tail)
-  return { text: written.join(''), isExact }
+  pieces.push(gap ?? tail)
+  return { text: pieces.join(''), isExact }
 }
 
 /** Neighbouring blocks that changed, with what stands around them. */
@@ -114,6 +114,28 @@ interface WrittenStretch extends Written {
   /** What stands between the stretch and the next block. */
   after: string
 }
+
+/** By the first node of each. After a long time of editing, a word still costs no more than itself. */
+const written = new WeakMap<Node, { stretch: Stretch; result: WrittenStretch }>()
+
+function writeOnce(stretch: Stretch): WrittenStretch {
+  const [first] = stretch.now
+  // What an item means depends on its whole list.
+  if (!first || stretch.list) return writeStretch(stretch)
+  const known = written.get(first)
+  if (known && isSameStretch(known.stretch, stretch)) return known.result
+  const result = writeStretch(stretch)
+  written.set(first, { stretch, result })
+  return result
+}
+
+const isSameStretch = (a: Stretch, b: Stretch): boolean =>
+  a.reading === b.reading &&
+  a.previous === b.previous &&
+  a.next === b.next &&
+  a.was.length === b.was.length &&
+  a.now.length === b.now.length &&
+  a.now.every((node, at) => node === b.now[at])
 
 function writeStretch(stretch: Stretch): WrittenStretch {
   const { was, now, previous, next, gapBefore, gapAfter, reading } = stretch
@@ -221,15 +243,15 @@ function* formsOf(stretch: Stretch): Generator<string> {
     stretch,
   )
   const nodesNow = inList(now, stretch)
-  const written: string[] = []
+  const plain: string[] = []
   for (const asTyped of [true, false]) {
     const write = (nodes: readonly Node[]) =>
       withLineEnds(plainMarkdown(nodes, habits, asTyped), reading)
     const text = write(nodesNow)
     if (was.length > 0) yield* mergeWords(write(nodesBefore), text, source)
-    written.push(text)
+    plain.push(text)
   }
-  yield* written
+  yield* plain
   if (now.some(isList)) {
     yield withLineEnds(plainMarkdown(nodesNow, withOtherMarkers(habits), false), reading)
   }
