@@ -7,7 +7,7 @@ export const CONTENT_SECURITY_POLICY = Object.entries({
   'script-src': "'self' 'unsafe-inline' 'unsafe-eval'",
   'style-src': "'self' 'unsafe-inline'",
   'img-src': '* data: blob:',
-  'connect-src': "'self' http: https: ws: wss:",
+  'connect-src': "'self' http: https: ws: wss: blob:",
   'worker-src': "'self' blob:",
   'media-src': "'self' blob: http://127.0.0.1:*",
   'frame-src': "'self' blob:",

@@ -49,3 +49,5 @@ export {
 export { EntityPreview, type EntityPreviewProps } from './preview/EntityPreview'
 export { type PreviewAsset, type PreviewNode, previewNodeOf } from './preview/previewNode'
 export { showAsset } from './reader/showAsset'
+export { DocumentHistoryPanel } from './history/DocumentHistoryPanel'
+export { type NodeTools, useNodeTools } from './nodeTools/useNodeTools'

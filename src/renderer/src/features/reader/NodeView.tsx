@@ -1,28 +1,81 @@
+import { Download, History, Printer } from 'lucide-react'
 import {
+  DocumentHistoryPanel,
+  documentName,
   type DocumentReaderState,
   EntityPreview,
   previewNodeOf,
   useDocumentReader,
+  useNodeTools,
 } from '@renderer/features/documents'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
 
-/** Whatever the reader has open; links inside lead on within the panel. */
+/** Whatever the reader has open, with its tools; links inside lead on within the panel. */
 export function NodeView({ reader }: { reader: DocumentReaderState }) {
   const { openLoomwellPath, openWikiTarget } = useDocumentReader()
   const node = previewNodeOf(reader)
-  const { companyWide, citationConversationId } = reader
-  const context = { companyWide, citationConversationId, isFollowed: true }
+  const { companyWide, citationConversationId, accessSource } = reader
+  const scope = { companyWide, citationConversationId }
+  const tools = useNodeTools(node, { ...scope, accessSource, title: documentName(reader) })
+  if (!node) return null
+  const options = { ...scope, isFollowed: true }
   return (
-    node && (
-      <EntityPreview
-        node={node}
-        companyWide={companyWide}
-        citationConversationId={citationConversationId}
-        onOpenDocument={(path, event) => void openLoomwellPath(path, { ...context, event })}
-        onOpenAsset={(path, hint) => void openLoomwellPath(path, { ...context, hint })}
-        onOpenWikiTarget={(target, basePath, event) =>
-          void openWikiTarget(target, { ...context, basePath, event })
-        }
-      />
-    )
+    <>
+      <div className="reader-tools">
+        <span ref={tools.setToolbarHost} />
+        {tools.canPrint && (
+          <Tooltip text="Print page">
+            <IconButton
+              variant="borderless"
+              size="sm"
+              aria-label="Print page"
+              onClick={tools.print}
+            >
+              <Printer />
+            </IconButton>
+          </Tooltip>
+        )}
+        {tools.canDownload && (
+          <Tooltip text="Download file">
+            <IconButton
+              variant="borderless"
+              size="sm"
+              aria-label="Download file"
+              onClick={tools.download}
+            >
+              <Download />
+            </IconButton>
+          </Tooltip>
+        )}
+        {tools.hasHistory && (
+          <Tooltip text="History">
+            <IconButton
+              ref={tools.moreOptionsRef}
+              variant="borderless"
+              size="sm"
+              aria-label="History"
+              aria-pressed={tools.isHistoryOpen}
+              onClick={tools.isHistoryOpen ? tools.closeHistory : tools.openHistory}
+            >
+              <History />
+            </IconButton>
+          </Tooltip>
+        )}
+      </div>
+      {tools.isHistoryOpen ? (
+        <DocumentHistoryPanel {...tools.historyProps} />
+      ) : (
+        <EntityPreview
+          node={node}
+          {...tools.previewProps}
+          onOpenDocument={(path, event) => void openLoomwellPath(path, { ...options, event })}
+          onOpenAsset={(path, hint) => void openLoomwellPath(path, { ...options, hint })}
+          onOpenWikiTarget={(target, basePath, event) =>
+            void openWikiTarget(target, { ...options, basePath, event })
+          }
+        />
+      )}
+    </>
   )
 }

@@ -1,9 +1,9 @@
 import { Download, File } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
-import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { useConnection } from '@renderer/services/session/connection'
+import { saveAsset } from '../download/saveAsset'
 import type { PreviewAsset } from './previewNode'
 
 interface AssetCardProps {
@@ -22,9 +22,7 @@ export function AssetCard({ asset, context }: AssetCardProps) {
     setIsSaving(true)
     setError('')
     try {
-      const assets = createAssetClient(connection.transport)
-      const { blob } = await assets.fetchKnowledgeAssetBlobForDownload(asset.path, context)
-      await assets.saveBlobToDisk(blob, asset.title || 'download')
+      await saveAsset(connection.transport, asset, context)
     } catch (failure) {
       console.error('Failed to save file asset', failure)
       const message = failure instanceof Error ? failure.message : String(failure)

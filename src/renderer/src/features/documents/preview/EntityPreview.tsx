@@ -1,17 +1,22 @@
-import { type MouseEvent, useState } from 'react'
+import { type MouseEvent, type Ref, useImperativeHandle, useRef, useState } from 'react'
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
 import type { AccessLevel } from '@renderer/services/loomwell/knowledge/documentAccess'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
+import { useConnection } from '@renderer/services/session/connection'
 import { documentViewer } from '../documentKinds'
+import { DocumentFindLayer } from '../find/DocumentFindLayer'
 import { FolderExplorer } from '../folder/FolderExplorer'
 import { MarkdownDocumentView } from '../markdownView/MarkdownDocumentView'
 import { ReadView } from '../markdownView/ReadView'
+import { printHtmlMarkup, printRenderedElement } from '../printing/printDocument'
 import { AssetCard } from './AssetCard'
 import type { PreviewAsset, PreviewNode } from './previewNode'
 import { RawSourceView } from './RawSourceView'
 import { StoredPage } from './StoredPage'
 import './EntityPreview.css'
+
+export type PrintAction = () => Promise<void>
 
 export interface EntityPreviewProps extends ReadContext {
   node: PreviewNode
@@ -19,6 +24,8 @@ export interface EntityPreviewProps extends ReadContext {
   permissionLevel?: AccessLevel
   /** Where the tools of a document stand; without it they head the document. */
   toolbarHost?: HTMLElement | null
+  /** Prints the document as it is shown; null while none is. */
+  printRef?: Ref<PrintAction>
   onOpenDocument?: (path: string, event: MouseEvent) => void
   onOpenAsset?: (path: string, hint: ReaderEntityHint, event: MouseEvent) => void
   onOpenWikiTarget?: (target: string, basePath: string, event: MouseEvent) => void
@@ -57,6 +64,38 @@ function ImagePreview({ asset, context }: { asset: PreviewAsset; context: ReadCo
 }
 
 function DocumentPreview({
+  printRef,
+  ...props
+}: EntityPreviewProps & { document: LoomwellDocument }) {
+  const { document } = props
+  const { content, path, revision } = document
+  const title = document.title || path
+  const connection = useConnection()
+  const view = useRef<HTMLDivElement>(null)
+  const viewer = documentViewer(document)
+
+  useImperativeHandle(
+    printRef,
+    () => async () => {
+      if (!connection) return
+      if (viewer === 'html') return printHtmlMarkup(connection.transport, content, title)
+      const text = view.current?.querySelector('.message-content, .raw-source')
+      if (text) await printRenderedElement(connection.transport, text, title)
+    },
+    [connection, viewer, content, title],
+  )
+
+  return (
+    <div ref={view} className="document-preview">
+      {viewer !== 'html' && (
+        <DocumentFindLayer contentRef={view} revision={`${path}:${revision}`} />
+      )}
+      <DocumentView {...props} />
+    </div>
+  )
+}
+
+function DocumentView({
   document,
   companyWide,
   citationConversationId,

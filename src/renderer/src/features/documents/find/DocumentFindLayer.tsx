@@ -1,0 +1,153 @@
+import { ChevronDown, ChevronUp, Search, X } from 'lucide-react'
+import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { createFindInPage, type FindInPage } from './createFindInPage'
+import './DocumentFindLayer.css'
+
+interface DocumentFindLayerProps {
+  /** Holds the document, and this layer too. */
+  contentRef: RefObject<HTMLElement | null>
+  /** Changes with every document and every revision that is shown. */
+  revision: string
+}
+
+const isFindChord = ({ key, metaKey, ctrlKey, altKey, shiftKey }: globalThis.KeyboardEvent) =>
+  key.toLowerCase() === 'f' && (metaKey || ctrlKey) && !altKey && !shiftKey
+
+const isFindNextChord = ({ key, metaKey, ctrlKey, altKey }: globalThis.KeyboardEvent) =>
+  key.toLowerCase() === 'g' && (metaKey || ctrlKey) && !altKey
+
+const EDITABLE = 'input, textarea, select, [contenteditable=""], [contenteditable="true"]'
+
+/** Somebody who writes beside the document means their own text. */
+const isWritingElsewhere = (content: HTMLElement | null) => {
+  const focused = document.activeElement?.closest(EDITABLE)
+  return Boolean(focused && !content?.contains(focused))
+}
+
+function focusAll(input: HTMLInputElement | null) {
+  input?.focus()
+  input?.select()
+}
+
+/** Finds a text in the document, by the keys that people know from their browser. */
+export function DocumentFindLayer({ contentRef, revision }: DocumentFindLayerProps) {
+  const [find] = useState(() => createFindInPage())
+  const [isOpen, setIsOpen] = useState(false)
+  const [query, setQuery] = useState('')
+  const input = useRef<HTMLInputElement>(null)
+
+  useEffect(
+    () => (contentRef.current ? find.search(contentRef.current, query) : undefined),
+    [contentRef, find, query, revision],
+  )
+
+  useEffect(() => {
+    if (isOpen) focusAll(input.current)
+  }, [isOpen])
+
+  function close() {
+    setIsOpen(false)
+    setQuery('')
+  }
+
+  useEffect(() => {
+    function onKeyDown(event: globalThis.KeyboardEvent) {
+      if (isFindChord(event)) {
+        if (isWritingElsewhere(contentRef.current)) return
+        setIsOpen(true)
+        focusAll(input.current)
+      } else if (isOpen && event.key === 'Escape') close()
+      else if (isOpen && isFindNextChord(event)) {
+        if (event.shiftKey) find.previous()
+        else find.next()
+      } else return
+      event.preventDefault()
+    }
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [contentRef, find, isOpen])
+
+  return (
+    isOpen && (
+      <FindBar
+        inputRef={input}
+        find={find}
+        query={query}
+        onQueryChange={setQuery}
+        onClose={close}
+      />
+    )
+  )
+}
+
+interface FindBarProps {
+  inputRef: RefObject<HTMLInputElement | null>
+  find: FindInPage
+  query: string
+  onQueryChange(query: string): void
+  onClose(): void
+}
+
+function FindBar({ inputRef, find, query, onQueryChange, onClose }: FindBarProps) {
+  const { matches, activeIndex } = useStore(find.store)
+  const count = matches.length > 0 ? `${activeIndex + 1}/${matches.length}` : 'No results'
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key === 'Enter') {
+      if (event.shiftKey) find.previous()
+      else find.next()
+    } else if (event.key === 'Escape') {
+      event.stopPropagation()
+      onClose()
+    } else return
+    event.preventDefault()
+  }
+
+  return (
+    <div className="document-find-bar" role="search">
+      <Search aria-hidden="true" />
+      <input
+        ref={inputRef}
+        aria-label="Find in document"
+        placeholder="Find in document"
+        spellCheck={false}
+        value={query}
+        onChange={(event) => onQueryChange(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <span className="document-find-count" aria-live="polite">
+        {query && count}
+      </span>
+      <Tooltip text="Previous match (⇧⏎)">
+        <IconButton
+          variant="borderless"
+          size="xs"
+          aria-label="Previous match"
+          disabled={matches.length === 0}
+          onClick={find.previous}
+        >
+          <ChevronUp />
+        </IconButton>
+      </Tooltip>
+      <Tooltip text="Next match (⏎)">
+        <IconButton
+          variant="borderless"
+          size="xs"
+          aria-label="Next match"
+          disabled={matches.length === 0}
+          onClick={find.next}
+        >
+          <ChevronDown />
+        </IconButton>
+      </Tooltip>
+      <Tooltip text="Close (Esc)">
+        <IconButton variant="borderless" size="xs" aria-label="Close find" onClick={onClose}>
+          <X />
+        </IconButton>
+      </Tooltip>
+    </div>
+  )
+}

@@ -1,0 +1,206 @@
+import { X } from 'lucide-react'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { DocumentComparison } from '@renderer/features/comparison'
+import { Button } from '@renderer/kit/controls/Button'
+import { classNames } from '@renderer/kit/controls/classNames'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import type { HistoryEvent } from '@renderer/services/loomwell/history/versionRecords'
+import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import type { ReadContext } from '@renderer/services/loomwell/readContext'
+import type { NodeRead } from '../nodeTools/useNodeRead'
+import { ClassificationEventDetail } from './ClassificationEventDetail'
+import {
+  actorName,
+  collapsedHistoryItems,
+  formatEventDate,
+  type HistoryItem,
+  isClassificationEvent,
+  itemLabel,
+  labelAction,
+  pathTrail,
+  savedVersions,
+} from './historyItems'
+import { VersionPreview } from './VersionPreview'
+import './DocumentHistoryPanel.css'
+
+export interface DocumentHistoryPanelProps {
+  path: string
+  history: NodeRead<HistoryEvent[]>
+  /** As it is open now; files and folders have none. */
+  document?: LoomwellDocument
+  context?: ReadContext
+  canRestore: boolean
+  isFilePointer?: boolean
+  onRestored(): void
+  onClose(): void
+}
+
+/** What happened to a node, and what its document was like before. It takes the place of the document. */
+export const DocumentHistoryPanel = (props: DocumentHistoryPanelProps) => (
+  <HistoryPanel key={`${props.path}\n${props.document?.id}`} {...props} />
+)
+
+function HistoryPanel(props: DocumentHistoryPanelProps) {
+  const { path, history, document, context, isFilePointer = false, onClose } = props
+  const events = history.value
+  const items = useMemo(() => collapsedHistoryItems(events ?? []), [events])
+  const versions = useMemo(() => savedVersions(events ?? []), [events])
+  const [selected, setSelected] = useState<HistoryItem | 'current' | null>(null)
+  const newest = versions.at(-1)
+  const title = isFilePointer ? 'File Pointer history' : 'Version history'
+
+  return (
+    <section className="document-history" aria-label={title}>
+      <div className="history-columns">
+        <div className="history-list">
+          <div className="history-bar">
+            <h3>{title}</h3>
+            <IconButton
+              variant="borderless"
+              size="xs"
+              aria-label="Close version history"
+              onClick={onClose}
+            >
+              <X />
+            </IconButton>
+          </div>
+          {document && newest !== undefined && !isFilePointer && (
+            <Button
+              block
+              className="history-current"
+              aria-pressed={selected === 'current'}
+              onClick={() => setSelected('current')}
+            >
+              Version {newest} → Current
+            </Button>
+          )}
+          <HistoryState history={history} />
+          {items.length > 0 && (
+            <HistoryRows
+              label={isFilePointer ? 'File Pointer history events' : 'Document versions'}
+              items={items}
+              selected={selected === 'current' ? null : selected}
+              onSelect={setSelected}
+            />
+          )}
+        </div>
+        <div className={classNames('history-preview', !selected && 'history-preview--empty')}>
+          {selected === null && items.length > 0 && <p>Choose a version to see what changed.</p>}
+          {selected === 'current' && document && newest !== undefined && (
+            <>
+              <div className="history-bar">
+                <h3>Version {newest} → Current</h3>
+              </div>
+              <DocumentComparison
+                path={path}
+                context={context}
+                request={{
+                  node_id: document.id,
+                  scope: 'saved_to_current',
+                  from: { seq: newest },
+                  to: { revision: document.revision, current: true },
+                }}
+              />
+            </>
+          )}
+          {selected && selected !== 'current' && (
+            <SelectedEvent {...props} item={selected} versions={versions} />
+          )}
+        </div>
+      </div>
+    </section>
+  )
+}
+
+function SelectedEvent({
+  item,
+  ...props
+}: DocumentHistoryPanelProps & { item: HistoryItem; versions: readonly number[] }) {
+  const seq = item.event.snapshotSeq
+  if (seq !== null) return <VersionPreview key={seq} {...props} seq={seq} />
+  return (
+    <>
+      <div className="history-bar">
+        <h3>Preview</h3>
+      </div>
+      <ClassificationEventDetail {...item} />
+    </>
+  )
+}
+
+function HistoryState({ history: { value, failure } }: Pick<DocumentHistoryPanelProps, 'history'>) {
+  if (failure) {
+    const message = failure instanceof Error ? failure.message : ''
+    return (
+      <p className="history-notice" role="alert">
+        {message || 'Failed to load history.'}
+      </p>
+    )
+  }
+  if (!value) {
+    return (
+      <p className="history-notice history-notice--late" role="status">
+        Loading history…
+      </p>
+    )
+  }
+  return value.length === 0 && <p className="history-notice">No history yet.</p>
+}
+
+interface HistoryRowsProps {
+  label: string
+  items: readonly HistoryItem[]
+  selected: HistoryItem | null
+  onSelect(item: HistoryItem): void
+}
+
+function HistoryRows({ label, items, selected, onSelect }: HistoryRowsProps) {
+  const list = useRef<HTMLUListElement>(null)
+  useEffect(() => list.current?.querySelector<HTMLElement>('button:enabled')?.focus(), [])
+  return (
+    <ul ref={list} aria-label={label}>
+      {items.map((item) => (
+        <li key={item.event.ordinal}>
+          <HistoryRow
+            item={item}
+            isSelected={item.event.ordinal === selected?.event.ordinal}
+            onSelect={onSelect}
+          />
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function rowHint({ event }: HistoryItem): string {
+  if (event.snapshotSeq !== null) return 'Click to preview this version'
+  if (isClassificationEvent(event)) return 'Click to see the classification change'
+  return `${labelAction(event.action)} — no content snapshot`
+}
+
+interface HistoryRowProps extends Pick<HistoryRowsProps, 'onSelect'> {
+  item: HistoryItem
+  isSelected: boolean
+}
+
+function HistoryRow({ item, isSelected, onSelect }: HistoryRowProps) {
+  const { event } = item
+  const trail = pathTrail(event)
+  return (
+    <button
+      type="button"
+      title={rowHint(item)}
+      className="history-row"
+      disabled={event.snapshotSeq === null && !isClassificationEvent(event)}
+      aria-current={isSelected || undefined}
+      onClick={() => onSelect(item)}
+    >
+      <b>{itemLabel(item)}</b>
+      <span>
+        <span>{actorName(event)}</span>
+        <time dateTime={event.createdAt}>{formatEventDate(event.createdAt)}</time>
+      </span>
+      {trail && <small title={trail}>{trail}</small>}
+    </button>
+  )
+}

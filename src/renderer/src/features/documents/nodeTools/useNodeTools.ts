@@ -1,0 +1,147 @@
+import { useEffect, useRef, useState } from 'react'
+import { toast } from '@renderer/kit/toasts/toastStore'
+import { createClassificationClient } from '@renderer/services/loomwell/classification'
+import { createHistoryClient } from '@renderer/services/loomwell/history/historyClient'
+import {
+  type AccessLevel,
+  createDocumentAccessClient,
+} from '@renderer/services/loomwell/knowledge/documentAccess'
+import type { ReadContext } from '@renderer/services/loomwell/readContext'
+import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
+import { useConnection } from '@renderer/services/session/connection'
+import { isSlideDocument } from '../documentKinds'
+import { downloadDocumentFile } from '../download/downloadDocument'
+import { saveAsset } from '../download/saveAsset'
+import type { PrintAction } from '../preview/EntityPreview'
+import type { PreviewNode } from '../preview/previewNode'
+import { documentClassificationProjection } from './classificationOf'
+import { useNodeRead } from './useNodeRead'
+
+interface NodeToolsOptions extends ReadContext {
+  /** Of a file; a document says it itself. */
+  accessSource?: string
+  /** What the host calls the node. */
+  title?: string
+}
+
+const readHistory = (transport: LoomwellTransport, path: string, context: ReadContext) =>
+  createHistoryClient(transport).fetchDocumentHistory(path, context)
+const readPermissions = (transport: LoomwellTransport, path: string) =>
+  createDocumentAccessClient(transport).getDocumentPermissions(path)
+const readClassification = (transport: LoomwellTransport, path: string) =>
+  createClassificationClient(transport).getKnowledgeClassification(path)
+
+function pathOf(node: PreviewNode | null): string | null {
+  if (!node) return null
+  if (node.kind === 'document') return node.document.path
+  return node.kind === 'folder' ? node.path : node.asset.path
+}
+
+const WRITING: readonly (AccessLevel | null | undefined)[] = ['edit', 'full_control']
+
+/**
+ * What people can do with the node on screen, for every place that shows one: a head with tools above the
+ * viewer, or the history in its place. All of it belongs to this node and never to the one before.
+ */
+export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions = {}) {
+  const { citationConversationId, title } = options
+  const connection = useConnection()
+  const path = pathOf(node)
+  const document = node?.kind === 'document' ? node.document : undefined
+  const asset = node && 'asset' in node ? node.asset : undefined
+  const companyWide = options.companyWide || document?.companyWide
+  const accessSource = document?.accessSource ?? options.accessSource
+  /** Only the search of the whole company shows it: people may read it, and that is all. */
+  const isForeign = accessSource === 'company_wide'
+  const isOwn = !isForeign && (!companyWide || accessSource === 'ordinary')
+  const context = { companyWide, citationConversationId }
+
+  const hasHistory = !document || !isSlideDocument(document)
+  const history = useNodeRead(readHistory, hasHistory ? path : null, context)
+  const permissions = useNodeRead(readPermissions, isOwn && (document || asset) ? path : null)
+  const assetClassification = useNodeRead(readClassification, isOwn && asset ? path : null)
+  const level = permissions.value?.effectiveLevel
+
+  const [historyPath, setHistoryPath] = useState<string | null>(null)
+  const isHistoryOpen = path !== null && historyPath === path
+  const moreOptionsRef = useRef<HTMLButtonElement>(null)
+  const { reload } = history
+  useEffect(() => {
+    if (!connection || !isHistoryOpen) return
+    const { events } = connection
+    const onChange = (changed: { path: string }) => changed.path === path && reload()
+    const ends = [events.onKnowledgeEvent(onChange), events.onKnowledgeGap(reload)]
+    reload()
+    return () => ends.forEach((end) => end())
+  }, [connection, isHistoryOpen, path, reload])
+
+  function closeHistory() {
+    setHistoryPath(null)
+    moreOptionsRef.current?.focus()
+  }
+
+  const [toolbarHost, setToolbarHost] = useState<HTMLElement | null>(null)
+  const printRef = useRef<PrintAction>(null)
+
+  async function download() {
+    if (!connection) return
+    const { transport } = connection
+    if (document) return downloadDocumentFile(transport, document, title)
+    if (!asset) return
+    try {
+      await saveAsset(transport, asset, context)
+    } catch (failure) {
+      console.error('Failed to save file asset', failure)
+      toast.error('Couldn’t save the file. Please try again.')
+    }
+  }
+
+  return {
+    permissions,
+    /** Null where nobody is told how widely the node may be known. */
+    classification: isForeign
+      ? null
+      : document
+        ? documentClassificationProjection(document)
+        : (assetClassification.value ?? null),
+    /** Reads anew what a change of the classification has changed here. */
+    reloadClassification() {
+      assetClassification.reload()
+      reload()
+    },
+
+    hasHistory: Boolean(history.value?.length),
+    isHistoryOpen,
+    openHistory: () => setHistoryPath(path),
+    closeHistory,
+    /** For the button behind which the history is found; closing the history gives the focus back to it. */
+    moreOptionsRef,
+
+    canPrint: document !== undefined && !isHistoryOpen,
+    print: () => void printRef.current?.(),
+    canDownload: document !== undefined || asset !== undefined,
+    download: () => void download(),
+
+    /** For the element of the head in which the viewer puts its own tools. */
+    setToolbarHost,
+    previewProps: {
+      companyWide,
+      citationConversationId,
+      permissionLevel: isForeign ? ('read_only' as const) : (level ?? undefined),
+      toolbarHost,
+      printRef,
+    },
+    historyProps: {
+      path: path ?? '',
+      history,
+      document,
+      context,
+      canRestore: document !== undefined && !isForeign && WRITING.includes(level),
+      isFilePointer: asset !== undefined,
+      onRestored: closeHistory,
+      onClose: closeHistory,
+    },
+  }
+}
+
+export type NodeTools = ReturnType<typeof useNodeTools>
