@@ -30,6 +30,8 @@ let client: TestInstances
 let base: string
 let keychain: { works: boolean }
 let folders: LocalFolders
+/** Makes the running program unable to do anything more, as a crash does. */
+let kill: () => void
 let conversationId: string
 
 const inside = (name: string) => join(base, 'photos', name)
@@ -37,12 +39,16 @@ const dataFile = (name: string) => join(base, 'data', name)
 
 /** The program starts, with what an earlier run left on the disk. */
 function launch(): LocalFolders {
+  let isAlive = true
+  kill = () => {
+    isAlive = false
+  }
   const started = createLocalFolders({
     dataDirectory: join(base, 'data'),
     dialogs: { openFile: async () => inside('') },
     secrets: {
       async encryptSecret(text) {
-        if (!keychain.works) throw new Error('The keychain is locked')
+        if (!keychain.works || !isAlive) throw new Error('The keychain is locked')
         return Buffer.from(text).toString('hex')
       },
       async decryptSecret(hex) {
@@ -58,8 +64,8 @@ function launch(): LocalFolders {
   return started
 }
 
-/** The program is gone at once; what it left running reports to nobody. */
 async function killAndLaunch() {
+  kill()
   folders.stop()
   folders = launch()
   await client.sessions.retrySessionNow(client.roster.activeId ?? '')
@@ -209,16 +215,35 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
     await connect()
     const running = ask('localRunCommand', { command: 'echo x >> log; sleep 30' })
     await afterPolls(() => existsSync(inside('log')))
-    const left = readFileSync(dataFile('local-bridge-journal.json'))
-    // A program that is stopped still says so; one that is killed leaves only its journal.
-    deployment.faults.add({ path: /\/result$/, cut: 'request', times: 100 })
-    folders.stop()
-    await eventually(() => journal().entries[0]?.phase === 'result_ready')
-    writeFileSync(dataFile('local-bridge-journal.json'), left)
     await killAndLaunch()
     expect((await afterPolls(() => running.outcome)).state).toBe('uncertain')
     await afterPolls(() => journal().entries.length === 0)
     expect(readFileSync(inside('log'), 'utf8')).toBe('x\n')
+  })
+
+  const steps = ['claim', 'start', 'result'] as const
+  it.each(
+    steps.flatMap((step) =>
+      (['request', 'answer'] as const).flatMap((cut) => [
+        [step, cut, false] as const,
+        [step, cut, true] as const,
+      ]),
+    ),
+  )('has one effect at most when the %s loses its %s (killed: %s)', async (step, cut, isKilled) => {
+    await connect()
+    deployment.faults.add({ path: new RegExp(`/${step}$`), cut })
+    const operation = ask('localRunCommand', { command: 'echo x >> log' })
+    // A second look would already go on from here.
+    await client.clock.advance(2000)
+    await eventually(() => requests(step).length > 0)
+    if (isKilled) await killAndLaunch()
+    await afterPolls(() => journal().entries.length === 0)
+
+    const hasRun = !isKilled || step === 'result'
+    expect(existsSync(inside('log')) && readFileSync(inside('log'), 'utf8')).toBe(hasRun && 'x\n')
+    // A claim that never arrived leaves nothing to report.
+    if (isKilled && step === 'claim' && cut === 'request') return
+    expect(await operation.outcome).toMatchObject({ state: 'done', result: { ok: hasRun } })
   })
 
   it('connects nothing when the folder is replaced meanwhile', async () => {
