@@ -1,29 +1,24 @@
-import { randomUUID } from 'node:crypto'
 import { readdir, readFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 
 const MARK = 'AGENT_COMMAND'
 const ROUNDS = 5
 
-/** Every process of a command, known by a mark in its environment, which children inherit. */
-export interface ProcessTree {
-  environment: Record<string, string>
-  /** Kills the process group of the first process, then whatever had left it. */
-  kill(firstId: number): Promise<void>
+/** Every process of a command carries this in its environment; children inherit it. */
+export const markOf = (commandId: string) => ({ [MARK]: commandId })
+
+/** Kills the process group of the first process, then whatever had left it. */
+export async function killTree(commandId: string, firstId: number): Promise<void> {
+  killProcess(-firstId)
+  await killMarked(commandId)
 }
 
-export function createProcessTree(): ProcessTree {
-  const id = randomUUID()
-  return {
-    environment: { [MARK]: id },
-    async kill(firstId) {
-      killProcess(-firstId)
-      for (let round = 0; round < ROUNDS; round++) {
-        const left = await findMarked(`${MARK}=${id}`)
-        if (left.filter(killProcess).length === 0) return
-        await wait(20)
-      }
-    },
+/** Ends what a command left running when the program was killed. */
+export async function killMarked(commandId: string): Promise<void> {
+  for (let round = 0; round < ROUNDS; round++) {
+    const left = await findMarked(`${MARK}=${commandId}\0`)
+    if (left.filter(killProcess).length === 0) return
+    await wait(20)
   }
 }
 

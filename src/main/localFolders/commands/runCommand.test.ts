@@ -1,3 +1,6 @@
+import { spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -5,6 +8,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { openLocalFiles, sha256, type LocalFiles } from '../files'
 import { checkDirectoryChanges } from './directoryChange'
+import { killMarked, markOf } from './processTree'
 import { runCommand } from './runCommand'
 
 it('lets commands change to directories of the folder only', () => {
@@ -40,7 +44,7 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
   let base: string
   let files: LocalFiles
   const run = (command: string, timeoutMs?: number, signal = new AbortController().signal) =>
-    runCommand(command, { files, signal, timeoutMs })
+    runCommand(command, { id: randomUUID(), files, signal, timeoutMs })
 
   beforeEach(async () => {
     base = mkdtempSync(join(tmpdir(), 'run-command-'))
@@ -69,6 +73,16 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
       `grep -lsz "AGENT_COMMAND=${result.output.trim()}" /proc/[0-9]*/environ; true`,
     )
     expect(left.output).toBe('')
+  })
+
+  it('finds its processes again when the program was killed', async () => {
+    const left = spawn('sleep', ['60'], { env: { ...process.env, ...markOf('left') } })
+    const ended = once(left, 'exit')
+    await once(left, 'spawn')
+    await killMarked('lef')
+    expect(left.signalCode).toBeNull()
+    await killMarked('left')
+    expect(await ended).toEqual([null, 'SIGKILL'])
   })
 
   it('does not wait for a process that hides and holds the output open', async () => {

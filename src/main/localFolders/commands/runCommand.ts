@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { LocalFiles } from '../files'
 import { checkDirectoryChanges } from './directoryChange'
 import { createOutputFile, type OutputFile } from './outputFile'
-import { createProcessTree } from './processTree'
+import { killTree, markOf } from './processTree'
 import { CommandRefusal } from './refusal'
 
 const TIMEOUT_MS = 30_000
@@ -37,6 +37,8 @@ export interface CommandRecord {
 }
 
 export interface CommandOptions {
+  /** By which its processes are found again. */
+  id: string
   files: Pick<LocalFiles, 'root' | 'useRoot'>
   signal: AbortSignal
   timeoutMs?: number
@@ -72,14 +74,13 @@ async function run(
   command: string,
   root: FileHandle,
   rest: OutputFile,
-  { signal, timeoutMs = TIMEOUT_MS }: CommandOptions,
+  { id, signal, timeoutMs = TIMEOUT_MS }: CommandOptions,
 ): Promise<CommandRecord> {
-  const tree = createProcessTree()
   const inherited = Object.entries(process.env).filter(([name]) => !OWN_VARIABLE.test(name))
   const child = spawn('/bin/sh', ['-c', command], {
     // The command starts in the open folder, wherever its path leads by now.
     cwd: `/proc/self/fd/${root.fd}`,
-    env: { ...Object.fromEntries(inherited), ...tree.environment },
+    env: { ...Object.fromEntries(inherited), ...markOf(id) },
     detached: true,
     stdio: ['ignore', 'pipe', 'pipe'],
   })
@@ -88,7 +89,7 @@ async function run(
   function stop(reason: Failure) {
     if (failure) return
     failure = reason
-    void (child.pid ? tree.kill(child.pid) : Promise.resolve())
+    void (child.pid ? killTree(id, child.pid) : Promise.resolve())
       .then(() => wait(LAST_WORDS_MS))
       .then(() => pipes.forEach((pipe) => pipe.destroy()))
   }

@@ -1,4 +1,5 @@
 import { LoomwellClientError } from '../../loomwellClient/transport'
+import { killMarked } from '../commands'
 import type { FolderOwners } from '../connections'
 import type { JournalEntry, OperationJournal } from './journal'
 import { isLocalOperation, notRun } from './operation'
@@ -31,6 +32,8 @@ export function createRecovery(
   async function reportEntry(entry: JournalEntry, reporter: Reporter) {
     const { operationId, proof, toolName } = entry
     const wasStarted = entry.phase !== 'claim_intent' && entry.phase !== 'prepared'
+    // The program was killed, and with it whoever would have stopped the command in time.
+    if (entry.phase === 'started' && toolName === 'localRunCommand') await killMarked(operationId)
     const result = entry.result ?? (wasStarted ? undefined : notRun(toolName))
     try {
       const answer = await requests.report(reporter, { operationId, proof, result })

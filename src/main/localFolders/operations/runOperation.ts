@@ -23,6 +23,7 @@ export interface FileTransfers {
 type Connection = Pick<FolderConnection, 'files' | 'signal'>
 
 interface Call {
+  id: string
   connection: Connection
   args: JsonRecord
   /** An argument that has to be a text. */
@@ -48,7 +49,7 @@ export async function runOperation(
     throw new LocalFileError('invalid_arguments')
   }
   try {
-    return await run({ connection, args, text, transfers })
+    return await run({ id: operation.id, connection, args, text, transfers })
   } catch (error) {
     if (error instanceof CommandRefusal) return { ...refusal(error.code), effect_started: false }
     if (error instanceof LocalFileError && error.code !== 'operation_failed') {
@@ -63,9 +64,9 @@ const done = (result: object): OperationResult => ({ ok: true, ...result })
 const TOOLS = new Map<string, (call: Call) => Promise<OperationResult>>([
   [
     'localRunCommand',
-    async ({ args: { command }, connection }) => {
+    async ({ args: { command }, connection: { files, signal }, id }) => {
       if (typeof command !== 'string') throw new Error('invalid_arguments')
-      return { ...(await runCommand(command, connection)) }
+      return { ...(await runCommand(command, { id, files, signal })) }
     },
   ],
   [

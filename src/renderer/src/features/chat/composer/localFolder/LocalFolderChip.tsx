@@ -38,6 +38,8 @@ export function LocalFolderChip(folder: ComposerLocalFolder) {
           </IconButton>
         </>
       )}
+      {/* The lease ended, most often with the program: agents reach nothing here any more. */}
+      {!connection.active && <span>(not connected)</span>}
       {isRemoving && <span className="visually-hidden">Removing folder…</span>}
       {alert}
     </div>
