@@ -7,13 +7,17 @@ import type { ClientFrame } from './frames.ts'
 
 export type TurnFrame = ClientFrame<'start_turn' | 'append_turn' | 'regenerate_turn' | 'edit_turn'>
 
+/** What a conversation is called that was prepared before anybody said something in it. */
+const UNNAMED = 'New chat'
+const titleFor = (message: string) => message.split('\n', 1)[0]?.slice(0, 60) ?? ''
+
 export function startConversation(
   frame: ClientFrame<'start_turn'>,
   user: Person,
   { chats }: Data,
 ): Conversation {
   const { approve_mode } = frame.conversation
-  const title = frame.message.split('\n', 1)[0]?.slice(0, 60) ?? ''
+  const title = titleFor(frame.message)
   if ('calendar_submission' in frame) {
     return chats.start({ title, approve_mode, calendar_context: { version: 1 } }, user)
   }
@@ -48,6 +52,9 @@ export function placeMessage(
   }
   const named = frame.type === 'start_turn' ? frame.conversation.attachments : frame.attachments
   const attachments = attachmentsOf(named, user, data)
+  if (conversation.messages.length === 0 && conversation.title === UNNAMED) {
+    conversation.title = titleFor(content)
+  }
   return chats.say(conversation, { role: 'user', content, attachments })
 }
 
