@@ -42,10 +42,6 @@ export type { ResolveState } from './saving/resolveState'
 export type { SaveSession, SaveSessionState, SessionEditor } from './saving/saveSessionTypes'
 export { markdownText, plainText, type DocumentFormat } from './saving/documentFormat'
 export { saveSessionsOf, useSaveSession } from './saving/saveSessions'
-export {
-  MarkdownDocumentView,
-  type MarkdownDocumentViewProps,
-} from './markdownView/MarkdownDocumentView'
 export { EntityPreview, type EntityPreviewProps } from './preview/EntityPreview'
 export { type PreviewAsset, type PreviewNode, previewNodeOf } from './preview/previewNode'
 export { showAsset } from './reader/showAsset'
