@@ -83,12 +83,15 @@ function ask(tool: string, args: Record<string, unknown>) {
   return deployment.data.localOperations.run(connection, tool as 'localRead', args)
 }
 
-/** Lets the program look for work until this has come true. */
+/** Lets the program look for work until this has come true. Time-outs run on the same clock, so it goes slowly. */
 const afterPolls = <T>(answer: () => T | Promise<T>) =>
-  eventually(async () => {
-    await client.clock.advance(2000)
-    return answer()
-  })
+  vi.waitUntil(
+    async () => {
+      await client.clock.advance(2000)
+      return answer()
+    },
+    { timeout: 15_000, interval: 50 },
+  )
 
 async function outcomeOf(tool: string, args: Record<string, unknown>) {
   let outcome: unknown
@@ -259,6 +262,29 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
         'The selected folder changed or became unavailable during setup. Local access is off; choose the folder again to connect.',
     })
     expect(deployment.data.localConnections.get(conversationId)?.active).toBe(false)
+  })
+
+  it('withdraws a lease whose person signed out, or went to another deployment, meanwhile', async () => {
+    const harbour = await startDeployment()
+    for (const leave of [
+      () => client.deployments.add(harbour.origin),
+      () => client.deployments.clearRefreshToken(),
+    ]) {
+      conversationId = uniqueId()
+      deployment.faults.add({ method: 'POST', path: /\/connection$/, delayMs: 200 })
+      const setup = connect()
+      await eventually(() => requests('connection').length > 0)
+      await leave()
+      const { connection, error } = await setup
+      expect([connection, error]).toEqual([
+        null,
+        'The signed-in Deployment changed during setup. Nothing was connected.',
+      ])
+      expect(deployment.data.localConnections.get(conversationId)?.active).toBe(false)
+      deployment.traffic.clear()
+      const [first] = client.roster.instances
+      await client.deployments.switchTo(first?.id ?? '')
+    }
   })
 
   it('replaces a folder, keeps the same one, and offers saved ones to their owner', async () => {

@@ -18,7 +18,7 @@ const SIGNED_OUT = 'Sign in to connect a local folder.'
 const UNSUPPORTED_SYSTEM =
   'Local folders cannot be connected on this system yet. You can still use ordinary Chat.'
 const NO_JOURNAL =
-  'Local folders need the keychain of this computer, which is locked or missing. Unlock it and try again; you can still use ordinary Chat.'
+  'Local folders cannot be connected while the keychain of this computer is locked or missing, or its disk is full. You can still use ordinary Chat.'
 const NOT_SAVED = 'That saved folder is no longer available. Choose Add Folder to select it again.'
 const SAVED_UNAVAILABLE =
   'This saved folder is missing or unavailable. Choose Add Folder to select it again.'
@@ -81,13 +81,7 @@ export async function connectFolder(
     const owner = deps.owners.current()
     if (!owner) throw new SetupEnded(SIGNED_OUT)
     if (process.platform !== 'linux') throw new SetupEnded(UNSUPPORTED_SYSTEM)
-    await deps.openJournal().catch((error: unknown) => {
-      console.error(
-        '[localFolders] Operations could not be recorded; no folder is connected.',
-        error,
-      )
-      throw new SetupEnded(NO_JOURNAL)
-    })
+    await requireJournal(deps)
     const path = await choosePath(deps, owner, request, window)
     if (path === null) return null
     requireOwner(deps, owner, LEFT_BEFORE)
@@ -97,6 +91,19 @@ export async function connectFolder(
     await files?.close()
     if (!(error instanceof SetupEnded)) throw error
     return connected({ conversation: error.conversation, error: error.message })
+  }
+}
+
+/** A folder in which nothing can be done must not look connected. */
+async function requireJournal(
+  { openJournal }: FolderSetupDeps,
+  conversation?: PreparedConversation,
+): Promise<void> {
+  try {
+    await openJournal()
+  } catch (error) {
+    console.error('[localFolders] Operations could not be recorded; no folder is connected.', error)
+    throw new SetupEnded(NO_JOURNAL, conversation)
   }
 }
 
@@ -175,6 +182,7 @@ async function connectFiles(deps: FolderSetupDeps, setup: Setup): Promise<Connec
 
   async function connectWithLease() {
     requireOwner(deps, owner, LEFT_CONNECTING)
+    await requireJournal(deps, conversation)
     if (!(await isStillChosen(setup))) throw new SetupEnded(FOLDER_CHANGED, conversation)
     requireOwner(deps, owner, LEFT_CONNECTING)
     connections.add(owner, lease, files)

@@ -72,7 +72,7 @@ export function createFolderConnections(
     if (!connection) return
     forget(connection)
     if (!owners.tokenOf(connection.owner)) return
-    await leases.withdraw(connection.owner, conversationId, connection.hostToken)
+    await leases.withdraw(connection.owner, connection)
   }
   const tryToDisconnect = (conversationId: string) =>
     disconnect(conversationId).catch(() => undefined)
@@ -136,10 +136,10 @@ export function createFolderConnections(
       return owners.isCurrent(owner) ? { ...status, active: false } : null
     },
 
-    async withdraw(owner, { hostToken, status }) {
-      const known = connections.get(status.conversation_id)
-      if (known?.hostToken === hostToken) forget(known)
-      await leases.withdraw(owner, status.conversation_id, hostToken).catch(() => undefined)
+    async withdraw(owner, lease) {
+      const known = connections.get(lease.status.conversation_id)
+      if (known?.hostToken === lease.hostToken) forget(known)
+      await leases.withdraw(owner, lease).catch(() => undefined)
     },
     async disconnectAll(instanceId) {
       const ending = [...connections.values()].filter(

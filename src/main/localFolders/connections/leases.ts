@@ -20,6 +20,8 @@ export interface Lease {
   status: LocalBridgeConnectionStatus
   /** Known to this program and the deployment only. */
   hostToken: string
+  /** Withdraws the lease when its person has signed out meanwhile. */
+  accessToken: string
 }
 
 /** What a deployment is asked about connected folders. */
@@ -31,7 +33,7 @@ export interface Leases {
   create(owner: FolderOwner, conversationId: string, folderName: string): Promise<Lease>
   renew(owner: FolderOwner, lease: Lease): Promise<LocalBridgeConnectionStatus | undefined>
   read(owner: FolderOwner, conversationId: string): Promise<LocalBridgeConnectionStatus | undefined>
-  withdraw(owner: FolderOwner, conversationId: string, hostToken: string): Promise<void>
+  withdraw(owner: FolderOwner, lease: Lease): Promise<void>
 }
 
 const isTime = where(text, (value) => !Number.isNaN(Date.parse(value)))
@@ -55,9 +57,10 @@ export function createLeases(owners: FolderOwners, clock: Clock): Leases {
   interface Sent {
     body?: object
     hostToken?: string
+    accessToken?: string | null
   }
   async function send(owner: FolderOwner, method: string, path: string, sent: Sent = {}) {
-    const accessToken = owners.tokenOf(owner)
+    const accessToken = owners.tokenOf(owner) ?? sent.accessToken
     if (!accessToken) throw new Error('local_host_unavailable')
     return httpJson(owner.baseUrl, method, path, {
       body: sent.body,
@@ -105,6 +108,7 @@ export function createLeases(owners: FolderOwners, clock: Clock): Leases {
         consent_acknowledged: true,
         before_first_turn: true,
       }
+      const accessToken = owners.tokenOf(owner) ?? ''
       const answer = await send(owner, 'POST', pathOf(conversationId), { body })
       const status = parseStatus(answer)
       const hostToken = isRecord(answer) && textOf(answer.host_token)
@@ -114,7 +118,7 @@ export function createLeases(owners: FolderOwners, clock: Clock): Leases {
         status.host_id === sent.host_id &&
         status.folder_handle_id === sent.folder_handle_id
       if (!isAsked || !hostToken) throw new Error('The deployment confirmed no connection.')
-      return { status, hostToken }
+      return { status, hostToken, accessToken }
     },
 
     async renew(owner, { hostToken, status: { conversation_id } }) {
@@ -123,8 +127,8 @@ export function createLeases(owners: FolderOwners, clock: Clock): Leases {
     },
     read: async (owner, conversationId) =>
       parseStatus(await send(owner, 'GET', pathOf(conversationId))),
-    async withdraw(owner, conversationId, hostToken) {
-      await send(owner, 'DELETE', pathOf(conversationId), { hostToken })
+    async withdraw(owner, { accessToken, hostToken, status }) {
+      await send(owner, 'DELETE', pathOf(status.conversation_id), { hostToken, accessToken })
     },
   }
 }

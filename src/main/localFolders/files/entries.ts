@@ -92,15 +92,22 @@ export async function replaceEntry(
     await file.chmod(mode & 0o777)
   }
   await withTemporary(parent, fill, async (temporary) => {
-    const now = await readWhole(parent, name, old.length).catch(() => null)
-    if (!now?.equals(old)) throw new LocalFileError('stale_content')
+    await requireUnchanged(parent, name, old)
     await rename(at(parent, temporary), at(parent, name))
   })
 }
 
-export async function removeEntry(parent: FileHandle, name: string): Promise<void> {
+/** Removes a file, unless it is no longer the old one. */
+export async function removeEntry(parent: FileHandle, name: string, old: Buffer): Promise<void> {
+  await requireUnchanged(parent, name, old)
   await unlink(at(parent, name))
   await flushDirectory(parent)
+}
+
+/** Another program may have saved the file since it was read. */
+async function requireUnchanged(parent: FileHandle, name: string, old: Buffer) {
+  const now = await readWhole(parent, name, old.length).catch(() => null)
+  if (!now?.equals(old)) throw new LocalFileError('stale_content')
 }
 
 async function withTemporary<T>(

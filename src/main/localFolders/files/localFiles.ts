@@ -186,7 +186,7 @@ export async function openLocalFiles(path: string): Promise<LocalFiles> {
       return inParent(given, async (parent, name, known) => {
         const bytes = await readWhole(parent, name, MAX_EDIT_BYTES)
         if (sha256(bytes) !== expected) throw new LocalFileError('stale_content')
-        await removeEntry(parent, name)
+        await removeEntry(parent, name, bytes)
         return { path: known, sha256: expected }
       })
     },
