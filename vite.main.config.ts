@@ -1,14 +1,36 @@
 import { fileURLToPath } from 'node:url'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 import { alias, define } from './vite.config.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
-/** The programs that Node.js runs: the main process and the sample deployment. */
+/** Packages with files of their own, which cannot become part of ours. */
+const NATIVE = [
+  '@echogarden/fvad-wasm',
+  '@napi-rs/keyring',
+  'koffi',
+  'sherpa-onnx-node',
+  'uiohook-napi',
+]
+
+/** The speech engine goes by the name under which the program looks for it. */
+const speechLauncher: Plugin = {
+  name: 'speech-launcher',
+  generateBundle() {
+    this.emitFile({
+      type: 'asset',
+      fileName: 'transcription-core',
+      source: "import('./speechEngine.js')\n",
+    })
+  },
+}
+
+/** The programs that Node.js runs: the main process, the speech engine and the sample deployment. */
 export default defineConfig({
+  plugins: [speechLauncher],
   resolve: { alias },
   define,
-  ssr: { noExternal: true, external: ['@napi-rs/keyring', 'uiohook-napi'] },
+  ssr: { noExternal: true, external: NATIVE },
   build: {
     ssr: true,
     outDir: at('dist/main'),
@@ -18,6 +40,8 @@ export default defineConfig({
     rollupOptions: {
       input: {
         index: at('src/main/index.ts'),
+        speechEngine: at('packages/speech-engine/src/main.ts'),
+        recogniser: at('packages/speech-engine/src/recogniser/worker.ts'),
         sample: at('packages/sample-deployment/src/serve.ts'),
       },
     },

@@ -39,7 +39,7 @@ const UNDER_FEATURES = ['src/shared', 'packages/app-html', `${PAGES}/kit`, `${PA
 const ROOMS = [
   { room: 'src/shared', never: /./, because: 'It is pure: it knows no process, page or package.' },
   { room: 'packages/app-html', ...WITHOUT_PAGES },
-  { room: 'packages/speech-engine', ...WITHOUT_PAGES },
+  { room: 'packages/speech-engine', imports: ['src/shared'], ...WITHOUT_PAGES },
   { room: 'packages/desktop-host', ...WITHOUT_PAGES },
   { room: 'packages/sample-deployment', ...WITHOUT_PAGES },
   {

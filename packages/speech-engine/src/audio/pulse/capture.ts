@@ -1,0 +1,82 @@
+import { spawn } from 'node:child_process'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { SpeechError } from '../../protocol/speechError'
+import type { Capture, CaptureListener } from '../audioSource'
+import { createPcmReader, SAMPLE_RATE } from '../pcm'
+import { CLIENT_NAME, toolMissing } from './pactl'
+
+const FIRST_SOUND_MS = 5000
+/** What was said just before the end is still on its way for this long. */
+const TAIL_MS = 80
+
+const FORMAT = [
+  `--rate=${SAMPLE_RATE}`,
+  '--channels=1',
+  '--format=s16le',
+  '--raw',
+  // Without it some servers deliver nothing for more than a second.
+  '--latency-msec=20',
+  `--client-name=${CLIENT_NAME}`,
+]
+
+/** Records a device of the sound server; null is the one that it prefers. */
+export async function recordDevice(
+  device: string | null,
+  { onPcm, onLost }: CaptureListener,
+): Promise<Capture> {
+  const recorder = spawn('parec', [...FORMAT, ...(device === null ? [] : [`--device=${device}`])], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  let isStopped = false
+  let complaint = ''
+  let hasSound = () => {}
+  const firstSound = new Promise<void>((resolve) => {
+    hasSound = resolve
+  })
+  const closed = new Promise<void>((resolve) => recorder.once('close', () => resolve()))
+  const failure = new Promise<never>((_, reject) => {
+    recorder.once('error', () => reject(toolMissing()))
+    void closed.then(() =>
+      reject(new SpeechError(complaint || 'No sound arrives.', 'audio-server')),
+    )
+  })
+  recorder.stderr.on('data', (text: Buffer) => {
+    complaint = text.toString().trim()
+  })
+  recorder.stdout.on(
+    'data',
+    createPcmReader((pcm) => {
+      hasSound()
+      onPcm(pcm)
+    }),
+  )
+
+  const patience = new AbortController()
+  const tooLate = sleep(FIRST_SOUND_MS, undefined, { signal: patience.signal }).then(() => {
+    throw new SpeechError('The microphone did not start.', 'microphone-start-timeout')
+  })
+  tooLate.catch(() => undefined)
+  failure.catch(() => undefined)
+  try {
+    await Promise.race([firstSound, failure, tooLate])
+  } catch (error) {
+    recorder.kill()
+    throw error
+  } finally {
+    patience.abort()
+  }
+  void closed.then(() => {
+    if (!isStopped) onLost(complaint || 'The sound ended.')
+  })
+
+  return {
+    async stop() {
+      if (isStopped) return
+      isStopped = true
+      if (recorder.exitCode !== null || recorder.signalCode !== null) return
+      await sleep(TAIL_MS)
+      recorder.kill()
+      await closed
+    },
+  }
+}

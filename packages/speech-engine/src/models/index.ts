@@ -1,0 +1,2 @@
+export { createModels, type Models } from './createModels'
+export { createLoadedModels, type LoadedModels } from './loadedModels'

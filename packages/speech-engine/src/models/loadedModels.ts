@@ -1,0 +1,53 @@
+import type { Clock } from '@shared/time/clock'
+import { createRecogniser, type Recogniser, type Utterance } from '../recogniser'
+import type { Models } from './createModels'
+
+/** Dictation never waits for a meeting: each has its own copy of a model. */
+export type Purpose = 'dictation' | 'meeting'
+
+export interface LoadedModels {
+  /** Null: the best one there is. */
+  choose(purpose: Purpose, modelId: string): void
+  chosen(purpose: Purpose): string | null
+  load(purpose: Purpose): Promise<void>
+  /** Takes speech at once, however long the model takes to load. */
+  utterance(purpose: Purpose): Utterance
+  close(): void
+}
+
+export function createLoadedModels(models: Models, clock: Clock): LoadedModels {
+  const choices = new Map<Purpose, string>()
+  const recognisers = new Map<string, Recogniser>()
+
+  /** A model that was chosen and is gone must not cost anybody their words. */
+  async function recogniserFor(purpose: Purpose): Promise<Recogniser> {
+    const choice = choices.get(purpose) ?? choices.get('dictation') ?? null
+    const { id, files } = await models.filesOf(choice).catch(() => models.filesOf(null))
+    const key = `${purpose} ${id}`
+    const recogniser = recognisers.get(key) ?? createRecogniser(files, clock)
+    recognisers.set(key, recogniser)
+    return recogniser
+  }
+
+  return {
+    choose: (purpose, modelId) => void choices.set(purpose, modelId),
+    chosen: (purpose) => choices.get(purpose) ?? null,
+    load: async (purpose) => (await recogniserFor(purpose)).load(),
+
+    utterance(purpose) {
+      const begun = recogniserFor(purpose).then((recogniser) => recogniser.utterance())
+      begun.catch(() => undefined)
+      const pass = (action: (utterance: Utterance) => void) => void begun.then(action, () => {})
+      return {
+        feed: (pcm) => pass((utterance) => utterance.feed(pcm)),
+        cancel: () => pass((utterance) => utterance.cancel()),
+        partial: async () => (await begun).partial(),
+        end: async () => (await begun).end(),
+      }
+    },
+
+    close() {
+      for (const recogniser of recognisers.values()) recogniser.close()
+    },
+  }
+}

@@ -1,0 +1,79 @@
+import { mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { joinPcm, SAMPLES_PER_MS } from '../audio/pcm'
+import { createWavWriter } from './wavFile'
+import { channelPath } from './transcription'
+
+export type Side = 'me' | 'them'
+
+/** A side that is further behind than this gets silence, so that both stay in step. */
+const TOLERANCE = 250 * SAMPLES_PER_MS
+const MUTE_TOLERANCE = 1500 * SAMPLES_PER_MS
+
+/** Both sides of a meeting and their mixture, on the disk as soon as they are heard. */
+export interface SoundFiles {
+  /** Returns what was written: silence may come before the sound. */
+  append(side: Side, pcm: Int16Array): Int16Array
+  /** Lets a side that says nothing follow; returns the silence that it got. */
+  keepUp(side: Side): Int16Array | null
+  close(): void
+}
+
+export function createSoundFiles(dir: string, elapsedMs: () => number): SoundFiles {
+  mkdirSync(join(dir, 'audio'), { recursive: true, mode: 0o700 })
+  const create = (side: Side) => ({
+    file: createWavWriter(channelPath(dir, side)),
+    unmixed: [] as Int16Array[],
+    isMute: true,
+  })
+  const sides = { me: create('me'), them: create('them') }
+  const mixed = createWavWriter(channelPath(dir, 'mixed'))
+
+  const behind = (side: Side) => Math.round(elapsedMs() * SAMPLES_PER_MS) - sides[side].file.length
+
+  function write(side: Side, pcm: Int16Array) {
+    sides[side].file.append(pcm)
+    sides[side].unmixed.push(pcm)
+    mix()
+  }
+
+  /** As far as both sides have come. */
+  function mix(isLast = false) {
+    const me = joinPcm(sides.me.unmixed)
+    const them = joinPcm(sides.them.unmixed)
+    const length = (isLast ? Math.max : Math.min)(me.length, them.length)
+    if (length > 0) {
+      mixed.append(
+        Int16Array.from({ length }, (_, at) =>
+          Math.max(-32_768, Math.min(32_767, (me[at] ?? 0) + (them[at] ?? 0))),
+        ),
+      )
+    }
+    sides.me.unmixed = [me.subarray(length)]
+    sides.them.unmixed = [them.subarray(length)]
+  }
+
+  return {
+    append(side, pcm) {
+      sides[side].isMute = false
+      const gap = behind(side) - pcm.length
+      const sound = gap > TOLERANCE ? joinPcm([new Int16Array(gap), pcm]) : pcm
+      write(side, sound)
+      return sound
+    },
+    keepUp(side) {
+      const gap = behind(side)
+      if (gap <= MUTE_TOLERANCE) return null
+      const silence = new Int16Array(gap)
+      write(side, silence)
+      return silence
+    },
+    close() {
+      mix(true)
+      for (const file of [mixed, sides.me.file, sides.them.file]) file.close()
+      for (const side of ['me', 'them'] as const) {
+        if (sides[side].isMute) rmSync(channelPath(dir, side), { force: true })
+      }
+    },
+  }
+}

@@ -1,0 +1,85 @@
+import { createSerialQueue } from '@shared/async/queue'
+import type { Clock } from '@shared/time/clock'
+import type { AudioSource, Capture, SoundSource } from '../audio'
+
+const RETRY_MS = 1000
+
+/** A capture that comes back: devices go away, sound servers are restarted, machines sleep. */
+export interface SteadyCapture {
+  /** Builds the capture, also anew. Rejects when there is no sound, and keeps trying until it is stopped. */
+  start(): Promise<void>
+  stop(): Promise<void>
+}
+
+export interface SteadyCaptureDeps {
+  audio: AudioSource
+  clock: Clock
+  source(): SoundSource
+  onPcm(pcm: Int16Array): void
+  /** Notes for the diagnostics, worded by whoever owns the capture. */
+  notes: { built(ms: number): string; failed: string; lost: string }
+}
+
+export function createSteadyCapture(deps: SteadyCaptureDeps): SteadyCapture {
+  const { audio, clock, notes } = deps
+  const inOrder = createSerialQueue()
+  const note = (text: string) => console.error(`[speech] ${text}`)
+  let capture: Capture | null = null
+  let isStopped = false
+  let cancelRetry = () => {}
+
+  async function build() {
+    if (isStopped) return
+    cancelRetry()
+    const begun = clock.monotonic()
+    try {
+      const own: Capture = await audio.capture(deps.source(), {
+        onPcm: deps.onPcm,
+        onLost(reason) {
+          if (capture !== own) return
+          capture = null
+          note(`${notes.lost}: ${reason}`)
+          retry(0)
+        },
+      })
+      capture = own
+      note(notes.built(Math.round(clock.monotonic() - begun)))
+    } catch (error) {
+      note(`${notes.failed}: ${String(error)}`)
+      throw error
+    }
+  }
+
+  function retry(afterMs: number) {
+    cancelRetry()
+    if (isStopped) return
+    cancelRetry = clock.after(afterMs, () => {
+      inOrder(build).catch(() => retry(RETRY_MS))
+    })
+  }
+
+  async function end() {
+    const own = capture
+    capture = null
+    await own?.stop()
+  }
+
+  return {
+    async start() {
+      try {
+        await inOrder(async () => {
+          await end()
+          await build()
+        })
+      } catch (error) {
+        retry(RETRY_MS)
+        throw error
+      }
+    },
+    async stop() {
+      isStopped = true
+      cancelRetry()
+      await inOrder(end)
+    },
+  }
+}

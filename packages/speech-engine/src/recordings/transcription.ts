@@ -1,0 +1,77 @@
+import { join } from 'node:path'
+import type { SerialQueue } from '@shared/async/queue'
+import { SAMPLE_RATE } from '../audio/pcm'
+import type { Segment } from '../audio/segmenter'
+import type { Utterance } from '../recogniser'
+import { createTranscript, type Speaker } from './transcript'
+import { openWav } from './wavFile'
+
+export type Channel = 'me' | 'them' | 'mixed'
+
+export const channelPath = (dir: string, channel: Channel) => join(dir, 'audio', `${channel}.wav`)
+
+const SPEAKERS: Record<Channel, Speaker> = { me: 'me', them: 'them', mixed: 'Speaker' }
+/** Models hear the first word better after a moment of silence. */
+const LEAD = new Int16Array(SAMPLE_RATE / 10)
+
+export interface TranscriptionDeps {
+  begin(): Utterance
+  /** All recordings share a model, which reads one stretch after the other. */
+  inOrder: SerialQueue
+}
+
+/** Writes down a recording, stretch by stretch, from the sound on the disk. */
+export interface Transcription {
+  add(channel: Channel, segment: Segment): void
+  /** Resolves when everything is read; rejects when something could not be. */
+  finish(): Promise<{ transcriptEmpty: boolean }>
+  cancel(): void
+}
+
+export function createTranscription(
+  dir: string,
+  { begin, inOrder }: TranscriptionDeps,
+  /** A transcript that replaces another is written only when it is complete. */
+  { savesOften }: { savesOften: boolean },
+): Transcription {
+  const transcript = createTranscript(dir)
+  let isCancelled = false
+  let failure: unknown = null
+  let last: Promise<void> = Promise.resolve()
+
+  async function read(channel: Channel, { from, to }: Segment) {
+    const file = openWav(channelPath(dir, channel))
+    const utterance = begin()
+    try {
+      utterance.feed(LEAD)
+      utterance.feed(file.read(from, to))
+    } finally {
+      file.close()
+    }
+    transcript.add({ speaker: SPEAKERS[channel], from, text: await utterance.end() })
+    if (savesOften && !isCancelled) transcript.save()
+  }
+
+  return {
+    add(channel, segment) {
+      last = inOrder(async () => {
+        if (isCancelled) return
+        try {
+          await read(channel, segment)
+        } catch (error) {
+          // The others are still worth reading.
+          failure ??= error
+        }
+      })
+    },
+    async finish() {
+      await last
+      if (failure) throw failure
+      if (!isCancelled) transcript.save()
+      return { transcriptEmpty: transcript.isEmpty() }
+    },
+    cancel() {
+      isCancelled = true
+    },
+  }
+}
