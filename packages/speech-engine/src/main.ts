@@ -28,6 +28,7 @@ const recordings = createRecordings({
   microphone,
   createDetector,
   begin: () => loaded.utterance('meeting'),
+  preload: () => loaded.load('meeting'),
 })
 const capture = createShortCapture({
   audio,

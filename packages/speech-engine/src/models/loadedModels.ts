@@ -1,9 +1,13 @@
 import type { Clock } from '@shared/time/clock'
+import { SAMPLE_RATE } from '../audio/pcm'
 import { createRecogniser, type Recogniser, type Utterance } from '../recogniser'
 import type { Models } from './createModels'
 
 /** Dictation never waits for a meeting: each has its own copy of a model. */
 export type Purpose = 'dictation' | 'meeting'
+
+/** Models hear the first word better after a moment of silence. */
+const LEAD = new Int16Array(SAMPLE_RATE / 10)
 
 export interface LoadedModels {
   /** Null: the best one there is. */
@@ -38,6 +42,7 @@ export function createLoadedModels(models: Models, clock: Clock): LoadedModels {
       const begun = recogniserFor(purpose).then((recogniser) => recogniser.utterance())
       begun.catch(() => undefined)
       const pass = (action: (utterance: Utterance) => void) => void begun.then(action, () => {})
+      pass((utterance) => utterance.feed(LEAD))
       return {
         feed: (pcm) => pass((utterance) => utterance.feed(pcm)),
         cancel: () => pass((utterance) => utterance.cancel()),

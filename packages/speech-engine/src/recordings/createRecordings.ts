@@ -32,6 +32,7 @@ export interface RecordingsDeps {
   emit: Emit
   microphone(): string | null
   begin(): Utterance
+  preload(): Promise<void>
   createDetector: CreateDetector
 }
 
@@ -68,6 +69,8 @@ export function createRecordings(deps: RecordingsDeps): Recordings {
       const meeting = startMeeting({ dir, keepAudio }, { ...deps, meter, transcription, onFailed })
       const own = { id: recordingId, meeting }
       live = own
+      // Without a model the sound is recorded all the same.
+      deps.preload().catch(() => undefined)
       try {
         await meeting
       } catch (error) {

@@ -45,8 +45,7 @@ export async function startMeeting(
   deps: MeetingDeps,
 ): Promise<Meeting> {
   const { audio, clock, meter } = deps
-  const begun = clock.monotonic()
-  const files = createSoundFiles(dir, () => clock.monotonic() - begun)
+  const files = createSoundFiles(dir, clock)
   const transcription = createTranscription(dir, deps.transcription, { savesOften: true })
   let hasSystemAudio = false
   let isClosed = false

@@ -1,5 +1,6 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Clock } from '@shared/time/clock'
 import { joinPcm, SAMPLES_PER_MS } from '../audio/pcm'
 import { createWavWriter } from './wavFile'
 import { channelPath } from './transcription'
@@ -19,7 +20,9 @@ export interface SoundFiles {
   close(): void
 }
 
-export function createSoundFiles(dir: string, elapsedMs: () => number): SoundFiles {
+export function createSoundFiles(dir: string, clock: Clock): SoundFiles {
+  /** A recording begins with its first sound. */
+  let begun: number | null = null
   mkdirSync(join(dir, 'audio'), { recursive: true, mode: 0o700 })
   const create = (side: Side) => ({
     file: createWavWriter(channelPath(dir, side)),
@@ -29,7 +32,10 @@ export function createSoundFiles(dir: string, elapsedMs: () => number): SoundFil
   const sides = { me: create('me'), them: create('them') }
   const mixed = createWavWriter(channelPath(dir, 'mixed'))
 
-  const behind = (side: Side) => Math.round(elapsedMs() * SAMPLES_PER_MS) - sides[side].file.length
+  function behind(side: Side) {
+    const elapsedMs = begun === null ? 0 : clock.monotonic() - begun
+    return Math.round(elapsedMs * SAMPLES_PER_MS) - sides[side].file.length
+  }
 
   function write(side: Side, pcm: Int16Array) {
     sides[side].file.append(pcm)
@@ -56,6 +62,7 @@ export function createSoundFiles(dir: string, elapsedMs: () => number): SoundFil
   return {
     append(side, pcm) {
       sides[side].isMute = false
+      begun ??= clock.monotonic()
       const gap = behind(side) - pcm.length
       const sound = gap > TOLERANCE ? joinPcm([new Int16Array(gap), pcm]) : pcm
       write(side, sound)

@@ -1,6 +1,5 @@
 import { join } from 'node:path'
 import type { SerialQueue } from '@shared/async/queue'
-import { SAMPLE_RATE } from '../audio/pcm'
 import type { Segment } from '../audio/segmenter'
 import type { Utterance } from '../recogniser'
 import { createTranscript, type Speaker } from './transcript'
@@ -11,8 +10,6 @@ export type Channel = 'me' | 'them' | 'mixed'
 export const channelPath = (dir: string, channel: Channel) => join(dir, 'audio', `${channel}.wav`)
 
 const SPEAKERS: Record<Channel, Speaker> = { me: 'me', them: 'them', mixed: 'Speaker' }
-/** Models hear the first word better after a moment of silence. */
-const LEAD = new Int16Array(SAMPLE_RATE / 10)
 
 export interface TranscriptionDeps {
   begin(): Utterance
@@ -43,7 +40,6 @@ export function createTranscription(
     const file = openWav(channelPath(dir, channel))
     const utterance = begin()
     try {
-      utterance.feed(LEAD)
       utterance.feed(file.read(from, to))
     } finally {
       file.close()

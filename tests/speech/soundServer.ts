@@ -1,0 +1,74 @@
+import { execFile, spawn, type ChildProcess } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { eventually } from '../support/eventually'
+
+const run = promisify(execFile)
+
+/** A desktop's sound without hardware: a microphone to speak into, and a speaker for the others' voices. */
+export interface SoundServer {
+  /** Says the text aloud; resolves when it is said. */
+  speak(into: 'microphone' | 'speaker', text: string): Promise<void>
+  playRaw(into: 'microphone' | 'speaker', pcm: Int16Array): Promise<void>
+  /** Another program that uses the microphone. */
+  listenAs(name: string): () => void
+  stop(): void
+}
+
+export async function startSoundServer(): Promise<SoundServer> {
+  const folder = mkdtempSync(join(tmpdir(), 'sound-'))
+  const socket = join(folder, 'native')
+  const env = { ...process.env, XDG_RUNTIME_DIR: folder, HOME: folder }
+  const modules = [
+    `module-native-protocol-unix socket=${socket} auth-anonymous=1`,
+    'module-null-sink sink_name=voice sink_properties=device.description=Voice',
+    'module-remap-source source_name=mic master=voice.monitor source_properties=device.description=Microphone',
+    'module-null-sink sink_name=speaker sink_properties=device.description=Speaker',
+  ]
+  const options = ['-n', '--daemonize=no', '--exit-idle-time=-1', '--use-pid-file=no']
+  const children: ChildProcess[] = [
+    spawn('pulseaudio', [...options, ...modules.flatMap((module) => ['-L', module])], {
+      env,
+      stdio: 'ignore',
+    }),
+  ]
+  process.env.PULSE_SERVER = `unix:${socket}`
+  await eventually(() => run('pactl', ['get-sink-volume', 'speaker']))
+  await run('pactl', ['set-default-source', 'mic'])
+  await run('pactl', ['set-default-sink', 'speaker'])
+
+  const listen = (device: string, name: string) => {
+    const options = ['--raw', '--latency-msec=20', `--device=${device}`, `--client-name=${name}`]
+    const child = spawn('parec', options, { stdio: ['ignore', 'ignore', 'ignore'] })
+    children.push(child)
+    return () => void child.kill()
+  }
+  // A sink that nobody hears takes seconds to wake up.
+  listen('voice.monitor', 'awake')
+  listen('speaker.monitor', 'awake')
+
+  const sinks = { microphone: 'voice', speaker: 'speaker' }
+  const play = (into: keyof typeof sinks, ...options: string[]) =>
+    run('paplay', [`--device=${sinks[into]}`, ...options])
+  let said = 0
+  return {
+    async playRaw(into, pcm) {
+      const file = join(folder, 'raw')
+      writeFileSync(file, pcm)
+      await play(into, '--raw', '--rate=16000', '--channels=1', '--format=s16le', file)
+    },
+    async speak(into, text) {
+      said += 1
+      const file = join(folder, `${said}.wav`)
+      await run('flite', ['-voice', into === 'microphone' ? 'rms' : 'awb', '-t', text, '-o', file])
+      await play(into, file)
+    },
+    listenAs: (name) => listen('mic', name),
+    stop() {
+      for (const child of children.reverse()) child.kill('SIGKILL')
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+}

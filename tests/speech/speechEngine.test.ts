@@ -1,0 +1,158 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
+import {
+  createRecordingDiagnostics,
+  createSpeechEngine,
+  type SpeechEngine,
+} from '@main/speech/engine'
+import type { SpeechEvent } from '@shared/speechProtocol'
+import { systemClock } from '@shared/time/clock'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { startModelServer } from './modelServer'
+import { startSoundServer, type SoundServer } from './soundServer'
+import { sing } from './toneModel'
+
+const NOTES = 'please send the meeting notes before friday morning'
+const BUDGET = 'the budget is ready for the next quarter'
+const ID = '20261223-094501-0a1b2c'
+
+let sound: SoundServer
+let folder: string
+let engine: SpeechEngine
+let events: SpeechEvent[]
+
+beforeAll(async () => {
+  sound = await startSoundServer()
+})
+afterAll(() => sound.stop())
+
+beforeEach(() => {
+  for (const each of ['log', 'error'] as const) vi.spyOn(console, each).mockReturnValue()
+  folder = mkdtempSync(join(tmpdir(), 'speech-'))
+  const own = folder
+  const program = fileURLToPath(new URL('../../dist/main/transcription-core', import.meta.url))
+  engine = createSpeechEngine({
+    locate: () => program,
+    modelDirectory: join(folder, 'models'),
+    diagnostics: createRecordingDiagnostics(() => join(own, 'diagnostics'), systemClock),
+    clock: systemClock,
+  })
+  events = []
+  engine.onSpeechEvent((event) => events.push(event))
+})
+afterEach(() => {
+  engine.destroyTranscription()
+  delete process.env.LOOMWELL_SPEECH_CATALOG
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const eventsOf = <Name extends SpeechEvent['event']>(name: Name) =>
+  events.filter((event): event is Extract<SpeechEvent, { event: Name }> => event.event === name)
+
+const recording = () => {
+  const dir = join(folder, ID)
+  mkdirSync(dir)
+  return { recordingId: ID, dir }
+}
+const transcript = (dir: string) =>
+  readFileSync(join(dir, 'transcript.md'), 'utf8').trim().split('\n')
+
+/** The share of the words that were understood. The recogniser mishears one now and then. */
+const wordsHeard = (text: string, said: string) => {
+  const heard = new Set(text.split(' '))
+  const words = said.split(' ')
+  return words.filter((word) => heard.has(word)).length / words.length
+}
+
+function expectBothSides(dir: string) {
+  const lines = transcript(dir)
+  const mine = lines.find((line) => /^\[00:00:0\d\] me: /.test(line)) ?? ''
+  const theirs = lines.find((line) => /^\[00:00:0\d\] them: /.test(line)) ?? ''
+  expect(wordsHeard(mine, NOTES)).toBeGreaterThan(0.7)
+  expect(wordsHeard(theirs, BUDGET)).toBeGreaterThan(0.7)
+}
+
+/** Both speak at once. */
+const talk = () => Promise.all([sound.speak('microphone', NOTES), sound.speak('speaker', BUDGET)])
+
+it('shows words while they are spoken, and hands over the text', async () => {
+  await engine.sendRequest('start-recording', { partialMode: 'calendar', sessionId: 'page' })
+  await sound.speak('microphone', NOTES)
+  const { text } = await engine.sendRequest('stop-recording', { delivery: 'response' })
+  expect(wordsHeard(text, NOTES)).toBeGreaterThan(0.7)
+  const partials = eventsOf('partial')
+  expect(partials.length).toBeGreaterThan(2)
+  expect(partials[0]).toMatchObject({ sessionId: 'page', generation: 1, revision: 1 })
+  expect(Math.max(...eventsOf('audio-level').map(({ rms }) => rms))).toBeGreaterThan(0.02)
+  expect(eventsOf('text')).toEqual([])
+})
+
+it('writes down both sides of a meeting, and keeps no sound that nobody wants', async () => {
+  const meeting = recording()
+  await engine.sendRequest('start-meeting-recording', { ...meeting, keepAudio: false })
+  await talk()
+  const result = await engine.sendRequest('stop-meeting-recording', meeting)
+  expect(result).toEqual({ transcriptEmpty: false, pendingTranscription: false })
+  expectBothSides(meeting.dir)
+  expect(eventsOf('meeting-recording-state')).toMatchObject([{ systemAudio: 'ok' }])
+  expect(existsSync(join(meeting.dir, 'audio'))).toBe(false)
+})
+
+it('loses no word of a meeting in which the engine was killed', async () => {
+  const meeting = recording()
+  await engine.sendRequest('start-meeting-recording', { ...meeting, keepAudio: true })
+  await talk()
+  await engine.recycleTranscription()
+  await engine.sendRequest('retranscribe-meeting-recording', meeting)
+  expectBothSides(meeting.dir)
+  const sourcePath = join(meeting.dir, 'audio/me.wav')
+  const copy = { recordingId: 'copy', dir: join(folder, 'copy'), sourcePath }
+  const { durationMs } = await engine.sendRequest('import-meeting-recording', copy)
+  expect(durationMs).toBeGreaterThan(3000)
+  const [line = ''] = transcript(copy.dir)
+  expect(line).toMatch(/^\[00:00:00\] Speaker: /)
+  expect(wordsHeard(line, NOTES)).toBeGreaterThan(0.7)
+})
+
+it('downloads a model over a bad line, and uses it', async () => {
+  const server = await startModelServer()
+  process.env.LOOMWELL_SPEECH_CATALOG = server.catalog
+  try {
+    await engine.sendRequest('download-model', { modelId: 'tones' })
+    expect(server.ranges).toEqual([undefined, expect.stringMatching(/^bytes=\d{3,}-$/)])
+    expect(eventsOf('download-progress').at(-1)).toMatchObject({ overallProgress: 1 })
+    const { models } = await engine.sendRequest('list-models')
+    expect(models[0]).toMatchObject({ id: 'tones', state: 'ready' })
+
+    await engine.sendRequest('set-selected-model', { modelId: 'tones' })
+    await engine.sendRequest('start-recording')
+    await sound.playRaw('microphone', sing('send notes before friday'))
+    await engine.sendRequest('stop-recording')
+    expect(eventsOf('text')).toEqual([{ event: 'text', text: 'send notes before friday' }])
+
+    await engine.sendRequest('delete-model', { modelId: 'tones' })
+    server.damage()
+    await expect(engine.sendRequest('download-model', { modelId: 'tones' })).rejects.toThrow(
+      'The download was damaged. Try again.',
+    )
+  } finally {
+    server.stop()
+  }
+})
+
+it('notices when another program uses the microphone, but not itself', async () => {
+  await engine.sendRequest('set-meeting-detection', { enabled: true })
+  await engine.sendRequest('start-recording')
+  const stopListening = sound.listenAs('Video call')
+  await vi.waitFor(() => expect(eventsOf('meeting-signal')).toHaveLength(1), 5000)
+  stopListening()
+  await vi.waitFor(() => expect(eventsOf('meeting-signal')).toHaveLength(2), 5000)
+  await sleep(50)
+  expect(eventsOf('meeting-signal')).toMatchObject([
+    { kind: 'mic-active', app: 'Video call' },
+    { kind: 'mic-inactive', app: 'Video call' },
+  ])
+})
