@@ -1,6 +1,19 @@
 export type { LiveActivity } from './activities/liveActivity'
 export { searchActivityFromPayload } from './activities/parseStreamedActivity'
-export type { ChatMessage, LiveAnswer, SentMessage, StoredMessage } from './chatMessage'
+export type { FileChange } from './activities/fileChange'
+export type {
+  ConnectorConnectionRequest,
+  DocumentVersionRestoreRequest,
+  ScheduleChange,
+} from './activities/turnOutcomes'
+export type {
+  ChatMessage,
+  ImageResult,
+  LiveAnswer,
+  SearchScene,
+  SentMessage,
+  StoredMessage,
+} from './chatMessage'
 export type { ComposerAttachment } from './composerAttachment'
 export { conversationMessagesForUi } from './conversationMessages'
 export { type LiveTurn, createLiveTurn } from './liveTurn/createLiveTurn'
@@ -19,7 +32,8 @@ export {
 export { workflowPromptContext } from './messages/workflowPrompt'
 export { REASONING_EFFORTS, admittedEffort } from './reasoningEfforts'
 export { renewTranscript } from './renewTranscript'
-export { sceneForConversation, sceneForPrompt } from './searchScenes'
+export { RestoreUnavailableError } from './restoreUnavailableError'
+export { rowsForScene, sceneForConversation, sceneForPrompt, titleForScene } from './searchScenes'
 export {
   type Transcript,
   hasWork,
@@ -29,8 +43,12 @@ export {
   replaceMessage,
 } from './transcript'
 export type { TurnLifecycle, TurnWorkItem } from './turnWork/records'
+export { ActivityIcon } from './workViews/ActivityIcon'
+export { ActivityList } from './workViews/ActivityList'
+export { isActivityImage } from './workViews/activityImages'
 export { AgentMessage } from './workViews/AgentMessage'
 export { ChatHistoryLoading } from './workViews/ChatHistoryLoading'
+export { TypingDots } from './workViews/LiveStatus'
 export { SteerQueuedMessage } from './workViews/SteeringMessages'
 export { SystemRule, systemRuleLabel } from './workViews/SystemRule'
 export { TurnWorkChain } from './workViews/TurnWorkChain'

@@ -5,6 +5,7 @@ import {
   isAgentRunApproval,
   isChangeProposal,
 } from '@renderer/features/approvals'
+import type { Transcript } from '@renderer/features/transcript'
 import type {
   AutoReviewStatus,
   ChatApproveStatus,
@@ -55,3 +56,9 @@ export function waitingIn(
       ),
   }
 }
+
+/** The proposals that came up in the turns of these messages. */
+export const askedProposalIds = (messages: Transcript): readonly string[] =>
+  messages.flatMap((message) =>
+    message.kind === 'sent' ? [] : (message.approvalProposalIds ?? []),
+  )

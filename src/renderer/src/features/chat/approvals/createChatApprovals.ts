@@ -10,7 +10,13 @@ import type { Connection } from '@renderer/services/session/connection'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import type { ChatThreadController, ChatThreadState } from '../threads/chatSessionTypes'
 import { activeThread } from '../threads/selectors'
-import { canAutoReview, type ChatApprovalState, NOTHING_KNOWN, waitingIn } from './approvalState'
+import {
+  askedProposalIds,
+  canAutoReview,
+  type ChatApprovalState,
+  NOTHING_KNOWN,
+  waitingIn,
+} from './approvalState'
 import { followRunsOf } from './followRunsOf'
 
 /** What agents of the chat on screen may do, and what they wait for. */
@@ -55,12 +61,9 @@ export function createChatApprovals({ connection, chat }: ApprovalPorts): ChatAp
 
   function subjectOf(state: ChatThreadState): Subject {
     const { key, conversationId, status, messages } = activeThread(state)
-    const asked = messages.flatMap((message) =>
-      message.kind === 'sent' ? [] : (message.approvalProposalIds ?? []),
-    )
     const last = messages.at(-1)
     const isWaiting = last?.kind === 'live' && last.state === 'waiting'
-    const occasion = [status, isWaiting, ...asked].join()
+    const occasion = [status, isWaiting, ...askedProposalIds(messages)].join()
     const isRunning = status === 'streaming'
     return { connection: connection(), key, conversationId, isRunning, occasion }
   }

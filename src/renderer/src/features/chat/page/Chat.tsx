@@ -21,7 +21,7 @@ import { PageComposer } from './PageComposer'
 import { useChatFileDrop } from './useChatFileDrop'
 
 /** A new chat needs no transcript, and with it nothing that draws Markdown. */
-const ChatTranscript = lazyPage(async () => (await import('./ChatTranscript')).ChatTranscript)
+const ChatTranscript = lazyPage(async () => (await import('./PageTranscript')).PageTranscript)
 
 export interface ChatProps {
   /** A part of another page, which has its own way to begin. */
@@ -73,7 +73,7 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
       <h1 className="visually-hidden">{title || (isNew ? 'New chat' : 'Chat')}</h1>
       <ChatApprovalsScope>
         {isStart && <ChatGreeting />}
-        {hasMessages && <ChatTranscript key={key} />}
+        {hasMessages && <ChatTranscript chatKey={key} />}
         {!hasMessages && isUnread && !error && <ChatHistoryLoading />}
         <div className="bottom-composer">
           {error && (

@@ -1,18 +1,23 @@
-import { ArrowDown } from 'lucide-react'
-import { memo, useRef } from 'react'
+import { memo, useContext, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
+import type { MarkdownMessageProps } from '@renderer/features/markdown'
 import {
+  type ForkOrigin,
   SteerQueuedMessage,
   latestQuestion,
   type Transcript,
   useFollowEnd,
+  useForkOrigin,
 } from '@renderer/features/transcript'
-import { activeThread } from '../threads/selectors'
+import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
+import { useMessageScope } from '../messageActions/messageScope'
+import { activeThread, citingConversationId } from '../threads/selectors'
 import { useChats } from '../useChats'
 import { ChatBanner } from './ChatBanner'
 import { MessageRow } from './MessageRow'
+import { ScrollToBottom } from './ScrollToBottom'
+import { TranscriptEnd } from './TranscriptEnd'
 import { useDrawnCount } from './useDrawnCount'
-import { type MessageActions, type Rating, useMessageActions } from './useMessageActions'
 
 /** So many of the newest messages are there at once; the others follow while nobody sees them. */
 const NEWEST = 20
@@ -23,8 +28,8 @@ export function ChatTranscript() {
   const messages = useStore(chat.store, (state) => activeThread(state).messages)
   const queue = useStore(chat.store, (state) => activeThread(state).queuedMessages)
   const isRunning = useStore(chat.store, (state) => activeThread(state).status === 'streaming')
-  const conversationId = useStore(chat.store, (state) => activeThread(state).conversationId)
-  const { forkError, ...row } = useMessageActions(conversationId)
+  const markdown = useTranscriptMarkdown()
+  const forkOrigin = useShownForkOrigin(messages)
   const steering = queue.filter(({ isSteering }) => isSteering)
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
@@ -32,10 +37,11 @@ export function ChatTranscript() {
   const { isAtEnd, scrollToEnd } = useFollowEnd(scroller, content, count)
   const older = messages.slice(0, -NEWEST)
   const drawn = useDrawnCount(older.length)
-  const shared = { ...row, isRunning, latestQuestionId: latestQuestion(messages)?.id }
+  const latestQuestionId = latestQuestion(messages)?.id
+  const shared = { markdown, forkOrigin, isRunning, latestQuestionId }
   return (
     <div className="chat-transcript">
-      {forkError && <ChatBanner message={forkError} />}
+      <ForkFailure />
       <div ref={scroller} className="message-list">
         <div ref={content}>
           {drawn > 0 && (
@@ -44,6 +50,7 @@ export function ChatTranscript() {
             </div>
           )}
           <Messages {...shared} messages={messages.slice(-NEWEST)} isNewest />
+          <TranscriptEnd />
           {steering.map(({ id, text, attachments }) => (
             <div key={id} className="message message--user">
               <SteerQueuedMessage text={text} attachments={attachments} />
@@ -51,25 +58,42 @@ export function ChatTranscript() {
           ))}
         </div>
       </div>
-      {!isAtEnd && (
-        <button
-          type="button"
-          className="scroll-to-bottom"
-          aria-label="Scroll to bottom"
-          title="Scroll to bottom"
-          onClick={scrollToEnd}
-        >
-          <ArrowDown />
-        </button>
-      )}
+      {!isAtEnd && <ScrollToBottom onClick={scrollToEnd} />}
     </div>
   )
 }
 
+/** How the texts of the conversation open what they name. */
+function useTranscriptMarkdown(): Partial<MarkdownMessageProps> {
+  const { documents } = useMessageScope()
+  const id = useStore(useChats().store, citingConversationId)
+  return useMemo(() => ({ ...documents.markdown, citationConversationId: id }), [documents, id])
+}
+
+/** A window with a single chat cannot lead to the conversation from which it was forked. */
+function useShownForkOrigin(messages: Transcript): ForkOrigin | null {
+  const conversationId = useStore(useChats().store, (state) => activeThread(state).conversationId)
+  const isChatWindow = useContext(ChatWindowContext) !== null
+  const hasCopiedAnswer = messages.some(
+    (message) =>
+      message.kind === 'stored' && message.turnPresentation?.presentation_kind === 'copied',
+  )
+  return useForkOrigin(conversationId, hasCopiedAnswer && !isChatWindow)
+}
+
+function ForkFailure() {
+  const conversationId = useStore(useChats().store, (state) => activeThread(state).conversationId)
+  const hasFailed = useStore(
+    useMessageScope().actions.store,
+    ({ failedForkOf }) => failedForkOf !== null && failedForkOf === conversationId,
+  )
+  return hasFailed && <ChatBanner message="Could not fork this chat. Please try again." />
+}
+
 interface MessagesProps {
   messages: Transcript
-  actions: MessageActions
-  ratings: ReadonlyMap<string, Rating>
+  markdown: Partial<MarkdownMessageProps>
+  forkOrigin: ForkOrigin | null
   latestQuestionId?: string
   isRunning: boolean
   /** The last of them is the last of all. */
@@ -77,14 +101,14 @@ interface MessagesProps {
 }
 
 const Messages = memo(
-  function Messages({ messages, ratings, latestQuestionId, isNewest, ...row }: MessagesProps) {
+  function Messages({ messages, forkOrigin, latestQuestionId, isNewest, ...row }: MessagesProps) {
     const keys = messageKeys(messages)
     return messages.map((message, index) => (
       <MessageRow
         key={keys[index]}
         {...row}
         message={message}
-        rating={ratings.get(message.id)}
+        forkOrigin={forkOrigin?.anchorMessageId === message.id ? forkOrigin : undefined}
         isLatest={
           message.role === 'user'
             ? message.id === latestQuestionId
@@ -96,8 +120,8 @@ const Messages = memo(
   (before, now) =>
     before.messages.length === now.messages.length &&
     before.messages.every((message, index) => message === now.messages[index]) &&
-    before.actions === now.actions &&
-    before.ratings === now.ratings &&
+    before.markdown === now.markdown &&
+    before.forkOrigin === now.forkOrigin &&
     before.isRunning === now.isRunning &&
     before.latestQuestionId === now.latestQuestionId,
 )

@@ -1,62 +1,58 @@
-import { memo } from 'react'
+import { memo, useContext, useMemo } from 'react'
 import { useStore } from 'zustand'
-import { copyableChatText } from '@renderer/features/markdown'
+import { copyableChatText, type MarkdownMessageProps } from '@renderer/features/markdown'
 import {
   AgentMessage,
   type ChatMessage,
+  type ForkOrigin,
+  ForkOriginMarker,
   type LiveAnswer,
   MessageActionBar,
+  type SentMessage,
   type StoredMessage,
   SystemRule,
   systemRuleLabel,
   UserMessage,
 } from '@renderer/features/transcript'
+import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
+import { MessageApprovals } from '../approvals/ChatApprovalsScope'
+import { useMessageScope } from '../messageActions/messageScope'
+import { MessageOutputs } from '../outputs/MessageOutputs'
+import { SearchingState } from '../outputs/SearchingState'
 import { thinkingVisibility } from '../thinkingVisibility'
-import type { MessageActions, Rating } from './useMessageActions'
+import { useChats } from '../useChats'
+import { OriginCard } from './OriginCard'
+import { useWorkflowActions } from './useWorkflowActions'
 
 interface MessageRowProps {
   message: ChatMessage
-  actions: MessageActions
-  /** What a person has just chosen; undefined leaves the stored rating. */
-  rating?: Rating
+  /** How texts open what they name. */
+  markdown: Partial<MarkdownMessageProps>
   isLatest: boolean
   isRunning: boolean
+  /** Where the conversation parts from its parent, if that is here. */
+  forkOrigin?: ForkOrigin
 }
+
+type StoredRowProps = MessageRowProps & { message: StoredMessage }
 
 /** One message of the transcript; only a message that changes is drawn again. */
 export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
-  const { message, actions } = props
+  const { message, markdown, forkOrigin } = props
   if (message.role === 'system') return <SystemNotice text={message.text} />
-  if (message.kind === 'live') return <GrowingAnswer message={message} actions={actions} />
-  if (message.kind === 'stored' && message.role === 'assistant')
-    return (
-      <div className="message message--assistant">
-        <AgentMessage message={message} markdown={actions.markdown}>
-          <AnswerActions {...props} message={message} />
-        </AgentMessage>
-      </div>
-    )
+  if (message.kind === 'live') return <GrowingAnswer message={message} markdown={markdown} />
+  if (message.kind === 'sent') return <SentQuestion message={message} />
   return (
-    <div className="message message--user">
-      <Question {...props} message={message} />
-    </div>
+    <>
+      {message.role === 'assistant' ? (
+        <SettledTurn {...props} message={message} />
+      ) : (
+        <Question {...props} message={message} />
+      )}
+      {forkOrigin && <ForkMarker {...forkOrigin} />}
+    </>
   )
 })
-
-function GrowingAnswer({
-  message,
-  actions,
-}: Pick<MessageRowProps, 'actions'> & { message: LiveAnswer }) {
-  return (
-    <div className="message message--assistant">
-      <AgentMessage
-        message={message}
-        markdown={actions.markdown}
-        showReasoning={useStore(thinkingVisibility)}
-      />
-    </div>
-  )
-}
 
 function SystemNotice({ text }: { text: string }) {
   const label = systemRuleLabel(text)
@@ -67,53 +63,140 @@ function SystemNotice({ text }: { text: string }) {
   )
 }
 
+function GrowingAnswer({
+  message,
+  markdown,
+}: Pick<MessageRowProps, 'markdown'> & { message: LiveAnswer }) {
+  const { documents } = useMessageScope()
+  const workflowActions = useWorkflowActions()
+  const showReasoning = useStore(thinkingVisibility)
+  const { state, scene, approvalProposalIds } = message
+  return (
+    <div className="message message--assistant">
+      {state === 'searching' ? (
+        <SearchingState scene={scene} />
+      ) : (
+        <AgentMessage
+          message={message}
+          markdown={markdown}
+          showReasoning={showReasoning}
+          fileActions={documents.files}
+          workflowActions={workflowActions}
+        />
+      )}
+      {approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
+    </div>
+  )
+}
+
+/** The work of a turn that is over, with its answer if it has one. */
+function SettledTurn({ message, markdown, isLatest, isRunning }: StoredRowProps) {
+  const { documents } = useMessageScope()
+  const workflowActions = useWorkflowActions()
+  const { notificationSents, approvalProposalIds } = message
+  const cardNotificationIds = useMemo(
+    () => new Set(notificationSents?.map(({ notificationId }) => notificationId)),
+    [notificationSents],
+  )
+  return (
+    <div className="message message--assistant">
+      <AgentMessage
+        message={message}
+        markdown={markdown}
+        cardNotificationIds={cardNotificationIds}
+        fileActions={documents.files}
+        workflowActions={workflowActions}
+      >
+        {message.role === 'assistant' && (
+          <>
+            <MessageOutputs message={message} />
+            <AnswerActions message={message} isLatest={isLatest} isRunning={isRunning} />
+          </>
+        )}
+      </AgentMessage>
+      {approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
+    </div>
+  )
+}
+
 function AnswerActions({
   message,
-  actions,
-  rating = message.feedback ?? null,
   isLatest,
   isRunning,
-}: MessageRowProps & { message: StoredMessage }) {
+}: Pick<StoredRowProps, 'message' | 'isLatest' | 'isRunning'>) {
+  const { actions } = useMessageScope()
   const { id, text, sources, createdAt, checkpointForksSupported, turnPresentation } = message
-  const checkpoint = checkpointForksSupported && turnPresentation?.assistant_message_id
+  const rating = useStore(actions.store, ({ ratings }) => ratings.get(id))
+  const isForking = useStore(actions.store, (state) => state.isForking)
+  const isChatWindow = useContext(ChatWindowContext) !== null
+  const checkpoint =
+    checkpointForksSupported && !isChatWindow && turnPresentation?.assistant_message_id
   return (
     <MessageActionBar
       createdAt={createdAt}
       copyText={() => copyableChatText(text, sources)}
-      feedback={rating}
+      feedback={rating === undefined ? (message.feedback ?? null) : rating}
       onFeedback={(chosen) => actions.rate(id, chosen)}
       canFeedback={!isRunning}
       onForkFromHere={checkpoint ? () => void actions.fork(checkpoint) : undefined}
-      canFork={!isRunning}
+      canFork={!isRunning && !isForking}
       isLatest={isLatest}
     />
   )
 }
 
-function Question({
-  message,
-  actions,
-  isLatest,
-  isRunning,
-}: MessageRowProps & { message: Exclude<ChatMessage, { kind: 'live' }> }) {
-  if (message.kind === 'sent') {
-    const { text, attachments, sentAtMs } = message
-    const createdAt = new Date(sentAtMs).toISOString()
-    return (
-      <UserMessage text={text} attachments={attachments} createdAt={createdAt} canEdit={false} />
-    )
-  }
+function Question(props: StoredRowProps) {
+  const { message, isLatest, isRunning } = props
   const { text, attachments, createdAt, inputKind, forksSupported, turnPresentation } = message
-  const checkpoint = forksSupported && inputKind !== 'voice' && turnPresentation?.user_message_id
+  const { actions } = useMessageScope()
+  const isChatWindow = useContext(ChatWindowContext) !== null
+  const checkpoint =
+    forksSupported && !isChatWindow && inputKind !== 'voice' && turnPresentation?.user_message_id
+  const hasNoAnswer =
+    turnPresentation?.status === 'stopped' && !turnPresentation.assistant_message_id
+  const isTyped = message.origin !== 'schedule' && message.origin !== 'workflow_result'
   return (
+    <>
+      <div className="message message--user">
+        {isTyped ? (
+          <UserMessage
+            text={text}
+            attachments={attachments}
+            createdAt={createdAt}
+            canEdit={Boolean(checkpoint) && !isRunning}
+            isLatest={isLatest}
+            editLabel={forksSupported ? 'Edit and fork' : 'Edit message'}
+            onEdit={(edited) => (checkpoint ? actions.fork(checkpoint, edited) : false)}
+          />
+        ) : (
+          <OriginCard message={message} />
+        )}
+      </div>
+      {hasNoAnswer && <SettledTurn {...props} />}
+    </>
+  )
+}
+
+const SentQuestion = ({ message }: { message: SentMessage }) => (
+  <div className="message message--user">
     <UserMessage
-      text={text}
-      attachments={attachments}
-      createdAt={createdAt}
-      canEdit={Boolean(checkpoint) && !isRunning}
-      isLatest={isLatest}
-      editLabel={forksSupported ? 'Edit and fork' : 'Edit message'}
-      onEdit={(edited) => (checkpoint ? actions.fork(checkpoint, edited) : false)}
+      text={message.text}
+      attachments={message.attachments}
+      createdAt={new Date(message.sentAtMs).toISOString()}
+      canEdit={false}
     />
+  </div>
+)
+
+function ForkMarker({ parentConversationId, parentTitle }: ForkOrigin) {
+  const chat = useChats()
+  return (
+    <div className="message message--system">
+      <ForkOriginMarker
+        parentConversationId={parentConversationId}
+        parentTitle={parentTitle}
+        onOpenParent={(id) => void chat.openChatConversation(id)}
+      />
+    </div>
   )
 }

@@ -28,3 +28,9 @@ export function activeThread(state: ChatThreadState): ChatThread {
 let lastEmpty = createChatThread({ key: '' })
 const emptyThread = (key: ChatThreadKey): ChatThread =>
   lastEmpty.key === key ? lastEmpty : (lastEmpty = createChatThread({ key }))
+
+/** The conversation on screen if it searches the whole organization: then it shows whatever it cites. */
+export function citingConversationId(state: ChatThreadState): string | undefined {
+  const { conversationId, companyWideSearch } = activeThread(state)
+  return companyWideSearch && conversationId ? conversationId : undefined
+}

@@ -17,16 +17,18 @@ export function LiveStatus({ label }: { label: string }) {
       aria-label={label}
     >
       <span className="live-status-label">{label}</span>
-      {!isForUser && (
-        <span className="typing-dots" aria-hidden="true">
-          <i />
-          <i />
-          <i />
-        </span>
-      )}
+      {!isForUser && <TypingDots />}
     </div>
   )
 }
+
+export const TypingDots = () => (
+  <span className="typing-dots" aria-hidden="true">
+    <i />
+    <i />
+    <i />
+  </span>
+)
 
 interface LiveProgressProps {
   activities?: readonly LiveActivity[]

@@ -32,5 +32,5 @@ export const ACTIVITY_IMAGES = {
 
 export type ActivityImageKey = keyof typeof ACTIVITY_IMAGES
 
-export const isActivityImage = (iconKey: ActivityIconKey): iconKey is ActivityImageKey =>
+export const isActivityImage = (iconKey: string): iconKey is ActivityImageKey =>
   Object.hasOwn(ACTIVITY_IMAGES, iconKey)

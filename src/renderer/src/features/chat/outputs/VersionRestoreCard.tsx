@@ -1,0 +1,62 @@
+import { History } from 'lucide-react'
+import { useState } from 'react'
+import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
+import type { DocumentVersionRestoreRequest } from '@renderer/features/transcript'
+import { Button } from '@renderer/kit/controls/Button'
+import './outputs.css'
+import { wordFailure } from './wordFailure'
+
+interface VersionRestoreCardProps {
+  request: DocumentVersionRestoreRequest
+  onRestore: (request: DocumentVersionRestoreRequest) => Promise<void>
+}
+
+const dateAndTime = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+
+/** An agent proposes to bring back what a document was. */
+export function VersionRestoreCard({ request, onRestore }: VersionRestoreCardProps) {
+  const { title, path, seq, versionCreatedAt } = request
+  const [state, setState] = useState<'open' | 'restoring' | 'restored' | 'declined'>('open')
+  const [failure, setFailure] = useState('')
+  const createdAt = new Date(versionCreatedAt)
+
+  async function restore() {
+    setState('restoring')
+    setFailure('')
+    try {
+      await onRestore(request)
+      setState('restored')
+    } catch (error) {
+      setFailure(wordFailure(error, '') || 'Restore failed. Please try again.')
+      setState('open')
+    }
+  }
+
+  return (
+    <section className="message-output" aria-label="Restore previous version?">
+      <History />
+      <h3>Restore previous version?</h3>
+      <b>{title}</b>
+      <small>{formatLoomwellPathForDisplay(path)}</small>
+      <small>
+        {`Version ${seq}`}
+        {!Number.isNaN(createdAt.getTime()) && ` · ${dateAndTime.format(createdAt)}`}
+      </small>
+      {failure && <p role="alert">{failure}</p>}
+      <div className="message-output-actions" role="status">
+        {state === 'restored' && 'Restored'}
+        {state === 'declined' && 'Not restored · Declined'}
+        {(state === 'open' || state === 'restoring') && (
+          <>
+            <Button variant="affirmative" loading={state === 'restoring'} onClick={restore}>
+              {state === 'restoring' ? 'Restoring…' : 'Yes'}
+            </Button>
+            <Button disabled={state === 'restoring'} onClick={() => setState('declined')}>
+              No
+            </Button>
+          </>
+        )}
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest'
+import { describeScheduleCadence, relativeTimeUntil } from './scheduleText'
+
+it.each([
+  [{ type: 'interval', unit: 'minutes', value: 30 }, 'Every 30 min'],
+  [{ type: 'interval', unit: 'hours', value: 1 }, 'Every 1 hr'],
+  [{ type: 'interval', unit: 'hours', value: 6 }, 'Every 6 hrs'],
+  [{ type: 'daily', hour: 7, minute: 5 }, 'Daily at 07:05'],
+  [{ type: 'weekly', weekdays: [4, 0], hour: 8, minute: 30 }, 'Weekly Mon,Fri at 08:30'],
+  [{ type: 'weekly', weekdays: [], hour: 8, minute: 30 }, 'Weekly — at 08:30'],
+  [{ type: 'lunar' }, 'Recurring'],
+  [null, 'One-time'],
+])('says how often %j is', (recurrence, text) => {
+  expect(describeScheduleCadence('recurring', recurrence, null)).toBe(text)
+})
+
+it('says that a schedule without a readable time comes once', () => {
+  expect(describeScheduleCadence('one_shot', null, 'soon')).toBe('One-time')
+})
+
+const now = Date.parse('2026-03-09T12:00:00Z')
+it.each([
+  [0, 'due now'],
+  [59, 'in less than a minute'],
+  [90, 'in 2 min'],
+  [59.6 * 60, 'in 1 hr'],
+  [23.6 * 3600, 'in 1 day'],
+  [49 * 3600, 'in 2 days'],
+])('says how far %i seconds are', (seconds, text) => {
+  expect(relativeTimeUntil(new Date(now + seconds * 1000).toISOString(), now)).toBe(text)
+})
