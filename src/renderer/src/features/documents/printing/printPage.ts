@@ -13,7 +13,7 @@ const escapeHtml = (text: string) =>
 
 export const printableTitle = (title: string): string => title.trim() || 'Document'
 
-/** A page of its own, ready for the printer. The styles of paper come last and win. */
+/** A page of its own, ready for the printer. */
 export const buildPrintDocument = (markup: string, title: string): string => `<!doctype html>
 <html>
 <head>
