@@ -49,5 +49,10 @@ export default defineConfig({
     // Browsers that know light-dark() and nesting: rewriting them would fix the theme at the root.
     cssTarget: ['chrome123', 'firefox120', 'safari17.5'],
     chunkSizeWarningLimit: 2000,
+    // Without it the pages would share a script of their own just for old browsers.
+    modulePreload: { polyfill: false },
+    rollupOptions: {
+      input: { index: at('src/renderer/index.html'), pill: at('src/renderer/pill.html') },
+    },
   },
 })

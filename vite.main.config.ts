@@ -40,6 +40,7 @@ export default defineConfig({
     rollupOptions: {
       input: {
         index: at('src/main/index.ts'),
+        keyWorker: at('src/main/speech/dictation/keys/keyWorker.ts'),
         speechEngine: at('packages/speech-engine/src/main.ts'),
         recogniser: at('packages/speech-engine/src/recogniser/worker.ts'),
         sample: at('packages/sample-deployment/src/serve.ts'),

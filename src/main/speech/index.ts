@@ -7,6 +7,7 @@ import {
   createSpeechEngine,
   locateEngine,
 } from './engine'
+import { checkInputPermissions, createDesktopDictation } from './dictation'
 import { createSpeechHandlers } from './speechHandlers'
 import type { Speech, SpeechDeps } from './types'
 
@@ -20,7 +21,7 @@ const nothing = () => {}
 /** These reach whoever records; all other news of the engine goes to the main window. */
 const WITH_LISTENERS: ReadonlySet<string> = new Set(['audio-level', 'text', 'recording-state'])
 
-/** Dictation by key and meeting recordings are still missing: nothing starts them. */
+/** Meeting recordings are still missing: nothing starts them. */
 export function createSpeech(deps: SpeechDeps): Speech {
   const { clock, dataDirectory, resources } = deps
   const diagnostics = createRecordingDiagnostics(() => join(dataDirectory, 'diagnostics'), clock)
@@ -38,12 +39,13 @@ export function createSpeech(deps: SpeechDeps): Speech {
   const slot = createCaptureSlot(engine)
   const composer = createComposerSpeech(engine, slot)
   const conversation = createConversationSpeech({ engine, slot, speechScope: deps.speechScope })
+  const dictation = createDesktopDictation({ ...deps, engine, slot, conversation })
   return {
     handlers: {
       ...createSpeechHandlers({ engine, composer, conversation }),
-      'speech:setHotkeyConfig': nothing,
-      'speech:setDictationEnabled': (_, isOn) => (isOn ? unavailable() : undefined),
-      'speech:checkInputPermissions': () => ({ accessibility: true, inputMonitoring: true }),
+      'speech:setHotkeyConfig': (_, config) => dictation.setHotkeyConfig(config),
+      'speech:setDictationEnabled': (_, isOn) => dictation.setDictationEnabled(Boolean(isOn)),
+      'speech:checkInputPermissions': () => checkInputPermissions(deps.host.platform),
 
       'meetings:import-audio': unavailable,
       'meetings:has-file': () => false,
@@ -70,16 +72,7 @@ export function createSpeech(deps: SpeechDeps): Speech {
       'meetings:open-summary': unavailable,
       'meetings:dismiss-prompt': nothing,
     },
-    dictation: {
-      createOverlayWindow: nothing,
-      destroyOverlay: nothing,
-      initDictation: nothing,
-      disposeDictation: nothing,
-      isDictationEnabled: () => false,
-      setDictationEnabled: nothing,
-      onDictationEnabledChanged: () => nothing,
-      copyLastDictation: nothing,
-    },
+    dictation,
     recorder: {
       createMeetingOverlayWindow: nothing,
       destroyMeetingOverlayWindow: nothing,

@@ -2,6 +2,9 @@ import type { DesktopHost, HostWindow } from '@loomwell/desktop-host'
 import type { Clock } from '@shared/time/clock'
 import type { Instances } from '../instances'
 import type { BridgeHandlers, ChannelsOf } from '../ipc/bridgeHandlers'
+import type { Dictation } from './dictation'
+
+export type { Dictation }
 
 /** Everything that listens: dictation, meeting recordings, their engine and their files. */
 export interface Speech {
@@ -25,18 +28,6 @@ export interface SpeechDeps {
   /** Who may use the calendar's live words; null when nobody is signed in. */
   speechScope(): string | null
   openMeetingSummary(recordingId: string): void
-}
-
-export interface Dictation {
-  createOverlayWindow(): void
-  destroyOverlay(): void
-  initDictation(): void
-  disposeDictation(): void
-
-  isDictationEnabled(): boolean
-  setDictationEnabled(isOn: boolean): void
-  onDictationEnabledChanged(listener: (isOn: boolean) => void): () => void
-  copyLastDictation(): void
 }
 
 export interface MeetingRecorder {

@@ -5,6 +5,7 @@ import type {
   SpeechResult,
 } from '@shared/speechProtocol'
 import type { Clock } from '@shared/time/clock'
+import { createListeners } from '../listeners'
 import { watchMeetingRequest } from './diagnosedRequests'
 import { isEngineGone } from './errors'
 import { createEngineProcess, type EngineProcess } from './engineProcess'
@@ -55,8 +56,8 @@ export interface SpeechEngineDeps {
 export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
   const { diagnostics } = deps
   const settings = new Map<SpeechRequestType, object>()
-  const eventListeners = new Set<(event: SpeechEvent) => void>()
-  const endListeners = new Set<() => void>()
+  const events = createListeners<[event: SpeechEvent]>('transcription')
+  const endings = createListeners<[]>('transcription')
   let current: EngineProcess | null = null
   let generation = 0
   let requestCount = 0
@@ -75,13 +76,13 @@ export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
       onEvent(event) {
         if (current !== started) return
         if (event.event === 'audio-level') diagnostics.level(event.rms, event.micCallbacks)
-        tell(eventListeners, event)
+        events.tell(event)
       },
       onEnded() {
         if (current !== started) return
         current = null
         diagnostics.end()
-        tell(endListeners, undefined)
+        endings.tell()
       },
     })
     current = started
@@ -129,7 +130,7 @@ export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
     if (!old) return
     current = null
     isStale = false
-    tell(endListeners, undefined)
+    endings.tell()
     await old.recycle()
   }
 
@@ -138,8 +139,8 @@ export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
     sendRequest: <T extends SpeechRequestType>(type: T, ...[fields = {}, timeoutMs]: Fields<T>) =>
       sendWatched(type, fields, timeoutMs) as Promise<SpeechResult<T>>,
 
-    onSpeechEvent: (listener) => subscribe(eventListeners, listener),
-    onEngineEnded: (listener) => subscribe(endListeners, listener),
+    onSpeechEvent: events.add,
+    onEngineEnded: endings.add,
 
     recycleTranscription,
     markTranscriptionStale() {
@@ -161,21 +162,5 @@ export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
       current?.terminate()
       current = null
     },
-  }
-}
-
-function subscribe<T>(listeners: Set<(value: T) => void>, listener: (value: T) => void) {
-  const own = (value: T) => listener(value)
-  listeners.add(own)
-  return () => void listeners.delete(own)
-}
-
-function tell<T>(listeners: Set<(value: T) => void>, value: T) {
-  for (const listener of listeners) {
-    try {
-      listener(value)
-    } catch (error) {
-      console.error('[transcription] a listener failed', error)
-    }
   }
 }

@@ -1,0 +1,3 @@
+export { createGlobalKeys, type GlobalKeys } from './globalKeys'
+export { keyToken } from './keyTokens'
+export { openKeyWorker } from './openKeyWorker'

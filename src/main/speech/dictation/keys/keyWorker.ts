@@ -1,0 +1,21 @@
+import { parentPort } from 'node:worker_threads'
+import { systemClock } from '@shared/time/clock'
+import { UiohookKey, uIOhook } from 'uiohook-napi'
+import { insertNativeText, macTextBackend } from '../macText'
+import type { KeyCommand } from './messages'
+import { serveKeys } from './serveKeys'
+
+if (!parentPort) throw new Error('The keyboard is watched in a thread of its own.')
+const port = parentPort
+
+const obey = serveKeys({
+  hook: uIOhook,
+  keys: UiohookKey,
+  commandKey: process.platform === 'darwin' ? UiohookKey.Meta : UiohookKey.Ctrl,
+  clock: systemClock,
+  insertText: async (request) => insertNativeText(request, macTextBackend(), systemClock),
+  tell: (news) => port.postMessage(news),
+  close: () => port.close(),
+})
+port.on('message', (command: KeyCommand) => void obey(command))
+port.postMessage({ type: 'ready' })

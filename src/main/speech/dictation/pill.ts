@@ -1,0 +1,89 @@
+import type { DesktopHost } from '@loomwell/desktop-host'
+import type { DictationOverlayState } from '@shared/bridge'
+import type { Clock } from '@shared/time/clock'
+import { createOverlayPage } from '../../windows/overlayPage'
+
+const SIZE = { width: 96, height: 40 }
+const TOP_DISTANCE = 24
+/** The page fades the pill out before it is gone. */
+const FADE_MS = 280
+
+/** Tells a person that the microphone listens to them, whatever program they are in. */
+export interface Pill {
+  open(): void
+  /** Whether this desktop has a place for it. */
+  isSupported(): Promise<boolean>
+  show(): void
+  setState(state: DictationOverlayState): void
+  setLevel(rms: number): void
+  hide(): void
+  close(): void
+}
+
+export interface PillDeps {
+  host: Pick<DesktopHost, 'windows' | 'screen' | 'notifications'>
+  clock: Clock
+}
+
+export function createPill({ host, clock }: PillDeps): Pill {
+  const page = createOverlayPage(host.windows, 'pill.html', SIZE)
+  let isWanted = false
+  let cancelHiding = () => {}
+  let withdrawNotification: (() => void) | null = null
+
+  const setState = (state: DictationOverlayState) => page.current()?.send('overlay:state', state)
+
+  async function place() {
+    const area = await host.screen.workAreaNear('pointer')
+    page.current()?.setBounds({
+      x: Math.round(area.x + (area.width - SIZE.width) / 2),
+      y: Math.round(area.y + TOP_DISTANCE),
+      ...SIZE,
+    })
+  }
+
+  async function reveal() {
+    if (await page.canShow()) {
+      // Where it stood last is better than nowhere.
+      await place().catch((error) => console.warn('[overlay] the screen is unknown', error))
+      if (isWanted) page.current()?.show()
+    } else if (isWanted) {
+      // Nobody is listened to without a sign of it.
+      withdrawNotification ??= host.notifications.show({
+        title: 'Dictation is listening',
+        body: 'Release the keys to insert what you said.',
+        silent: true,
+      })
+    }
+  }
+
+  return {
+    open() {
+      page.open()
+      // The first question about the screen takes longest.
+      place().catch(() => undefined)
+    },
+    isSupported: page.canShow,
+    show() {
+      cancelHiding()
+      isWanted = true
+      setState('held')
+      void reveal()
+    },
+    setState,
+    setLevel: (rms) => page.current()?.send('overlay:level', rms),
+    hide() {
+      setState('idle')
+      isWanted = false
+      withdrawNotification?.()
+      withdrawNotification = null
+      cancelHiding()
+      cancelHiding = clock.after(FADE_MS, () => page.current()?.hide())
+    },
+    close() {
+      cancelHiding()
+      withdrawNotification?.()
+      page.close()
+    },
+  }
+}

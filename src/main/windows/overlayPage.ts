@@ -1,0 +1,34 @@
+import type { HostOverlay, HostWindows, OverlayOptions } from '@loomwell/desktop-host'
+
+/** A small page above all programs: made once, and shown when there is something to say. */
+export interface OverlayPage {
+  open(): void
+  /** The overlay for as long as it can be used. */
+  current(): HostOverlay | null
+  /** False where the desktop has no place for it, and when its page is gone. */
+  canShow(): Promise<boolean>
+  close(): void
+}
+
+export function createOverlayPage(
+  windows: Pick<HostWindows, 'createOverlay'>,
+  path: string,
+  options: OverlayOptions,
+): OverlayPage {
+  let overlay: HostOverlay | null = null
+  const current = () => (overlay?.isDestroyed ? null : overlay)
+  return {
+    open() {
+      overlay ??= windows.createOverlay(options)
+      overlay
+        .loadPage(path)
+        .catch((error) => console.warn(`[overlay] ${path} cannot be shown`, error))
+    },
+    current,
+    canShow: async () => (await current()?.isSupported()) ?? false,
+    close() {
+      current()?.close()
+      overlay = null
+    },
+  }
+}

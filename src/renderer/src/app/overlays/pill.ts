@@ -1,0 +1,46 @@
+import type { DictationOverlayState } from '@shared/bridge'
+import doneSound from './done.wav'
+import { nextLevel } from './level'
+import { followTheme } from './followTheme'
+import './pill.css'
+
+const stage = document.querySelector<HTMLElement>('.pill-stage')
+const sound = new Audio(doneSound)
+sound.volume = 0.6
+sound.preload = 'auto'
+
+let state: DictationOverlayState = 'idle'
+let rms = 0
+let level = 0
+let isMoving = false
+
+function draw() {
+  level = nextLevel(level, rms, state)
+  stage?.style.setProperty('--level', level.toFixed(3))
+  isMoving = state === 'held' || level > 0
+  if (isMoving) requestAnimationFrame(draw)
+}
+
+function enter(next: DictationOverlayState) {
+  if (next === state) return
+  state = next
+  if (stage) stage.dataset.state = next
+  if (next === 'held') rms = 0
+  if (next === 'done') {
+    sound.currentTime = 0
+    sound.play().catch(() => {
+      // The text has arrived, with or without a sound.
+    })
+  }
+  if (!isMoving) draw()
+}
+
+followTheme()
+if (window.overlay) {
+  window.overlay.onLevel((next) => {
+    rms = next
+  })
+  window.overlay.onState(enter)
+} else {
+  console.warn('[overlay] The bridge of the program was not found.')
+}
