@@ -1,6 +1,7 @@
 import { measureLiveTurn, measureTranscript } from './chatModel'
 import { measureChatPage } from './chatPage'
 import { measureEditor } from './editor'
+import { measureFileTree } from './fileTree'
 import { measureBridge } from './host'
 import { measurePalette } from './palette'
 import { measureScripts } from './scripts'
@@ -87,6 +88,14 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
       { name: 'Opening a chat of 1,000 messages', result: opening, unit: 'ms', atMost: 300 },
       { name: 'Longest frame while scrolling it', result: longestFrame, unit: 'ms', atMost: 32 },
       { name: 'Key in its field during an answer', result: key, unit: 'ms', atMost: 16 },
+    ]
+  },
+
+  async fileTree() {
+    const { screen, closing } = await measureFileTree()
+    return [
+      { name: 'Next screen of a tree of 5,000 files', result: screen, unit: 'ms', atMost: 16 },
+      { name: 'Closing the folder that holds them', result: closing, unit: 'ms', atMost: 16 },
     ]
   },
 

@@ -1,5 +1,5 @@
 import { Folder } from 'lucide-react'
-import { type CSSProperties, type FormEvent, useId } from 'react'
+import { type CSSProperties, type FormEvent, type KeyboardEvent, useId } from 'react'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import './NewFolderRow.css'
@@ -9,16 +9,32 @@ interface NewFolderRowProps extends Pick<NewFolder, 'rename' | 'discard'> {
   draft: NewFolderDraft
   style: CSSProperties
   onSubmit(): void
+  /** Somebody has changed their mind, and stays in the tree. */
+  onCancel(): void
 }
 
 /** Names a folder where it will be. Leaving the field discards it. */
-export function NewFolderRow({ draft, style, rename, discard, onSubmit }: NewFolderRowProps) {
+export function NewFolderRow({
+  draft,
+  style,
+  rename,
+  discard,
+  onSubmit,
+  onCancel,
+}: NewFolderRowProps) {
   const { name, parentPath, error, isCreating } = draft
   const noteId = useId()
 
   function submit(event: FormEvent) {
     event.preventDefault()
     onSubmit()
+  }
+
+  function cancelByKey(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    event.stopPropagation()
+    onCancel()
   }
 
   return (
@@ -35,7 +51,9 @@ export function NewFolderRow({ draft, style, rename, discard, onSubmit }: NewFol
           readOnly={isCreating}
           spellCheck={false}
           value={name}
-          onBlur={() => !isCreating && discard()}
+          // Another window may have the focus for a moment, to copy a name from it.
+          onBlur={() => !isCreating && document.hasFocus() && discard()}
+          onKeyDown={cancelByKey}
           onChange={(event) => rename(event.target.value)}
         />
         <div className="new-folder-note" id={noteId}>

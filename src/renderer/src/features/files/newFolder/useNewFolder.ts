@@ -39,7 +39,8 @@ export function useNewFolder({ transport }: Connection, tree: SpacesTree): NewFo
     try {
       const path = await createKnowledgeClient(transport).createFolderPath(parentPath, name)
       change(null)
-      if (!access.aborted) tree.reload(parentPath)
+      if (access.aborted) return null
+      tree.reload(parentPath)
       toast.success(`Created "${path}"`)
       return path
     } catch (failure) {

@@ -88,9 +88,11 @@ function ConnectedTree({
   })
 
   async function createFolder() {
-    const parent = draft?.parentPath
-    const path = await newFolder.submit()
-    if (path && parent) focus.focusRow(parent)
+    if ((await newFolder.submit()) && draft) focus.focusRow(draft.parentPath)
+  }
+  function cancelNewFolder() {
+    newFolder.discard()
+    if (draft) focus.focusRow(draft.parentPath)
   }
 
   const { CreateSpaceDialog } = additions
@@ -111,7 +113,12 @@ function ConnectedTree({
   return (
     <section className="file-tree" aria-label="Spaces">
       <TreeHeader onCreateSpace={CreateSpaceDialog && createSpace} />
-      <div className="file-tree-scroller" ref={scroller} onContextMenu={createSpaceByClick}>
+      <div
+        className="file-tree-scroller"
+        ref={scroller}
+        onContextMenu={createSpaceByClick}
+        onPointerDownCapture={() => overlay?.kind === 'menu' && setOverlay(null)}
+      >
         {content.spacesStatus === 'loading' && <SpacesSkeleton />}
         <ul
           className="file-area-list"
@@ -142,6 +149,7 @@ function ConnectedTree({
                   void dropImages(connection, tree, entry.path, files)
                 }
                 onSubmitNewFolder={() => void createFolder()}
+                onCancelNewFolder={cancelNewFolder}
               />
             )
           })}

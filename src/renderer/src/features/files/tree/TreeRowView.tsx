@@ -15,6 +15,7 @@ interface TreeRowViewProps extends RowActions, Pick<TreeAdditions, 'SpaceTools'>
   menuPath: string | null
   tabStop: string | undefined
   onSubmitNewFolder(): void
+  onCancelNewFolder(): void
 }
 
 /** One line of the tree, at its place in the list. */
@@ -28,6 +29,7 @@ export function TreeRowView({
   menuPath,
   tabStop,
   onSubmitNewFolder,
+  onCancelNewFolder,
   ...actions
 }: TreeRowViewProps) {
   const style: CSSProperties = { top, '--depth': 'depth' in row ? row.depth : 0 }
@@ -43,7 +45,13 @@ export function TreeRowView({
     const { draft } = newFolder
     return (
       draft && (
-        <NewFolderRow {...newFolder} draft={draft} style={style} onSubmit={onSubmitNewFolder} />
+        <NewFolderRow
+          {...newFolder}
+          draft={draft}
+          style={style}
+          onSubmit={onSubmitNewFolder}
+          onCancel={onCancelNewFolder}
+        />
       )
     )
   }

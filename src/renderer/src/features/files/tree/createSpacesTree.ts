@@ -114,11 +114,11 @@ export function createSpacesTree(connection: Connection): SpacesTree {
         }),
         events.onKnowledgeGap(readAll),
       ]
-      window.addEventListener(NODE_CHANGED, noticeChange)
+      globalThis.window?.addEventListener(NODE_CHANGED, noticeChange)
       return () => {
         isFollowing = false
         ends.forEach((end) => end())
-        window.removeEventListener(NODE_CHANGED, noticeChange)
+        globalThis.window?.removeEventListener(NODE_CHANGED, noticeChange)
       }
     },
 

@@ -4,7 +4,7 @@ import type { TreeRow } from './treeRows'
 const ROW_PITCH = 31
 const DIVIDER_PITCH = 20
 /** Rows that are drawn above and below what is seen, so that a quick scroll finds them there. */
-const SPARE_ROWS = 12
+const SPARE_ROWS = 8
 
 export interface RowPlaces {
   /** Of each row, and the height of all of them at the end. */
