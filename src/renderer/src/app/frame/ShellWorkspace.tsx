@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
+import { ChatRunsPanel } from '@renderer/features/agentRuns/feature'
 import type { DocumentReaderState } from '@renderer/features/documents'
 import { DocumentReader, PinnedApplicationView } from '@renderer/features/reader'
 import type { ShellLayout } from './shellLayout'
@@ -44,6 +45,19 @@ export function ShellWorkspace({
           children
         )}
       </section>
+      {rightSlot === 'chat-run' && (
+        <>
+          <ResizeHandle
+            label="Resize Sub-agent panel"
+            className="workspace-resizer"
+            onResizeStart={onResizeStart}
+            onResizeByKey={onResizeByKey}
+          />
+          <aside className="workspace-panel side-panel" aria-label="Chat sub-agents">
+            <ChatRunsPanel />
+          </aside>
+        </>
+      )}
       {rightSlot === 'document' && (
         <>
           <ResizeHandle
@@ -52,7 +66,7 @@ export function ShellWorkspace({
             onResizeStart={onResizeStart}
             onResizeByKey={onResizeByKey}
           />
-          <aside className="workspace-panel document-reader" aria-label="Document reader">
+          <aside className="workspace-panel side-panel" aria-label="Document reader">
             <DocumentReader {...reader} />
             <div className="chat-tools" role="group" aria-label="Chat tools">
               <IconButton

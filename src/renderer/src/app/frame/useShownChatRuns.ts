@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import { type ChatRuns, useChatRunsController } from '@renderer/features/agentRuns'
+import { type ChatRuns, useChatRunsController } from '@renderer/features/agentRuns/feature'
 import { activeConversationId, useChats } from '@renderer/features/chat'
 import { useConnection } from '@renderer/services/session/connection'
 import { pageAt } from '../pages'

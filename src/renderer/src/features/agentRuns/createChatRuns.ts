@@ -21,6 +21,8 @@ export interface ChatRunsState {
   readonly panel: ChatRunsPanel
   /** Those of the chat on screen, in the order in which they were sent out. */
   readonly runs: readonly AgentRun[]
+  /** A person has just opened the panel, and goes on in it. */
+  readonly takesFocus: boolean
   /** Null while no chat is on screen, and until what follows them is loaded. */
   readonly agentRuns: AgentRuns | null
 }
@@ -41,7 +43,7 @@ export interface ChatRuns {
 }
 
 const NO_RUNS: readonly AgentRun[] = []
-const NO_CHAT: ChatRunsState = { panel: CLOSED, runs: NO_RUNS, agentRuns: null }
+const NO_CHAT: ChatRunsState = { panel: CLOSED, runs: NO_RUNS, takesFocus: false, agentRuns: null }
 
 export function createChatRuns(
   load = async () => (await import('./createAgentRuns')).createAgentRuns,
@@ -75,6 +77,7 @@ export function createChatRuns(
   return {
     store,
     open(runId) {
+      store.setState({ takesFocus: true })
       change({ isOpen: true, selectedRunId: runId })
       store.getState().agentRuns?.select(runId)
     },

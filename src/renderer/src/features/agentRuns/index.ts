@@ -1,3 +1,5 @@
-export { type ChatRuns, type ChatRunsState, isRunShown } from './createChatRuns'
+export { AgentRunAnswer, type AnswerLinks } from './AgentRunAnswer'
+export type { ChatRuns, ChatRunsState } from './createChatRuns'
 export { backgroundToolActivity } from './subagentWork'
-export { ChatRunsProvider, useChatRuns, useChatRunsController } from './useChatRuns'
+export { useChatRuns } from './useChatRuns'
+export { useRunHistory } from './useRunHistory'

@@ -11,6 +11,14 @@ export const isOver = ({ status }: Pick<AgentRun, 'status'>): boolean => isTermi
 export const canSteer = ({ status, parent_active }: AgentRun): boolean =>
   status === 'running' && parent_active
 
+/** What a run is called and which agent it is; once where that is the same. */
+export const runNames = ({ alias, agent_name }: AgentRun): readonly string[] => [
+  ...new Set([alias, agent_name]),
+]
+
+export const runName = (run: AgentRun): string =>
+  runNames(run).join(' · ') + (run.agent_deleted ? ' (deleted)' : '')
+
 /** Whether a record says less than the one that is known. */
 export function isOlder(run: AgentRun, known: AgentRun): boolean {
   if (run.event_seq !== known.event_seq) return run.event_seq < known.event_seq

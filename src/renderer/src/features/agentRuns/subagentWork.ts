@@ -60,7 +60,16 @@ const INNER_STEPS: ReadonlySet<string> = new Set([
   'message_output_item',
 ])
 
+/** Events never change, and neither does what is shown of them. */
+const activities = new WeakMap<ActivityData, LiveActivity>()
+
 function activityOf(tool: string, data: ActivityData): LiveActivity {
+  const activity = activities.get(data) ?? wordActivity(tool, data)
+  activities.set(data, activity)
+  return activity
+}
+
+function wordActivity(tool: string, data: ActivityData): LiveActivity {
   const group = runText(data.group, NAME_LIMIT)
   const { state, operation_id } = data
   const search = searchActivityFromPayload({

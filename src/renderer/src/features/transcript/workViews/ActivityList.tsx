@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { classNames } from '@renderer/kit/controls/classNames'
 import type { ActivityBubbleRow } from '../activities/rowList'
@@ -54,7 +55,7 @@ function SearchRun({ rows }: { rows: ActivityRowGroup['rows'] }) {
   )
 }
 
-function ActivityRow({ row }: { row: ActivityBubbleRow }) {
+const ActivityRow = memo(function ActivityRow({ row }: { row: ActivityBubbleRow }) {
   return (
     <li className={classNames('activity-row', row.tone && `activity-row--${row.tone}`)}>
       <ActivityIcon iconKey={row.calendarChange ? 'calendar' : row.iconKey} />
@@ -63,7 +64,7 @@ function ActivityRow({ row }: { row: ActivityBubbleRow }) {
       </div>
     </li>
   )
-}
+})
 
 function ActivityText({ row }: { row: ActivityBubbleRow }) {
   const { calendarChange, command, localOperationId, prefix, label, emphasis } = row

@@ -22,8 +22,7 @@ interface WorkRoundsProps {
 }
 
 /** Neighbouring activities share a list, so that runs of searches can be folded. */
-type Piece =
-  { key: string; rows: readonly ActivityBubbleRow[] } | { key: string; item: TurnWorkItem }
+type Piece = { key: string; rows: ActivityBubbleRow[] } | { key: string; item: TurnWorkItem }
 
 function piecesOf(items: readonly TurnWorkItem[], lifecycle: TurnLifecycle): readonly Piece[] {
   const pieces: Piece[] = []
@@ -33,9 +32,8 @@ function piecesOf(items: readonly TurnWorkItem[], lifecycle: TurnLifecycle): rea
     else if (activity && !isTurnResult(activity, lifecycle)) {
       const rows = workRows(activity, lifecycle)
       const last = pieces.at(-1)
-      if (last && 'rows' in last)
-        pieces[pieces.length - 1] = { ...last, rows: [...last.rows, ...rows] }
-      else if (rows.length > 0) pieces.push({ key: item.id, rows })
+      if (last && 'rows' in last) last.rows.push(...rows)
+      else if (rows.length > 0) pieces.push({ key: item.id, rows: [...rows] })
     }
   }
   return pieces

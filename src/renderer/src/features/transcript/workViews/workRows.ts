@@ -21,14 +21,25 @@ function settled(activity: LiveActivity): LiveActivity {
   return isUncertain ? { ...activity, action: 'unconfirmed' } : activity
 }
 
+type Rows = readonly ActivityBubbleRow[]
+
+/** The same rows for the same activity, so that long work is not worded and drawn anew with every step. */
+const rowsWhileRunning = new WeakMap<LiveActivity, Rows>()
+const rowsOnceOver = new WeakMap<LiveActivity, Rows>()
+
 /** The rows of one activity within a turn's work. */
-export function workRows(
-  activity: LiveActivity | undefined,
-  lifecycle?: TurnLifecycle,
-): readonly ActivityBubbleRow[] {
-  if (!activity || isSuppressedTurnActivity(activity)) return []
-  if (isRejectedNativeOutcome(activity) || isPendingNativeRead(activity)) return []
+export function workRows(activity: LiveActivity | undefined, lifecycle?: TurnLifecycle): Rows {
+  if (!activity) return []
   const isOver = lifecycle !== undefined && isTerminalLifecycle(lifecycle)
+  const known = isOver ? rowsOnceOver : rowsWhileRunning
+  const rows = known.get(activity) ?? wordRows(activity, isOver)
+  known.set(activity, rows)
+  return rows
+}
+
+function wordRows(activity: LiveActivity, isOver: boolean): Rows {
+  if (isSuppressedTurnActivity(activity)) return []
+  if (isRejectedNativeOutcome(activity) || isPendingNativeRead(activity)) return []
   const rows = namedActivityRows(liveVisibleActivities([isOver ? settled(activity) : activity]))
   if (rows.length === 0) return [{ iconKey: 'loomwell', label: activity.message }]
   return isOver && activity.searchState === 'running'

@@ -1,0 +1,139 @@
+import { type FormEvent, type ReactNode, useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { TextArea } from '@renderer/kit/controls/TextField'
+import type { AgentRun, AgentRunScope } from '@renderer/services/loomwell/agentRuns/runRecords'
+import type { AnswerLinks } from './AgentRunAnswer'
+import './AgentRunDetail.css'
+import type { AgentRuns, AgentRunsState } from './agentRunsState'
+import { RunApproval } from './RunApproval'
+import { RunLog } from './RunLog'
+import { RunOutcome } from './RunOutcome'
+import { canSteer, isOver, runName } from './runRecords'
+import { RunStatus } from './RunStatus'
+import { runTask } from './runText'
+
+interface AgentRunDetailProps extends Pick<AgentRunsState, 'events' | 'approval' | 'busy'> {
+  run: AgentRun
+  runs: AgentRuns
+  links: AnswerLinks
+}
+
+/** Everything that the owner of a run may know of it, and what they can do about it. */
+export function AgentRunDetail({ run, runs, events, approval, busy, links }: AgentRunDetailProps) {
+  return (
+    <div className="agent-run-detail">
+      <header>
+        <div>
+          <span>Agent Run</span>
+          <h3>{runName(run)}</h3>
+          {run.agent_deleted && <p>Agent UUID: {run.agent_definition_id ?? 'Unavailable'}</p>}
+        </div>
+        <RunStatus status={run.status} isAnnounced />
+        {isOver(run) ? (
+          <Button
+            variant="ghost"
+            loading={busy === 'clear'}
+            disabled={busy !== null || run.working_list_cleared_at !== null}
+            onClick={() => void runs.clear(run.id)}
+          >
+            Clear from working list
+          </Button>
+        ) : (
+          <Button
+            variant="dangerOutline"
+            loading={busy === 'stop'}
+            disabled={busy !== null}
+            onClick={() => void runs.stop(run.id)}
+          >
+            Stop
+          </Button>
+        )}
+      </header>
+      <Facts
+        facts={{
+          Started: time(run.created_at),
+          Updated: time(run.updated_at),
+          Completed: time(run.completed_at),
+          Generation: run.parent_generation,
+          'Launch order': run.launch_order,
+          'Identity color': run.identity_color_key,
+        }}
+      >
+        <dt>Chat</dt>
+        <dd className="agent-run-chat">{run.conversation_id}</dd>
+      </Facts>
+      <section>
+        <h4>{run.agent_deleted ? 'Delegated task' : 'Instructions and delegated task'}</h4>
+        <p className="agent-run-text">{runTask(run.task)}</p>
+      </section>
+      {!run.agent_deleted && (
+        <section>
+          <h4>Context and scope</h4>
+          <Facts
+            facts={{
+              Requested: scope(run.requested_scope),
+              Model: `${run.model.provider} / ${run.model.model}`,
+              Effective: scope(run.effective_scope),
+              Reasoning: run.thinking.level,
+            }}
+          />
+        </section>
+      )}
+      <RunApproval approval={approval} runs={runs} conversationId={run.conversation_id} />
+      {canSteer(run) && !approval && <SteerForm run={run} runs={runs} busy={busy} />}
+      <RunOutcome run={run} links={links} />
+      <RunLog key={run.id} events={events} links={links} />
+    </div>
+  )
+}
+
+const dateAndTime = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+const time = (value: string | null) => (value ? dateAndTime.format(new Date(value)) : '—')
+
+const scope = ({ access, space_ids }: AgentRunScope) =>
+  `${access === 'read_write' ? 'Read and write' : 'Read only'} · ${space_ids.join(', ') || 'No Spaces'}`
+
+interface FactsProps {
+  facts: Readonly<Record<string, string | number>>
+  children?: ReactNode
+}
+
+const Facts = ({ facts, children }: FactsProps) => (
+  <dl className="agent-run-facts">
+    {Object.entries(facts).map(([term, value]) => (
+      <div key={term}>
+        <dt>{term}</dt>
+        <dd>{value}</dd>
+      </div>
+    ))}
+    {children && <div className="agent-run-fact--wide">{children}</div>}
+  </dl>
+)
+
+function SteerForm({ run, runs, busy }: Pick<AgentRunDetailProps, 'run' | 'runs' | 'busy'>) {
+  const [draft, setDraft] = useState('')
+
+  async function send(event: FormEvent) {
+    event.preventDefault()
+    if (await runs.steer(run.id, draft)) setDraft('')
+  }
+
+  return (
+    <section>
+      <h4>Steer this run</h4>
+      <form className="agent-run-steer" onSubmit={(event) => void send(event)}>
+        <TextArea
+          label="Bounded steering message"
+          hideLabel
+          placeholder="Send bounded guidance…"
+          maxLength={4000}
+          value={draft}
+          onChange={(event) => setDraft(event.target.value)}
+        />
+        <Button type="submit" loading={busy === 'steer'} disabled={busy !== null || !draft.trim()}>
+          Send steering
+        </Button>
+      </form>
+    </section>
+  )
+}

@@ -1,0 +1,84 @@
+import { X } from 'lucide-react'
+import { useRef } from 'react'
+import { useStore } from 'zustand'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { AgentRunDetail } from './AgentRunDetail'
+import type { AgentRuns } from './agentRunsState'
+import './AgentRunsInspector.css'
+import { AgentRunsList } from './AgentRunsList'
+import { RunsNotice } from './RunsNotice'
+import { useAnswerLinks } from './useAnswerLinks'
+import { usePanelKeys } from './usePanelKeys'
+
+interface AgentRunsInspectorProps {
+  runs: AgentRuns
+  onClose(): void
+}
+
+/** Every run that worked for a person, in whichever chat it was sent out. */
+export function AgentRunsInspector({ runs, onClose }: AgentRunsInspectorProps) {
+  const state = useStore(runs.store)
+  const { isLoading, isHistoryLoading, selectedRun, connection, error, notice } = state
+  const links = useAnswerLinks(onClose)
+  const close = useRef<HTMLButtonElement>(null)
+  usePanelKeys(close, true, onClose)
+  return (
+    <aside
+      id="agent-runs-inspector"
+      className="agent-runs-inspector"
+      aria-label="Agent Run inspector"
+    >
+      <header>
+        <h2>Agent Runs</h2>
+        <span>Owner-wide history</span>
+        <span aria-label={`Agent Runs stream ${connection}`}>{connection}</span>
+        <IconButton
+          ref={close}
+          variant="borderless"
+          size="sm"
+          aria-label="Close Agent Run inspector"
+          title="Close"
+          onClick={onClose}
+        >
+          <X />
+        </IconButton>
+      </header>
+      <RunsNotice runs={runs} error={error} notice={notice} />
+      {isLoading && (
+        <p className="runs-waiting" role="status">
+          Loading Agent Runs…
+        </p>
+      )}
+      {!isLoading && state.runs && (
+        <div className="agent-runs-columns">
+          <AgentRunsList
+            label="Agent Runs list"
+            runs={state.runs}
+            selectedRunId={state.selectedRunId}
+            emptyMessage="No Agent Runs in the working list."
+            onSelect={runs.select}
+          />
+          <div className="agent-runs-selected">
+            {isHistoryLoading && (
+              <p className="runs-waiting" role="status">
+                Loading run history…
+              </p>
+            )}
+            {selectedRun ? (
+              <AgentRunDetail
+                run={selectedRun}
+                runs={runs}
+                events={state.events}
+                approval={state.approval}
+                busy={state.busy}
+                links={links}
+              />
+            ) : (
+              <p className="runs-waiting">Select an Agent Run to inspect its history.</p>
+            )}
+          </div>
+        </div>
+      )}
+    </aside>
+  )
+}

@@ -1,0 +1,156 @@
+import { ChevronLeft, X } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
+import type { AgentRuns } from './agentRunsState'
+import { AgentRunsList } from './AgentRunsList'
+import './ChatRunsPanel.css'
+import { ChatRunThread } from './ChatRunThread'
+import { isOver, runNames } from './runRecords'
+import { RunsNotice } from './RunsNotice'
+import { useAnswerLinks } from './useAnswerLinks'
+import { useChatRuns } from './useChatRuns'
+import { usePanelKeys } from './usePanelKeys'
+
+/** The sub-agents of a chat, beside it: the work of one, or the list of all. */
+export function ChatRunsPanel() {
+  const chatRuns = useChatRuns()
+  const { agentRuns, takesFocus } = useStore(chatRuns.store)
+  const [isListOpen, setIsListOpen] = useState(false)
+  const first = useRef<HTMLButtonElement>(null)
+  usePanelKeys(first, takesFocus, chatRuns.close)
+  return (
+    <div className="chat-runs">
+      <header>
+        {!isListOpen && (
+          <Button
+            ref={first}
+            variant="ghost"
+            aria-label="View all sub-agents"
+            onClick={() => setIsListOpen(true)}
+          >
+            <ChevronLeft />
+            View all
+          </Button>
+        )}
+        <h2>{isListOpen ? 'Agents' : agentRuns && <RunName runs={agentRuns} />}</h2>
+        <IconButton
+          variant="borderless"
+          size="sm"
+          aria-label="Collapse Sub-agent panel"
+          title="Collapse"
+          onClick={chatRuns.close}
+        >
+          <X />
+        </IconButton>
+      </header>
+      {agentRuns ? (
+        <ChatRunsContent
+          runs={agentRuns}
+          isListOpen={isListOpen}
+          onSelect={(runId) => {
+            setIsListOpen(false)
+            chatRuns.open(runId)
+          }}
+        />
+      ) : (
+        <WaitingCard />
+      )}
+    </div>
+  )
+}
+
+function RunName({ runs }: { runs: AgentRuns }) {
+  const run = useStore(runs.store, ({ selectedRun }) => selectedRun)
+  if (!run) return 'Sub-agent'
+  const [alias, ...name] = runNames(run)
+  return (
+    <>
+      <b>{alias}</b>
+      {name.map((part) => ` · ${part}`)}
+    </>
+  )
+}
+
+interface ChatRunsContentProps {
+  runs: AgentRuns
+  isListOpen: boolean
+  onSelect(runId: string): void
+}
+
+function ChatRunsContent({ runs, isListOpen, onSelect }: ChatRunsContentProps) {
+  const { isLoading, isHistoryLoading, selectedRun, events, approval, busy, error, notice } =
+    useStore(runs.store)
+  const links = useAnswerLinks(useChatRuns().close)
+  return (
+    <>
+      <RunsNotice runs={runs} error={error} notice={notice} />
+      {isLoading && (
+        <p className="runs-waiting" role="status">
+          Loading sub-agents…
+        </p>
+      )}
+      {!isLoading && isListOpen && <ChatRunsList runs={runs} onSelect={onSelect} />}
+      {!isLoading && !isListOpen && (
+        <>
+          {isHistoryLoading && (
+            <p className="runs-waiting" role="status">
+              Loading sub-agent history…
+            </p>
+          )}
+          {selectedRun ? (
+            <ChatRunThread
+              key={selectedRun.id}
+              run={selectedRun}
+              runs={runs}
+              events={events}
+              approval={approval}
+              busy={busy}
+              links={links}
+            />
+          ) : (
+            !error && <p className="runs-waiting">Select a sub-agent to follow its work.</p>
+          )}
+        </>
+      )}
+    </>
+  )
+}
+
+const isCleared = (run: AgentRun) => run.working_list_cleared_at !== null
+
+function ChatRunsList({ runs, onSelect }: Pick<ChatRunsContentProps, 'runs' | 'onSelect'>) {
+  const chatRuns = useChatRuns()
+  const showsCompleted = useStore(chatRuns.store, ({ panel }) => panel.showsCompleted)
+  const { runs: all, selectedRunId, connection } = useStore(runs.store)
+  if (!all) return null
+  const shown = all.filter((run) => showsCompleted || !isCleared(run))
+  const active = shown.filter((run) => !isOver(run)).length
+  return (
+    <>
+      <div className="chat-runs-toolbar">
+        <span>
+          {active} active · updates {connection}
+        </span>
+        <label>
+          <input
+            type="checkbox"
+            checked={showsCompleted}
+            onChange={(event) => chatRuns.showCompleted(event.target.checked)}
+          />
+          Show completed
+        </label>
+      </div>
+      <AgentRunsList
+        label="Agents list"
+        runs={shown}
+        selectedRunId={selectedRunId}
+        emptyMessage="No sub-agents to show."
+        onSelect={onSelect}
+      />
+    </>
+  )
+}

@@ -1,0 +1,60 @@
+import { memo, useMemo, useRef } from 'react'
+import { useFollowEnd } from '@renderer/features/transcript'
+import type { AgentRunEvent } from '@renderer/services/loomwell/agentRuns/events'
+import { AgentRunAnswer, type AnswerLinks } from './AgentRunAnswer'
+import { type RunLogLine, runLogLines } from './runLogLines'
+
+interface RunLogProps {
+  events: readonly AgentRunEvent[]
+  links: AnswerLinks
+}
+
+/** Every step of a run that has words. */
+export function RunLog({ events, links }: RunLogProps) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLOListElement>(null)
+  useFollowEnd(scroller, content, 1)
+  const lines = useMemo(() => runLogLines(events), [events])
+  return (
+    <section>
+      <h4 id="agent-run-log">Activity and output</h4>
+      {events.length === 0 && <p className="agent-run-text">No safe activity recorded yet.</p>}
+      <div
+        ref={scroller}
+        className="agent-run-log"
+        role="log"
+        aria-live="polite"
+        aria-labelledby="agent-run-log"
+        tabIndex={0}
+      >
+        <ol ref={content}>
+          {lines.map((line) => (
+            <LogLine key={line.id} {...line} links={links} />
+          ))}
+        </ol>
+      </div>
+    </section>
+  )
+}
+
+const times = new Intl.DateTimeFormat(undefined, { timeStyle: 'medium' })
+
+/** Of a long log, only the lines that change are drawn. */
+const LogLine = memo(function LogLine({
+  kind,
+  createdAt,
+  text,
+  links,
+}: RunLogLine & { links: AnswerLinks }) {
+  return (
+    <li>
+      <time dateTime={createdAt}>{times.format(new Date(createdAt))}</time>
+      <span>{kind.replaceAll('_', ' ')}</span>
+      {kind === 'result' || kind === 'output_delta' ? (
+        <AgentRunAnswer text={text} links={links} />
+      ) : (
+        <p>{text}</p>
+      )}
+    </li>
+  )
+})

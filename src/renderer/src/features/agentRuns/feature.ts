@@ -1,0 +1,7 @@
+import { lazyPage } from '@renderer/services/lazyPage'
+
+export { type ChatRuns, isRunShown } from './createChatRuns'
+export { ChatRunsProvider, useChatRunsController } from './useChatRuns'
+
+/** Beside a chat once somebody looks at one of its sub-agents. */
+export const ChatRunsPanel = lazyPage(async () => (await import('./ChatRunsPanel')).ChatRunsPanel)

@@ -1,0 +1,47 @@
+import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import { useConnection } from '@renderer/services/session/connection'
+import { AgentRunsInspector } from './AgentRunsInspector'
+import type { AgentRuns } from './agentRunsState'
+import { createAgentRuns } from './createAgentRuns'
+
+/** The button that opens the history of a person's runs, and the panel with it. Each has its place on a page. */
+export function useRunHistory(): { button: ReactNode; panel: ReactNode } {
+  const connection = useConnection()
+  const [params] = useSearchParams()
+  const [isOpen, setIsOpen] = useState(params.get('runs') === '1')
+  const [runs, setRuns] = useState<AgentRuns | null>(null)
+  const wantedRunId = params.get('run')
+  const close = useCallback(() => setIsOpen(false), [])
+
+  useEffect(() => {
+    if (!isOpen || !connection) return
+    const opened = createAgentRuns({ connection, selectedRunId: wantedRunId })
+    setRuns(opened)
+    return () => {
+      opened.close()
+      setRuns(null)
+    }
+  }, [connection, isOpen, wantedRunId])
+
+  return {
+    button: (
+      <Button
+        variant="ghost"
+        aria-expanded={isOpen}
+        aria-controls="agent-runs-inspector"
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        Agent Runs{runs && <RunCount runs={runs} />}
+      </Button>
+    ),
+    panel: runs && <AgentRunsInspector runs={runs} onClose={close} />,
+  }
+}
+
+function RunCount({ runs }: { runs: AgentRuns }) {
+  const count = useStore(runs.store, (state) => state.runs?.length ?? 0)
+  return count > 0 && ` (${count})`
+}
