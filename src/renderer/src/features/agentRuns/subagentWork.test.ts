@@ -16,12 +16,12 @@ const eventsOf = (steps: readonly Step[]) =>
   })) as AgentRunEvent[]
 
 const say = (delta: string): Step => ['output_delta', { delta, output_seq: 1 }]
-const use = (tool: string, group: string | null, more = {}): Step => [
+const call = (tool: string, group: string | null, more = {}): Step => [
   'activity',
   { tool, group, ...more },
 ]
 const operation_id = 'a'.repeat(64)
-const search = (state: string) => use('web_search', 'lamps', { state, operation_id })
+const search = (state: string) => call('web_search', 'lamps', { state, operation_id })
 const think = (text: string): Step => ['reasoning_summary', { text, attempt: 1 }]
 
 const told = (steps: readonly Step[]) =>
@@ -38,14 +38,19 @@ it.each<[string, Step[], string[]]>([
   ],
   [
     'begins a round with the first activity after an answer, whatever was said to the agent between',
-    [say('One'), ['steering', { message: ' Two ' }], use('listTree', null), use('listTree', null)],
+    [
+      say('One'),
+      ['steering', { message: ' Two ' }],
+      call('listTree', null),
+      call('listTree', null),
+    ],
     ['0 One', '0 Two', '1 Exploring', '1 Exploring'],
   ],
   [
     'keeps what was done when an attempt starts over, not what was written',
     [
       think('Why'),
-      use('readFile', 'a.md'),
+      call('readFile', 'a.md'),
       say('Lost'),
       ['attempt_reset', { attempt: 2, reason: 'steering' }],
       say('New'),
@@ -54,7 +59,7 @@ it.each<[string, Step[], string[]]>([
   ],
   [
     'shows a search once, as it ended',
-    [search('running'), use('reasoning_item', null), search('succeeded'), search('running')],
+    [search('running'), call('reasoning_item', null), search('succeeded'), search('running')],
     ['0 lamps succeeded'],
   ],
   [
@@ -69,7 +74,7 @@ it.each<[string, Step[], string[]]>([
   ],
   [
     'words searches that do not say how far they are',
-    [use('web_search', 'MCP'), use('web_search', 'lamps')],
+    [call('web_search', 'MCP'), call('web_search', 'lamps')],
     ['0 Searched web', '0 Searched web for lamps'],
   ],
 ])('%s', (_, steps, expected) => {
@@ -90,7 +95,7 @@ it.each([
 })
 
 it('gives the pieces of an answer one line of the log, and what has no words none', () => {
-  const steps = [use('readFile', 'a.md'), think('Why'), say('See [[Pl'), say('an]]'), say(' ')]
+  const steps = [call('readFile', 'a.md'), think('Why'), say('See [[Pl'), say('an]]'), say(' ')]
   const lines = runLogLines(eventsOf([...steps, ['steering', { message: ' \u0007 ' }]]))
   expect(lines.map(({ text }) => text)).toEqual(['readFile · a.md', 'See [[Plan]] '])
 })

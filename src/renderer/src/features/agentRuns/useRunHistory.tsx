@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
 import { Button } from '@renderer/kit/controls/Button'
 import { useConnection } from '@renderer/services/session/connection'
 import { AgentRunsInspector } from './AgentRunsInspector'
@@ -9,23 +10,10 @@ import { createAgentRuns } from './createAgentRuns'
 
 /** The button that opens the history of a person's runs, and the panel with it. Each has its place on a page. */
 export function useRunHistory(): { button: ReactNode; panel: ReactNode } {
-  const connection = useConnection()
   const [params] = useSearchParams()
   const [isOpen, setIsOpen] = useState(params.get('runs') === '1')
-  const [runs, setRuns] = useState<AgentRuns | null>(null)
-  const wantedRunId = params.get('run')
+  const runs = useOpenRuns(isOpen, params.get('run'))
   const close = useCallback(() => setIsOpen(false), [])
-
-  useEffect(() => {
-    if (!isOpen || !connection) return
-    const opened = createAgentRuns({ connection, selectedRunId: wantedRunId })
-    setRuns(opened)
-    return () => {
-      opened.close()
-      setRuns(null)
-    }
-  }, [connection, isOpen, wantedRunId])
-
   return {
     button: (
       <Button
@@ -39,6 +27,22 @@ export function useRunHistory(): { button: ReactNode; panel: ReactNode } {
     ),
     panel: runs && <AgentRunsInspector runs={runs} onClose={close} />,
   }
+}
+
+/** Runs are followed only while somebody looks at them. */
+function useOpenRuns(isOpen: boolean, selectedRunId: string | null): AgentRuns | null {
+  const connection = useConnection()
+  const [opened] = useState(() => createStore<{ runs: AgentRuns | null }>(() => ({ runs: null })))
+  useEffect(() => {
+    if (!isOpen || !connection) return
+    const runs = createAgentRuns({ connection, selectedRunId })
+    opened.setState({ runs })
+    return () => {
+      runs.close()
+      opened.setState({ runs: null })
+    }
+  }, [connection, isOpen, opened, selectedRunId])
+  return useStore(opened, ({ runs }) => runs)
 }
 
 function RunCount({ runs }: { runs: AgentRuns }) {
