@@ -24,7 +24,7 @@ afterAll(async () => {
   rmSync(join(folder, '..'), { recursive: true, force: true })
 })
 
-const composer = (page: Page) => page.getByRole('textbox', { name: 'Message' })
+const composer = (page: Page) => page.getByRole('textbox', { name: 'Ask Loomwell' })
 const press = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
 const chip = (page: Page) => page.getByLabel('Selected local folder')
 
