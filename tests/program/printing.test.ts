@@ -2,6 +2,8 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { createSampleDeployment } from '@loomwell/sample-deployment'
+import { signIn } from '../support/signIn'
 import { createUser, invoke, type UserOfProgram } from './runProgram'
 
 let user: UserOfProgram
@@ -45,4 +47,32 @@ it('shows a document as it will be printed, exports it, and clears up behind its
 
   await preview.close()
   await expect.poll(previewFolders).toEqual([])
+  await program.quit()
+})
+
+it('prints a document with its pictures, and saves it as a file', async () => {
+  const deployment = await createSampleDeployment()
+  const program = await user.run(`--deployment=${deployment.origin}`)
+  const { page } = program
+  try {
+    await signIn(page)
+    await page.keyboard.press('Control+k')
+    await page.keyboard.type('Packaging.md')
+    await page.getByRole('option', { name: 'Packaging.md' }).first().click()
+    await page.getByRole('complementary').locator('.message-content img').waitFor()
+    const saved = (name: string) => readFile(join(home, name), 'latin1').catch(() => '')
+
+    await page.getByRole('button', { name: 'Print page' }).click()
+    const preview = await program.findWindow('Packaging — Preview (⌘S to export)')
+    await preview.keyboard.press('Control+s')
+    await (await program.findWindow('Export PDF')).getByText('Save', { exact: true }).click()
+    await expect.poll(() => saved('Packaging.pdf')).toMatch(/^%PDF-[^]*\/Subtype \/Image/)
+    await preview.close()
+
+    await page.getByRole('button', { name: 'Download file' }).click()
+    await (await program.findWindow('Save file')).getByText('Save', { exact: true }).click()
+    await expect.poll(() => saved('Packaging.md')).toMatch(/^# Packaging/)
+  } finally {
+    await deployment.close()
+  }
 })
