@@ -17,6 +17,7 @@ import {
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { MessageApprovals } from '../approvals/ChatApprovalsScope'
 import { useMessageScope } from '../messageActions/messageScope'
+import { LaunchedAgents } from '../outputs/LaunchedAgents'
 import { MessageOutputs } from '../outputs/MessageOutputs'
 import { SearchingState } from '../outputs/SearchingState'
 import { thinkingVisibility } from '../thinkingVisibility'
@@ -70,7 +71,7 @@ function GrowingAnswer({
   const { documents } = useMessageScope()
   const workflowActions = useWorkflowActions()
   const showReasoning = useStore(thinkingVisibility)
-  const { state, scene, approvalProposalIds } = message
+  const { state, scene, turnId, approvalProposalIds } = message
   return (
     <div className="message message--assistant">
       {state === 'searching' ? (
@@ -84,6 +85,7 @@ function GrowingAnswer({
           workflowActions={workflowActions}
         />
       )}
+      {turnId && <LaunchedAgents turnId={turnId} />}
       {approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
     </div>
   )
@@ -93,7 +95,8 @@ function GrowingAnswer({
 function SettledTurn({ message, markdown, isLatest, isRunning }: StoredRowProps) {
   const { documents } = useMessageScope()
   const workflowActions = useWorkflowActions()
-  const { notificationSents, approvalProposalIds } = message
+  const { notificationSents, approvalProposalIds, turnPresentation } = message
+  const turnId = message.turnId ?? turnPresentation?.chat_turn_id
   const cardNotificationIds = useMemo(
     () => new Set(notificationSents?.map(({ notificationId }) => notificationId)),
     [notificationSents],
@@ -107,11 +110,10 @@ function SettledTurn({ message, markdown, isLatest, isRunning }: StoredRowProps)
         fileActions={documents.files}
         workflowActions={workflowActions}
       >
+        {message.role === 'assistant' && <MessageOutputs message={message} />}
+        {turnId && <LaunchedAgents turnId={turnId} />}
         {message.role === 'assistant' && (
-          <>
-            <MessageOutputs message={message} />
-            <AnswerActions message={message} isLatest={isLatest} isRunning={isRunning} />
-          </>
+          <AnswerActions message={message} isLatest={isLatest} isRunning={isRunning} />
         )}
       </AgentMessage>
       {approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}

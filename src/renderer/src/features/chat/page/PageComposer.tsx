@@ -1,5 +1,5 @@
 import type { LocalBridgeConnectionStatus } from '@shared/bridge'
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { useFilesSearch } from '@renderer/features/documents'
@@ -16,6 +16,15 @@ import type {
 import { activeThread } from '../threads/selectors'
 import { thinkingVisibility, toggleThinking } from '../thinkingVisibility'
 import { useChats, useReasoningEffort } from '../useChats'
+import { focusComposer } from './focusComposer'
+
+/** The pressed button goes with its row; people go on in the field. */
+const andGoOn =
+  <Args extends unknown[]>(act: (...args: Args) => unknown) =>
+  (...args: Args) => {
+    focusComposer()
+    act(...args)
+  }
 
 interface PageComposerProps extends Pick<ComposerFiles, 'dropped' | 'onDroppedTaken'> {
   previewPrompt: string | null
@@ -37,6 +46,7 @@ export function PageComposer({ previewPrompt, ...dropping }: PageComposerProps) 
   const reasoning = useReasoningEffort()
   const { reasoningEffort, reasoningCapabilitiesPending } = useStore(reasoning.store)
   const store = useMemo(() => threadAttachments(chat, key), [chat, key])
+  const globalSearch = useGlobalSearch()
 
   const submit = ({ prompt, attachments, steer, companyWideSearch }: ChatSubmitPayload) =>
     chat.submitChat({
@@ -63,9 +73,9 @@ export function PageComposer({ previewPrompt, ...dropping }: PageComposerProps) 
         queue: thread.queuedMessages,
         canSteer: thread.canSteer,
         onStop: () => void chat.stopChatGeneration(),
-        onSendQueued: () => chat.sendQueuedMessages(key),
-        onSteerQueued: (id) => chat.steerQueuedMessage(key, id),
-        onRemoveQueued: (id) => chat.removeQueuedMessage(key, id),
+        onSendQueued: andGoOn(() => chat.sendQueuedMessages(key)),
+        onSteerQueued: andGoOn((id) => chat.steerQueuedMessage(key, id)),
+        onRemoveQueued: andGoOn((id) => chat.removeQueuedMessage(key, id)),
       }}
       commands={{
         thinkingVisible: useStore(thinkingVisibility),
@@ -78,21 +88,38 @@ export function PageComposer({ previewPrompt, ...dropping }: PageComposerProps) 
         onChange: reasoning.setReasoningEffort,
       }}
       approval={useComposerApproval()}
-      globalSearch={useGlobalSearch()}
+      globalSearch={globalSearch.control}
+      sendDisabled={globalSearch.isUncertain}
       localFolder={useLocalFolder()}
     />
   )
 }
 
-/** Undefined where the deployment does not let this person search everywhere. */
-function useGlobalSearch(): ComposerGlobalSearch | undefined {
+interface GlobalSearchChoice {
+  /** Undefined where the deployment does not let this person search everywhere. */
+  control?: ComposerGlobalSearch
+  /** A chat keeps for good what it begins with, so it does not begin before that is certain. */
+  isUncertain: boolean
+}
+
+function useGlobalSearch(): GlobalSearchChoice {
   const chat = useChats()
-  const { filesCompanyWideSearchAvailable: isAvailable } = useFilesSearch()
+  const { filesCompanyWideSearchAvailable: isAvailable, isAvailabilityPending: isPending } =
+    useFilesSearch()
   const key = useStore(chat.store, (state) => activeThread(state).key)
   const isOn = useStore(chat.store, (state) => activeThread(state).companyWideSearch)
-  const isLocked = useStore(chat.store, (state) => activeThread(state).conversationId !== null)
-  if (!isAvailable) return undefined
-  return { isOn, isLocked, onChange: (chosen) => chat.setCompanyWideSearch(key, chosen) }
+  const hasBegun = useStore(chat.store, (state) => activeThread(state).conversationId !== null)
+  const isPreparing = useStore(chat.localFolderSetups, (setups) => setups.has(key))
+  const isRefused = isOn && !hasBegun && !isAvailable && !isPending
+  useEffect(() => {
+    if (isRefused) chat.setCompanyWideSearch(key, false)
+  }, [chat, key, isRefused])
+
+  const onChange = (chosen: boolean) => chat.setCompanyWideSearch(key, chosen)
+  return {
+    control: isAvailable ? { isOn, isLocked: hasBegun || isPreparing, onChange } : undefined,
+    isUncertain: isOn && !hasBegun && isPending,
+  }
 }
 
 function useLocalFolder(): ComposerLocalFolder {

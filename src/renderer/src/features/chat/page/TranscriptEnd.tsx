@@ -3,6 +3,7 @@ import { SystemRule } from '@renderer/features/transcript'
 import { QuickActions } from '../outputs/QuickActions'
 import { useChats } from '../useChats'
 import { useQuickActions } from '../useQuickActions'
+import { focusComposer } from './focusComposer'
 
 /** What stands below the newest answer: what to ask next, and whether the conversation is being shortened. */
 export function TranscriptEnd() {
@@ -16,7 +17,10 @@ export function TranscriptEnd() {
           <QuickActions
             key={actions.join('\n')}
             actions={actions}
-            onSubmit={(text) => chat.submitChat({ text })}
+            onSubmit={(text) => {
+              focusComposer()
+              return chat.submitChat({ text })
+            }}
           />
         </div>
       )}

@@ -1,5 +1,6 @@
 import { every } from '@shared/time/clock'
 import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useEventCount } from '@renderer/services/useEventCount'
 import { orFalse, useReading } from '@renderer/services/useReading'
 import { localValues } from '@renderer/kit/lib/storedValues'
 import { getCompanyWideSearchCapabilities } from '@renderer/services/chatStream'
@@ -23,6 +24,8 @@ const readAvailability = orFalse(async (transport, signal) => {
 export interface FilesSearch {
   filesCompanyWideSearch: boolean
   filesCompanyWideSearchAvailable: boolean
+  /** The deployment has not said yet whether this person may search everywhere. */
+  isAvailabilityPending: boolean
   /** Whose preference it is, on which deployment. */
   filesPreferenceScopeKey: string
   setFilesCompanyWideSearch(enabled: boolean): void
@@ -40,7 +43,8 @@ export function useFilesSearchController(
   const [checks, setChecks] = useState(0)
   useEffect(() => every(clock, CHECK_INTERVAL_MS, () => setChecks((count) => count + 1)), [clock])
   useEffect(() => forgetWithDeployments(roster), [roster])
-  const isAvailable = useReading(connection, readAvailability, checks)
+  // The last answer stands until the next one is there.
+  const isAvailable = useReading(connection, readAvailability, checks + useEventCount('focus'))
 
   const [preference, setPreference] = useState(() => storedPreference(scopeKey))
   if (preference.scopeKey !== scopeKey) setPreference(storedPreference(scopeKey))
@@ -63,13 +67,14 @@ export function useFilesSearchController(
     () => ({
       filesCompanyWideSearch: isAvailable === true && preference.enabled,
       filesCompanyWideSearchAvailable: isAvailable === true,
+      isAvailabilityPending: connection !== null && isAvailable === null,
       filesPreferenceScopeKey: scopeKey,
       setFilesCompanyWideSearch(enabled) {
         if (isAvailable) prefer(enabled)
       },
       clearPreference: () => prefer(false),
     }),
-    [isAvailable, preference.enabled, scopeKey, prefer],
+    [connection, isAvailable, preference.enabled, scopeKey, prefer],
   )
 }
 

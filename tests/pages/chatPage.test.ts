@@ -1,0 +1,99 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+let page: Page
+beforeAll(async () => {
+  site = await openWebSite()
+  page = await site.visit()
+  await signIn(page)
+})
+beforeEach(() =>
+  button(/^New chat/)
+    .first()
+    .click(),
+)
+afterAll(() => site.close())
+
+const field = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+const isFieldFocused = () => field().evaluate((element) => element.matches(':focus'))
+
+async function ask(text: string) {
+  await field().fill(text)
+  await field().press('Enter')
+}
+const isAnswered = () => button('Stop generation').waitFor({ state: 'detached', timeout: 30_000 })
+
+it('previews a request to begin with, and puts the chosen one into the field', async () => {
+  await field().fill('My own words')
+  await button('Write').press('Enter')
+  await button('Build a timeline').hover()
+  expect(await field().getAttribute('placeholder')).toMatch(/^Build a timeline of/)
+  await button('Close starter prompts').hover()
+  expect(await field().inputValue()).toBe('My own words')
+  await button('Build a timeline').press('Enter')
+  await expect.poll(() => field().inputValue()).toMatch(/^Build a timeline of/)
+  expect(await isFieldFocused()).toBe(true)
+})
+
+it('takes files that are dropped anywhere on the page, once', async () => {
+  const drop = (target: string) =>
+    page.evaluate(`{
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(new File(['abc'], 'Offer.pdf'))
+      const target = document.querySelector('${target}')
+      for (const type of ['dragenter', 'dragover', 'drop'])
+        target.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }))
+    }`)
+  await drop('.chat-greeting')
+  await button('Remove Offer.pdf').waitFor()
+  await drop('.composer-box')
+  await expect.poll(() => button('Remove Offer.pdf').count()).toBe(2)
+  expect(await page.getByText('Drop files to attach them').count()).toBe(0)
+  await button('Remove Offer.pdf').first().click()
+  await button('Remove Offer.pdf').first().click()
+})
+
+it('follows an answer until the reader scrolls up, and from the end on again', async () => {
+  await ask('Is the launch on track?')
+  await isAnswered()
+  await ask('Tell me the long story')
+  const list = page.locator('.message-list')
+  const distance = () =>
+    list.evaluate(({ scrollHeight, scrollTop, clientHeight }) =>
+      Math.round(scrollHeight - scrollTop - clientHeight),
+    )
+  const top = () => list.evaluate(({ scrollTop }) => Math.round(scrollTop))
+  await expect.poll(top, { timeout: 20_000 }).toBeGreaterThan(900)
+  expect(await distance()).toBeLessThan(60)
+  await list.hover()
+  await page.mouse.wheel(0, -400)
+  await button('Scroll to bottom').waitFor()
+  const before = await top()
+  await page.waitForTimeout(500)
+  expect(await top()).toBe(before)
+  await button('Scroll to bottom').press('Enter')
+  await expect.poll(distance).toBeLessThan(60)
+  expect(await isFieldFocused()).toBe(true)
+  await button('Stop generation').click()
+})
+
+it('brings an approval back when the decision did not arrive, and leaves other chats alone', async () => {
+  await button(/Approve mode/).click()
+  await page.getByText('Manual', { exact: true }).first().click()
+  await ask('approve trash')
+  const card = page.getByRole('article', { name: 'Approval proposal' })
+  await card.waitFor({ timeout: 20_000 })
+  const path = /\/proposals\/[^/]+\/decision$/
+  site.deployment.faults.add({ method: 'POST', path, answer: { status: 503 }, delayMs: 200 })
+  await button('Yes').click()
+  await card.waitFor({ state: 'detached' })
+  await card.waitFor()
+  await button('Yes').click()
+  await page.getByText('You allowed it, and that is done.').waitFor()
+  expect(await card.count()).toBe(0)
+  expect(await isFieldFocused()).toBe(true)
+})
