@@ -196,7 +196,8 @@ export async function openLocalFiles(path: string): Promise<LocalFiles> {
       return inParent(given, async (parent, name) => {
         let staged: FileHandle | undefined
         try {
-          const bytes = await readEntry(parent, name, async (source) => {
+          const bytes = await readEntry(parent, name, async (source, { size }) => {
+            if (size > copy.maxBytes) throw new LocalFileError('content_too_large')
             await staged?.close()
             staged = await openNameless(temporary.path)
             return copyTo(staged, source.createReadStream({ start: 0, autoClose: false }), copy)
