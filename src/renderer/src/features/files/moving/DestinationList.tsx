@@ -4,6 +4,9 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
 import type { DestinationNode, FilteredDestinations } from './destinations'
 
+/** The class of the buttons that the arrow keys lead through. */
+export const DESTINATION = 'destination-item'
+
 interface DestinationListProps extends FilteredDestinations {
   isFiltering: boolean
   selectedPath: string | null
@@ -39,7 +42,7 @@ export function DestinationList(props: DestinationListProps) {
       event.preventDefault()
       return toggle(path)
     }
-    const rows = [...currentTarget.querySelectorAll<HTMLButtonElement>('.destination-item')]
+    const rows = [...currentTarget.querySelectorAll<HTMLButtonElement>(`.${DESTINATION}`)]
     const next = itemReachedBy(event.key, rows, target, 'vertical')
     if (!next) return
     event.preventDefault()
@@ -122,7 +125,7 @@ function DestinationRow({
       )}
       <button
         type="button"
-        className="destination-item"
+        className={DESTINATION}
         data-path={path}
         data-toggles={hasChildren && !isFiltering}
         title={path}

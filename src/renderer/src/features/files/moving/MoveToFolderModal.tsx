@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { type KeyboardEvent, type RefObject, useMemo, useState } from 'react'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { isTrashPath } from '@shared/knowledge/pathRoots'
 import { parentPathFor } from '@shared/knowledge/treePaths'
@@ -16,7 +16,7 @@ import { refusalMessage } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import type { FolderListings } from '../tree/treeState'
 import type { TreeTarget } from '../tree/treeTarget'
-import { DestinationList } from './DestinationList'
+import { DESTINATION, DestinationList } from './DestinationList'
 import {
   buildDestinationTree,
   type DestinationSpace,
@@ -41,6 +41,7 @@ interface MoveToFolderModalProps {
   spaces: readonly DestinationSpace[]
   /** What the tree knows of folders already. */
   listings: FolderListings
+  returnFocusRef: RefObject<HTMLElement | null>
   /** Called also when the dialog was closed meanwhile. */
   onComplete(result: RelocationResult): void
   onClose(): void
@@ -53,6 +54,7 @@ export function MoveToFolderModal({
   intent,
   spaces,
   listings,
+  returnFocusRef,
   onComplete,
   onClose,
 }: MoveToFolderModalProps) {
@@ -121,6 +123,13 @@ export function MoveToFolderModal({
     setIsConfirming(false)
   }
 
+  function enterList(event: KeyboardEvent<HTMLElement>) {
+    const [first] = event.currentTarget.parentElement?.getElementsByClassName(DESTINATION) ?? []
+    if (event.key !== 'ArrowDown' || !(first instanceof HTMLElement)) return
+    event.preventDefault()
+    first.focus()
+  }
+
   const verb = intent === 'copy' ? 'Copy' : 'Move'
   return (
     <AppModal
@@ -128,9 +137,10 @@ export function MoveToFolderModal({
       title={`${verb} “${name}”`}
       className="move-dialog"
       closeOnBackdrop
+      returnFocusRef={returnFocusRef}
       onClose={onClose}
     >
-      <div className="move-filter">
+      <div className="move-filter" onKeyDown={enterList}>
         <SearchField
           label="Filter folders"
           placeholder="Filter folders…"

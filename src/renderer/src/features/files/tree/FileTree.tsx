@@ -87,6 +87,10 @@ function ConnectedTree({
     onOpenMenu: openMenuByKey,
   })
 
+  function leaveRow(path: string) {
+    if (anchor.current?.dataset.path === path) anchor.current = focus.itemBefore(path)
+  }
+
   async function createFolder() {
     if ((await newFolder.submit()) && draft) focus.focusRow(draft.parentPath)
   }
@@ -166,7 +170,7 @@ function ConnectedTree({
           onNewFolder={newFolder.begin}
           onOpenAccess={onOpenAccess}
           onMoved={onMoved}
-          onFocusRow={focus.focusRow}
+          onLeaveRow={leaveRow}
         />
       )}
     </section>

@@ -24,7 +24,8 @@ interface TreeOverlaysProps {
   onNewFolder(parentPath: string): void
   onOpenAccess?(path: string, hint: ReaderEntityHint): void
   onMoved(from: string, to: string): void
-  onFocusRow(path: string): void
+  /** The row of this path is about to go: the focus has to find another one. */
+  onLeaveRow(path: string): void
 }
 
 /** The menu of a row, and the dialogs that it leads to. */
@@ -38,7 +39,7 @@ export function TreeOverlays({
   onNewFolder,
   onOpenAccess,
   onMoved,
-  onFocusRow,
+  onLeaveRow,
 }: TreeOverlaysProps) {
   /** Whoever is done late closes nothing that was opened since. */
   const close = () => onChange((current) => (current === overlay ? null : current))
@@ -72,14 +73,13 @@ export function TreeOverlays({
   const { path, name, isFolder } = target
   const parentPath = parentPathFor(path)
   const finish = (result: RelocationResult, message?: string) => {
+    if (result.mode === 'move') onLeaveRow(path)
     close()
-    if (result.mode === 'move' && parentPath) onFocusRow(parentPath)
     finishRelocation({ connection, tree, onMoved }, target, result, message)
   }
-  /** The row of the item goes away, so the focus goes to the folder that held it. */
   const removeItem = (remove: typeof moveToTrash) => () => {
+    onLeaveRow(path)
     close()
-    if (parentPath) onFocusRow(parentPath)
     void remove({ connection, tree, onMoved }, target)
   }
 
@@ -93,6 +93,7 @@ export function TreeOverlays({
           intent={overlay.kind}
           spaces={destinationsOf(tree)}
           listings={tree.store.getState().listings}
+          returnFocusRef={anchorRef}
           onComplete={finish}
           onClose={close}
         />

@@ -21,12 +21,13 @@ export function useRowFocus({ rows, places, scroller, onToggle, onOpenMenu }: Ro
   const wanted = useRef<string | null>(null)
   const focusedIndex = rows.findIndex((row) => isNodeRow(row) && row.key === focusedKey)
 
+  const itemOf = (key: string) =>
+    scroller.current?.querySelector<HTMLElement>(`[data-path="${CSS.escape(key)}"]`) ?? null
+
   /** Something else may hold the focus, such as a dialog that is just closing. */
   function focusWanted() {
     if (wanted.current === null) return
-    const item = scroller.current?.querySelector<HTMLElement>(
-      `[data-path="${CSS.escape(wanted.current)}"]`,
-    )
+    const item = itemOf(wanted.current)
     item?.focus({ preventScroll: true })
     if (item && document.activeElement === item) wanted.current = null
   }
@@ -84,6 +85,12 @@ export function useRowFocus({ rows, places, scroller, onToggle, onOpenMenu }: Ro
     focusedIndex,
     tabStop: rows[focusedIndex]?.key ?? rows.find(isNodeRow)?.key,
     focusRow,
+    /** What a row leaves the focus to when it goes. */
+    itemBefore(key: string): HTMLElement | null {
+      const nodes = rows.filter(isNodeRow)
+      const before = nodes[nodes.findIndex((row) => row.key === key) - 1]
+      return before ? itemOf(before.key) : null
+    },
     noteFocus(target: EventTarget) {
       if (target instanceof HTMLElement && target.dataset.path) setFocusedKey(target.dataset.path)
     },

@@ -1,0 +1,103 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+let page: Page
+beforeAll(async () => {
+  site = await openWebSite()
+  page = await site.visit()
+  await signIn(page)
+  await page.getByRole('button', { name: 'Show spaces' }).click()
+  await open('engineering', 'engineering/Launch')
+})
+afterAll(() => site.close())
+
+const row = (path: string) => page.locator(`[data-path="${path}"]`)
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const dialog = () => page.getByRole('dialog')
+const focusedPath = () => page.locator(':focus').getAttribute('data-path')
+const knowledge = () => site.deployment.data.knowledge
+const maria = () => site.deployment.data.people[0] ?? expect.unreachable()
+
+async function open(...paths: string[]) {
+  for (const path of paths) await row(path).click()
+}
+async function choose(path: string, entry: string) {
+  await row(path).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: entry }).click()
+}
+
+it('keeps a document open when the folder around it is moved', async () => {
+  await row('engineering/Launch/Launch plan.md').click()
+  await page.getByRole('heading', { name: 'What has to be true' }).waitFor()
+  await choose('engineering/Launch', 'Move to…')
+  await button('Expand Engineering').click()
+  await dialog().getByRole('button', { name: 'Notes', exact: true }).click()
+  await button('Move here').click()
+  await page.getByText('Moved to "engineering/Notes/Launch"').waitFor()
+  await open('engineering/Notes', 'engineering/Notes/Launch')
+  const moved = row('engineering/Notes/Launch/Launch plan.md')
+  await expect.poll(() => moved.getAttribute('aria-current')).toBe('page')
+  expect(await row('engineering/Launch').count()).toBe(0)
+})
+
+it('copies what would leave its Space, once its content has a label', async () => {
+  const path = 'engineering/Notes/Loose end.md'
+  knowledge().create({ kind: 'document', path, content: '# Loose end' }, maria())
+  await choose(path, 'Move to…')
+  await dialog()
+    .getByRole('button', { name: /^Brand/ })
+    .click()
+  await dialog().getByText('so it will be copied instead — the original stays put.').waitFor()
+  expect(await button('Copy here').isDisabled()).toBe(true)
+  await dialog().getByRole('combobox').selectOption('Internal')
+  await button('Copy here').click()
+  await page.getByText('Copied to "brand/Loose end.md"').waitFor()
+  expect(knowledge().find('brand/Loose end.md', maria())?.classification).toBe('internal')
+  expect(await row(path).count()).toBe(1)
+})
+
+it('brings back what was thrown away, or says why it cannot', async () => {
+  const path = 'engineering/Lamp 2'
+  await choose(path, 'Trash')
+  await button('Move to trash').click()
+  await row(path).waitFor({ state: 'detached' })
+  await button('Undo').click()
+  await row(path).waitFor()
+
+  await choose(path, 'Trash')
+  await button('Move to trash').click()
+  await row(path).waitFor({ state: 'detached' })
+  knowledge().create({ kind: 'folder', path }, maria())
+  await open('engineering/.trash')
+  await choose('engineering/.trash/Lamp 2', 'Recover')
+  await dialog().getByText(`Something already exists at "${path}".`).waitFor()
+  expect(await button('Recover').isDisabled()).toBe(true)
+  await button('Move to… instead').click()
+  await dialog()
+    .getByRole('button', { name: /^Brand.*unavailable$/ })
+    .waitFor()
+  await page.keyboard.press('Escape')
+})
+
+it('can be used without a pointer, and never loses the focus', async () => {
+  await row('company').focus()
+  for (const key of ['ArrowRight', 'ContextMenu', 'Enter']) await page.keyboard.press(key)
+  await page.getByLabel('Folder name').waitFor()
+  await page.keyboard.type('Plans/2')
+  await page.keyboard.press('Enter')
+  await page.getByRole('alert').filter({ hasText: 'cannot hold a slash' }).waitFor()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('Plans')
+  await page.keyboard.press('Enter')
+  await row('company/Plans').waitFor()
+  await expect.poll(focusedPath).toBe('company')
+
+  for (const key of ['ArrowRight', 'Shift+F10', 'ArrowUp', 'Enter']) await page.keyboard.press(key)
+  await button('Move to trash').focus()
+  await page.keyboard.press('Enter')
+  await row('company/Plans').waitFor({ state: 'detached' })
+  await expect.poll(focusedPath).toBe('company')
+})
