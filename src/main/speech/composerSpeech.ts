@@ -16,7 +16,10 @@ interface Recording {
   unfollow: (() => void)[]
 }
 
-export function createComposerSpeech(engine: SpeechEngine, slot: CaptureSlot): ComposerSpeech {
+export function createComposerSpeech(
+  engine: Pick<SpeechEngine, 'onSpeechEvent' | 'onEngineEnded'>,
+  slot: CaptureSlot,
+): ComposerSpeech {
   let current: Recording | null = null
 
   function release(recording: Recording | null) {

@@ -1,4 +1,5 @@
 import type { JsonRecord } from '../json/records'
+import type { SystemAudioState } from '../speechProtocol'
 
 export type {
   InputDevice as SpeechInputDevice,
@@ -36,7 +37,7 @@ export interface RecordingStateEvent {
   status: 'recording' | 'finalizing' | 'transcribing' | 'idle' | 'error'
   message?: string
   kind?: string
-  systemAudio?: boolean
+  systemAudio?: SystemAudioState
 }
 
 export interface ActiveRecordingState {

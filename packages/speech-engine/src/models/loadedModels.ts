@@ -7,7 +7,7 @@ import type { Models } from './createModels'
 export type Purpose = 'dictation' | 'meeting'
 
 /** Models hear the first word better after a moment of silence. */
-const LEAD = new Int16Array(SAMPLE_RATE / 10)
+const LEAD = new Int16Array(SAMPLE_RATE / 4)
 
 export interface LoadedModels {
   /** Null: the best one there is. */

@@ -1,10 +1,33 @@
 import { createSerialQueue } from '@shared/async/queue'
-import type { AudioSource } from '../audioSource'
+import type { AudioSource, Capture, CaptureListener } from '../audioSource'
 import { recordDevice } from './capture'
 import { pactl, subscribeToServer } from './pactl'
 import { readMicrophones, readMicrophoneUsers } from './records'
 
 const listSources = () => pactl('-f', 'json', 'list', 'sources')
+
+const preferredSpeaker = async () => (await pactl('get-default-sink')).trim()
+
+/** Records what the computer plays. Whoever puts headphones on changes the speaker: that ends the capture. */
+async function recordSpeaker(listener: CaptureListener): Promise<Capture> {
+  const speaker = await preferredSpeaker()
+  const capture = await recordDevice(`${speaker}.monitor`, listener)
+  let isOver = false
+  const look = async () => {
+    if (isOver || (await preferredSpeaker()) === speaker || isOver) return
+    await stop()
+    listener.onLost('another speaker is used now')
+  }
+  const unfollow = subscribeToServer((change) => {
+    if (/on server/.test(change)) look().catch(() => undefined)
+  })
+  async function stop() {
+    isOver = true
+    unfollow()
+    await capture.stop()
+  }
+  return { stop }
+}
 
 /** The sound of a Linux desktop: PulseAudio, and PipeWire in its name. */
 export const pulseSource: AudioSource = {
@@ -14,9 +37,7 @@ export const pulseSource: AudioSource = {
   },
 
   async capture(source, listener) {
-    if (source !== 'system') return recordDevice(source.microphone, listener)
-    const speaker = (await pactl('get-default-sink')).trim()
-    return recordDevice(`${speaker}.monitor`, listener)
+    return source === 'system' ? recordSpeaker(listener) : recordDevice(source.microphone, listener)
   },
 
   watchUse(onChange) {
