@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
-import { useRef } from 'react'
+import { useCallback, useRef } from 'react'
+import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { AgentRunDetail } from './AgentRunDetail'
@@ -19,7 +20,10 @@ interface AgentRunsInspectorProps {
 export function AgentRunsInspector({ runs, onClose }: AgentRunsInspectorProps) {
   const state = useStore(runs.store)
   const { isLoading, isHistoryLoading, selectedRun, connection, error, notice } = state
-  const links = useAnswerLinks(onClose)
+  const navigate = useNavigate()
+  // Beside this page there is no room for a document.
+  const openChats = useCallback(() => void navigate('/'), [navigate])
+  const links = useAnswerLinks(openChats)
   const close = useRef<HTMLButtonElement>(null)
   usePanelKeys(close, true, onClose)
   return (

@@ -1,5 +1,5 @@
 import { ChevronLeft, X } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
@@ -18,19 +18,29 @@ import { usePanelKeys } from './usePanelKeys'
 /** The sub-agents of a chat, beside it: the work of one, or the list of all. */
 export function ChatRunsPanel() {
   const chatRuns = useChatRuns()
-  const { agentRuns, takesFocus } = useStore(chatRuns.store)
-  const [isListOpen, setIsListOpen] = useState(false)
+  const { agentRuns, isListOpen, takesFocus } = useStore(chatRuns.store)
   const first = useRef<HTMLButtonElement>(null)
+  const panel = useRef<HTMLDivElement>(null)
   usePanelKeys(first, takesFocus, chatRuns.close)
+
+  // Whatever was pressed is gone with the view that it led away from.
+  useEffect(() => {
+    if (document.activeElement !== document.body || !takesFocus) return
+    const next = isListOpen
+      ? '.agent-run[aria-current], .agent-run, header > button'
+      : 'header > button'
+    panel.current?.querySelector<HTMLElement>(next)?.focus()
+  }, [isListOpen, takesFocus])
+
   return (
-    <div className="chat-runs">
+    <div ref={panel} className="chat-runs">
       <header>
         {!isListOpen && (
           <Button
             ref={first}
             variant="ghost"
             aria-label="View all sub-agents"
-            onClick={() => setIsListOpen(true)}
+            onClick={chatRuns.openList}
           >
             <ChevronLeft />
             View all
@@ -48,14 +58,7 @@ export function ChatRunsPanel() {
         </IconButton>
       </header>
       {agentRuns ? (
-        <ChatRunsContent
-          runs={agentRuns}
-          isListOpen={isListOpen}
-          onSelect={(runId) => {
-            setIsListOpen(false)
-            chatRuns.open(runId)
-          }}
-        />
+        <ChatRunsContent runs={agentRuns} isListOpen={isListOpen} onSelect={chatRuns.open} />
       ) : (
         <WaitingCard />
       )}

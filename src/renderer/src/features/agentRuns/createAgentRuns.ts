@@ -192,7 +192,7 @@ export function createAgentRuns({
     follower = null
     book = createRunBook(conversationId)
     failedSource = null
-    store.setState({ isLoading: true, connection: 'connecting', error: '', notice: '', runs: null })
+    store.setState({ isLoading: true, connection: 'connecting', error: '', notice: '' })
     try {
       const runs = await readUntilAnswered(() => listAndTell(signal), signal, clock)
       book.list(runs)

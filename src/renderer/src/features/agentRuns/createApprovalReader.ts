@@ -17,7 +17,7 @@ interface ApprovalReaderPorts extends Pick<Connection, 'transport' | 'clock'> {
  */
 export function createApprovalReader({ transport, clock, signal, onRead }: ApprovalReaderPorts) {
   const client = createChatClient(transport)
-  /** By id; null while it is read. */
+  /** By id and what exactly is asked; null while it is read. */
   const approvals = new Map<string, AgentRunApproval | null>()
 
   async function read(asked: AgentRunApproval, conversationId: string) {
@@ -26,19 +26,22 @@ export function createApprovalReader({ transport, clock, signal, onRead }: Appro
       signal,
       clock,
     )
-    return pending.filter(isAgentRunApproval).find(({ id }) => id === asked.id)
+    return pending
+      .filter(isAgentRunApproval)
+      .find(({ id, action_hash }) => id === asked.id && action_hash === asked.action_hash)
   }
 
   return (run: AgentRun, events: readonly AgentRunEvent[]): AgentRunApproval | null => {
     const asked = askedApproval(run, events)
     if (!asked) return null
-    const known = approvals.get(asked.id)
+    const key = [asked.id, asked.action_hash, asked.policy_generation].join()
+    const known = approvals.get(key)
     if (known !== undefined) return known
-    approvals.set(asked.id, null)
+    approvals.set(key, null)
     void read(asked, run.conversation_id)
       .catch(() => undefined)
       .then((whole) => {
-        approvals.set(asked.id, whole ?? asked)
+        approvals.set(key, whole ?? asked)
         if (!signal.aborted) onRead()
       })
     return null

@@ -23,6 +23,8 @@ export interface ChatRunsState {
   readonly runs: readonly AgentRun[]
   /** A person has just opened the panel, and goes on in it. */
   readonly takesFocus: boolean
+  /** The panel shows all sub-agents in place of one. */
+  readonly isListOpen: boolean
   /** Null while no chat is on screen, and until what follows them is loaded. */
   readonly agentRuns: AgentRuns | null
 }
@@ -36,6 +38,7 @@ export interface ChatRuns {
   readonly store: ReadableStore<ChatRunsState>
   /** Shows the work of a sub-agent beside the chat. */
   open(runId: string): void
+  openList(): void
   close(): void
   showCompleted(isShown: boolean): void
   /** To be called with the chat on screen, null for none. */
@@ -43,7 +46,13 @@ export interface ChatRuns {
 }
 
 const NO_RUNS: readonly AgentRun[] = []
-const NO_CHAT: ChatRunsState = { panel: CLOSED, runs: NO_RUNS, takesFocus: false, agentRuns: null }
+const NO_CHAT: ChatRunsState = {
+  panel: CLOSED,
+  runs: NO_RUNS,
+  takesFocus: false,
+  isListOpen: false,
+  agentRuns: null,
+}
 
 export function createChatRuns(
   load = async () => (await import('./createAgentRuns')).createAgentRuns,
@@ -65,11 +74,11 @@ export function createChatRuns(
     const { selectedRunId } = store.getState().panel
     const agentRuns = createAgentRuns({ ...entered, selectedRunId })
     store.setState({ agentRuns })
-    agentRuns.store.subscribe(({ runs, selectedRunId, isLoading }) => {
+    agentRuns.store.subscribe(({ runs, selectedRunId, isLoading, error }) => {
       if (chat !== entered) return
       store.setState({ runs: runs ?? NO_RUNS })
-      // The deployment may have forgotten the one that was looked at.
-      if (!isLoading && selectedRunId !== store.getState().panel.selectedRunId)
+      // The deployment may have forgotten the one that was looked at. A failure is read before.
+      if (!isLoading && !error && selectedRunId !== store.getState().panel.selectedRunId)
         change({ selectedRunId })
     })
   }
@@ -77,10 +86,11 @@ export function createChatRuns(
   return {
     store,
     open(runId) {
-      store.setState({ takesFocus: true })
+      store.setState({ takesFocus: true, isListOpen: false })
       change({ isOpen: true, selectedRunId: runId })
       store.getState().agentRuns?.select(runId)
     },
+    openList: () => store.setState({ isListOpen: true, takesFocus: true }),
     close: () => change({ isOpen: false }),
     showCompleted: (showsCompleted) => change({ showsCompleted }),
     enter(next) {

@@ -2,11 +2,11 @@ import { useMemo } from 'react'
 import { useDocumentReader } from '@renderer/features/documents'
 import type { AnswerLinks } from './AgentRunAnswer'
 
-/** A document that opens beside the page takes the place of the panel that named it. */
-export function useAnswerLinks(close: () => void): AnswerLinks {
+/** A document that opens beside a chat needs the room of whatever named it. */
+export function useAnswerLinks(makeRoom: () => void): AnswerLinks {
   const { openSource, openWikiTarget } = useDocumentReader()
   return useMemo(() => {
-    const giveWay = (isBeside: boolean) => isBeside && close()
+    const giveWay = (isBeside: boolean) => isBeside && makeRoom()
     return {
       onCitationClick(_index, source, event) {
         if (source) void openSource(source, { event }).then(giveWay)
@@ -15,5 +15,5 @@ export function useAnswerLinks(close: () => void): AnswerLinks {
         void openWikiTarget(target, { event }).then(giveWay)
       },
     }
-  }, [close, openSource, openWikiTarget])
+  }, [makeRoom, openSource, openWikiTarget])
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
@@ -13,10 +13,15 @@ export function useRunHistory(): { button: ReactNode; panel: ReactNode } {
   const [params] = useSearchParams()
   const [isOpen, setIsOpen] = useState(params.get('runs') === '1')
   const runs = useOpenRuns(isOpen, params.get('run'))
-  const close = useCallback(() => setIsOpen(false), [])
+  const toggle = useRef<HTMLButtonElement>(null)
+  const close = useCallback(() => {
+    setIsOpen(false)
+    toggle.current?.focus()
+  }, [])
   return {
     button: (
       <Button
+        ref={toggle}
         variant="ghost"
         aria-expanded={isOpen}
         aria-controls="agent-runs-inspector"
