@@ -1,5 +1,7 @@
-import { Download, History, Printer } from 'lucide-react'
+import { Download, History, Lock, Printer } from 'lucide-react'
 import {
+  ClassificationControl,
+  DocumentAccessDialog,
   DocumentHistoryPanel,
   documentName,
   type DocumentReaderState,
@@ -23,6 +25,12 @@ export function NodeView({ reader }: { reader: DocumentReaderState }) {
   return (
     <>
       <div className="reader-tools">
+        {tools.classification && (
+          <ClassificationControl
+            projection={tools.classification}
+            onUpdated={tools.reloadClassification}
+          />
+        )}
         <span ref={tools.setToolbarHost} />
         {tools.canPrint && (
           <Tooltip text="Print page">
@@ -62,7 +70,20 @@ export function NodeView({ reader }: { reader: DocumentReaderState }) {
             </IconButton>
           </Tooltip>
         )}
+        {tools.permissions.value && (
+          <Tooltip text="Access">
+            <IconButton
+              variant="borderless"
+              size="sm"
+              aria-label="Access"
+              onClick={tools.openAccess}
+            >
+              <Lock />
+            </IconButton>
+          </Tooltip>
+        )}
       </div>
+      {tools.accessProps && <DocumentAccessDialog {...tools.accessProps} />}
       {tools.isHistoryOpen ? (
         <DocumentHistoryPanel {...tools.historyProps} />
       ) : (

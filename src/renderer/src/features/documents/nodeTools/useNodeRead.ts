@@ -23,6 +23,8 @@ interface NodeReadState<T> {
 
 export interface NodeRead<T> extends NodeReadState<T> {
   reload(): void
+  /** Reads it again, and ends when the answer is there. */
+  refresh(): Promise<void>
 }
 
 function createNodeRead<T>(
@@ -39,7 +41,10 @@ function createNodeRead<T>(
       if (!signal.aborted) store.setState({ failure }, true)
     }
   }
-  return { store, reload: () => void (connection && load(connection)), stop: attempts.abort }
+  const refresh = async () => {
+    if (connection) await load(connection)
+  }
+  return { store, refresh, reload: () => void refresh(), stop: attempts.abort }
 }
 
 /** What the reader answers for this node, and never for the one before. Without a path nothing is read. */
@@ -60,5 +65,5 @@ export function useNodeRead<T>(
     read.reload()
     return read.stop
   }, [read])
-  return { ...useStore(read.store), reload: read.reload }
+  return { ...useStore(read.store), reload: read.reload, refresh: read.refresh }
 }

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { lastSegment } from '@shared/text/pathSegments'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { createClassificationClient } from '@renderer/services/loomwell/classification'
 import { createHistoryClient } from '@renderer/services/loomwell/history/historyClient'
@@ -75,6 +76,8 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
     return () => ends.forEach((end) => end())
   }, [connection, isHistoryOpen, path, reload])
 
+  const [accessPath, setAccessPath] = useState<string | null>(null)
+
   function closeHistory() {
     setHistoryPath(null)
     moreOptionsRef.current?.focus()
@@ -98,6 +101,19 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
 
   return {
     permissions,
+    /** Shows who may open and change the node, once its rules are read. */
+    openAccess: () => setAccessPath(path),
+    /** Null as long as the dialog is closed. */
+    accessProps:
+      permissions.value && path !== null && accessPath === path
+        ? {
+            path,
+            title: title || (lastSegment(path) ?? path),
+            rules: permissions.value,
+            refresh: permissions.refresh,
+            onClose: () => setAccessPath(null),
+          }
+        : null,
     /** Null where nobody is told how widely the node may be known. */
     classification: isForeign
       ? null

@@ -1,9 +1,9 @@
 import { latest } from '@shared/async/latest'
-import { isRecord } from '@shared/json/records'
 import { isSameOrDescendantPath, parentPathFor } from '@shared/knowledge/treePaths'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import { onNodeChange } from '@renderer/services/loomwell/knowledge/nodeChanges'
 import {
   createSpacesClient,
   type KnowledgeFolder,
@@ -14,9 +14,6 @@ import { createFolderListings } from './createFolderListings'
 import { createSpacesList } from './createSpacesList'
 import { persistExpandedPaths, readExpandedPaths } from './openFolders'
 import type { SpacesTreeState } from './treeState'
-
-/** Whoever changes the classification of a node tells the window so, with its path. */
-const NODE_CHANGED = 'loomwell:knowledge-node-changed'
 
 /** Spaces and folders as one person sees them on one deployment. */
 export interface SpacesTree {
@@ -89,11 +86,9 @@ export function createSpacesTree(connection: Connection): SpacesTree {
     if (path !== null && isKnown(path)) listings.refresh(path)
   }
 
-  function noticeChange(notice: Event) {
-    const { detail } = notice as CustomEvent<unknown>
-    if (!isRecord(detail) || typeof detail.path !== 'string') return
-    reload(parentPathFor(detail.path))
-    reload(detail.path)
+  function noticeChange({ path }: { path: string }) {
+    reload(parentPathFor(path))
+    reload(path)
   }
 
   return {
@@ -113,12 +108,11 @@ export function createSpacesTree(connection: Connection): SpacesTree {
           else foldersAffectedBy(store.getState().listings, event).forEach(listings.refresh)
         }),
         events.onKnowledgeGap(readAll),
+        onNodeChange(noticeChange),
       ]
-      globalThis.window?.addEventListener(NODE_CHANGED, noticeChange)
       return () => {
         isFollowing = false
         ends.forEach((end) => end())
-        globalThis.window?.removeEventListener(NODE_CHANGED, noticeChange)
       }
     },
 

@@ -46,17 +46,13 @@ export interface NewDocumentGrant {
   level: AccessLevel
 }
 
-/** Whoever changes a grant gets the rules as they are afterwards. */
+/** Changes answer nothing: whoever shows the rules reads them again, which may fail by itself. */
 export interface DocumentAccessClient {
   getDocumentPermissions(path: string): Promise<DocumentPermissions>
   updateDocumentLock(path: string, lock: DocumentLock): Promise<void>
-  addDocumentGrant(path: string, grant: NewDocumentGrant): Promise<DocumentPermissions>
-  changeDocumentGrant(
-    path: string,
-    grantId: string,
-    level: AccessLevel,
-  ): Promise<DocumentPermissions>
-  removeDocumentGrant(path: string, grantId: string): Promise<DocumentPermissions>
+  addDocumentGrant(path: string, grant: NewDocumentGrant): Promise<void>
+  changeDocumentGrant(path: string, grantId: string, level: AccessLevel): Promise<void>
+  removeDocumentGrant(path: string, grantId: string): Promise<void>
 }
 
 export function createDocumentAccessClient({
@@ -64,21 +60,14 @@ export function createDocumentAccessClient({
 }: Pick<LoomwellTransport, 'runCommand'>): DocumentAccessClient {
   const ask = (action: string, args: object) =>
     runCommand(`loomwell_knowledge_document_${action}`, { ...args })
-  const getDocumentPermissions = async (path: string) =>
-    admit(await ask('permissions_get', { path }), isDocumentPermissions)
-
-  async function changeGrants(action: string, path: string, change: object) {
-    await ask(`grant_${action}`, { path, ...change })
-    return getDocumentPermissions(path)
-  }
+  const change = async (action: string, args: object) => void (await ask(action, args))
 
   return {
-    getDocumentPermissions,
-    async updateDocumentLock(path, lock) {
-      await ask('lock_update', { path, ...lock })
-    },
-    addDocumentGrant: (path, grant) => changeGrants('add', path, grant),
-    changeDocumentGrant: (path, grantId, level) => changeGrants('update', path, { grantId, level }),
-    removeDocumentGrant: (path, grantId) => changeGrants('delete', path, { grantId }),
+    getDocumentPermissions: async (path) =>
+      admit(await ask('permissions_get', { path }), isDocumentPermissions),
+    updateDocumentLock: (path, lock) => change('lock_update', { path, ...lock }),
+    addDocumentGrant: (path, grant) => change('grant_add', { path, ...grant }),
+    changeDocumentGrant: (path, grantId, level) => change('grant_update', { path, grantId, level }),
+    removeDocumentGrant: (path, grantId) => change('grant_delete', { path, grantId }),
   }
 }

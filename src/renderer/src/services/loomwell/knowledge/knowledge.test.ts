@@ -51,16 +51,15 @@ describe.each(runtimes)('%s', (_, connect) => {
     const lock = { defaultLevel: 'read_only', moveLocked: true, agentReadOnly: true } as const
     await access.updateDocumentLock(DOCUMENT, lock)
     const subjectUserId = deployment.data.people[1]?.id
-    const added = await access.addDocumentGrant(DOCUMENT, {
-      subjectType: 'user',
-      subjectUserId,
-      level: 'edit',
-    })
+    await access.addDocumentGrant(DOCUMENT, { subjectType: 'user', subjectUserId, level: 'edit' })
+    const added = await access.getDocumentPermissions(DOCUMENT)
     expect(added).toMatchObject({ ...lock, canManage: true, grants: [{ subjectUserId }] })
-    const grantId = added.grants[0]?.id ?? ''
-    const changed = await access.changeDocumentGrant(DOCUMENT, grantId, 'full_control')
-    expect(changed.grants).toMatchObject([{ id: grantId, level: 'full_control' }])
-    expect((await access.removeDocumentGrant(DOCUMENT, grantId)).grants).toEqual([])
+    const id = added.grants[0]?.id ?? ''
+    await access.changeDocumentGrant(DOCUMENT, id, 'full_control')
+    const grants = async () => (await access.getDocumentPermissions(DOCUMENT)).grants
+    expect(await grants()).toMatchObject([{ id, level: 'full_control' }])
+    await access.removeDocumentGrant(DOCUMENT, id)
+    expect(await grants()).toEqual([])
   })
 
   it('people move classified content, and only what they have seen', async () => {

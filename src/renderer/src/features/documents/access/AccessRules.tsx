@@ -1,0 +1,98 @@
+import { X } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Select } from '@renderer/kit/controls/Select'
+import type { WorkspacePerson } from '@renderer/services/loomwell/access/workspacePeople'
+import type { DocumentPermissions } from '@renderer/services/loomwell/knowledge/documentAccess'
+import { useCurrentUser } from '@renderer/services/session/currentUser'
+import { DEFAULT_LEVELS, labelOfGrant, labelOfPerson, LEVELS } from './accessLevels'
+import type { RuleChanges } from './useRuleChanges'
+
+interface AccessRulesProps {
+  path: string
+  rules: DocumentPermissions
+  changes: RuleChanges
+  known: ReadonlyMap<string, WorkspacePerson>
+}
+
+function Rule({ label, isOwn, children }: { label: string; isOwn?: boolean; children: ReactNode }) {
+  return (
+    <li className="access-row">
+      <span className="access-name" title={label}>
+        {label}
+      </span>
+      {isOwn && <span className="access-own">you</span>}
+      {children}
+    </li>
+  )
+}
+
+/** Who may do what with a document: everybody in the Space, then those with a rule of their own. */
+export function AccessRules({ path, rules, changes, known }: AccessRulesProps) {
+  const ownId = useCurrentUser()?.id
+  const { canManage, creatorUserId, creatorLabel, grants } = rules
+  const { isBusy, shown, change, changeLock } = changes
+  const isFixed = !canManage || isBusy
+  const hasCreator = Boolean(creatorUserId ?? creatorLabel)
+  return (
+    <ul className="access-rules" aria-label="Access rules">
+      <Rule label="Everyone in this Space">
+        <Select
+          appearance="plain"
+          aria-label="Default level for Space members"
+          options={DEFAULT_LEVELS}
+          value={shown('defaultLevel', rules.defaultLevel)}
+          disabled={isFixed}
+          onChange={(defaultLevel) => changeLock({ defaultLevel })}
+        />
+      </Rule>
+      {hasCreator && (
+        <Rule
+          label={labelOfPerson(creatorUserId, known, creatorLabel)}
+          isOwn={creatorUserId === ownId}
+        >
+          <span className="access-fixed-level">Full control</span>
+        </Rule>
+      )}
+      {grants.map((grant) => {
+        const { id, level, subjectType, subjectUserId } = grant
+        const label = labelOfGrant(grant, known)
+        return (
+          <Rule key={id} label={label} isOwn={subjectType === 'user' && subjectUserId === ownId}>
+            <Select
+              appearance="plain"
+              aria-label={`Level for ${label}`}
+              options={LEVELS}
+              value={shown(id, level)}
+              disabled={isFixed}
+              onChange={(value) =>
+                void change({ control: id, value }, (client) =>
+                  client.changeDocumentGrant(path, id, value),
+                )
+              }
+            />
+            {canManage && (
+              <IconButton
+                variant="borderless"
+                size="xs"
+                aria-label={`Remove ${label}`}
+                title={`Remove ${label}`}
+                disabled={isBusy}
+                onClick={() =>
+                  void change({ control: `remove ${id}` }, (client) =>
+                    client.removeDocumentGrant(path, id),
+                  )
+                }
+              >
+                <X />
+              </IconButton>
+            )}
+          </Rule>
+        )
+      })}
+      {!hasCreator && grants.length === 0 && (
+        <li className="access-empty">No access rules yet — everyone follows the default above.</li>
+      )}
+    </ul>
+  )
+}

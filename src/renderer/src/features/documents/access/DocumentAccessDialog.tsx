@@ -1,0 +1,124 @@
+import { Lock } from 'lucide-react'
+import { useId } from 'react'
+import { AppModal } from '@renderer/kit/controls/AppModal'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
+import type { DocumentPermissions } from '@renderer/services/loomwell/knowledge/documentAccess'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { usePeopleSearch } from '../people/usePeopleSearch'
+import { AccessRules } from './AccessRules'
+import './DocumentAccessDialog.css'
+import { NewAccessRule } from './NewAccessRule'
+import { useRuleChanges } from './useRuleChanges'
+
+export interface DocumentAccessDialogProps {
+  path: string
+  title: string
+  rules: DocumentPermissions
+  /** Reads the rules again, and ends when they are there. */
+  refresh(): Promise<void>
+  onClose(): void
+}
+
+/** Who may open and change a document, for those who manage it; everybody else reads it here. */
+export function DocumentAccessDialog(props: DocumentAccessDialogProps) {
+  const connection = useConnection()
+  return connection && <ConnectedDialog key={props.path} {...props} connection={connection} />
+}
+
+function ConnectedDialog({
+  connection,
+  path,
+  title,
+  rules,
+  refresh,
+  onClose,
+}: DocumentAccessDialogProps & { connection: Connection }) {
+  const changes = useRuleChanges(connection, path, rules, refresh)
+  const { canManage, moveLocked, agentReadOnly } = rules
+  const { error, isBusy, isReadingAgain, shown, changeLock } = changes
+  const isFixed = !canManage || isBusy
+  return (
+    <AppModal
+      className="access-dialog"
+      ariaLabel={`${title} access`}
+      title={title}
+      icon={<Lock />}
+      description="Manage who can access this document."
+      closeLabel="Close access settings"
+      closeOnBackdrop
+      onClose={onClose}
+    >
+      {!canManage && <p className="access-note">You have read-only access to these settings.</p>}
+      {rules.kind === 'other' ? (
+        <AccessSwitch
+          title="Lock moving & renaming"
+          label="Lock moving and renaming"
+          note="Only Full control can move, rename, or delete this file."
+          checked={shown('moveLocked', moveLocked)}
+          disabled={isFixed}
+          onChange={(next) => changeLock({ moveLocked: next })}
+        />
+      ) : canManage ? (
+        <ManagedRules {...{ connection, path, rules, changes }} />
+      ) : (
+        <AccessRules {...{ path, rules, changes }} known={NOBODY} />
+      )}
+      <AccessSwitch
+        title="Disable Agent editing"
+        note="Agents can still read this file, but they can’t edit, rename, move, or delete it."
+        checked={shown('agentReadOnly', agentReadOnly ?? false)}
+        disabled={isFixed}
+        onChange={(next) => changeLock({ agentReadOnly: next })}
+      />
+      {error && (
+        <FormMessage className="access-message" role="alert">
+          {error}
+        </FormMessage>
+      )}
+      {isReadingAgain && (
+        <FormMessage className="access-message access-message--late" tone="neutral" role="status">
+          Saved. Reading the access rules again…
+        </FormMessage>
+      )}
+    </AppModal>
+  )
+}
+
+const NOBODY = new Map<string, never>()
+
+function ManagedRules({
+  connection,
+  ...rules
+}: { connection: Connection } & Omit<Parameters<typeof AccessRules>[0], 'known'>) {
+  const { search, state } = usePeopleSearch(connection)
+  return (
+    <>
+      <NewAccessRule {...rules} search={search} found={state} />
+      <AccessRules {...rules} known={state.known} />
+    </>
+  )
+}
+
+interface AccessSwitchProps {
+  title: string
+  /** Names the switch, where its title does not. */
+  label?: string
+  note: string
+  checked: boolean
+  disabled: boolean
+  onChange(checked: boolean): void
+}
+
+function AccessSwitch({ title, label, note, ...toggle }: AccessSwitchProps) {
+  const noteId = useId()
+  return (
+    <div className="access-switch">
+      <div>
+        <b>{title}</b>
+        <p id={noteId}>{note}</p>
+      </div>
+      <SlideToggle {...toggle} label={label ?? title} aria-describedby={noteId} />
+    </div>
+  )
+}

@@ -1,0 +1,60 @@
+import { ChevronDown } from 'lucide-react'
+import type { ComponentProps } from 'react'
+import { classNames } from './classNames'
+import './Select.css'
+
+export interface SelectOption<Value extends string> {
+  value: Value
+  label: string
+  /** Read out in place of the label. */
+  name?: string
+  /** Shown while it holds, but not offered. */
+  hidden?: boolean
+}
+
+export interface SelectProps<Value extends string> extends Omit<
+  ComponentProps<'select'>,
+  'value' | 'onChange' | 'children'
+> {
+  value: Value
+  options: readonly SelectOption<Value>[]
+  onChange: (value: Value) => void
+  /** `plain` stands in a row of a list, `pill` beside a title; both are as wide as their text. */
+  appearance?: 'field' | 'plain' | 'pill'
+}
+
+/** One choice out of a few words, with the list of the system. */
+export function Select<Value extends string>({
+  value,
+  options,
+  onChange,
+  appearance = 'field',
+  className,
+  ...attributes
+}: SelectProps<Value>) {
+  return (
+    <span className={classNames('select', `select--${appearance}`, className)}>
+      <select
+        {...attributes}
+        className={appearance === 'field' ? 'text-input text-input--md' : undefined}
+        value={value}
+        onChange={({ target }) => {
+          const chosen = options.find((option) => option.value === target.value)
+          if (chosen) onChange(chosen.value)
+        }}
+      >
+        {options.map((option) => (
+          <option
+            key={option.value}
+            value={option.value}
+            aria-label={option.name}
+            hidden={option.hidden}
+          >
+            {option.label}
+          </option>
+        ))}
+      </select>
+      <ChevronDown />
+    </span>
+  )
+}
