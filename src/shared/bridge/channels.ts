@@ -14,6 +14,15 @@ import type {
   SavedFolder,
 } from './localFolders'
 import type {
+  ActiveRecordingState,
+  ListedRecording,
+  MeetingOverlayState,
+  MeetingSettings,
+  RecordingServerInfo,
+  RecordingStateEvent,
+  RecordingSummaryState,
+} from './meetings'
+import type {
   ActiveSession,
   AddedInstance,
   AddInstanceRequest,
@@ -21,18 +30,11 @@ import type {
   PublicRoster,
 } from './roster'
 import type {
-  ActiveRecordingState,
   ConversationSpeechAction,
   ConversationSpeechEvent,
   DictationOverlayState,
   HotkeyConfig,
   InputPermissions,
-  MeetingOverlayState,
-  MeetingSettings,
-  RecordingMetadata,
-  RecordingServerInfo,
-  RecordingStateEvent,
-  RecordingSummaryState,
   SpeechInputDevice,
   SpeechModel,
 } from './speech'
@@ -123,15 +125,18 @@ export interface BridgeRequests {
   'speech:checkInputPermissions': () => InputPermissions
 
   // Meetings
-  'meetings:import-audio': () => RecordingMetadata | null
+  /** Lets a person choose a sound file; answers the new recording's id once it is transcribed. */
+  'meetings:import-audio': () => string | null
   'meetings:has-file': (recordingId: string) => boolean
   'meetings:reveal-file': (recordingId: string) => boolean
-  'meetings:list': () => RecordingMetadata[]
+  /** The newest first. */
+  'meetings:list': () => ListedRecording[]
   'meetings:get-active': () => ActiveRecordingState | null
   'meetings:read-transcript': (recordingId: string) => string
   'meetings:rename': (recordingId: string, title: string) => void
   'meetings:read-summary': (recordingId: string) => string | null
   'meetings:read-action-points': (recordingId: string) => string | null
+  /** Answers the new action points. */
   'meetings:set-action-point-checked': (
     recordingId: string,
     index: number,
@@ -144,10 +149,10 @@ export interface BridgeRequests {
   'meetings:stop': () => void
   'meetings:retranscribe': (recordingId: string) => void
   'meetings:get-settings': () => MeetingSettings
-  'meetings:set-settings': (settings: MeetingSettings) => unknown
+  'meetings:set-settings': (changes: Partial<MeetingSettings>) => void
   'meetings:open-system-audio-settings': () => void
   'meetings:get-audio-server': () => RecordingServerInfo
-  'meetings:retry-mic': (recordingId: string) => unknown
+  'meetings:retry-mic': (recordingId: string) => void
   'meetings:overlay-interaction': () => void
   'meetings:open-summary': (recordingId: string) => void
   'meetings:dismiss-prompt': () => void
