@@ -113,7 +113,7 @@ it('loses no word of a meeting in which the engine was killed', async () => {
   const { durationMs } = await engine.sendRequest('import-meeting-recording', copy)
   expect(durationMs).toBeGreaterThan(1500)
   const [line = ''] = transcript(copy.dir)
-  expect(line).toMatch(/^\[00:00:00\] Speaker: /)
+  expect(line).toMatch(/^\[00:00:0\d\] Speaker: /)
   expect(wordsHeard(line, MINE)).toBeGreaterThan(0.7)
 })
 

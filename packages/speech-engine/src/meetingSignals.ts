@@ -12,9 +12,9 @@ export function createMeetingSignals(audio: AudioSource, emit: Emit) {
     for (const app of now) {
       if (!before.includes(app)) emit('meeting-signal', { kind: 'mic-active', app })
     }
-    for (const app of before) {
-      if (!now.includes(app)) emit('meeting-signal', { kind: 'mic-inactive', app })
-    }
+    // A meeting goes on while anybody still listens.
+    const last = before.at(-1)
+    if (now.length === 0 && last) emit('meeting-signal', { kind: 'mic-inactive', app: last })
   }
 
   return {

@@ -4,11 +4,12 @@ import type {
   SpeechRequestFields,
 } from '@shared/speechProtocol'
 import { every, type Clock } from '@shared/time/clock'
-import type { AudioSource, Capture } from '../audio'
+import type { AudioSource } from '../audio'
 import { createLevelMeter } from '../audio/levelMeter'
+import { createSteadyCapture, type SteadyCapture } from '../audio/steadyCapture'
 import type { VoiceDetector } from '../audio/voiceDetector'
 import type { Emit } from '../protocol/serve'
-import { SpeechError } from '../protocol/speechError'
+import { messageOf, SpeechError } from '../protocol/speechError'
 import type { Utterance } from '../recogniser'
 import { createSpokenText, type SpokenText } from './spokenText'
 
@@ -34,10 +35,12 @@ export interface ShortCaptureDeps {
   isMeasured(): boolean
 }
 
+const noLongerActive = () => new SpeechError('This recording is no longer active.', 'not-recording')
+
 interface Speech {
   receipt: LiveWordsReceipt | null
   text: SpokenText
-  capture: Capture | null
+  capture: SteadyCapture
   stopPartials(): void
 }
 
@@ -75,7 +78,7 @@ export function createShortCapture(deps: ShortCaptureDeps): ShortCapture {
         emit('partial', { ...receipt, revision, text: words })
       } catch (error) {
         stop()
-        emit('partial-error', { ...receipt, message: String(error) })
+        emit('partial-error', { ...receipt, message: messageOf(error) })
       } finally {
         isReading = false
       }
@@ -88,7 +91,14 @@ export function createShortCapture(deps: ShortCaptureDeps): ShortCapture {
 
   async function endCapture(speech: Speech) {
     speech.stopPartials()
-    await speech.capture?.stop()
+    await speech.capture.stop()
+  }
+
+  /** Without its text. */
+  async function endSpeech(speech: Speech) {
+    await endCapture(speech)
+    speech.text.cancel()
+    if (current === speech) current = null
   }
 
   return {
@@ -97,31 +107,31 @@ export function createShortCapture(deps: ShortCaptureDeps): ShortCapture {
       generation += 1
       const receipt = partialMode && sessionId ? { sessionId, generation } : null
       const text = createSpokenText(deps.begin, deps.createDetector())
-      const speech: Speech = { receipt, text, capture: null, stopPartials() {} }
-      current = speech
       const meter = createLevelMeter(clock, (level) => {
         if ((hasMeter || receipt) && !deps.isMeasured()) emit('audio-level', level)
       })
+      const capture = createSteadyCapture({
+        audio,
+        clock,
+        source: () => ({ microphone: deps.microphone() }),
+        onPcm(pcm) {
+          text.feed(pcm)
+          meter.microphone(pcm)
+        },
+        notes: {
+          built: (ms) => `microphone started in ${ms} ms`,
+          failed: 'microphone failed',
+          lost: 'microphone lost',
+        },
+      })
+      const speech: Speech = { receipt, text, capture, stopPartials() {} }
+      current = speech
       try {
-        speech.capture = await audio.capture(
-          { microphone: deps.microphone() },
-          {
-            onPcm(pcm) {
-              text.feed(pcm)
-              meter.microphone(pcm)
-            },
-            // What was said so far is still read when the person is done.
-            onLost: (reason) => console.error(`[speech] the microphone was lost: ${reason}`),
-          },
-        )
+        await capture.start()
+        if (current !== speech) throw noLongerActive()
       } catch (error) {
-        text.cancel()
-        if (current === speech) current = null
+        await endSpeech(speech)
         throw error
-      }
-      if (current !== speech) {
-        await speech.capture.stop()
-        throw new SpeechError('This recording is no longer active.', 'not-recording')
       }
       if (receipt) speech.stopPartials = followWords(text, receipt)
       show('recording')
@@ -130,9 +140,7 @@ export function createShortCapture(deps: ShortCaptureDeps): ShortCapture {
 
     async stop(fields) {
       const speech = current
-      if (!speech?.capture || status !== 'recording' || !isMeant(speech, fields)) {
-        throw new SpeechError('This recording is no longer active.', 'not-recording')
-      }
+      if (!speech || status !== 'recording' || !isMeant(speech, fields)) throw noLongerActive()
       show('transcribing')
       try {
         await endCapture(speech)
@@ -150,12 +158,8 @@ export function createShortCapture(deps: ShortCaptureDeps): ShortCapture {
     async cancel(fields) {
       const speech = current
       if (!speech || !isMeant(speech, fields)) return null
-      await endCapture(speech)
-      speech.text.cancel()
-      if (current === speech) {
-        current = null
-        show('idle')
-      }
+      await endSpeech(speech)
+      if (!current) show('idle')
       return null
     },
 

@@ -1,4 +1,4 @@
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { parseJson } from '@shared/json/records'
 import type { SpeechModelState } from '@shared/speechProtocol'
@@ -64,8 +64,23 @@ export function createModels(directory: string, emit: Emit, clock: Clock): Model
       : { ...about, state: 'corrupt', progress: 0 }
   }
 
+  /** Models that were downloaded once, also when the list of offers cannot be reached. */
+  async function allInstalled(): Promise<ModelRecord[]> {
+    const ids = await readdir(directory).catch(() => [])
+    return (await Promise.all(ids.map(installed))).filter((record) => record !== null)
+  }
+
+  /** Everything that is on offer or here. */
+  async function known(): Promise<ModelRecord[]> {
+    const offered = await readCatalog().catch(() => [])
+    const others = (await allInstalled()).filter(
+      ({ id }) => !offered.some((each) => each.id === id),
+    )
+    return [...offered, ...others]
+  }
+
   async function find(id: string): Promise<ModelRecord> {
-    const record = (await readCatalog()).find((each) => each.id === id)
+    const record = (await known()).find((each) => each.id === id)
     if (record) return record
     throw new SpeechError('There is no such speech model.', 'unknown-model')
   }
@@ -119,9 +134,7 @@ export function createModels(directory: string, emit: Emit, clock: Clock): Model
 
   return {
     async list() {
-      // Without its list of offers a machine still has the basic model.
-      const catalog = await readCatalog().catch(() => [])
-      return [...(await Promise.all(catalog.map(stateOf))), systemModelState()]
+      return [...(await Promise.all((await known()).map(stateOf))), systemModelState()]
     },
 
     async download(id) {
@@ -153,12 +166,10 @@ export function createModels(directory: string, emit: Emit, clock: Clock): Model
     },
 
     async filesOf(id) {
-      const wanted = (await readCatalog().catch(() => [])).filter(
-        (each) => id === null || each.id === id,
-      )
-      for (const { id: candidate } of wanted) {
-        const own = await installed(candidate)
-        if (own && (await isWhole(own))) return { id: candidate, files: modelFiles(own) }
+      for (const own of await allInstalled()) {
+        if ((id === null || own.id === id) && (await isWhole(own))) {
+          return { id: own.id, files: modelFiles(own) }
+        }
       }
       if ((id === null || id === SYSTEM_MODEL) && isSystemModelInstalled()) {
         return { id: SYSTEM_MODEL, files: systemModelFiles }

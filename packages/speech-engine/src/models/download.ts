@@ -72,7 +72,11 @@ async function fetchRest(
   const watch = setTimeout(() => stall.abort(new Error('The connection stalled.')), STALL_MS)
   try {
     const answer = await fetch(url, {
-      headers: from > 0 ? { range: `bytes=${from}-` } : {},
+      // A compressed answer could not be resumed.
+      headers: {
+        'accept-encoding': 'identity',
+        ...(from > 0 ? { range: `bytes=${from}-` } : {}),
+      },
       signal: AbortSignal.any([signal, stall.signal]),
     })
     // All of it was there already.

@@ -9,7 +9,7 @@ import type {
   SpeechResult,
 } from '@shared/speechProtocol'
 import { REQUEST_FIELDS } from './requestFields'
-import { SpeechError } from './speechError'
+import { messageOf, SpeechError } from './speechError'
 
 export type Emit = <Name extends SpeechEventName>(event: Name, fields: SpeechEvents[Name]) => void
 
@@ -63,6 +63,6 @@ export async function serve(
 }
 
 const describe = (error: unknown) => ({
-  message: error instanceof Error ? error.message : String(error),
+  message: messageOf(error),
   kind: error instanceof SpeechError ? error.kind : 'unknown',
 })

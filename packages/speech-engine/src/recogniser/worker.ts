@@ -1,5 +1,6 @@
 import { createSerialQueue } from '@shared/async/queue'
 import { parseJson } from '@shared/json/records'
+import { messageOf } from '../protocol/speechError'
 import type { ModelFiles } from './recogniser'
 import { loadSherpa } from './sherpa'
 import { loadSphinx } from './sphinx'
@@ -20,7 +21,7 @@ async function work(files: ModelFiles) {
   const loading = (files.kind === 'sphinx' ? loadSphinx : loadSherpa)(files)
   loading.then(
     () => say({ event: 'loaded' }),
-    (error: unknown) => say({ event: 'failed', message: String(error) }),
+    (error: unknown) => say({ event: 'failed', message: messageOf(error) }),
   )
 
   async function carryOut(message: ToWorker) {
@@ -31,7 +32,7 @@ async function work(files: ModelFiles) {
     try {
       say({ event: 'answer', call, text: await model[action]() })
     } catch (error) {
-      say({ event: 'refusal', call, message: String(error) })
+      say({ event: 'refusal', call, message: messageOf(error) })
     }
   }
 

@@ -4,7 +4,7 @@ import type { AudioSource } from '../audio'
 import { createLevelMeter } from '../audio/levelMeter'
 import type { CreateDetector } from '../audio/voiceDetector'
 import type { Emit, RequestHandlers } from '../protocol/serve'
-import { SpeechError } from '../protocol/speechError'
+import { messageOf, SpeechError } from '../protocol/speechError'
 import type { Utterance } from '../recogniser'
 import { importAudio } from './importAudio'
 import { startMeeting, type Meeting } from './meeting'
@@ -53,8 +53,11 @@ export function createRecordings(deps: RecordingsDeps): Recordings {
       await pending
       emit('meeting-recording-state', { recordingId, status: 'idle' })
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error)
-      emit('meeting-recording-state', { recordingId, status: 'error', message })
+      emit('meeting-recording-state', {
+        recordingId,
+        status: 'error',
+        message: messageOf(error),
+      })
     }
   }
 

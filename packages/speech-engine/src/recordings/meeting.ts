@@ -5,9 +5,9 @@ import { every, sleep, type Clock } from '@shared/time/clock'
 import type { AudioSource } from '../audio'
 import type { LevelMeter } from '../audio/levelMeter'
 import { createSegmenter } from '../audio/segmenter'
+import { createSteadyCapture } from '../audio/steadyCapture'
 import type { CreateDetector } from '../audio/voiceDetector'
 import { createSoundFiles, type Side } from './soundFiles'
-import { createSteadyCapture } from './steadyCapture'
 import { createTranscription, type TranscriptionDeps } from './transcription'
 
 const KEEP_UP_MS = 1000

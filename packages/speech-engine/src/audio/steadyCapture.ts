@@ -1,6 +1,7 @@
 import { createSerialQueue } from '@shared/async/queue'
 import type { Clock } from '@shared/time/clock'
-import type { AudioSource, Capture, SoundSource } from '../audio'
+import { messageOf } from '../protocol/speechError'
+import type { AudioSource, Capture, SoundSource } from './audioSource'
 
 const RETRY_MS = 1000
 
@@ -45,7 +46,7 @@ export function createSteadyCapture(deps: SteadyCaptureDeps): SteadyCapture {
       capture = own
       note(notes.built(Math.round(clock.monotonic() - begun)))
     } catch (error) {
-      note(`${notes.failed}: ${String(error)}`)
+      note(`${notes.failed}: ${messageOf(error)}`)
       throw error
     }
   }
