@@ -21,6 +21,8 @@ export interface RunningProgram {
   pages(): Page[]
   /** The window with this title, also a dialog or a preview. */
   findWindow(title: string): Promise<Page>
+  /** Lets go of the windows: as long as a test holds them, each believes that it has the focus. */
+  release(): Promise<void>
   /** Ends the program as the system does, and waits until it is gone. */
   quit(): Promise<void>
   /** Ends the program without a warning, as a crash does. */
@@ -84,6 +86,7 @@ export async function createUser({ leaveAloneMs = 0 } = {}): Promise<UserOfProgr
           for (const window of windows()) if ((await window.title()) === title) return window
           throw new Error(`No window is titled ${title}`)
         }),
+      release: () => browser.close(),
       quit,
       kill: () => end('SIGKILL'),
     }

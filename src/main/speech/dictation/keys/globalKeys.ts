@@ -86,9 +86,9 @@ export function createGlobalKeys({ clock, openWorker, captureTarget }: GlobalKey
 
   function send(to: Link, command: KeyCommand) {
     if (!to.isReady) return void to.waiting.push(command)
-    to.worker.post(command)
     // A slow machine may take long to load the thread: its patience counts from here.
     if (command.type === 'start') watchStart(to)
+    to.worker.post(command)
   }
 
   function watchStart(started: Link) {

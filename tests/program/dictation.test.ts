@@ -1,0 +1,106 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startSoundServer, type SoundServer } from '../speech/soundServer'
+import { connectToBrowser } from '../support/browser'
+import { eventually } from '../support/eventually'
+import { createUser, type UserOfProgram } from './runProgram'
+
+const NOTES = 'please send the meeting notes before friday morning'
+const HOTKEY = ['Control_L', 'Alt_L']
+
+let sound: SoundServer
+let user: UserOfProgram
+/** The text field of another program, which has the focus. */
+let editor: Page
+const endings: (() => unknown)[] = []
+
+const person = (...actions: string[]) => execFileSync('xdotool', actions)
+const press = (...keys: string[]) => person('keydown', ...keys)
+const release = (...keys: string[]) => person('keyup', ...keys)
+const written = () => editor.locator('textarea').inputValue()
+const clear = () => editor.locator('textarea').fill('')
+
+beforeAll(async () => {
+  sound = await startSoundServer()
+  endings.push(sound.stop)
+  user = await createUser()
+  endings.push(user.close)
+  const desktop = spawn('openbox', { stdio: 'ignore' })
+  endings.push(() => desktop.kill())
+
+  const program = await user.run()
+  await program.page.evaluate(async () => {
+    // The page tells what it remembers at a moment of its own.
+    Reflect.get(globalThis, 'localStorage').setItem('loomwell.speech.dictation.enabled.v1', 'true')
+    const { speech } = Reflect.get(globalThis, 'loomwell')
+    await speech.setHotkeyConfig({ keys: ['ControlLeft', 'AltLeft'], mode: 'hold', minHoldMs: 150 })
+    await speech.setDictationEnabled(true)
+    await speech.preload()
+  })
+  await program.release()
+
+  const profile = mkdtempSync(join(tmpdir(), 'editor-'))
+  const browser = await chromium.launchPersistentContext(profile, {
+    executablePath: process.env.LOOMWELL_BROWSER ?? '/usr/bin/chromium',
+    headless: false,
+    args: ['--ozone-platform=x11', '--app=data:text/html,<title>Editor</title><textarea>'],
+  })
+  endings.push(async () => {
+    await browser.close()
+    rmSync(profile, { recursive: true, force: true, maxRetries: 10 })
+  })
+  editor = await eventually(() => {
+    const [page] = browser.pages()
+    if (page) return page
+    throw new Error('The editor has no window.')
+  })
+  await eventually(() => person('search', '--name', '^Editor$', 'windowactivate', '--sync'))
+  await editor.locator('textarea').focus()
+})
+afterAll(async () => {
+  for (const end of endings.reverse()) await end()
+})
+
+it('writes what a person says into the program in front of them', async () => {
+  // A short press first: its end must not take the next one with it.
+  person('keydown', 'Control_L', 'keydown', 'Alt_L', 'keyup', 'Alt_L', 'keydown', 'Alt_L')
+  await sleep(300)
+  await sound.speak('microphone', NOTES)
+  release(...HOTKEY)
+  await expect.poll(written).toMatch(/meeting notes/)
+  await sleep(300)
+  expect((await written()).match(/meeting/g)).toHaveLength(1)
+})
+
+it('offers the text when the person holds a key that would spoil the pasting', async () => {
+  await clear()
+  press(...HOTKEY)
+  await sleep(300)
+  await sound.speak('microphone', NOTES)
+  press('Shift_L')
+  release(...HOTKEY)
+  await eventually(() => person('search', '--name', 'Dictation needs manual insertion'))
+  release('Shift_L')
+  expect(await written()).toBe('')
+
+  const browser = await connectToBrowser(join(user.dataDirectory, 'browser'))
+  const copy = await eventually(async () => {
+    for (const page of browser.contexts().flatMap((context) => context.pages())) {
+      const button = page.getByRole('button', { name: 'Copy transcript' })
+      if ((await button.count()) > 0) return button
+    }
+    throw new Error('The transcript is not offered.')
+  })
+  await copy.click()
+  await browser.close()
+  await eventually(async () => {
+    await editor.bringToFront()
+    await editor.locator('textarea').press('Control+v')
+    expect(await written()).toMatch(/meeting notes/)
+  })
+})
