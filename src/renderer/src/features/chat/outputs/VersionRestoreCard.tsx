@@ -15,7 +15,7 @@ const dateAndTime = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', ti
 
 /** An agent proposes to bring back what a document was. */
 export function VersionRestoreCard({ request, onRestore }: VersionRestoreCardProps) {
-  const { title, path, seq, versionCreatedAt } = request
+  const { documentId, proposalRevision, title, path, seq, versionCreatedAt } = request
   const [state, setState] = useState<'open' | 'restoring' | 'restored' | 'declined'>('open')
   const [failure, setFailure] = useState('')
   const createdAt = new Date(versionCreatedAt)
@@ -33,7 +33,12 @@ export function VersionRestoreCard({ request, onRestore }: VersionRestoreCardPro
   }
 
   return (
-    <section className="message-output" aria-label="Restore previous version?">
+    <section
+      className="message-output"
+      aria-label={`Restore version ${seq} of ${title}`}
+      data-document-id={documentId}
+      data-proposal-revision={proposalRevision}
+    >
       <History />
       <h3>Restore previous version?</h3>
       <b>{title}</b>

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { sortFolderEntries } from './folderEntries'
 
@@ -42,8 +43,8 @@ export function createFolderExplorer(
       keep(path, { status: 'ready', entries: sortFolderEntries(entries) })
     } catch (failure) {
       if (signal.aborted) return
-      const message = failure instanceof Error ? failure.message : ''
-      keep(path, { status: 'error', error: message || 'Unable to load this folder.' })
+      const error = failureMessage(failure, 'Unable to load this folder.')
+      keep(path, { status: 'error', error })
     }
   }
 

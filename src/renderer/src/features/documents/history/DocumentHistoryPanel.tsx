@@ -7,6 +7,7 @@ import { IconButton } from '@renderer/kit/controls/IconButton'
 import type { HistoryEvent } from '@renderer/services/loomwell/history/versionRecords'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import type { NodeRead } from '../nodeTools/useNodeRead'
 import { ClassificationEventDetail } from './ClassificationEventDetail'
 import {
@@ -130,10 +131,9 @@ function SelectedEvent({
 
 function HistoryState({ history: { value, failure } }: Pick<DocumentHistoryPanelProps, 'history'>) {
   if (failure) {
-    const message = failure instanceof Error ? failure.message : ''
     return (
       <p className="history-notice" role="alert">
-        {message || 'Failed to load history.'}
+        {failureMessage(failure, 'Failed to load history.')}
       </p>
     )
   }
@@ -157,6 +157,10 @@ interface HistoryRowsProps {
 function HistoryRows({ label, items, selected, onSelect }: HistoryRowsProps) {
   const list = useRef<HTMLUListElement>(null)
   useEffect(() => list.current?.querySelector<HTMLElement>('button:enabled')?.focus(), [])
+  // The list gets smaller as soon as there is something to show.
+  useEffect(() => {
+    list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
+  }, [selected])
   return (
     <ul ref={list} aria-label={label}>
       {items.map((item) => (

@@ -6,7 +6,7 @@ import { createHistoryClient } from '@renderer/services/loomwell/history/history
 import type { DocumentVersion } from '@renderer/services/loomwell/history/versionRecords'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
-import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
+import { failureMessage, type LoomwellTransport } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
 import { isHtmlDocument, looksLikeHtmlContent } from '../documentKinds'
 import { useNodeRead } from '../nodeTools/useNodeRead'
@@ -34,7 +34,7 @@ export function VersionPreview(props: VersionPreviewProps) {
   )
   const { value: version, failure } = useNodeRead(readVersion, path, context)
   const error = failure
-    ? messageOf(failure, 'Failed to load this version.')
+    ? failureMessage(failure, 'Failed to load this version.')
     : version?.nodeId && document && version.nodeId !== document.id
       ? 'The document at this path has changed.'
       : ''
@@ -47,9 +47,13 @@ export function VersionPreview(props: VersionPreviewProps) {
           <h3>Preview</h3>
         </div>
         {error ? (
-          <p role="alert">{error}</p>
+          <p className="history-notice" role="alert">
+            {error}
+          </p>
         ) : (
-          <p className="history-notice--late">Loading version…</p>
+          <p className="history-notice history-notice--late" role="status">
+            Loading version…
+          </p>
         )}
       </>
     )
@@ -90,9 +94,6 @@ export function VersionPreview(props: VersionPreviewProps) {
   )
 }
 
-const messageOf = (failure: unknown, fallback: string) =>
-  (failure instanceof Error && failure.message) || fallback
-
 function RestoreButton({ path, seq, onRestored }: VersionPreviewProps) {
   const connection = useConnection()
   const [isRestoring, setIsRestoring] = useState(false)
@@ -109,7 +110,7 @@ function RestoreButton({ path, seq, onRestored }: VersionPreviewProps) {
       connection.events.dispatchDocumentStored({ path, content, revision })
       onRestored()
     } catch (failure) {
-      setError(messageOf(failure, 'Restore failed. Please try again.'))
+      setError(failureMessage(failure, 'Restore failed. Please try again.'))
     } finally {
       setIsRestoring(false)
     }

@@ -2,6 +2,7 @@ import { Download, File } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
 import { saveAsset } from '../download/saveAsset'
 import type { PreviewAsset } from './previewNode'
@@ -25,8 +26,7 @@ export function AssetCard({ asset, context }: AssetCardProps) {
       await saveAsset(connection.transport, asset, context)
     } catch (failure) {
       console.error('Failed to save file asset', failure)
-      const message = failure instanceof Error ? failure.message : String(failure)
-      setError(message || 'Couldn’t save the file. Please try again.')
+      setError(failureMessage(failure, 'Couldn’t save the file. Please try again.'))
     } finally {
       setIsSaving(false)
     }

@@ -29,6 +29,12 @@ export function refusalMessage(failure: unknown): string {
   return (isRefusal && withoutCode(failure.message, failure.code)) || formatLoomwellError(failure)
 }
 
+/** What a failure says itself, where its place on the screen tells what failed. */
+export function failureMessage(failure: unknown, fallback: string): string {
+  const { message, code } = isRecord(failure) ? failure : {}
+  return withoutCode(textOf(message) ?? '', textOf(code)) || fallback
+}
+
 /** Without the code that the deployment's messages begin with. */
 export function withoutCode(message: string, code = ''): string {
   const prefix = `${code}: `
