@@ -1,5 +1,5 @@
 import { Check, CircleStop } from 'lucide-react'
-import { type FormEvent, useMemo, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { useFollowEnd, UserMessage, WorkRounds } from '@renderer/features/transcript'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
@@ -23,6 +23,14 @@ export function ChatRunThread({ run, runs, events, approval, busy, links }: Chat
   const content = useRef<HTMLDivElement>(null)
   useFollowEnd(scroller, content, 1)
   const result = run.status === 'succeeded' ? runText(run.delegated_result) : undefined
+  // A decided card takes the focus with it.
+  useEffect(() => {
+    const thread = scroller.current
+    if (!approval) return
+    return () => {
+      if (document.activeElement === document.body) thread?.focus()
+    }
+  }, [approval])
   const work = useMemo(() => {
     const items = subagentWork(events)
     // The result says it again.
@@ -31,7 +39,13 @@ export function ChatRunThread({ run, runs, events, approval, busy, links }: Chat
   }, [events, result])
   return (
     <>
-      <div ref={scroller} className="agent-run-thread">
+      <div
+        ref={scroller}
+        className="agent-run-thread"
+        role="group"
+        aria-label="Sub-agent thread"
+        tabIndex={0}
+      >
         <div ref={content}>
           <UserMessage text={runTask(run.task)} canEdit={false} showActions={false} />
           {work.length > 0 && (

@@ -21,15 +21,17 @@ export function ChatRunsPanel() {
   const { agentRuns, isListOpen, takesFocus } = useStore(chatRuns.store)
   const first = useRef<HTMLButtonElement>(null)
   const panel = useRef<HTMLDivElement>(null)
-  usePanelKeys(first, takesFocus, chatRuns.close)
+  usePanelKeys(first, takesFocus, chatRuns.close, () => {
+    const { selectedRunId } = chatRuns.store.getState().panel
+    return document.querySelector(`.subagent-pill[data-run-id="${selectedRunId}"]`)
+  })
 
   // Whatever was pressed is gone with the view that it led away from.
   useEffect(() => {
     if (document.activeElement !== document.body || !takesFocus) return
-    const next = isListOpen
-      ? '.agent-run[aria-current], .agent-run, header > button'
-      : 'header > button'
-    panel.current?.querySelector<HTMLElement>(next)?.focus()
+    const chosen = panel.current?.querySelector<HTMLElement>('.agent-run[aria-current]')
+    const next = chosen ?? panel.current?.querySelector<HTMLElement>('.agent-run, header > button')
+    next?.focus()
   }, [isListOpen, takesFocus])
 
   return (

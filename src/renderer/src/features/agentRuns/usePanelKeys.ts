@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from 'react'
+import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 
 /** Escape closes a panel beside the page, wherever the focus is. A person who opened it goes on in it. */
@@ -6,18 +6,16 @@ export function usePanelKeys(
   first: RefObject<HTMLElement | null>,
   takesFocus: boolean,
   onClose: () => void,
+  findOpener?: () => HTMLElement | null,
 ): void {
-  useFocusReturn()
-  const close = useRef(onClose)
-  useEffect(() => {
-    close.current = onClose
-  })
+  useFocusReturn(findOpener)
+  const close = useEffectEvent(onClose)
   useEffect(() => {
     if (takesFocus) first.current?.focus()
   }, [first, takesFocus])
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) close.current()
+      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) close()
     }
     window.addEventListener('keydown', onKey)
     return () => window.removeEventListener('keydown', onKey)

@@ -1,13 +1,15 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 
-/** Whatever closes takes the focus along with its own controls; this gives it back to where it was before. */
-export function useFocusReturn(): void {
+/**
+ * Whatever closes takes the focus along with its own controls; this gives it back to where it was before.
+ * `findAgain` looks for the opener where that may have been drawn anew.
+ */
+export function useFocusReturn(findAgain?: () => HTMLElement | null): void {
   const [opener] = useState(() => document.activeElement)
-  useEffect(
-    () => () => {
-      const isLost = document.activeElement === document.body
-      if (isLost && opener instanceof HTMLElement) opener.focus()
-    },
-    [opener],
-  )
+  const giveBack = useEffectEvent(() => {
+    if (document.activeElement !== document.body) return
+    if (opener?.isConnected === false) findAgain?.()?.focus()
+    else if (opener instanceof HTMLElement) opener.focus()
+  })
+  useEffect(() => () => giveBack(), [])
 }
