@@ -6,6 +6,13 @@ import { readMicrophones, readMicrophoneUsers } from './records'
 
 const listSources = () => pactl('-f', 'json', 'list', 'sources')
 
+/** A headset that was chosen may lie in a drawer today: then the system's own choice has to do. */
+async function recordMicrophone(chosen: string | null, listener: CaptureListener) {
+  const sources = chosen === null ? '' : await listSources()
+  const isThere = readMicrophones(sources, '').some(({ id }) => id === chosen)
+  return recordDevice(isThere ? chosen : null, listener)
+}
+
 const preferredSpeaker = async () => (await pactl('get-default-sink')).trim()
 
 /** Records what the computer plays. Whoever puts headphones on changes the speaker: that ends the capture. */
@@ -37,7 +44,9 @@ export const pulseSource: AudioSource = {
   },
 
   async capture(source, listener) {
-    return source === 'system' ? recordSpeaker(listener) : recordDevice(source.microphone, listener)
+    return source === 'system'
+      ? recordSpeaker(listener)
+      : recordMicrophone(source.microphone, listener)
   },
 
   watchUse(onChange) {
