@@ -67,7 +67,7 @@ export function PreflightNotice({
         <label>
           {words.caption}
           <select
-            className="text-input"
+            className="text-input text-input--md"
             aria-label={words.name}
             value={label ?? ''}
             onChange={({ target }) => onLabel(isClassification(target.value) ? target.value : null)}

@@ -96,8 +96,8 @@ export function createSpacesTree(connection: Connection): SpacesTree {
     access: () => scope.signal,
 
     follow() {
-      isFollowing = true
       checkAccess()
+      isFollowing = true
       readAll()
       const ends = [
         accessChanges.subscribe(checkAccess),
@@ -107,7 +107,10 @@ export function createSpacesTree(connection: Connection): SpacesTree {
           if (event.event_type === 'folder') void spaces.load()
           else foldersAffectedBy(store.getState().listings, event).forEach(listings.refresh)
         }),
-        events.onKnowledgeGap(readAll),
+        events.onKnowledgeGap(() => {
+          lastEventId = 0
+          readAll()
+        }),
         onNodeChange(noticeChange),
       ]
       return () => {

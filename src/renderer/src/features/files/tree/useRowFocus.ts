@@ -85,12 +85,6 @@ export function useRowFocus({ rows, places, scroller, onToggle, onOpenMenu }: Ro
     focusedIndex,
     tabStop: rows[focusedIndex]?.key ?? rows.find(isNodeRow)?.key,
     focusRow,
-    /** What a row leaves the focus to when it goes. */
-    itemBefore(key: string): HTMLElement | null {
-      const nodes = rows.filter(isNodeRow)
-      const before = nodes[nodes.findIndex((row) => row.key === key) - 1]
-      return before ? itemOf(before.key) : null
-    },
     noteFocus(target: EventTarget) {
       if (target instanceof HTMLElement && target.dataset.path) setFocusedKey(target.dataset.path)
     },

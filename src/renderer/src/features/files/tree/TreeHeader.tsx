@@ -1,0 +1,46 @@
+import { FolderPlus, Upload } from 'lucide-react'
+import { Link } from 'react-router'
+import { useFilesSearch } from '@renderer/features/documents'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
+
+/** What people can do with all Spaces. */
+export function TreeHeader({ onCreateSpace }: { onCreateSpace?: () => void }) {
+  const search = useFilesSearch()
+  return (
+    <>
+      <header className="file-tree-header">
+        <h2>Spaces</h2>
+        {onCreateSpace && (
+          <IconButton
+            variant="borderless"
+            size="sm"
+            aria-label="Create Space"
+            title="Create Space"
+            onClick={onCreateSpace}
+          >
+            <FolderPlus />
+          </IconButton>
+        )}
+        <Link
+          className="icon-button icon-button--sm"
+          to="/file-drop"
+          aria-label="Open file drop"
+          title="File Drop"
+        >
+          <Upload />
+        </Link>
+      </header>
+      {search.filesCompanyWideSearchAvailable && (
+        <div className="file-tree-search">
+          <span>Company Wide Search</span>
+          <SlideToggle
+            label="Company Wide Search in Files"
+            checked={search.filesCompanyWideSearch}
+            onChange={search.setFilesCompanyWideSearch}
+          />
+        </div>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,103 @@
+import { type MouseEvent, useMemo, useRef } from 'react'
+import { useStore } from 'zustand'
+import type { NewFolder } from '../newFolder/useNewFolder'
+import type { SpacesTree } from './createSpacesTree'
+import { placeRows } from './rowPlaces'
+import { SpacesSkeleton } from './SpacesSkeleton'
+import type { TreeAdditions } from './treeAdditions'
+import type { RowActions } from './TreeNodeRow'
+import { TreeRowView } from './TreeRowView'
+import { type NodeRow, treeRows } from './treeRows'
+import { useDrawnRows } from './useDrawnRows'
+import { useRowFocus } from './useRowFocus'
+
+interface TreeListProps extends Omit<RowActions, 'onToggle'>, Pick<TreeAdditions, 'SpaceTools'> {
+  tree: SpacesTree
+  newFolder: NewFolder
+  activePath: string | null
+  /** The row whose menu is open. */
+  menuPath: string | null
+  /** A secondary click beside all rows; without it the system's menu opens. */
+  onBackgroundMenu?(): void
+}
+
+/** The rows of the tree, of which only those near what is seen are drawn. */
+export function TreeList({
+  tree,
+  newFolder,
+  onOpenMenu,
+  onBackgroundMenu,
+  ...rowProps
+}: TreeListProps) {
+  const content = useStore(tree.store)
+  const { draft } = newFolder
+  const newFolderIn = draft?.parentPath ?? null
+  const rows = useMemo(() => treeRows(content, newFolderIn), [content, newFolderIn])
+  const places = useMemo(() => placeRows(rows), [rows])
+  const scroller = useRef<HTMLDivElement>(null)
+  const drawn = useDrawnRows(scroller, places)
+
+  function openMenuByKey(row: NodeRow, item: HTMLElement) {
+    const { left, bottom } = (item.querySelector('.file-area-name') ?? item).getBoundingClientRect()
+    onOpenMenu(row, item, { x: left, y: bottom })
+  }
+  const focus = useRowFocus({
+    rows,
+    places,
+    scroller,
+    onToggle: tree.toggle,
+    onOpenMenu: openMenuByKey,
+  })
+
+  async function createFolder() {
+    if ((await newFolder.submit()) && draft) focus.focusRow(draft.parentPath)
+  }
+  function cancelNewFolder() {
+    newFolder.discard()
+    if (draft) focus.focusRow(draft.parentPath)
+  }
+  function openBackgroundMenu(event: MouseEvent) {
+    if (!onBackgroundMenu) return
+    event.preventDefault()
+    onBackgroundMenu()
+  }
+
+  const { focusedIndex, tabStop } = focus
+  const isFocusDrawn = focusedIndex >= drawn.first && focusedIndex < drawn.end
+  const indexes = Array.from(
+    { length: drawn.end - drawn.first },
+    (_, offset) => drawn.first + offset,
+  )
+  return (
+    <div className="file-tree-scroller" ref={scroller} onContextMenu={openBackgroundMenu}>
+      {content.spacesStatus === 'loading' && <SpacesSkeleton />}
+      <ul
+        className="file-area-list"
+        style={{ height: places.height }}
+        onFocus={(event) => focus.noteFocus(event.target)}
+        onKeyDown={focus.moveByKey}
+      >
+        {(isFocusDrawn ? indexes : [...indexes, focusedIndex]).map((index) => {
+          const row = rows[index]
+          return (
+            row && (
+              <TreeRowView
+                {...rowProps}
+                key={row.key}
+                row={row}
+                top={places.tops[index] ?? 0}
+                tree={tree}
+                newFolder={newFolder}
+                tabStop={tabStop}
+                onToggle={tree.toggle}
+                onOpenMenu={onOpenMenu}
+                onSubmitNewFolder={() => void createFolder()}
+                onCancelNewFolder={cancelNewFolder}
+              />
+            )
+          )
+        })}
+      </ul>
+    </div>
+  )
+}
