@@ -81,7 +81,7 @@ it('follows an answer until the reader scrolls up, and from the end on again', a
   await button('Stop generation').click()
 })
 
-it('brings an approval back when the decision did not arrive, and leaves other chats alone', async () => {
+it('brings an approval back when the decision did not arrive', async () => {
   await button(/Approve mode/).click()
   await page.getByText('Manual', { exact: true }).first().click()
   await ask('approve trash')

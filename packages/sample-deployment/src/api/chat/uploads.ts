@@ -40,7 +40,7 @@ export function uploadRoutes({ signedIn }: Routes, { data, idempotent, settings,
       const type = image?.headers.get('content-type') ?? ''
       if (!image?.ok || !type.startsWith('image/'))
         throw invalid('url', 'No image could be read there')
-      const name = new URL(body.url).pathname.split('/').at(-1) || 'image'
+      const name = decodeURIComponent(new URL(body.url).pathname.split('/').at(-1) || 'image')
       return stage(user, attachmentOf(name, type, (await image.arrayBuffer()).byteLength))
     }),
   )

@@ -8,6 +8,7 @@ export type {
   ChatSubmitPayload,
   DroppedFileBatch,
 } from './composer/composerTypes'
+export { EmbeddedChat } from './page/EmbeddedChat'
 export { ReasoningEffortSelector } from './composer/reasoning/ReasoningEffortSelector'
 export { type Drafts, createDrafts } from './drafts/createDrafts'
 export { DraftsProvider, useDraft } from './drafts/useDraft'

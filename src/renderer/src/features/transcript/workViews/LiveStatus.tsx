@@ -17,18 +17,16 @@ export function LiveStatus({ label }: { label: string }) {
       aria-label={label}
     >
       <span className="live-status-label">{label}</span>
-      {!isForUser && <TypingDots />}
+      {!isForUser && (
+        <span className="typing-dots" aria-hidden="true">
+          <i />
+          <i />
+          <i />
+        </span>
+      )}
     </div>
   )
 }
-
-export const TypingDots = () => (
-  <span className="typing-dots" aria-hidden="true">
-    <i />
-    <i />
-    <i />
-  </span>
-)
 
 interface LiveProgressProps {
   activities?: readonly LiveActivity[]
