@@ -15,10 +15,7 @@ export async function bootParts(parts: Parts): Promise<void> {
       mainWindow.sendToMainRenderer('meetings:recordings-changed'),
     ),
   )
-  await safeBoot('dictation', () => {
-    dictation.createOverlayWindow()
-    dictation.initDictation()
-  })
+  await safeBoot('dictation', dictation.initDictation)
   await safeBoot('meeting-recorder', () => {
     recorder.createMeetingOverlayWindow()
     recorder.initMeetingRecorder()

@@ -12,7 +12,6 @@ export async function shutDown(parts: Parts): Promise<void> {
     tray.destroyTray,
     speech.destroyTranscription,
     dictation.disposeDictation,
-    dictation.destroyOverlay,
     recorder.disposeMeetingRecorder,
     summaries.disposeMeetingSummaryOrchestrator,
     recorder.destroyMeetingOverlayWindow,

@@ -19,7 +19,8 @@ export function createOverlayPage(
   const current = () => (overlay?.isDestroyed ? null : overlay)
   return {
     open() {
-      overlay ??= windows.createOverlay(options)
+      if (overlay) return
+      overlay = windows.createOverlay(options)
       overlay
         .loadPage(path)
         .catch((error) => console.warn(`[overlay] ${path} cannot be shown`, error))

@@ -95,7 +95,6 @@ async function start(options?: TestHostOptions) {
     keys: keys.global,
     pill: createPill({ host, clock }),
   })
-  dictation.createOverlayWindow()
   dictation.initDictation()
   dictation.setHotkeyConfig({ keys: ['ControlLeft', 'AltLeft'], minHoldMs: 150 })
   dictation.setDictationEnabled(true)
@@ -214,6 +213,17 @@ it.each<[string, () => void]>([
   happen()
   await clock.advance(2000)
   expect([engine.isMicrophoneOn, pill().isShown]).toEqual([false, false])
+})
+
+it('says with a notification that it listens where no pill can be shown', async () => {
+  await start({ platform: 'darwin' })
+  vi.spyOn(pill(), 'isSupported').mockResolvedValue(false)
+  const signs = () => host.shownNotifications.map(({ title, isWithdrawn }) => [title, isWithdrawn])
+  await speak()
+  expect(signs()).toEqual([['Dictation is listening', false]])
+  await letGo()
+  await clock.advance(1000)
+  expect([signs(), keys.pasted]).toEqual([[['Dictation is listening', true]], ['Hello there.']])
 })
 
 it('leaves no pill behind when the microphone or its engine is gone', async () => {

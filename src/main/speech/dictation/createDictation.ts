@@ -26,8 +26,7 @@ export interface DictationDeps {
 }
 
 export interface Dictation {
-  createOverlayWindow(): void
-  destroyOverlay(): void
+  /** The program's first window stands: from now on dictation may take time of its own. */
   initDictation(): void
   disposeDictation(): void
 
@@ -68,7 +67,8 @@ export function createDictation(deps: DictationDeps): Dictation {
   const pressed = new Set<string>()
   let hotkey = parseHotkey(null)
   let isEnabled = false
-  /** Unknown until the desktop has answered. */
+  let isInitialised = false
+  /** Unknown until dictation is switched on for the first time and the desktop has answered. */
   let canWatchKeys: boolean | null = null
   let session: Session | null = null
   /** The hotkey went down and has started nothing yet. */
@@ -80,6 +80,19 @@ export function createDictation(deps: DictationDeps): Dictation {
 
   const isListening = () => isEnabled && canWatchKeys === true && hotkey.chord.length > 0
   const isHeld = ({ chord }: Hotkey) => chord.every((token) => pressed.has(token))
+
+  /** Whoever never dictates pays for no pill. */
+  function askDesktop() {
+    if (!isInitialised || !isEnabled || canWatchKeys !== null) return
+    pill.open()
+    void pill.isSupported().then((hasDisplay) => {
+      // On Linux both need a display of the same kind.
+      canWatchKeys = host.platform !== 'linux' || hasDisplay
+      if (canWatchKeys) return followKeys()
+      console.warn('[dictation] this desktop lets no program see its keys')
+      if (isEnabled) setDictationEnabled(true)
+    })
+  }
 
   // The hotkey
 
@@ -293,23 +306,16 @@ export function createDictation(deps: DictationDeps): Dictation {
       cancelFarewell()
       abort()
     }
+    askDesktop()
     followKeys()
     // Whoever asked in vain has to hear of it, too.
     if (isEnabled !== wasEnabled || isOn !== isEnabled) switched.tell(isEnabled)
   }
 
   return {
-    createOverlayWindow: pill.open,
-    destroyOverlay: pill.close,
-
     initDictation() {
-      void pill.isSupported().then((hasDisplay) => {
-        // On Linux both need a display of the same kind.
-        canWatchKeys = host.platform !== 'linux' || hasDisplay
-        if (canWatchKeys) return followKeys()
-        console.warn('[dictation] this desktop lets no program see its keys')
-        if (isEnabled) setDictationEnabled(true)
-      })
+      isInitialised = true
+      askDesktop()
     },
     disposeDictation() {
       // Nobody switched it off: the person finds it on again with the next start.
@@ -317,6 +323,7 @@ export function createDictation(deps: DictationDeps): Dictation {
       abort()
       cancelFarewell()
       keys.dispose()
+      pill.close()
       lastTranscript = ''
     },
 
