@@ -2,7 +2,7 @@ import { createTestHost, type TestHost, type TestHostOptions } from '@loomwell/d
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import type { SpeechEvent } from '@shared/speechProtocol'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { createConversationSpeech } from '../conversation'
+import { createConversationSpeech, type ConversationSpeech } from '../conversation'
 import { createCaptureSlot } from '../engine'
 import { createListeners } from '../listeners'
 import { createDictation, type Dictation } from './createDictation'
@@ -12,6 +12,7 @@ import { createPill } from './pill'
 let host: TestHost
 let clock: TestClock
 let dictation: Dictation
+let conversation: ConversationSpeech
 let keys: ReturnType<typeof createTestKeys>
 let engine: ReturnType<typeof createTestEngine>
 
@@ -57,7 +58,7 @@ function createTestEngine() {
     end: endings.tell,
   }
   const link = {
-    async sendRequest(type: string, _fields?: object) {
+    async sendRequest(type: string, { sessionId }: { sessionId?: string } = {}) {
       engine.requests.push(type)
       if (type === 'start-recording') {
         if (engine.startFailure) throw engine.startFailure
@@ -68,7 +69,8 @@ function createTestEngine() {
         events.tell({ event: 'recording-state', status: 'idle' })
       }
       if (type === 'stop-recording' && engine.stopFailure) throw engine.stopFailure
-      return (type === 'stop-recording' ? { text: engine.text } : null) as never
+      const receipt = sessionId ? { sessionId, generation: 1 } : null
+      return (type === 'stop-recording' ? { text: engine.text } : receipt) as never
     },
     onSpeechEvent: events.add,
     onEngineEnded: endings.add,
@@ -82,16 +84,14 @@ async function start(options?: TestHostOptions) {
   keys = createTestKeys()
   engine = createTestEngine()
   const slot = createCaptureSlot(engine.link)
+  const speechScope = () => 'home::ada'
+  conversation = createConversationSpeech({ engine: engine.link, slot, speechScope })
   dictation = createDictation({
     host,
     clock,
     engine: engine.link,
     slot,
-    conversation: createConversationSpeech({
-      engine: engine.link,
-      slot,
-      speechScope: () => 'home::ada',
-    }),
+    conversation,
     keys: keys.global,
     pill: createPill({ host, clock }),
   })
@@ -177,6 +177,26 @@ it('types into a window of its own that has the focus', async () => {
   await letGo()
   expect(host.log.of('window.insertText')).toEqual([[window.id, 'Hello there.']])
   expect(keys.pasted).toEqual([])
+})
+
+it('gives the words to a page that listens for them, which shows so itself', async () => {
+  const window = host.windows.create({ width: 800, height: 600 })
+  window.receiveFocus()
+  conversation.registerConversationSpeech({ window, isTopFrame: true }, 'calendar')
+  await speak()
+  await letGo()
+  const news = window.sent.map(([, event]) => event)
+  expect(news).toMatchObject([
+    { type: 'recording' },
+    { type: 'transcribing' },
+    { type: 'final', text: 'Hello there.' },
+  ])
+  expect([pillStates(), keys.pasted]).toEqual([[], []])
+
+  await speak()
+  window.loseFocus()
+  await clock.advance(0)
+  expect([engine.isMicrophoneOn, dictation.isDictationCapturing()]).toEqual([false, false])
 })
 
 it('offers the text when it could not be pasted', async () => {
