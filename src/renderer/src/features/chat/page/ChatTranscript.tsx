@@ -42,10 +42,11 @@ export function ChatTranscript() {
   return (
     <div className="chat-transcript">
       <ForkFailure />
-      <div ref={scroller} className="message-list">
+      {/* An answer is read out once it is whole; what was there before is not. */}
+      <div ref={scroller} className="message-list" aria-live="polite" aria-busy={isRunning}>
         <div ref={content}>
           {drawn > 0 && (
-            <div className="older-messages">
+            <div className="older-messages" aria-live="off">
               <Messages {...shared} messages={older.slice(-drawn)} />
             </div>
           )}
