@@ -84,7 +84,11 @@ it.each(['chat', 'history of a person'])(
   },
 )
 
-it('hears of agents that a chat sends out later, and waits for a deployment that is away', async () => {
+it.each([
+  ['the event socket', true],
+  ['a socket of their own', false],
+])('waits for a deployment that is away, and hears of later agents on %s', async (_, isShared) => {
+  person.deployment.settings.runsOnEventSocket = isShared
   const { conversation_id, launch } = startChat()
   const away = { path: /\/agent-runs$/, answer: { status: 503 }, times: 3 }
   person.deployment.faults.add(away)

@@ -171,13 +171,20 @@ export function createAgentRuns({
   }
 
   /**
-   * The status feed of a chat tells how its runs are, so that only the selected one is followed. A person's
-   * runs have no such feed: all that still work are followed.
+   * A chat has a status feed that tells how all its runs are, so that one is enough; older deployments don't
+   * send the feed without any. A person's runs have no such feed: all that still work are followed.
    */
   function runsToFollow(): readonly string[] {
-    const working = conversationId ? [] : (book.listed() ?? []).filter((run) => !isOver(run))
-    const ids = new Set([selectedId(), ...working.map(({ id }) => id)])
-    return [...ids].filter((id) => id !== null).slice(0, MAX_SUBSCRIPTIONS)
+    const selected = selectedId()
+    const working = (book.listed() ?? []).filter((run) => !isOver(run)).map(({ id }) => id)
+    if (conversationId && selected) return [selected]
+    if (conversationId) return followed.length > 0 ? followed : working.slice(-1)
+    return [...new Set(selected ? [selected, ...working] : working)].slice(0, MAX_SUBSCRIPTIONS)
+  }
+
+  /** Runs that are over stay followed until there is another one: nothing comes of them. */
+  function followNew() {
+    if (runsToFollow().some((id) => !followed.includes(id))) follow()
   }
 
   function follow() {
@@ -190,6 +197,7 @@ export function createAgentRuns({
     nextSelection.abort()
     follower?.close()
     follower = null
+    followed = []
     book = createRunBook(conversationId)
     failedSource = null
     store.setState({ isLoading: true, connection: 'connecting', error: '', notice: '' })
@@ -251,7 +259,7 @@ export function createAgentRuns({
     // The list that is being read takes it up.
     if (!follower) return
     show()
-    if (!followed.includes(runId)) follow()
+    followNew()
     try {
       const run = await read(runId, signal)
       book.receive(run)
@@ -289,8 +297,8 @@ export function createAgentRuns({
       runs.forEach(receive)
       settle('list')
     }
-    const hasNewRun = runsToFollow().some((id) => !followed.includes(id))
-    if (hasNewRun || store.getState().connection === 'offline') follow()
+    if (store.getState().connection === 'offline') follow()
+    else followNew()
   }
 
   async function command({ action, runId, send, notice }: RunCommand): Promise<boolean> {
