@@ -1,5 +1,5 @@
 import { ChevronRight, File, FileText, Folder, Image } from 'lucide-react'
-import { Fragment, type MouseEvent, useEffect, useState } from 'react'
+import { Fragment, type MouseEvent, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import {
   folderTitleFromPath,
@@ -43,9 +43,25 @@ function ConnectedExplorer({
   useEffect(() => explorer.start(), [explorer])
   const { path, listings } = useStore(explorer.store)
   const listing = listings[path]
+  const section = useRef<HTMLElement>(null)
+  const hasMoved = useRef(false)
+
+  // The row that was pressed is gone; who uses the keyboard goes on in the new folder.
+  useEffect(() => {
+    if (!hasMoved.current || listing?.status !== 'ready') return
+    hasMoved.current = false
+    if (document.activeElement === document.body)
+      section.current?.querySelector<HTMLElement>('li > button')?.focus()
+  }, [listing])
+
+  function open(folder: string) {
+    hasMoved.current = true
+    explorer.open(folder)
+  }
+
   return (
-    <section className="folder-explorer" aria-label={`Folder contents for ${path}`}>
-      <Breadcrumb crumbs={folderBreadcrumb(rootPath, path)} onOpen={explorer.open} />
+    <section ref={section} className="folder-explorer" aria-label={`Folder contents for ${path}`}>
+      <Breadcrumb crumbs={folderBreadcrumb(rootPath, path)} onOpen={open} />
       {listing?.status === 'loading' && (
         <p className="folder-explorer-notice folder-explorer-notice--late" role="status">
           Loading folder...
@@ -63,7 +79,7 @@ function ConnectedExplorer({
         <ul>
           {listing.entries.map((entry) => (
             <li key={entry.path}>
-              <FolderExplorerRow entry={entry} onOpenFolder={explorer.open} {...actions} />
+              <FolderExplorerRow entry={entry} onOpenFolder={open} {...actions} />
             </li>
           ))}
         </ul>

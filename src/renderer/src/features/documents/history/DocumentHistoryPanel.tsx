@@ -51,7 +51,11 @@ function HistoryPanel(props: DocumentHistoryPanelProps) {
   const title = isFilePointer ? 'File Pointer history' : 'Version history'
 
   return (
-    <section className="document-history" aria-label={title}>
+    <section
+      className="document-history"
+      aria-label={title}
+      onKeyDown={(event) => event.key === 'Escape' && !event.defaultPrevented && onClose()}
+    >
       <div className="history-columns">
         <div className="history-list">
           <div className="history-bar">

@@ -21,9 +21,17 @@ const STORAGE_SHIM = `<script>(() => {
     Object.defineProperty(window, name, { value: create(), configurable: true })
 })()</script>`
 
+/** A link that led the frame away would leave people without the document. */
+const LINK_GUARD = `<script>addEventListener('click', (event) => {
+  const link = event.target.closest?.('a[href]')
+  const address = link?.getAttribute('href').trim() ?? '#'
+  if (/^https?:/i.test(address)) link.target = '_blank'
+  else if (!address.startsWith('#')) event.preventDefault()
+}, true)</script>`
+
 /**
- * A stored page as a frame shows it. Policy and storage stand before everything that its author wrote: a
+ * A stored page as a frame shows it. Policy and scripts stand before everything that its author wrote: a
  * place that is looked for in the text could be feigned by a comment.
  */
 export const framedPage = (html: string): string =>
-  `<!doctype html>${FRAMED_DOCUMENT_POLICY}${STORAGE_SHIM}${html}`
+  `<!doctype html>${FRAMED_DOCUMENT_POLICY}${STORAGE_SHIM}${LINK_GUARD}${html}`
