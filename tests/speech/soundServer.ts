@@ -34,6 +34,9 @@ export async function startSoundServer(): Promise<SoundServer> {
       stdio: 'ignore',
     }),
   ]
+  const end = () => children.forEach((child) => child.kill('SIGKILL'))
+  // Also when the tests end before they stop it.
+  process.once('exit', end)
   process.env.PULSE_SERVER = `unix:${socket}`
   await eventually(() => run('pactl', ['get-sink-volume', 'speaker']))
   await run('pactl', ['set-default-source', 'mic'])
@@ -67,7 +70,7 @@ export async function startSoundServer(): Promise<SoundServer> {
     },
     listenAs: (name) => listen('mic', name),
     stop() {
-      for (const child of children.reverse()) child.kill('SIGKILL')
+      end()
       rmSync(folder, { recursive: true, force: true })
     },
   }
