@@ -1,7 +1,6 @@
 import { Download, History, Lock, Printer } from 'lucide-react'
 import {
   ClassificationControl,
-  DocumentAccessDialog,
   DocumentHistoryPanel,
   documentName,
   type DocumentReaderState,
@@ -83,7 +82,6 @@ export function NodeView({ reader }: { reader: DocumentReaderState }) {
           </Tooltip>
         )}
       </div>
-      {tools.accessProps && <DocumentAccessDialog {...tools.accessProps} />}
       {tools.isHistoryOpen ? (
         <DocumentHistoryPanel {...tools.historyProps} />
       ) : (

@@ -41,7 +41,9 @@ const isPreflight = having(
   {
     eligibleCount: wholeNumber(),
     unclassifiedCount: wholeNumber(),
-    sample: listOf(having({ nodeId: text, path: text })),
+    sample: listOf(
+      having({ nodeId: text, path: text }, { classification: nullable(isClassification) }),
+    ),
     sampleTruncated: flag,
   },
   { manifestHash: nullable(text) },

@@ -3,41 +3,28 @@ import { useId } from 'react'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
-import type { DocumentPermissions } from '@renderer/services/loomwell/knowledge/documentAccess'
-import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+import {
+  createDocumentAccessClient,
+  type DocumentPermissions,
+} from '@renderer/services/loomwell/knowledge/documentAccess'
+import { formatLoomwellError, type LoomwellTransport } from '@renderer/services/loomwell/transport'
+import type { Connection } from '@renderer/services/session/connection'
+import { useNodeRead } from '../nodeTools/useNodeRead'
 import { usePeopleSearch } from '../people/usePeopleSearch'
 import { AccessRules } from './AccessRules'
 import './DocumentAccessDialog.css'
 import { NewAccessRule } from './NewAccessRule'
+import { closeDocumentAccess, type OpenedAccess } from './openedAccess'
 import { useRuleChanges } from './useRuleChanges'
 
-export interface DocumentAccessDialogProps {
-  path: string
-  title: string
-  rules: DocumentPermissions
-  /** Reads the rules again, and ends when they are there. */
-  refresh(): Promise<void>
-  onClose(): void
-}
+const readRules = (transport: LoomwellTransport, path: string) =>
+  createDocumentAccessClient(transport).getDocumentPermissions(path)
 
 /** Who may open and change a document, for those who manage it; everybody else reads it here. */
-export function DocumentAccessDialog(props: DocumentAccessDialogProps) {
-  const connection = useConnection()
-  return connection && <ConnectedDialog key={props.path} {...props} connection={connection} />
-}
-
-function ConnectedDialog({
-  connection,
-  path,
-  title,
-  rules,
-  refresh,
-  onClose,
-}: DocumentAccessDialogProps & { connection: Connection }) {
-  const changes = useRuleChanges(connection, path, rules, refresh)
-  const { canManage, moveLocked, agentReadOnly } = rules
-  const { error, isBusy, isReadingAgain, shown, changeLock } = changes
-  const isFixed = !canManage || isBusy
+export function DocumentAccessDialog({ connection, path, title, rules, onChanged }: OpenedAccess) {
+  const { value, failure, refresh } = useNodeRead(readRules, path)
+  const known = failure === undefined ? (value ?? rules) : undefined
   return (
     <AppModal
       className="access-dialog"
@@ -47,8 +34,40 @@ function ConnectedDialog({
       description="Manage who can access this document."
       closeLabel="Close access settings"
       closeOnBackdrop
-      onClose={onClose}
+      onClose={closeDocumentAccess}
     >
+      {known ? (
+        <KnownRules
+          connection={connection}
+          path={path}
+          rules={known}
+          refresh={() => {
+            onChanged?.()
+            return refresh()
+          }}
+        />
+      ) : failure === undefined ? (
+        <WaitingCard />
+      ) : (
+        <FormMessage role="alert">{formatLoomwellError(failure)}</FormMessage>
+      )}
+    </AppModal>
+  )
+}
+
+interface KnownRulesProps extends Pick<OpenedAccess, 'connection' | 'path'> {
+  rules: DocumentPermissions
+  /** Reads the rules again, and ends when they are there. */
+  refresh(): Promise<void>
+}
+
+function KnownRules({ connection, path, rules, refresh }: KnownRulesProps) {
+  const changes = useRuleChanges(connection, path, rules, refresh)
+  const { canManage, moveLocked, agentReadOnly } = rules
+  const { error, isBusy, isReadingAgain, shown, changeLock } = changes
+  const isFixed = !canManage || isBusy
+  return (
+    <>
       {!canManage && <p className="access-note">You have read-only access to these settings.</p>}
       {rules.kind === 'other' ? (
         <AccessSwitch
@@ -81,7 +100,7 @@ function ConnectedDialog({
           Saved. Reading the access rules again…
         </FormMessage>
       )}
-    </AppModal>
+    </>
   )
 }
 

@@ -10,6 +10,7 @@ import {
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
+import { showDocumentAccess } from '../access/openedAccess'
 import { isSlideDocument } from '../documentKinds'
 import { downloadDocumentFile } from '../download/downloadDocument'
 import { saveAsset } from '../download/saveAsset'
@@ -76,8 +77,6 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
     return () => ends.forEach((end) => end())
   }, [connection, isHistoryOpen, path, reload])
 
-  const [accessPath, setAccessPath] = useState<string | null>(null)
-
   function closeHistory() {
     setHistoryPath(null)
     moreOptionsRef.current?.focus()
@@ -102,18 +101,12 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
   return {
     permissions,
     /** Shows who may open and change the node, once its rules are read. */
-    openAccess: () => setAccessPath(path),
-    /** Null as long as the dialog is closed. */
-    accessProps:
-      permissions.value && path !== null && accessPath === path
-        ? {
-            path,
-            title: title || (lastSegment(path) ?? path),
-            rules: permissions.value,
-            refresh: permissions.refresh,
-            onClose: () => setAccessPath(null),
-          }
-        : null,
+    openAccess() {
+      const { value: rules, reload: onChanged } = permissions
+      if (!connection || !path || !rules) return
+      const name = title || (lastSegment(path) ?? path)
+      showDocumentAccess({ connection, path, title: name, rules, onChanged })
+    },
     /** Null where nobody is told how widely the node may be known. */
     classification: isForeign
       ? null

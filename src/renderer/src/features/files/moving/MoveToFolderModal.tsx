@@ -86,7 +86,7 @@ export function MoveToFolderModal({
   const labelOf = (key: string) => spaces.find((space) => space.key === key)?.label ?? key
 
   const preflight = usePreflight(connection, sourcePath)
-  const isReady = typeof preflight === 'object'
+  const isReady = typeof preflight === 'object' && !('failure' in preflight)
   const hasUnclassified = isReady && preflight.unclassifiedCount > 0
   const isLabelRequired = hasUnclassified && !(mode === 'move' && isTrashed)
   const [label, setLabel] = useState<Classification | null>(null)

@@ -38,7 +38,7 @@ export function PreflightNotice({
       </div>
     )
   }
-  if (preflight === 'failed') {
+  if ('failure' in preflight) {
     return (
       <div className="move-classification move-classification--failed" role="alert">
         Unable to verify classification. Relocation is blocked until the current item state can be

@@ -1,0 +1,155 @@
+import { useState } from 'react'
+import { classificationLabel, offerClassificationUndo } from '@renderer/features/documents'
+import { AppModal } from '@renderer/kit/controls/AppModal'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { Select } from '@renderer/kit/controls/Select'
+import {
+  type Classification,
+  CLASSIFICATION_LABELS,
+  type ClassificationPreflight,
+  createClassificationClient,
+} from '@renderer/services/loomwell/classification'
+import { announceNodeChange } from '@renderer/services/loomwell/knowledge/nodeChanges'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { usePreflight } from '../moving/usePreflight'
+import type { FolderDialogProps } from '../tree/treeAdditions'
+import './ClassifyFolderDialog.css'
+
+const CHOICES = [
+  { value: '', label: 'Choose label…' } as const,
+  ...(Object.keys(CLASSIFICATION_LABELS) as Classification[]).map((value) => ({
+    value,
+    label: CLASSIFICATION_LABELS[value],
+  })),
+]
+
+const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`
+
+/** Gives everything in a folder one classification, as it was found when the dialog opened. */
+export function ClassifyFolderDialog(props: FolderDialogProps) {
+  const connection = useConnection()
+  return connection && <ConnectedDialog {...props} connection={connection} />
+}
+
+function ConnectedDialog({
+  connection,
+  target: { path, name },
+  onDone,
+  onClose,
+}: FolderDialogProps & { connection: Connection }) {
+  const preflight = usePreflight(connection, path)
+  const content = typeof preflight === 'object' && !('failure' in preflight) ? preflight : null
+  const [label, setLabel] = useState<Classification | ''>('')
+  const [isSaving, setIsSaving] = useState(false)
+  const [error, setError] = useState('')
+
+  async function classify() {
+    if (!content || !label || isSaving) return
+    setIsSaving(true)
+    setError('')
+    try {
+      await classifyFolder(connection, path, label, content, onDone)
+      onClose()
+    } catch (failure) {
+      setError(formatLoomwellError(failure))
+    }
+    setIsSaving(false)
+  }
+
+  const failure =
+    error ||
+    (typeof preflight === 'object' && 'failure' in preflight
+      ? formatLoomwellError(preflight.failure)
+      : '')
+  return (
+    <AppModal
+      className="classify-dialog"
+      ariaLabel={`Classify ${name}`}
+      title={`Classify “${name}”`}
+      description="This changes every Document and independent File Pointer in the folder."
+      closeOnBackdrop
+      onClose={onClose}
+    >
+      {preflight === 'running' && (
+        <p className="classify-note" role="status">
+          Checking folder contents…
+        </p>
+      )}
+      {content && <FolderContent content={content} label={label} onLabel={setLabel} />}
+      {failure && <FormMessage role="alert">{failure}</FormMessage>}
+      <footer className="app-modal-actions">
+        <Button onClick={onClose}>Cancel</Button>
+        <Button
+          variant="primary"
+          disabled={!content || !label}
+          loading={isSaving}
+          onClick={() => void classify()}
+        >
+          Classify folder
+        </Button>
+      </footer>
+    </AppModal>
+  )
+}
+
+/** Ends when the deployment has done it, with a way back that outlives the dialog. */
+async function classifyFolder(
+  connection: Connection,
+  path: string,
+  label: Classification,
+  { manifestHash }: ClassificationPreflight,
+  onDone: () => void,
+) {
+  const client = createClassificationClient(connection.transport)
+  const change = await client.bulkSetKnowledgeClassification(path, label, manifestHash ?? '')
+  if (connection.session.signal.aborted) return
+  function showChange() {
+    announceNodeChange({ path })
+    onDone()
+  }
+  const message = `Classified ${items(change.changedCount)}.`
+  const undoneMessage = 'Folder classification change undone.'
+  offerClassificationUndo(connection, { ...change, path, message, undoneMessage }, showChange)
+  showChange()
+}
+
+interface FolderContentProps {
+  content: ClassificationPreflight
+  label: Classification | ''
+  onLabel(label: Classification | ''): void
+}
+
+function FolderContent({ content, label, onLabel }: FolderContentProps) {
+  const { eligibleCount, unclassifiedCount, sample, sampleTruncated } = content
+  return (
+    <>
+      <p className="classify-note" role="status">
+        {`${items(eligibleCount)} will be updated; ${unclassifiedCount} currently Unclassified.`}
+        {sampleTruncated && ' The preview is limited.'}
+      </p>
+      {sample.length > 0 && (
+        <ul className="classify-sample">
+          {sample.map((item) => (
+            <li key={item.nodeId} title={item.path}>
+              {`${item.path} · ${classificationLabel(item.classification)}`}
+            </li>
+          ))}
+        </ul>
+      )}
+      <div className="classify-label">
+        Resulting classification
+        <Select
+          aria-label="Resulting classification for folder contents"
+          options={CHOICES}
+          value={label}
+          onChange={onLabel}
+        />
+      </div>
+      <p className="classify-note">
+        Already classified items are intentionally overwritten. This action is recorded in history.
+      </p>
+    </>
+  )
+}
