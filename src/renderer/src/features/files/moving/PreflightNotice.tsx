@@ -1,8 +1,8 @@
 import {
   type Classification,
   CLASSIFICATION_LABELS,
-  isClassification,
 } from '@renderer/services/loomwell/classification'
+import { Select, type SelectOption } from '@renderer/kit/controls/Select'
 import type { Preflight } from './usePreflight'
 
 interface PreflightNoticeProps {
@@ -12,6 +12,10 @@ interface PreflightNoticeProps {
   label: Classification | null
   onLabel(label: Classification | null): void
 }
+
+const LABELS: readonly SelectOption<Classification>[] = (
+  ['public', 'internal', 'confidential'] as const
+).map((value) => ({ value, label: CLASSIFICATION_LABELS[value] }))
 
 const REQUIRED = {
   caption: 'Choose a label for Unclassified content',
@@ -66,19 +70,12 @@ export function PreflightNotice({
       {unclassifiedCount > 0 && (
         <label>
           {words.caption}
-          <select
-            className="text-input text-input--md"
+          <Select
             aria-label={words.name}
             value={label ?? ''}
-            onChange={({ target }) => onLabel(isClassification(target.value) ? target.value : null)}
-          >
-            <option value="">{words.empty}</option>
-            {Object.entries(CLASSIFICATION_LABELS).map(([value, text]) => (
-              <option key={value} value={value}>
-                {text}
-              </option>
-            ))}
-          </select>
+            options={[{ value: '', label: words.empty }, ...LABELS]}
+            onChange={(value) => onLabel(value || null)}
+          />
         </label>
       )}
     </div>

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react'
 import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import type { FolderListings } from '../tree/treeState'
 import {
@@ -18,7 +20,7 @@ export interface Destinations {
 
 /** The folders that a person can reach: at once those that the tree knows, then all. */
 export function useDestinations(
-  { transport }: Connection,
+  { transport, clock }: Connection,
   spaces: readonly DestinationSpace[],
   listings: FolderListings,
 ): Destinations {
@@ -30,24 +32,30 @@ export function useDestinations(
   }))
 
   useEffect(() => {
-    let isOpen = true
+    const life = new AbortController()
+    const { signal } = life
     const { getKnowledgeTree } = createKnowledgeClient(transport)
     const addFound = (found: readonly DestinationDirectory[]) => {
-      if (!isOpen) return
+      if (signal.aborted) return
       const paths = new Set(found.map(({ path }) => path))
       setDestinations((current) => ({
         ...current,
         entries: [...found, ...current.entries.filter(({ path }) => !paths.has(path))],
       }))
     }
-    const fetchDirectory = (path: string) => (isOpen ? getKnowledgeTree(path) : Promise.resolve([]))
+    const read = (path: string) =>
+      getKnowledgeTree(path).catch((failure: unknown) => {
+        // One folder that the deployment cannot read keeps nobody from the others.
+        if (failure instanceof LoomwellHttpError && failure.httpStatus > 0) return []
+        throw failure
+      })
+    const fetchDirectory = async (path: string) =>
+      signal.aborted ? [] : readUntilAnswered(() => read(path), signal, clock)
     void indexDestinations(known.spaces, known.listings, fetchDirectory, addFound).then(
-      (result) => isOpen && setDestinations({ ...result, isIndexing: false }),
+      (result) => !signal.aborted && setDestinations({ ...result, isIndexing: false }),
     )
-    return () => {
-      isOpen = false
-    }
-  }, [transport, known])
+    return () => life.abort()
+  }, [transport, clock, known])
 
   return destinations
 }
