@@ -2,8 +2,9 @@ import type { Parts } from './parts'
 
 /** Starts what the program can do without: one part that fails leaves the others alone. */
 export async function bootParts(parts: Parts): Promise<void> {
-  const { host, instances, mainWindow, speech, tray } = parts
-  const { dictation, recorder, summaries } = speech
+  const { host, instances, mainWindow, tray } = parts
+  const { dictation } = parts.speech
+  const { recorder, summaries } = parts.meetings
 
   await safeBoot('sessions', () => {
     instances.sessions.startAllSessions()

@@ -71,6 +71,7 @@ export function registerIpcHandlers(parts: Parts): void {
     ...localFolderHandlers(parts.localFolders, mainWindow.current),
     ...appHandlers({ host, updater: parts.updater, tray: parts.tray, relaunch }),
     ...parts.speech.handlers,
+    ...parts.meetings.handlers,
     'chat:completion-notification': createChatCompletionNotifications(parts),
   })
 }

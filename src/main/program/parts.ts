@@ -9,6 +9,7 @@ import { createSecrets } from '../files/secrets'
 import { createDrafts, DRAFTS_FILE } from '../drafts'
 import { createInstances, ROSTER_FILE, type Instances } from '../instances'
 import { createLocalFolders } from '../localFolders'
+import { createMeetings } from '../meetings'
 import { createQuitGuard } from '../quit'
 import { createSpeech } from '../speech'
 import { createTray } from '../tray'
@@ -82,13 +83,22 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
     instances,
     getMainWindow,
     speechScope: () => speechScope(instances),
+  })
+  const meetings = createMeetings({
+    host,
+    clock,
+    dataDirectory,
+    instances,
+    speech,
+    getMainWindow,
     openMeetingSummary,
+    openDictationSettings,
   })
   const quitGuard = createQuitGuard({
     clock,
     app: host.app,
     dialogs,
-    recorder: speech.recorder,
+    recorder: meetings.recorder,
     getMainWindow,
   })
   const updater = createAutoUpdater({ host, clock, mayEnd: quitGuard.mayEnd })
@@ -122,6 +132,7 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
     deepLinks,
     startedClaims,
     speech,
+    meetings,
     quitGuard,
     updater,
     tray,

@@ -39,7 +39,7 @@ export async function openProgram(
   host.app.onShutdown(() => shutDown(parts))
   const window = mainWindow.create()
   await followLaunchArguments(parts, host.app.launchArguments)
-  parts.speech.audioServer
+  parts.meetings.audioServer
     .startRecordingServer()
     .catch((error) => console.error('[index] failed to start recording audio server', error))
 
@@ -61,9 +61,9 @@ export async function openProgram(
   }
 }
 
-function showWindowWhenActivated({ clock, speech, mainWindow }: Parts) {
+function showWindowWhenActivated({ clock, meetings, mainWindow }: Parts) {
   clock.after(ACTIVATION_DELAY_MS, () => {
-    const isMeetingBar = speech.recorder.shouldSuppressMainWindowActivation()
+    const isMeetingBar = meetings.recorder.shouldSuppressMainWindowActivation()
     if (!isMeetingBar && !mainWindow.current()) mainWindow.showMainWindow()
   })
 }

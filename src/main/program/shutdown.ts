@@ -6,7 +6,8 @@ const SESSION_PATIENCE_MS = 5000
 /** Ends every part, in an order in which none misses another. */
 export async function shutDown(parts: Parts): Promise<void> {
   const { calendarAlerts, drafts, instances, localFolders, speech, tray, updater } = parts
-  const { audioServer, dictation, recorder, summaries } = speech
+  const { dictation } = speech
+  const { audioServer, recorder, summaries } = parts.meetings
   const steps: (() => void | Promise<void>)[] = [
     drafts.save,
     tray.destroyTray,

@@ -11,17 +11,12 @@ import { checkInputPermissions, createDesktopDictation } from './dictation'
 import { createSpeechHandlers } from './speechHandlers'
 import type { Speech, SpeechDeps } from './types'
 
+export { SpeechEngineError } from './engine'
 export type * from './types'
-
-const unavailable = (): never => {
-  throw new Error('Speech is not available in this build.')
-}
-const nothing = () => {}
 
 /** These reach whoever records; all other news of the engine goes to the main window. */
 const WITH_LISTENERS: ReadonlySet<string> = new Set(['audio-level', 'text', 'recording-state'])
 
-/** Meeting recordings are still missing: nothing starts them. */
 export function createSpeech(deps: SpeechDeps): Speech {
   const { clock, dataDirectory, resources } = deps
   const diagnostics = createRecordingDiagnostics(() => join(dataDirectory, 'diagnostics'), clock)
@@ -46,50 +41,10 @@ export function createSpeech(deps: SpeechDeps): Speech {
       'speech:setHotkeyConfig': (_, config) => dictation.setHotkeyConfig(config),
       'speech:setDictationEnabled': (_, isOn) => dictation.setDictationEnabled(Boolean(isOn)),
       'speech:checkInputPermissions': () => checkInputPermissions(deps.host.platform),
-
-      'meetings:import-audio': unavailable,
-      'meetings:has-file': () => false,
-      'meetings:reveal-file': () => false,
-      'meetings:list': () => [],
-      'meetings:get-active': () => null,
-      'meetings:read-transcript': unavailable,
-      'meetings:rename': unavailable,
-      'meetings:read-summary': () => null,
-      'meetings:read-action-points': () => null,
-      'meetings:set-action-point-checked': unavailable,
-      'meetings:get-summary-state': unavailable,
-      'meetings:retry-summary': unavailable,
-      'meetings:delete': unavailable,
-      'meetings:start': unavailable,
-      'meetings:stop': nothing,
-      'meetings:retranscribe': unavailable,
-      'meetings:get-settings': unavailable,
-      'meetings:set-settings': unavailable,
-      'meetings:open-system-audio-settings': unavailable,
-      'meetings:get-audio-server': unavailable,
-      'meetings:retry-mic': unavailable,
-      'meetings:overlay-interaction': nothing,
-      'meetings:open-summary': unavailable,
-      'meetings:dismiss-prompt': nothing,
     },
     dictation,
-    recorder: {
-      createMeetingOverlayWindow: nothing,
-      destroyMeetingOverlayWindow: nothing,
-      initMeetingRecorder: nothing,
-      disposeMeetingRecorder: nothing,
-      handleSystemSuspend: nothing,
-      handleSystemResume: nothing,
-      isRecordingOrFinalizing: () => false,
-      stopRecording: async () => {},
-      getFinalizeInFlight: () => null,
-      shouldSuppressMainWindowActivation: () => false,
-    },
-    summaries: {
-      initMeetingSummaryOrchestrator: nothing,
-      disposeMeetingSummaryOrchestrator: nothing,
-    },
-    audioServer: { startRecordingServer: async () => {}, stopRecordingServer: nothing },
+    engine,
+    diagnostics,
     destroyTranscription: engine.destroyTranscription,
   }
 }

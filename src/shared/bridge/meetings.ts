@@ -82,7 +82,8 @@ export type MicrophoneStatus = 'starting' | 'not-responding'
 
 /** What the meeting bar shows. */
 export type MeetingOverlayState =
-  | { mode: 'hidden' | 'processing' | 'mic-start-failed' }
+  | { mode: 'hidden' }
+  | { mode: 'processing' | 'mic-start-failed' }
   | { mode: 'prompt'; app?: string }
   | { mode: 'recording'; recordingId: string; startedAtMs: number; micStatus?: MicrophoneStatus }
   | { mode: 'ready'; recordingId: string }

@@ -1,0 +1,2 @@
+export { createMeetings } from './runtime'
+export type { Meetings } from './types'

@@ -1,0 +1,90 @@
+import type { SpeechEvents } from '@shared/speechProtocol'
+import type { Clock } from '@shared/time/clock'
+import type { SpeechEngine } from '../../speech'
+import type { MeetingBar } from '../meetingBar'
+
+/** A meeting is over when nobody has used the microphone for so long. */
+const RECORDING_GRACE_MS = 20_000
+const PROMPT_GRACE_MS = 30_000
+/** Our own capture begins and ends with signals that mean no meeting. */
+const OWN_NOISE_MS = 800
+const DICTATION_NOISE_MS = 1500
+
+export interface MeetingPromptDeps {
+  clock: Clock
+  bar: Pick<MeetingBar, 'show'>
+  engine: Pick<SpeechEngine, 'sendRequest' | 'onEngineEnded'>
+  isDictating(): boolean
+  /** Nothing is recorded, or about to be. */
+  isFree(): boolean
+}
+
+/** Notices that another program uses the microphone, and asks whether to record the meeting. */
+export interface MeetingPrompt {
+  hear(signal: SpeechEvents['meeting-signal']): void
+  isAsking(): boolean
+  /** The question is answered; tells whether there was one. */
+  settle(): boolean
+  /** Ends the recording with its meeting, until it is settled. */
+  followMeeting(onEnded: () => void): void
+  ignoreOwnNoise(): void
+  ignoreDictation(): void
+  stop(): void
+}
+
+export function createMeetingPrompt(deps: MeetingPromptDeps): MeetingPrompt {
+  const { clock, bar, engine } = deps
+  /** The programs that use the microphone now. */
+  const users = new Set<string>()
+  let isAsking = false
+  let deafUntil = -Infinity
+  let onMeetingEnded: (() => void) | null = null
+  let cancelTimer = () => {}
+
+  engine.onEngineEnded(() => users.clear())
+
+  function settle() {
+    const wasAsking = isAsking
+    isAsking = false
+    onMeetingEnded = null
+    cancelTimer()
+    return wasAsking
+  }
+
+  const ignoreFor = (ms: number) => {
+    deafUntil = Math.max(deafUntil, clock.monotonic() + ms)
+  }
+
+  return {
+    hear({ kind, app }) {
+      const isActive = kind === 'mic-active'
+      if (isActive) users.add(app)
+      else users.delete(app)
+      if (clock.monotonic() < deafUntil) return
+      if (isActive) {
+        cancelTimer()
+        engine
+          .sendRequest('preload-meeting')
+          .catch((error) => console.warn('[meetingRecorder] the model is not ready', error))
+        if (!deps.isFree() || deps.isDictating()) return
+        isAsking = true
+        bar.show({ mode: 'prompt', app })
+      } else if (users.size === 0 && (isAsking || onMeetingEnded)) {
+        cancelTimer()
+        const grace = isAsking ? PROMPT_GRACE_MS : RECORDING_GRACE_MS
+        cancelTimer = clock.after(grace, () => {
+          onMeetingEnded?.()
+          if (settle()) bar.show({ mode: 'hidden' })
+        })
+      }
+    },
+    isAsking: () => isAsking,
+    settle,
+    followMeeting(onEnded) {
+      onMeetingEnded = onEnded
+    },
+    ignoreOwnNoise: () => ignoreFor(OWN_NOISE_MS),
+    ignoreDictation: () => ignoreFor(DICTATION_NOISE_MS),
+    stop: () => cancelTimer(),
+  }
+}

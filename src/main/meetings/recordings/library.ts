@@ -1,0 +1,149 @@
+import { join } from 'node:path'
+import { rmSync } from 'node:fs'
+import type { ListedRecording, RecordingMetadata, RecordingSummaryState } from '@shared/bridge'
+import { every, type Clock } from '@shared/time/clock'
+import type { SettingsFile } from '../settings/settingsFile'
+import { hasAudio, type RecordingFolders } from './folders'
+import { requireRecordingId, toIsoWithOffset } from './recordingId'
+import { parseTitle } from './title'
+import { messageOfStranded, STRANDED } from './words'
+
+const DAY_MS = 86_400_000
+const PRUNING_MS = 3_600_000
+
+export interface LibraryDeps {
+  folders: RecordingFolders
+  settings: SettingsFile
+  clock: Clock
+  /** The engine may be writing in its folder. */
+  isBusy(id: string): boolean
+  summaryOf(id: string): RecordingSummaryState
+  onChanged(): void
+}
+
+/** The recordings as a person finds them, whatever a crash has left behind. */
+export interface RecordingLibrary {
+  /** Puts interrupted recordings in order and removes old sound, now and every hour. */
+  start(): void
+  stop(): void
+  pruneAudio(): void
+  list(): ListedRecording[]
+  rename(id: unknown, title: unknown): void
+  readTranscript(id: unknown): string
+}
+
+export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
+  const { folders, settings, clock, isBusy, onChanged } = deps
+  let stopPruning = () => {}
+
+  /** One folder that cannot be handled keeps no other from its turn. */
+  function forEach(run: (recording: RecordingMetadata) => void) {
+    for (const id of folders.ids()) {
+      try {
+        const recording = folders.read(id)
+        if (recording) run(recording)
+      } catch (error) {
+        console.error(`[recordings] ${id} could not be put in order`, error)
+      }
+    }
+  }
+
+  function settle(recording: RecordingMetadata) {
+    const { id, status, startedAt } = recording
+    if (status === 'transcribing') {
+      const audio = folders.audioOf(id)
+      const advice = hasAudio(audio) ? ' — try Retranscribe.' : '.'
+      const message = `Transcription was interrupted${advice}`
+      folders.write({ ...recording, status: 'error', message, audio })
+    } else if (status === 'recording') {
+      const heardUntil = folders.heardUntil(id)
+      const end = heardUntil && {
+        endedAt: toIsoWithOffset(heardUntil),
+        durationMs: Math.max(0, heardUntil.getTime() - Date.parse(startedAt)),
+      }
+      const message = 'Recording interrupted'
+      const audio = folders.audioOf(id)
+      folders.write({ ...recording, ...end, status: 'error', message, audio })
+      // The sound itself is in the channels; this is only what the engine worked with.
+      rmSync(join(folders.pathOf(id), 'spool'), { recursive: true, force: true })
+    }
+  }
+
+  function pruneAudio() {
+    const cutoff = clock.now() - settings.get().audioRetentionDays * DAY_MS
+    let hasPruned = false
+    forEach((recording) => {
+      const { id, status, startedAt, endedAt = startedAt, audio } = recording
+      const isWritten = isBusy(id) || status === 'recording' || status === 'transcribing'
+      if (isWritten || !(Date.parse(endedAt) <= cutoff)) return
+      if (!hasAudio(audio) && !hasAudio(folders.audioOf(id))) return
+      folders.removeAudio(id)
+      folders.write({ ...recording, keepAudio: false, audio: {} })
+      hasPruned = true
+    })
+    if (hasPruned) onChanged()
+  }
+
+  /** Sound that appeared after its recording had failed, and times that do not fit together. */
+  function repair(recording: RecordingMetadata): RecordingMetadata {
+    const repaired = { ...recording, ...repairAudio(recording), ...repairDuration(recording) }
+    if (JSON.stringify(repaired) !== JSON.stringify(recording)) folders.write(repaired)
+    return repaired
+  }
+
+  function repairAudio({ id, keepAudio, audio = {}, message }: RecordingMetadata) {
+    if (isBusy(id) || !keepAudio) return {}
+    const found = folders.audioOf(id)
+    const isNew = Object.keys(found).some((channel) => !(channel in audio))
+    if (!isNew) return {}
+    return { audio: found, ...(message === STRANDED && { message: messageOfStranded(found) }) }
+  }
+
+  return {
+    start() {
+      tolerant(() => forEach(settle))
+      tolerant(pruneAudio)
+      stopPruning = every(clock, PRUNING_MS, () => tolerant(pruneAudio))
+    },
+    stop: () => stopPruning(),
+    pruneAudio: () => tolerant(pruneAudio),
+
+    list() {
+      tolerant(pruneAudio)
+      const recordings: ListedRecording[] = []
+      tolerant(() =>
+        forEach((recording) => {
+          recordings.push({ ...repair(recording), summary: deps.summaryOf(recording.id) })
+        }),
+      )
+      const startOf = ({ startedAt }: RecordingMetadata) => Date.parse(startedAt) || 0
+      return recordings.sort((a, b) => startOf(b) - startOf(a))
+    },
+
+    rename(value, proposed) {
+      const id = requireRecordingId(value)
+      const title = parseTitle(proposed)
+      if (!folders.update(id, { title, titleEditedByUser: true })) throw notFound(id)
+      onChanged()
+    },
+    readTranscript: (id) => folders.readTranscript(requireRecordingId(id)),
+  }
+}
+
+export const notFound = (id: string) => new Error(`Recording "${id}" not found.`)
+
+function repairDuration({ source, startedAt, endedAt, durationMs }: RecordingMetadata) {
+  if (source || !endedAt) return {}
+  const span = Date.parse(endedAt) - Date.parse(startedAt)
+  return span > 0 && span <= DAY_MS && span !== durationMs ? { durationMs: span } : {}
+}
+
+/** Before the first recording there is no folder to read. */
+function tolerant(run: () => void) {
+  try {
+    run()
+  } catch (error) {
+    const isMissing = error instanceof Error && 'code' in error && error.code === 'ENOENT'
+    if (!isMissing) console.error('[recordings] the recordings cannot be read', error)
+  }
+}

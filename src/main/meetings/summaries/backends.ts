@@ -1,0 +1,76 @@
+import type { Instances, InstanceInfo } from '../../instances'
+import type { SettingsFile } from '../settings/settingsFile'
+
+/** The deployment that writes summaries, with what finds it again when it was signed out and added anew. */
+export interface BackendChoice {
+  summaryBackendInstanceId?: string
+  summaryBackendBaseUrl?: string
+  summaryBackendUserId?: string
+}
+
+export interface SummaryBackends {
+  /** Null when it is gone, whoever else is signed in. */
+  find(choice: BackendChoice): InstanceInfo | null
+  isSignedIn(choice: BackendChoice): boolean
+  /** What the person has decided, or had to decide. */
+  configured(): BackendChoice
+  /** Checks a person's choice; fails for a deployment where nobody is signed in. */
+  choose(instanceId: string): BackendChoice
+  /** Takes the deployment in use when none was ever chosen, and follows one that was added anew. */
+  establish(): void
+}
+
+export function createSummaryBackends(
+  { roster, sessions }: Pick<Instances, 'roster' | 'sessions'>,
+  settings: SettingsFile,
+): SummaryBackends {
+  const userOf = (instanceId: string) => sessions.getSessionUser(instanceId)?.id
+  const isSignedInAt = (instanceId: string) =>
+    sessions.publicRoster().instances.some(({ id, signedIn }) => id === instanceId && signedIn)
+
+  const choiceOf = ({ id, baseUrl }: InstanceInfo): BackendChoice => ({
+    summaryBackendInstanceId: id,
+    summaryBackendBaseUrl: baseUrl,
+    summaryBackendUserId: userOf(id),
+  })
+
+  function find(choice: BackendChoice): InstanceInfo | null {
+    const { summaryBackendBaseUrl: address, summaryBackendUserId: userId } = choice
+    const isSame = ({ id, baseUrl }: InstanceInfo) =>
+      userId !== undefined && baseUrl === address && userOf(id) === userId
+    return (
+      roster.find(choice.summaryBackendInstanceId ?? null) ?? roster.instances.find(isSame) ?? null
+    )
+  }
+
+  return {
+    find,
+    isSignedIn(choice) {
+      const instance = find(choice)
+      return instance !== null && isSignedInAt(instance.id)
+    },
+    configured() {
+      const { summaryBackendInstanceId, summaryBackendBaseUrl, summaryBackendUserId } =
+        settings.get()
+      return { summaryBackendInstanceId, summaryBackendBaseUrl, summaryBackendUserId }
+    },
+    choose(instanceId) {
+      const instance = roster.find(instanceId.trim())
+      if (!instance || !isSignedInAt(instance.id)) throw new Error(CHOOSE_MESSAGE)
+      return choiceOf(instance)
+    },
+    establish() {
+      const known = settings.get()
+      const instance = known.summaryBackendInstanceId ? find(known) : (roster.active() ?? null)
+      if (!instance || !isSignedInAt(instance.id)) return
+      const choice = choiceOf(instance)
+      const isKnown =
+        choice.summaryBackendInstanceId === known.summaryBackendInstanceId &&
+        choice.summaryBackendBaseUrl === known.summaryBackendBaseUrl &&
+        (choice.summaryBackendUserId ?? known.summaryBackendUserId) === known.summaryBackendUserId
+      if (!isKnown) settings.change(choice)
+    },
+  }
+}
+
+export const CHOOSE_MESSAGE = 'Choose a signed-in Deployment for automatic Recording Summaries.'

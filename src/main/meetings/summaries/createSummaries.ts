@@ -1,0 +1,408 @@
+import { createHash, randomUUID } from 'node:crypto'
+import type { RecordingSummaryState } from '@shared/bridge'
+import { backoff } from '@shared/time/backoff'
+import type { Clock } from '@shared/time/clock'
+import type { Instances } from '../../instances'
+import type { RecordingFolders } from '../recordings/folders'
+import { requireRecordingId } from '../recordings/recordingId'
+import type { SettingsFile } from '../settings/settingsFile'
+import type { BackendChoice, SummaryBackends } from './backends'
+import { createDeletions } from './deletions'
+import {
+  activeAttemptOf,
+  isOver,
+  openJournal,
+  type SummaryAttempt,
+  type SummaryEntry,
+} from './journal'
+import {
+  createSummaryRequests,
+  hasStatus,
+  SummaryRequestError,
+  type BackendAccess,
+  type RemoteAttempt,
+} from './requests'
+import { createSummaryFiles, type SummaryFiles } from './summaryFiles'
+import { describeSummary, OTHER_USER, SIGNED_OUT, WAITING } from './summaryState'
+
+const POLL_MS = 2000
+/** A deployment may need a moment before it knows of a request whose answer was lost. */
+const MAX_NOT_FOUND = 5
+/** Shorter recordings are somebody who tried the button. */
+const MIN_DURATION_MS = 3000
+const UNREACHABLE = { baseMs: POLL_MS, maxExponent: 5, ceilingMs: 60_000, jitter: 0.2 }
+
+const UNSUPPORTED = 'Automatic summaries are not supported by this Deployment.'
+const RECONCILING = 'Summary request is being reconciled.'
+const UNREADABLE = 'The transcript of this Recording cannot be read.'
+
+export interface SummariesDeps {
+  journalPath: string
+  instances: Instances
+  settings: SettingsFile
+  backends: SummaryBackends
+  folders: RecordingFolders
+  clock: Clock
+}
+
+/** Has a deployment summarise each meeting once, whatever is lost, signed out or ended meanwhile. */
+export interface Summaries {
+  readonly files: Omit<SummaryFiles, 'save' | 'hasSummary'>
+  start(onChanged: () => void): void
+  stop(): void
+  /** Goes on with everything that waits. */
+  resume(): void
+
+  /** A transcript is complete. Resolves when the deployment has heard of it, or could not. */
+  transcriptReady(id: string): Promise<void>
+  /** The same after a person had it written anew, which always makes a new summary. */
+  transcriptRenewed(id: string): Promise<void>
+  stateOf(id: unknown): RecordingSummaryState
+  retry(id: unknown): Promise<void>
+
+  isDeleting(id: string): boolean
+  /** Has the deployments forget the recording, now or as soon as they can be asked. */
+  remove(id: string): Promise<void>
+}
+
+export function createSummaries(deps: SummariesDeps): Summaries {
+  const { instances, settings, backends, folders, clock } = deps
+  const { sessions } = instances
+  const journal = openJournal(deps.journalPath)
+  const requests = createSummaryRequests(clock)
+  const files = createSummaryFiles(folders)
+  /** What cancels the next question about an attempt. */
+  const planned = new Map<string, () => void>()
+  /** Attempts that are being sent, and those that are being asked about. */
+  const submitting = new Set<string>()
+  const polling = new Set<string>()
+  const unreachable = new Map<string, number>()
+  let onChanged: (() => void) | null = null
+  let unsubscribe = () => {}
+
+  const deletions = createDeletions({
+    journal,
+    requests,
+    clock,
+    accessTo,
+    isBusy: (attemptId) => submitting.has(attemptId) || polling.has(attemptId),
+    tell: () => onChanged?.(),
+  })
+
+  function save() {
+    journal.save()
+    onChanged?.()
+  }
+  const isAutomatic = () => settings.get().automaticSummaries
+  const inBackground = (id: string, what: string, work: Promise<unknown>) =>
+    void work.catch((error) => console.error(`[meetingSummary:${id}] ${what} failed`, error))
+
+  /** Where the attempt belongs, or why it has to wait. */
+  function accessTo(
+    attempt: SummaryAttempt,
+  ): BackendAccess | Pick<SummaryAttempt, 'status' | 'message'> {
+    const choice = choiceOf(attempt)
+    const instance = backends.find(choice)
+    if (!instance || !backends.isSignedIn(choice)) return { status: 'blocked', message: SIGNED_OUT }
+    const user = sessions.getSessionUser(instance.id)
+    if (user && user.id !== attempt.backendUserId) return { status: 'blocked', message: OTHER_USER }
+    const accessToken = sessions.getSessionAccessToken(instance.id)
+    if (!accessToken || !user) return { status: 'submitting', message: WAITING }
+    return { baseUrl: instance.baseUrl, accessToken }
+  }
+
+  function wait(attempt: SummaryAttempt, how: Pick<SummaryAttempt, 'status' | 'message'>) {
+    if (attempt.status === how.status && attempt.message === how.message) return
+    Object.assign(attempt, how)
+    save()
+  }
+
+  function fail(attempt: SummaryAttempt, message: string) {
+    Object.assign(attempt, { status: 'failed', message, result: undefined, summary: undefined })
+    save()
+  }
+
+  // A new transcript
+
+  /** Null when it cannot be read, which is no empty meeting. */
+  function readTranscript(id: string): string | null {
+    try {
+      return folders.readTranscript(id)
+    } catch {
+      return folders.read(id)?.transcriptEmpty ? '' : null
+    }
+  }
+
+  async function admit(id: string, { isForced = false, isNew = false } = {}): Promise<void> {
+    requireRecordingId(id)
+    const { durationMs } = folders.read(id) ?? {}
+    if (!onChanged || journal.deletionOf(id)) return
+    if (durationMs !== undefined && durationMs >= 0 && durationMs < MIN_DURATION_MS) return
+    const transcript = readTranscript(id)
+    const digest = transcript === null ? '' : sha256(transcript)
+    const known = journal.entryOf(id)
+    const isSame = known !== undefined && known.currentTranscriptSha256 === digest
+    const active = known && activeAttemptOf(known)
+    if (isSame && !isForced && active) {
+      if (!isOver(active)) inBackground(id, 'submission', submit(known, active))
+      return
+    }
+    if (isAutomatic()) backends.establish()
+    const isWaiting = isSame && !isForced && known.attempts.length === 0
+    const choice = isWaiting && backends.find(known) ? choiceOfEntry(known) : backends.configured()
+    const entry = known ?? newEntry(id)
+    if (!known) journal.add(entry)
+    else if (isNew || !isSame) entry.currentTranscriptRevision += 1
+    entry.currentTranscriptSha256 = digest
+    entry.problem = transcript === null ? UNREADABLE : undefined
+    entry.activeAttemptId = undefined
+    if (isAutomatic() && choice.summaryBackendInstanceId) Object.assign(entry, choice)
+
+    const instance = backends.find(choice)
+    const user = instance && sessions.getSessionUser(instance.id)
+    if (transcript === null || !isAutomatic() || !instance || !user) return save()
+    const attempt: SummaryAttempt = {
+      attemptId: `${randomUUID()}-r${entry.currentTranscriptRevision}`,
+      revision: entry.currentTranscriptRevision,
+      transcriptSha256: digest,
+      backendInstanceId: instance.id,
+      backendBaseUrl: instance.baseUrl,
+      backendUserId: user.id,
+      status: 'submitting',
+    }
+    entry.attempts.push(attempt)
+    entry.activeAttemptId = attempt.attemptId
+    save()
+    await submit(entry, attempt)
+  }
+
+  // An attempt
+
+  /** Sends it when it was never sent, and asks about it otherwise. */
+  async function submit(entry: SummaryEntry, attempt: SummaryAttempt): Promise<void> {
+    const { recordingId } = entry
+    const { attemptId } = attempt
+    if (!onChanged || isOver(attempt) || journal.deletionOf(recordingId)) return
+    if (submitting.has(attemptId)) return
+    if (attempt.postIssued) return poll(entry, attempt)
+    if (!isAutomatic()) return
+    const access = accessTo(attempt)
+    if (!('accessToken' in access)) return wait(attempt, access)
+    const transcript = readTranscript(recordingId)
+    if (transcript === null) return fail(attempt, UNREADABLE)
+    if (sha256(transcript) !== attempt.transcriptSha256) {
+      attempt.status = 'interrupted'
+      return admit(recordingId)
+    }
+
+    submitting.add(attemptId)
+    try {
+      const recording = folders.read(recordingId)
+      attempt.postIssued = true
+      journal.save()
+      const remote = await requests.submit(access, {
+        idempotency_key: attemptId,
+        title: recording?.title || `Recording ${recordingId}`,
+        started_at: recording?.startedAt || new Date(clock.now()).toISOString(),
+        ended_at: recording?.endedAt,
+        transcript_sha256: attempt.transcriptSha256,
+        transcript,
+      })
+      unreachable.delete(attemptId)
+      apply(entry, attempt, remote)
+      if (!isOver(attempt)) again(entry, attempt, 0)
+    } catch (error) {
+      submissionFailed(entry, attempt, error)
+    } finally {
+      submitting.delete(attemptId)
+      deletions.clean(recordingId, 'deletion barrier cleanup')
+    }
+  }
+
+  function submissionFailed(entry: SummaryEntry, attempt: SummaryAttempt, error: unknown) {
+    const { attemptId } = attempt
+    if (hasStatus(error, 404)) return fail(attempt, UNSUPPORTED)
+    // A refusal is final: nobody there will ever know of this attempt.
+    if (hasStatus(error, 400, 413, 422)) return fail(attempt, error.message)
+    if (hasStatus(error, 401)) {
+      attempt.postIssued = undefined
+      return wait(attempt, { status: 'blocked', message: SIGNED_OUT })
+    }
+    if (error instanceof SummaryRequestError && error.wasNeverSent) {
+      const failures = unreachable.get(attemptId) ?? 0
+      unreachable.set(attemptId, failures + 1)
+      Object.assign(attempt, { postIssued: undefined, status: 'submitting', message: WAITING })
+      save()
+      return again(entry, attempt, backoff(failures, UNREACHABLE))
+    }
+    Object.assign(attempt, { status: 'submitting', message: RECONCILING })
+    save()
+    again(entry, attempt, 0)
+  }
+
+  function again(entry: SummaryEntry, attempt: SummaryAttempt, ms = POLL_MS) {
+    const { attemptId } = attempt
+    if (!onChanged || planned.has(attemptId)) return
+    const cancel = clock.after(ms, () => {
+      planned.delete(attemptId)
+      inBackground(entry.recordingId, 'poll', submit(entry, attempt))
+    })
+    planned.set(attemptId, cancel)
+  }
+
+  async function poll(entry: SummaryEntry, attempt: SummaryAttempt) {
+    const { recordingId } = entry
+    const { attemptId } = attempt
+    if (polling.has(attemptId)) return
+    const access = accessTo(attempt)
+    if (!('accessToken' in access)) return wait(attempt, access)
+    polling.add(attemptId)
+    try {
+      apply(entry, attempt, await requests.read(access, attemptId))
+      if (!isOver(attempt)) again(entry, attempt)
+    } catch (error) {
+      if (journal.deletionOf(recordingId)) return
+      if (!hasStatus(error, 404)) return again(entry, attempt)
+      const count = (attempt.reconciliationNotFoundCount ?? 0) + 1
+      if (attempt.conversationId || count >= MAX_NOT_FOUND) return fail(attempt, UNSUPPORTED)
+      attempt.reconciliationNotFoundCount = count
+      journal.save()
+      again(entry, attempt)
+    } finally {
+      polling.delete(attemptId)
+      deletions.clean(recordingId, 'poll deletion cleanup')
+    }
+  }
+
+  function apply(entry: SummaryEntry, attempt: SummaryAttempt, remote: RemoteAttempt) {
+    const { conversationId = attempt.conversationId, turnId = attempt.turnId, status } = remote
+    if (journal.deletionOf(entry.recordingId)) {
+      deletions.merge(entry.recordingId, { ...attempt, conversationId, turnId, status })
+      return
+    }
+    const isComplete = status === 'complete'
+    const summary =
+      isComplete && remote.result === 'summary' && remote.summary?.trim()
+        ? remote.summary
+        : undefined
+    const isCurrent =
+      entry.activeAttemptId === attempt.attemptId &&
+      entry.currentTranscriptRevision === attempt.revision &&
+      entry.currentTranscriptSha256 === attempt.transcriptSha256
+    // First the files: an attempt whose result could not be kept is not over.
+    if (summary !== undefined && isCurrent) files.save(entry.recordingId, summary, remote)
+    const before = JSON.stringify(attempt)
+    Object.assign(attempt, {
+      conversationId,
+      turnId,
+      status,
+      message: remote.message,
+      reconciliationNotFoundCount: undefined,
+      ...(isComplete && { result: remote.result, summary }),
+    })
+    if (JSON.stringify(attempt) !== before) save()
+  }
+
+  function resume() {
+    if (!onChanged) return
+    if (isAutomatic()) backends.establish()
+    for (const entry of journal.recordings) {
+      const { recordingId } = entry
+      const active = activeAttemptOf(entry)
+      if (!active) inBackground(recordingId, 'pending Summary admission', admit(recordingId))
+      else if (isAbandoned(active)) {
+        inBackground(
+          recordingId,
+          'renewed Summary admission',
+          admit(recordingId, { isForced: true }),
+        )
+      } else if (!isOver(active)) {
+        inBackground(recordingId, 'startup reconciliation', submit(entry, active))
+      }
+    }
+    for (const id of journal.deletions.map(({ recordingId }) => recordingId)) {
+      deletions.clean(id, 'deletion reconciliation')
+    }
+  }
+
+  /** Its deployment is gone before it heard of it, and the person has chosen another one since. */
+  function isAbandoned(attempt: SummaryAttempt) {
+    const isChosenAnew =
+      backends.configured().summaryBackendInstanceId !== attempt.backendInstanceId &&
+      backends.isSignedIn(backends.configured())
+    return (
+      !isOver(attempt) && !attempt.postIssued && !backends.find(choiceOf(attempt)) && isChosenAnew
+    )
+  }
+
+  return {
+    files,
+    start(listener) {
+      onChanged = listener
+      backends.establish()
+      unsubscribe = sessions.onSessionAvailabilityChanged(resume)
+      // The program may have ended between forgetting a recording and removing it.
+      for (const { recordingId } of journal.deletions) {
+        inBackground(recordingId, 'removal', folders.remove(recordingId))
+      }
+      resume()
+    },
+    stop() {
+      onChanged = null
+      unsubscribe()
+      for (const cancel of planned.values()) cancel()
+      planned.clear()
+    },
+    resume,
+
+    transcriptReady: (id) => admit(id),
+    transcriptRenewed: (id) => admit(id, { isForced: true, isNew: true }),
+    stateOf(id) {
+      const entry = typeof id === 'string' ? journal.entryOf(id) : undefined
+      if (!onChanged || !entry) return { status: 'not_started' }
+      const active = activeAttemptOf(entry)
+      const choice = active ? choiceOf(active) : entry
+      const isSignedIn = backends.isSignedIn(choice)
+      return describeSummary({
+        recording: folders.read(entry.recordingId),
+        entry,
+        hasSummary: files.hasSummary(entry.recordingId),
+        isAutomatic: isAutomatic(),
+        backend: isSignedIn ? 'signed-in' : choice.summaryBackendInstanceId ? 'signed-out' : 'none',
+      })
+    },
+    async retry(id) {
+      const entry = journal.entryOf(requireRecordingId(id))
+      if (!entry) throw new Error(`Recording "${String(id)}" has no Summary state.`)
+      const active = activeAttemptOf(entry)
+      if (active && !isOver(active) && !isAbandoned(active)) {
+        throw new Error('This Recording Summary is still being generated.')
+      }
+      await admit(entry.recordingId, { isForced: true })
+    },
+
+    isDeleting: (id) => journal.deletionOf(id) !== undefined,
+    remove: async (id) => (onChanged ? deletions.remove(id) : undefined),
+  }
+}
+
+const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
+
+const choiceOf = (attempt: SummaryAttempt): BackendChoice => ({
+  summaryBackendInstanceId: attempt.backendInstanceId,
+  summaryBackendBaseUrl: attempt.backendBaseUrl,
+  summaryBackendUserId: attempt.backendUserId,
+})
+
+const choiceOfEntry = (entry: SummaryEntry): BackendChoice => ({
+  summaryBackendInstanceId: entry.summaryBackendInstanceId,
+  summaryBackendBaseUrl: entry.summaryBackendBaseUrl,
+  summaryBackendUserId: entry.summaryBackendUserId,
+})
+
+const newEntry = (recordingId: string): SummaryEntry => ({
+  recordingId,
+  currentTranscriptRevision: 1,
+  currentTranscriptSha256: '',
+  attempts: [],
+})

@@ -1,0 +1,2 @@
+export { createSummaryBackends, type SummaryBackends } from './backends'
+export { createSummaries, type Summaries } from './createSummaries'

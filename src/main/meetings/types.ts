@@ -1,0 +1,51 @@
+import type { DesktopHost, HostWindow } from '@loomwell/desktop-host'
+import type { Clock } from '@shared/time/clock'
+import type { Instances } from '../instances'
+import type { BridgeHandlers, ChannelsOf } from '../ipc/bridgeHandlers'
+import type { Speech } from '../speech'
+
+/** Recordings of meetings, with their transcripts and summaries. */
+export interface Meetings {
+  readonly handlers: BridgeHandlers<ChannelsOf<'meetings'>>
+  readonly recorder: MeetingRecorder
+  readonly summaries: MeetingSummaries
+  readonly audioServer: RecordingAudioServer
+}
+
+export interface MeetingsDeps {
+  host: DesktopHost
+  clock: Clock
+  dataDirectory: string
+  instances: Instances
+  speech: Pick<Speech, 'engine' | 'diagnostics' | 'dictation'>
+  getMainWindow(): HostWindow | null
+  openMeetingSummary(recordingId: string): void
+  openDictationSettings(): void
+}
+
+export interface MeetingRecorder {
+  createMeetingOverlayWindow(): void
+  destroyMeetingOverlayWindow(): void
+  initMeetingRecorder(): void
+  disposeMeetingRecorder(): void
+  handleSystemSuspend(): void
+  handleSystemResume(): void
+
+  isRecordingOrFinalizing(): boolean
+  /** Resolves when the recording has been written. */
+  stopRecording(): Promise<void>
+  getFinalizeInFlight(): Promise<void> | null
+  /** Whether a click on the meeting bar, not on the program, activated it just now. */
+  shouldSuppressMainWindowActivation(): boolean
+}
+
+export interface MeetingSummaries {
+  initMeetingSummaryOrchestrator(onRecordingsChanged: () => void): void
+  disposeMeetingSummaryOrchestrator(): void
+}
+
+/** Plays recordings to the pages of the program. */
+export interface RecordingAudioServer {
+  startRecordingServer(): Promise<void>
+  stopRecordingServer(): void
+}
