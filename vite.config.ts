@@ -52,7 +52,7 @@ export default defineConfig({
     // Without it the pages would share a script of their own just for old browsers.
     modulePreload: { polyfill: false },
     rollupOptions: {
-      input: { index: at('src/renderer/index.html'), pill: at('src/renderer/pill.html') },
+      input: ['index', 'pill', 'meetingBar'].map((page) => at(`src/renderer/${page}.html`)),
     },
   },
 })

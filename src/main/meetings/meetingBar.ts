@@ -65,6 +65,15 @@ export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
     if (state.mode !== 'hidden') send()
   })
 
+  /** Made when it is first of use, for it costs memory and half a second. */
+  function open() {
+    if (page.current()) return
+    page.open()
+    page.current()?.onMoved(() => {
+      wasMoved = true
+    })
+  }
+
   async function place(size: { width: number; height: number }) {
     const overlay = page.current()
     if (!overlay) return
@@ -84,6 +93,7 @@ export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
 
   async function reveal(shown: ShownState) {
     const signal = attempts()
+    open()
     if (!(await page.canShow())) {
       if (!signal.aborted) withdrawNotification = notify(shown)
       return
@@ -137,12 +147,7 @@ export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
   }
 
   return {
-    open() {
-      page.open()
-      page.current()?.onMoved(() => {
-        wasMoved = true
-      })
-    },
+    open,
     close() {
       cancelTimer()
       attempts.abort()

@@ -117,13 +117,17 @@ export function createMeetings(deps: MeetingsDeps): Meetings {
         resumeSummaries: summaries.resume,
         followDetection() {
           detection.follow()
-          if (settings.get().detectionEnabled) primeSystemAudio()
-          else if (recorder.isAsking()) recorder.dismissPrompt()
+          if (settings.get().detectionEnabled) {
+            bar.open()
+            primeSystemAudio()
+          } else if (recorder.isAsking()) recorder.dismissPrompt()
         },
       },
     }),
     recorder: {
-      createMeetingOverlayWindow: bar.open,
+      createMeetingOverlayWindow() {
+        if (settings.get().detectionEnabled) bar.open()
+      },
       destroyMeetingOverlayWindow: bar.close,
       initMeetingRecorder() {
         library.start()

@@ -2,7 +2,7 @@ import type { DesktopHost, HostWindow } from '@loomwell/desktop-host'
 import type { Clock } from '@shared/time/clock'
 import type { Instances } from '../instances'
 import type { BridgeHandlers, ChannelsOf } from '../ipc/bridgeHandlers'
-import type { Speech } from '../speech'
+import type { Dictation, RecordingDiagnostics, SpeechEngine } from '../speech'
 
 /** Recordings of meetings, with their transcripts and summaries. */
 export interface Meetings {
@@ -17,7 +17,11 @@ export interface MeetingsDeps {
   clock: Clock
   dataDirectory: string
   instances: Instances
-  speech: Pick<Speech, 'engine' | 'diagnostics' | 'dictation'>
+  speech: {
+    engine: SpeechEngine
+    diagnostics: Pick<RecordingDiagnostics, 'lifecycle' | 'overlaySent' | 'overlayReceived'>
+    dictation: Pick<Dictation, 'isDictationCapturing' | 'onDictationSessionEnded'>
+  }
   getMainWindow(): HostWindow | null
   openMeetingSummary(recordingId: string): void
   openDictationSettings(): void

@@ -29,7 +29,7 @@ const START_PATIENCE_MS = 10_000
 
 export interface RecorderDeps extends ModelCheckDeps {
   engine: SpeechEngine
-  diagnostics: RecordingDiagnostics
+  diagnostics: Pick<RecordingDiagnostics, 'lifecycle'>
   bar: MeetingBar
   folders: RecordingFolders
   jobs: TranscriptionJobs

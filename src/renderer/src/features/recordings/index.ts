@@ -1,0 +1,2 @@
+export { RecordingControl, type RecordingControlProps } from './RecordingControl'
+export { RecordingMeter, type RecordingMeterProps } from './RecordingMeter'
