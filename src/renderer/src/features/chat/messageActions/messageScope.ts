@@ -1,3 +1,5 @@
+import type { ComponentProps } from 'react'
+import type { AgentMessage } from '@renderer/features/transcript'
 import { providedValue } from '@renderer/kit/lib/providedValue'
 import type { DocumentActions } from './createDocumentActions'
 import type { MessageActions } from './createMessageActions'
@@ -5,6 +7,7 @@ import type { MessageActions } from './createMessageActions'
 export interface MessageScope {
   actions: MessageActions
   documents: DocumentActions
+  workflows: NonNullable<ComponentProps<typeof AgentMessage>['workflowActions']>
 }
 
 /** What can be done with the messages around a component, in whichever chat they are. */

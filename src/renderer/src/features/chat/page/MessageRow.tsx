@@ -23,7 +23,6 @@ import { SearchingState } from '../outputs/SearchingState'
 import { thinkingVisibility } from '../thinkingVisibility'
 import { useChats } from '../useChats'
 import { OriginCard } from './OriginCard'
-import { useWorkflowActions } from './useWorkflowActions'
 
 interface MessageRowProps {
   message: ChatMessage
@@ -68,8 +67,7 @@ function GrowingAnswer({
   message,
   markdown,
 }: Pick<MessageRowProps, 'markdown'> & { message: LiveAnswer }) {
-  const { documents } = useMessageScope()
-  const workflowActions = useWorkflowActions()
+  const { documents, workflows } = useMessageScope()
   const showReasoning = useStore(thinkingVisibility)
   const { state, scene, turnId, approvalProposalIds } = message
   return (
@@ -82,7 +80,7 @@ function GrowingAnswer({
           markdown={markdown}
           showReasoning={showReasoning}
           fileActions={documents.files}
-          workflowActions={workflowActions}
+          workflowActions={workflows}
         />
       )}
       {turnId && <LaunchedAgents turnId={turnId} />}
@@ -93,8 +91,7 @@ function GrowingAnswer({
 
 /** The work of a turn that is over, with its answer if it has one. */
 function SettledTurn({ message, markdown, isLatest, isRunning }: StoredRowProps) {
-  const { documents } = useMessageScope()
-  const workflowActions = useWorkflowActions()
+  const { documents, workflows } = useMessageScope()
   const { notificationSents, approvalProposalIds, turnPresentation } = message
   const turnId = message.turnId ?? turnPresentation?.chat_turn_id
   const cardNotificationIds = useMemo(
@@ -108,7 +105,7 @@ function SettledTurn({ message, markdown, isLatest, isRunning }: StoredRowProps)
         markdown={markdown}
         cardNotificationIds={cardNotificationIds}
         fileActions={documents.files}
-        workflowActions={workflowActions}
+        workflowActions={workflows}
       >
         {message.role === 'assistant' && <MessageOutputs message={message} />}
         {turnId && <LaunchedAgents turnId={turnId} />}

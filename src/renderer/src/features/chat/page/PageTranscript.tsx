@@ -8,6 +8,7 @@ import { MessageScopeProvider } from '../messageActions/messageScope'
 import { activeConversationId, activeThread, citingConversationId } from '../threads/selectors'
 import { useAttachmentQueue, useChats } from '../useChats'
 import { ChatTranscript } from './ChatTranscript'
+import { useWorkflowActions } from './useWorkflowActions'
 
 /** The transcript of the chat on screen. What was done to messages stays while people move between chats. */
 export function PageTranscript({ chatKey }: { chatKey: string }) {
@@ -15,7 +16,8 @@ export function PageTranscript({ chatKey }: { chatKey: string }) {
   const connection = useConnection()
   const reader = useDocumentReader()
   const attachments = useAttachmentQueue()
-  const scope = useMemo(() => {
+  const workflows = useWorkflowActions()
+  const made = useMemo(() => {
     const state = chat.store.getState
     return {
       actions: createMessageActions({
@@ -32,7 +34,8 @@ export function PageTranscript({ chatKey }: { chatKey: string }) {
       }),
     }
   }, [chat, connection, reader, attachments])
-  useEffect(() => scope.actions.follow(), [scope])
+  const scope = useMemo(() => ({ ...made, workflows }), [made, workflows])
+  useEffect(() => made.actions.follow(), [made])
   return (
     <MessageScopeProvider value={scope}>
       <ChatTranscript key={chatKey} />

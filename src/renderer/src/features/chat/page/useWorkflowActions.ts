@@ -2,9 +2,10 @@ import { useMemo } from 'react'
 import { useNavigate } from 'react-router'
 import { activeConversationId } from '../threads/selectors'
 import { useChats } from '../useChats'
+import type { MessageScope } from '../messageActions/messageScope'
 
 /** How a turn's workflows are opened from the chat on screen, which the workflow's page can lead back to. */
-export function useWorkflowActions() {
+export function useWorkflowActions(): MessageScope['workflows'] {
   const chat = useChats()
   const navigate = useNavigate()
   return useMemo(() => {
@@ -17,8 +18,8 @@ export function useWorkflowActions() {
       void navigate(`/workflows/${encodeURIComponent(workflowId)}${search}`)
     }
     return {
-      onOpenWorkflow: (workflowId: string) => open(workflowId, false),
-      onInspectSource: ({ workflow_id }: { workflow_id: string }) => open(workflow_id, true),
+      onOpenWorkflow: (workflowId) => open(workflowId, false),
+      onInspectSource: ({ workflow_id }) => open(workflow_id, true),
     }
   }, [chat, navigate])
 }
