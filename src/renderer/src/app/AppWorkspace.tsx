@@ -4,7 +4,6 @@ import { useStore } from 'zustand'
 import { isUnstableRelease } from '@shared/releaseIdentity'
 import { activeChatTitle, activeConversationId, useChats } from '@renderer/features/chat'
 import { PendingIntegrationClaimContext } from '@renderer/features/connections'
-import { DocumentAccessLayer } from '@renderer/features/documents'
 import { useScheduleFireToasts } from '@renderer/features/schedules'
 import { useAuth } from '@renderer/features/signIn'
 import { Toaster } from '@renderer/kit/toasts/Toaster'
@@ -74,7 +73,6 @@ export function AppWorkspace({ isChatWindowReady }: AppWorkspaceProps) {
           Unstable
         </span>
       )}
-      <DocumentAccessLayer />
       <Toaster />
     </div>
   )

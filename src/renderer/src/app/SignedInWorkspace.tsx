@@ -2,7 +2,11 @@ import { createElement, useContext, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { BlueprintLibrary, useBlueprintConnection } from '@renderer/features/blueprints'
 import { useChatProjects, useChats } from '@renderer/features/chat'
-import { useDocumentReader, usePinnedApplications } from '@renderer/features/documents'
+import {
+  DocumentAccessLayer,
+  useDocumentReader,
+  usePinnedApplications,
+} from '@renderer/features/documents'
 import { LoggedInAppModals, useAuth } from '@renderer/features/signIn'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
@@ -89,6 +93,7 @@ export function SignedInWorkspace() {
           onOpenBlueprints={onOpenBlueprints}
         />
       )}
+      <DocumentAccessLayer />
     </CurrentUserProvider>
   )
 }

@@ -52,6 +52,12 @@ export { showDocumentAccess } from './access/openedAccess'
 export { ClassificationControl } from './classification/ClassificationControl'
 export { classificationLabel } from './classification/changeClassification'
 export { offerClassificationUndo } from './classification/offerClassificationUndo'
-export { isWaiting, matchingPeople } from './people/createPeopleSearch'
+export {
+  isWaiting,
+  matchingPeople,
+  type PeopleSearch,
+  type PeopleSearchState,
+} from './people/createPeopleSearch'
 export { PeoplePicker } from './people/PeoplePicker'
 export { usePeopleSearch } from './people/usePeopleSearch'
+export { PersonRow } from './people/PersonRow'

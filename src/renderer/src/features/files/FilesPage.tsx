@@ -10,8 +10,14 @@ import {
 import { DocumentReader } from '@renderer/features/reader'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { createWorkspaceStatus } from '@renderer/services/workspaceStatus'
+import { ClassifyFolderDialog } from './classification/ClassifyFolderDialog'
 import './FilesPage.css'
+import { CreateSpaceDialog } from './spaces/CreateSpaceDialog'
+import { SpaceMembersLayer } from './spaces/SpaceMembersLayer'
+import { SpaceTools } from './spaces/SpaceTools'
 import { FileTree } from './tree/FileTree'
+
+const TREE_ADDITIONS = { ClassifyFolderDialog, CreateSpaceDialog, SpaceTools }
 
 /** A reader of the page's own: what people open here changes nothing beside their chats. */
 function useFilesReader(connection: Connection | null) {
@@ -63,7 +69,9 @@ export function FilesPage() {
           })
         }
         onMoved={follow}
+        additions={TREE_ADDITIONS}
       />
+      <SpaceMembersLayer />
       <DocumentReaderProvider value={reader}>
         <div className="files-preview">
           {shown.status === 'closed' ? (

@@ -1,10 +1,10 @@
 import { X } from 'lucide-react'
-import type { ReactNode } from 'react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Select } from '@renderer/kit/controls/Select'
 import type { WorkspacePerson } from '@renderer/services/loomwell/access/workspacePeople'
 import type { DocumentPermissions } from '@renderer/services/loomwell/knowledge/documentAccess'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
+import { PersonRow } from '../people/PersonRow'
 import { DEFAULT_LEVELS, labelOfGrant, labelOfPerson, LEVELS } from './accessLevels'
 import type { RuleChanges } from './useRuleChanges'
 
@@ -13,18 +13,6 @@ interface AccessRulesProps {
   rules: DocumentPermissions
   changes: RuleChanges
   known: ReadonlyMap<string, WorkspacePerson>
-}
-
-function Rule({ label, isOwn, children }: { label: string; isOwn?: boolean; children: ReactNode }) {
-  return (
-    <li className="access-row">
-      <span className="access-name" title={label}>
-        {label}
-      </span>
-      {isOwn && <span className="access-own">you</span>}
-      {children}
-    </li>
-  )
 }
 
 /** Who may do what with a document: everybody in the Space, then those with a rule of their own. */
@@ -36,7 +24,7 @@ export function AccessRules({ path, rules, changes, known }: AccessRulesProps) {
   const hasCreator = Boolean(creatorUserId ?? creatorLabel)
   return (
     <ul className="access-rules" aria-label="Access rules">
-      <Rule label="Everyone in this Space">
+      <PersonRow label="Everyone in this Space">
         <Select
           appearance="plain"
           aria-label="Default level for Space members"
@@ -45,20 +33,24 @@ export function AccessRules({ path, rules, changes, known }: AccessRulesProps) {
           disabled={isFixed}
           onChange={(defaultLevel) => changeLock({ defaultLevel })}
         />
-      </Rule>
+      </PersonRow>
       {hasCreator && (
-        <Rule
+        <PersonRow
           label={labelOfPerson(creatorUserId, known, creatorLabel)}
           isOwn={creatorUserId === ownId}
         >
-          <span className="access-fixed-level">Full control</span>
-        </Rule>
+          <span className="people-fixed">Full control</span>
+        </PersonRow>
       )}
       {grants.map((grant) => {
         const { id, level, subjectType, subjectUserId } = grant
         const label = labelOfGrant(grant, known)
         return (
-          <Rule key={id} label={label} isOwn={subjectType === 'user' && subjectUserId === ownId}>
+          <PersonRow
+            key={id}
+            label={label}
+            isOwn={subjectType === 'user' && subjectUserId === ownId}
+          >
             <Select
               appearance="plain"
               aria-label={`Level for ${label}`}
@@ -87,11 +79,11 @@ export function AccessRules({ path, rules, changes, known }: AccessRulesProps) {
                 <X />
               </IconButton>
             )}
-          </Rule>
+          </PersonRow>
         )
       })}
       {!hasCreator && grants.length === 0 && (
-        <li className="access-empty">No access rules yet — everyone follows the default above.</li>
+        <li className="people-note">No access rules yet — everyone follows the default above.</li>
       )}
     </ul>
   )

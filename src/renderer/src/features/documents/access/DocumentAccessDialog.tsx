@@ -68,7 +68,7 @@ function KnownRules({ connection, path, rules, refresh }: KnownRulesProps) {
   const isFixed = !canManage || isBusy
   return (
     <>
-      {!canManage && <p className="access-note">You have read-only access to these settings.</p>}
+      {!canManage && <p className="people-note">You have read-only access to these settings.</p>}
       {rules.kind === 'other' ? (
         <AccessSwitch
           title="Lock moving & renaming"

@@ -63,7 +63,7 @@ export function NewAccessRule({ path, rules, changes, search, found }: NewAccess
         setPerson(chosen)
       }}
       form={
-        <form className="access-form" onSubmit={(event) => void add(event)}>
+        <form className="people-form" onSubmit={(event) => void add(event)}>
           <input
             className="text-input text-input--md"
             aria-label="Search people"

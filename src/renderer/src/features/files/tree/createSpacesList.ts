@@ -49,6 +49,12 @@ export function createSpacesList({ client, clock, store, scope }: SpacesListPort
       void load()
     },
 
+    /** Leaves out a Space that is no more. */
+    hide(id: string) {
+      store.setState(({ spaces }) => ({ spaces: spaces.filter((space) => space.id !== id) }))
+      void load()
+    },
+
     clear() {
       requests.abort()
       store.setState({ spaces: [], spacesStatus: 'loading' })

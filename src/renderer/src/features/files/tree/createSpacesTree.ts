@@ -29,6 +29,8 @@ export interface SpacesTree {
   reloadSpaces(): void
   /** Shows a Space that was made or changed here. */
   showSpace(space: KnowledgeFolder): void
+  /** Leaves out a Space that was deleted here. */
+  hideSpace(space: KnowledgeFolder): void
   /** Forgets what no longer is at a path. */
   forget(path: string): void
   /** The folders that show a change at this path. */
@@ -91,6 +93,13 @@ export function createSpacesTree(connection: Connection): SpacesTree {
     reload(path)
   }
 
+  function forget(path: string) {
+    listings.forget(path)
+    const { expandedPaths } = store.getState()
+    const kept = [...expandedPaths].filter((key) => !isSameOrDescendantPath(key, path))
+    if (kept.length < expandedPaths.size) setExpanded(new Set(kept))
+  }
+
   return {
     store,
     access: () => scope.signal,
@@ -146,12 +155,11 @@ export function createSpacesTree(connection: Connection): SpacesTree {
     reloadSpaces: () => void spaces.load(),
     showSpace: spaces.show,
 
-    forget(path) {
-      listings.forget(path)
-      const { expandedPaths } = store.getState()
-      const kept = [...expandedPaths].filter((key) => !isSameOrDescendantPath(key, path))
-      if (kept.length < expandedPaths.size) setExpanded(new Set(kept))
+    hideSpace(space) {
+      spaces.hide(space.id)
+      forget(space.code)
     },
+    forget,
 
     foldersShowing: (path) => foldersAffectedBy(store.getState().listings, { path }),
   }

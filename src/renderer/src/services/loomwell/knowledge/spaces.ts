@@ -14,7 +14,7 @@ import { askOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
 
 const isSpaceRole = oneOf(['reader', 'writer', 'admin'])
-const isMember = having({ userId: text, email: text, role: isSpaceRole })
+const isMember = having({ userId: text, role: isSpaceRole }, { email: nullable(text) })
 const isFolder = having(
   { id: filledText, name: text, code: text },
   {

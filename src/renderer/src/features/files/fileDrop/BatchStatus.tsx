@@ -1,0 +1,45 @@
+import { textOf, type JsonRecord } from '@shared/json/records'
+import type { FileDropBatch } from '@renderer/services/loomwell/uploads/uploadClient'
+import type { SkippedFile } from './fileSelection'
+
+const statusLabel = (status: string) => status.replace('_', ' ')
+
+/** Deployments name these members in several ways. */
+const firstText = (record: JsonRecord, ...names: string[]) =>
+  names.map((name) => textOf(record[name])).find(Boolean)
+
+/** How far the deployment is with a batch, and what became of each file. */
+export const BatchStatus = ({ batch: { status, files } }: { batch: FileDropBatch }) => (
+  <section className={`file-drop-batch ${status}`}>
+    <h2 role="status">{statusLabel(status)}</h2>
+    {files.length > 0 && (
+      <ol>
+        {files.map((file, at) => {
+          const error = firstText(file, 'error', 'error_message')
+          return (
+            <li key={textOf(file.id) ?? at}>
+              <span>{firstText(file, 'filename', 'original_filename', 'name') ?? 'File'}</span>
+              <em>{statusLabel(textOf(file.status) ?? '')}</em>
+              {error && <p>{error}</p>}
+            </li>
+          )
+        })}
+      </ol>
+    )}
+  </section>
+)
+
+export const SkippedFiles = ({ files }: { files: readonly SkippedFile[] }) =>
+  files.length > 0 && (
+    <section className="file-drop-batch failed">
+      <h2>{`${files.length} file${files.length === 1 ? '' : 's'} skipped`}</h2>
+      <ol>
+        {files.map(({ name, reason }, at) => (
+          <li key={at}>
+            <span>{name}</span>
+            <p>{reason}</p>
+          </li>
+        ))}
+      </ol>
+    </section>
+  )

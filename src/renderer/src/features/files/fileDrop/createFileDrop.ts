@@ -1,0 +1,131 @@
+import { latest } from '@shared/async/latest'
+import { uniqueId } from '@shared/ids/uniqueId'
+import { sleep } from '@shared/time/clock'
+import { createStore } from 'zustand/vanilla'
+import type { Classification } from '@renderer/services/loomwell/classification'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { type FileBridge, onUploadProgress } from '@renderer/services/loomwell/uploads/desktopFiles'
+import {
+  createUploadClient,
+  type FileDropBatch,
+} from '@renderer/services/loomwell/uploads/uploadClient'
+import type { Connection } from '@renderer/services/session/connection'
+import { type FileSelection, MAX_BATCH_BYTES, selectFiles, type SkippedFile } from './fileSelection'
+import { readFiles } from './readFiles'
+
+const POLL_MS = 1400
+const ENDED = ['completed', 'partial_failed', 'failed']
+
+/** How far an upload is: its files are read, then sent. */
+export type UploadProgress =
+  | { readonly step: 'reading'; readonly completed: number; readonly total: number }
+  /** Only the program can tell how much has been sent. */
+  | { readonly step: 'sending'; readonly percent: number | null }
+
+export interface FileDropState {
+  readonly selection: FileSelection
+  readonly classification: Classification
+  /** Null while nothing is being uploaded. */
+  readonly progress: UploadProgress | null
+  readonly unreadable: readonly SkippedFile[]
+  readonly batch: FileDropBatch | null
+  readonly error: string
+}
+
+/** Takes files from the disk to the personal raw folder, and follows them until they are filed there. */
+export function createFileDrop({ session, transport, clock }: Connection, bridge?: FileBridge) {
+  const store = createStore<FileDropState>()(() => ({
+    selection: selectFiles([]),
+    classification: 'internal',
+    progress: null,
+    unreadable: [],
+    batch: null,
+    error: '',
+  }))
+  const client = createUploadClient(transport)
+  const followings = latest()
+  let sendingId: string | null = null
+
+  async function follow({ batch_id: batchId, status }: FileDropBatch, signal: AbortSignal) {
+    while (!ENDED.includes(status)) {
+      await sleep(clock, POLL_MS, signal)
+      const batch = await client.getFileDropStatus(batchId)
+      signal.throwIfAborted()
+      store.setState({ batch })
+      status = batch.status
+    }
+  }
+
+  /** Ends with why nothing was sent; empty when the deployment has the files. */
+  async function send(signal: AbortSignal): Promise<string> {
+    const { selection, classification } = store.getState()
+    const { files } = selection
+    const showRead = (completed: number) =>
+      store.setState({ progress: { step: 'reading', completed, total: files.length } })
+    showRead(0)
+    const { uploads, skipped } = await readFiles(files, showRead)
+    store.setState({ unreadable: skipped, progress: { step: 'sending', percent: null } })
+    if (uploads.length === 0) return 'None of the selected files could be uploaded.'
+    if (uploads.reduce((sum, { bytes }) => sum + bytes.length, 0) > MAX_BATCH_BYTES) {
+      return "This batch turned out to be larger than this route's limit once its files were read. Remove a file and try again."
+    }
+    sendingId = uniqueId()
+    const batch = await client.createFileDrop({
+      files: uploads,
+      scope: 'private',
+      destinationPath: '~/raw',
+      classification,
+      idempotencyKey: uniqueId(),
+      uploadId: sendingId,
+    })
+    signal.throwIfAborted()
+    store.setState({ batch })
+    void follow(batch, signal).catch(showFailure(signal))
+    return ''
+  }
+
+  const showFailure = (signal: AbortSignal) => (failure: unknown) => {
+    if (!signal.aborted) store.setState({ error: formatLoomwellError(failure) })
+  }
+
+  return {
+    store,
+    select: (files: readonly File[]) =>
+      store.setState({ selection: selectFiles(files), unreadable: [], error: '' }),
+    classify: (classification: Classification) => store.setState({ classification }),
+
+    async upload() {
+      const { selection, progress } = store.getState()
+      if (progress) return
+      if (selection.files.length === 0) {
+        return store.setState({ error: 'Choose at least one file.' })
+      }
+      const signal = followings(session.signal)
+      store.setState({ batch: null, unreadable: [], error: '' })
+      try {
+        const error = await send(signal)
+        if (error) store.setState({ error })
+      } catch (failure) {
+        showFailure(signal)(failure)
+      }
+      sendingId = null
+      store.setState({ progress: null })
+    },
+
+    /** Listens to how far uploads are. Returns a function that ends everything but what is being sent. */
+    start() {
+      const unsubscribe = onUploadProgress(bridge, ({ uploadId, bytesSent, totalBytes }) => {
+        if (uploadId !== sendingId) return
+        const percent =
+          totalBytes > 0 ? Math.min(100, Math.round((bytesSent * 100) / totalBytes)) : 0
+        store.setState({ progress: { step: 'sending', percent } })
+      })
+      return () => {
+        unsubscribe()
+        followings.abort()
+      }
+    },
+  }
+}
+
+export type FileDropController = ReturnType<typeof createFileDrop>

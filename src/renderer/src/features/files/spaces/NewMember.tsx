@@ -1,0 +1,91 @@
+import { type FormEvent, useState } from 'react'
+import {
+  isWaiting,
+  matchingPeople,
+  PeoplePicker,
+  type PeopleSearch,
+  type PeopleSearchState,
+} from '@renderer/features/documents'
+import { Button } from '@renderer/kit/controls/Button'
+import { Select } from '@renderer/kit/controls/Select'
+import type { SpaceMember, SpaceRole } from '@renderer/services/loomwell/knowledge/spaces'
+import { isSameEmail, SPACE_ROLES } from './members'
+
+interface NewMemberProps {
+  members: readonly SpaceMember[]
+  search: PeopleSearch
+  found: PeopleSearchState
+  isBusy: boolean
+  onRefuse(reason: string): void
+  /** Ends with whether the person has been added. */
+  onAdd(email: string, role: SpaceRole): Promise<boolean>
+}
+
+/** Adds somebody who was found, or whose address is known. */
+export function NewMember({ members, search, found, isBusy, onRefuse, onAdd }: NewMemberProps) {
+  const [role, setRole] = useState<SpaceRole>('reader')
+  /** Whoever was chosen is not offered once more. */
+  const [chosen, setChosen] = useState('')
+  const isSearching = isWaiting(found)
+  const offered = isSearching
+    ? []
+    : matchingPeople(
+        found,
+        found.isSearched ? 50 : 5,
+        (person) => !members.some(({ email }) => isSameEmail(email, person.email)),
+      )
+  const note = found.error
+    ? 'People search is unavailable. Retry or enter a known email.'
+    : 'No matching workspace users. Add the typed email.'
+
+  async function add(event: FormEvent) {
+    event.preventDefault()
+    if (isBusy) return
+    const email = found.text.trim()
+    if (!email) return onRefuse('Enter an email address.')
+    if (!(await onAdd(email, role))) return
+    search.type('')
+    setRole('reader')
+  }
+
+  return (
+    <PeoplePicker
+      people={found.text.trim() && found.text !== chosen ? offered : null}
+      note={isSearching ? 'Searching people…' : note}
+      onChoose={({ email }) => {
+        setChosen(email)
+        search.type(email)
+      }}
+      form={
+        <form className="people-form" onSubmit={(event) => void add(event)}>
+          <input
+            className="text-input text-input--md"
+            aria-label="Search people or enter email"
+            placeholder="Search people or email"
+            autoComplete="off"
+            readOnly={isBusy}
+            spellCheck={false}
+            value={found.text}
+            onChange={({ target }) => search.type(target.value)}
+          />
+          <Select
+            aria-label="Role for new member"
+            options={SPACE_ROLES}
+            value={role}
+            disabled={isBusy}
+            onChange={setRole}
+          />
+          <Button type="submit" size="md" disabled={isBusy}>
+            Add
+          </Button>
+        </form>
+      }
+    >
+      {found.nextOffset !== null && (
+        <Button size="xs" disabled={isSearching} onClick={search.showNext}>
+          Next people
+        </Button>
+      )}
+    </PeoplePicker>
+  )
+}
