@@ -19,25 +19,32 @@ export const define = {
  * The page brings its first stylesheet along: a window that waits for one flashes white, whatever its
  * theme. The link stays, switched off: what is loaded later asks for that stylesheet unless it sees one.
  */
-const stylesInPage: Plugin = {
-  name: 'styles-in-page',
-  apply: 'build',
-  transformIndexHtml: {
-    order: 'post',
-    handler: (html, { bundle = {} }) =>
-      html.replace(/<link rel="stylesheet"[^>]* href="\/([^"]+)">/g, (link, file: string) => {
-        const styles = bundle[file]
-        if (styles?.type !== 'asset') return link
-        delete bundle[file]
-        return `<style>${styles.source}</style>${link.replace('>', ' disabled>')}`
-      }),
-  },
+const stylesInPage = (): Plugin => {
+  /** Several pages may bring the same one along. */
+  const taken = new Map<string, string>()
+  return {
+    name: 'styles-in-page',
+    apply: 'build',
+    transformIndexHtml: {
+      order: 'post',
+      handler: (html, { bundle = {} }) =>
+        html.replace(/<link rel="stylesheet"[^>]* href="\/([^"]+)">/g, (link, file: string) => {
+          const styles = bundle[file]
+          if (styles?.type === 'asset') taken.set(file, String(styles.source))
+          delete bundle[file]
+          const source = taken.get(file)
+          return source === undefined
+            ? link
+            : `<style>${source}</style>${link.replace('>', ' disabled>')}`
+        }),
+    },
+  }
 }
 
 /** The user interface: the same files serve the program's windows and the web page of a deployment. */
 export default defineConfig({
   root: at('src/renderer'),
-  plugins: [react(), stylesInPage],
+  plugins: [react(), stylesInPage()],
   resolve: { alias },
   define,
   build: {
