@@ -49,8 +49,11 @@ export function describeSummary(facts: SummaryFacts): RecordingSummaryState {
   }
   if (!isOver(attempt)) {
     if (hasSummary) return { ...about, status: 'stale', message: REGENERATING }
-    const isBlocked = attempt.status === 'blocked' || backend !== 'signed-in'
-    return { ...about, status: isBlocked ? 'blocked' : 'pending', message: attempt.message }
+    const { message } = attempt
+    if (attempt.status === 'blocked') return { ...about, status: 'blocked', message }
+    return backend === 'signed-in'
+      ? { ...about, status: 'pending', message }
+      : { ...about, status: 'blocked', message: SIGNED_OUT }
   }
 
   const { result } = attempt

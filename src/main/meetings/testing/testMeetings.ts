@@ -46,6 +46,7 @@ export interface TestMeetings extends Meetings {
 
 const AGREED: Partial<Record<SpeechRequestType, Answer>> = {
   'list-models': () => ({ models: [{ state: 'ready' }] }),
+  'retranscribe-meeting-recording': () => ({ transcriptEmpty: false }),
   'stop-meeting-recording': () => ({ transcriptEmpty: false, pendingTranscription: false }),
 }
 

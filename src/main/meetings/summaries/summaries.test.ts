@@ -1,0 +1,150 @@
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import type { RecordingSummaryState } from '@shared/bridge'
+import { startDeployment } from '@shared/testing/startDeployment'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { eventually } from '../../testing/eventually'
+import { createTestMeetings, type TestMeetings } from '../testing/testMeetings'
+
+const ID = '20260105-080000-abcdef'
+const MARIA = 'maria@northlight.example'
+const SAID =
+  '[00:00:01] me: The plug passed the pull test twice today.\n[00:00:09] them: Ines will send the certificate on Friday.\n'
+const SUMMARIES = '/v1/recording-summaries'
+
+let test: TestMeetings
+let deployment: SampleDeployment
+let instanceId: string
+
+beforeEach(async () => {
+  for (const each of ['log', 'info', 'warn', 'error'] as const)
+    vi.spyOn(console, each).mockReturnValue()
+  test = createTestMeetings()
+  deployment = await startDeployment({ clock: test.clock })
+  instanceId = await test.instances.signIn(deployment, MARIA)
+  test.summaries.initMeetingSummaryOrchestrator(() => {})
+})
+
+const state = () => test.ask<RecordingSummaryState>('meetings:get-summary-state', ID)
+const posts = () => deployment.traffic.to('POST', SUMMARIES)
+
+/** Lets time pass until the summary has this state. */
+const reaches = (status: RecordingSummaryState['status']) =>
+  eventually(async () => {
+    await test.clock.advance(1000)
+    return (await state()).status === status
+  })
+
+/** A recording whose transcript has just been made. */
+async function transcribe(transcript = SAID) {
+  test.leave({ id: ID }, transcript)
+  await test.ask('meetings:retranscribe', ID)
+}
+
+it('brings summary, title and action points, which can be ticked', async () => {
+  await transcribe()
+  await reaches('ready')
+  expect(await test.ask('meetings:read-summary', ID)).toContain('The plug passed')
+  const points = '- [ ] Ines will send the certificate on Friday.'
+  expect(await test.ask('meetings:read-action-points', ID)).toBe(points)
+  const ticked = await test.ask('meetings:set-action-point-checked', ID, 0, true)
+  expect(ticked).toBe(points.replace('[ ]', '[x]'))
+  await expect(test.ask('meetings:set-action-point-checked', ID, 1, true)).rejects.toThrow(
+    'was not found',
+  )
+  expect(posts()).toHaveLength(1)
+})
+
+it('asks about a request whose answer was lost, and never sends it twice', async () => {
+  deployment.faults.add({ method: 'POST', path: SUMMARIES, cut: 'answer' })
+  await transcribe()
+  await reaches('ready')
+  expect(posts()).toHaveLength(1)
+})
+
+it('asks nothing about a request that is still on its way', async () => {
+  deployment.faults.add({ method: 'POST', path: SUMMARIES, delayMs: 20_000 })
+  await transcribe()
+  await eventually(() => posts().length)
+  await test.instances.sessions.retrySessionNow(instanceId)
+  expect(deployment.traffic.requests.filter(({ path }) => path.includes('/attempts/'))).toEqual([])
+  await reaches('ready')
+  expect(posts()).toHaveLength(1)
+})
+
+it('sends the same request again when there was no connection', async () => {
+  const { baseUrl } = test.instances.roster.instances[0] ?? { baseUrl: '' }
+  const gone = await startDeployment()
+  await gone.close()
+  test.instances.roster.update(instanceId, { baseUrl: `${gone.origin}/v1` })
+  await transcribe()
+  await eventually(async () => (await state()).message?.includes('waiting'))
+  expect(test.read('meeting-summary-journal.json')).not.toContain('postIssued')
+  test.instances.roster.update(instanceId, { baseUrl })
+  await reaches('ready')
+  expect(posts()).toHaveLength(1)
+})
+
+it('goes on when the person has signed out and in again', async () => {
+  await transcribe()
+  await eventually(() => posts().length)
+  await test.instances.deployments.signOut(instanceId)
+  await test.clock.advance(5000)
+  expect(await state()).toMatchObject({
+    status: 'blocked',
+    message: expect.stringMatching(/Sign in/),
+  })
+  const again = await test.instances.signIn(deployment, MARIA)
+  expect(again).not.toBe(instanceId)
+  await reaches('ready')
+  const { summaryBackendInstanceId } =
+    await test.ask<Record<string, unknown>>('meetings:get-settings')
+  expect(summaryBackendInstanceId).toBe(again)
+})
+
+it('hands no transcript to another deployment by itself', async () => {
+  const other = await startDeployment({ clock: test.clock })
+  await test.instances.deployments.signOut(instanceId)
+  const otherId = await test.instances.signIn(other, MARIA)
+  await transcribe()
+  await test.clock.advance(5000)
+  expect(await state()).toMatchObject({ status: 'blocked' })
+  await test.ask('meetings:set-settings', { summaryBackendInstanceId: otherId })
+  await reaches('ready')
+  expect(other.traffic.to('POST', SUMMARIES)).toHaveLength(1)
+})
+
+it('forgets a deleted recording on its deployment as soon as that can be asked', async () => {
+  await transcribe()
+  await reaches('ready')
+  deployment.faults.add({ method: 'DELETE', path: /recording-summaries/, answer: { status: 503 } })
+  await test.ask('meetings:delete', ID)
+  const journal = test.read('meeting-summary-journal.json')
+  expect(journal).toContain(ID)
+  expect(journal).not.toContain('pull test')
+
+  // The program ended before the folder was gone.
+  test.leave({ id: ID }, SAID)
+  test.summaries.disposeMeetingSummaryOrchestrator()
+  const next = createTestMeetings(test)
+  next.summaries.initMeetingSummaryOrchestrator(() => {})
+  await eventually(() => !next.read('meeting-summary-journal.json').includes(ID))
+  await eventually(() => !existsSync(join(test.folder, 'recordings', ID)))
+})
+
+it('takes a transcript that cannot be read for an error, and a damaged journal aside', async () => {
+  mkdirSync(join(test.folder, 'recordings', ID, 'transcript.md'), { recursive: true })
+  writeFileSync(join(test.folder, 'meeting-summary-journal.json'), '{"recordings":')
+  test.summaries.disposeMeetingSummaryOrchestrator()
+  test = createTestMeetings(test)
+  test.summaries.initMeetingSummaryOrchestrator(() => {})
+  test.leave({ id: ID })
+  await test.ask('meetings:retranscribe', ID)
+  expect(await state()).toMatchObject({
+    status: 'failed',
+    message: 'The transcript of this Recording cannot be read.',
+  })
+  expect(posts()).toEqual([])
+  expect(readdirSync(test.folder).join()).toMatch(/meeting-summary-journal\.damaged-\d+\.json/)
+})
