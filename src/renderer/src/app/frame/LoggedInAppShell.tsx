@@ -6,7 +6,10 @@ import { Sidebar, type SidebarProps } from '../sidebar/Sidebar'
 import { isChatListShown } from '../sidebar/sidebarPage'
 import { ChatRunsProvider, isRunShown } from '@renderer/features/agentRuns/feature'
 import { DocumentReaderProvider } from '@renderer/features/documents'
+import { useEmailComposerController } from '@renderer/features/email/feature'
 import { InboxUnreadProvider, useInboxUnreadController } from '@renderer/features/inbox'
+import { EmailComposerContext } from '@renderer/services/emailComposer'
+import { useConnection } from '@renderer/services/session/connection'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { DesktopMainFrame } from './DesktopMainFrame'
 import './LoggedInAppShell.css'
@@ -57,8 +60,15 @@ export function LoggedInAppShell({
   const path = isChatWindow ? '/' : location.pathname
   const chatRuns = useShownChatRuns(path)
   const isRunOpen = useStore(chatRuns.store, isRunShown)
+  const email = useEmailComposerController(useConnection())
   const isReaderOpen = reader.status !== 'closed'
-  const layout = shellLayout(path, sidebar.sidebarApplications, isReaderOpen, isRunOpen)
+  const layout = shellLayout(
+    path,
+    sidebar.sidebarApplications,
+    isReaderOpen,
+    isRunOpen,
+    email.isOpen,
+  )
   const { dashboardId, application, pageLabel } = layout
   const hasRightPanel = layout.rightSlot !== 'none' && !hasSettings
   const hasChatList = !pageLabel && !application && !hasSettings
@@ -67,52 +77,55 @@ export function LoggedInAppShell({
     <InboxUnreadProvider value={inboxUnread}>
       <DocumentReaderProvider value={documentReader}>
         <ChatRunsProvider value={chatRuns}>
-          <DesktopMainFrame>
-            {dashboardId !== null && !application && !hasSettings && (
-              <Navigate replace to="/chat" />
-            )}
-            {!isChatWindow && <WindowTopBar onOpenSearch={onOpenSearch} />}
-            <section
-              ref={section}
-              aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}
-              className={classNames(
-                'app-window',
-                hasSettings && 'app-window--settings',
-                isChatWindow && 'app-window--chat-popout',
-                hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
-                pageLabel && `${path.split('/')[1]}-route`,
-                hasRightPanel && 'document-reader-open',
-                sidebarPanel.isResizing && 'sidebar-resizing',
-                rightPanel.isResizing && 'document-reader-resizing',
+          <EmailComposerContext value={email.composer?.openForConversation ?? null}>
+            <DesktopMainFrame>
+              {dashboardId !== null && !application && !hasSettings && (
+                <Navigate replace to="/chat" />
               )}
-              style={{
-                '--active-sidebar-width': hasChatList
-                  ? `${sidebarPanel.width}px`
-                  : 'var(--sidebar-rail-width)',
-                '--document-reader-width': `${rightPanel.width}px`,
-              }}
-            >
-              {!isChatWindow && (
-                <Sidebar
-                  {...sidebar}
-                  activeSidebarApplicationId={hasSettings ? null : dashboardId}
-                  onSidebarResizeStart={sidebarPanel.startResize}
-                  onSidebarResizeByKey={sidebarPanel.resizeByKey}
-                />
-              )}
-              <ShellWorkspace
-                layout={layout}
-                isHidden={hasSettings}
-                reader={reader}
-                onCollapseReader={documentReader.resetDocumentReader}
-                onResizeStart={rightPanel.startResize}
-                onResizeByKey={rightPanel.resizeByKey}
+              {!isChatWindow && <WindowTopBar onOpenSearch={onOpenSearch} />}
+              <section
+                ref={section}
+                aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}
+                className={classNames(
+                  'app-window',
+                  hasSettings && 'app-window--settings',
+                  isChatWindow && 'app-window--chat-popout',
+                  hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
+                  pageLabel && `${path.split('/')[1]}-route`,
+                  hasRightPanel && 'document-reader-open',
+                  sidebarPanel.isResizing && 'sidebar-resizing',
+                  rightPanel.isResizing && 'document-reader-resizing',
+                )}
+                style={{
+                  '--active-sidebar-width': hasChatList
+                    ? `${sidebarPanel.width}px`
+                    : 'var(--sidebar-rail-width)',
+                  '--document-reader-width': `${rightPanel.width}px`,
+                }}
               >
-                {outlet}
-              </ShellWorkspace>
-              {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
-            </section>
-          </DesktopMainFrame>
+                {!isChatWindow && (
+                  <Sidebar
+                    {...sidebar}
+                    activeSidebarApplicationId={hasSettings ? null : dashboardId}
+                    onSidebarResizeStart={sidebarPanel.startResize}
+                    onSidebarResizeByKey={sidebarPanel.resizeByKey}
+                  />
+                )}
+                <ShellWorkspace
+                  layout={layout}
+                  isHidden={hasSettings}
+                  reader={reader}
+                  emailComposer={email.composer}
+                  onCollapseReader={documentReader.resetDocumentReader}
+                  onResizeStart={rightPanel.startResize}
+                  onResizeByKey={rightPanel.resizeByKey}
+                >
+                  {outlet}
+                </ShellWorkspace>
+                {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
+              </section>
+            </DesktopMainFrame>
+          </EmailComposerContext>
         </ChatRunsProvider>
       </DocumentReaderProvider>
     </InboxUnreadProvider>

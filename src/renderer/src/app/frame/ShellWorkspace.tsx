@@ -6,6 +6,7 @@ import { IconButton } from '@renderer/kit/controls/IconButton'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
 import { ChatRunsPanel } from '@renderer/features/agentRuns/feature'
 import type { DocumentReaderState } from '@renderer/features/documents'
+import { type EmailComposer, EmailComposerPanel } from '@renderer/features/email/feature'
 import { DocumentReader, PinnedApplicationView } from '@renderer/features/reader'
 import type { ShellLayout } from './shellLayout'
 import './ShellWorkspace.css'
@@ -15,6 +16,7 @@ interface ShellWorkspaceProps {
   /** Settings lie over it: it stays as it is, out of sight and reach. */
   isHidden: boolean
   reader: DocumentReaderState
+  emailComposer: EmailComposer | null
   onCollapseReader(): void
   onResizeStart(event: PointerEvent<HTMLElement>): void
   onResizeByKey(event: KeyboardEvent): void
@@ -27,6 +29,7 @@ export function ShellWorkspace({
   layout: { application, pageLabel, rightSlot },
   isHidden,
   reader,
+  emailComposer,
   onCollapseReader,
   onResizeStart,
   onResizeByKey,
@@ -55,6 +58,19 @@ export function ShellWorkspace({
           />
           <aside className="workspace-panel side-panel" aria-label="Chat sub-agents">
             <ChatRunsPanel />
+          </aside>
+        </>
+      )}
+      {rightSlot === 'email' && emailComposer && (
+        <>
+          <ResizeHandle
+            label="Resize email composer"
+            className="workspace-resizer"
+            onResizeStart={onResizeStart}
+            onResizeByKey={onResizeByKey}
+          />
+          <aside className="workspace-panel side-panel" aria-label="Email composer">
+            <EmailComposerPanel composer={emailComposer} />
           </aside>
         </>
       )}

@@ -35,6 +35,7 @@ export function shellLayout(
   applications: readonly PinnedApplication[],
   documentOpen: boolean,
   chatRunOpen = false,
+  emailOpen = false,
 ): ShellLayout {
   const dashboardId = dashboardIdOf(path)
   const application = applications.find(({ id }) => id === dashboardId)
@@ -43,6 +44,7 @@ export function shellLayout(
   const rightSlot = effectiveRightSlot({
     suppressed,
     chatRunOpen: chatRunOpen && panel === undefined,
+    emailOpen: emailOpen && panel === undefined,
     documentOpen,
   })
   return { dashboardId, application, pageLabel: panel ?? null, rightSlot }

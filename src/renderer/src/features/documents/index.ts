@@ -61,3 +61,7 @@ export {
 export { PeoplePicker } from './people/PeoplePicker'
 export { usePeopleSearch } from './people/usePeopleSearch'
 export { PersonRow } from './people/PersonRow'
+export type { DocumentEditor } from './editor/createDocumentEditor'
+export { ToolButton } from './editor/toolbar/ToolButton'
+/** Loaded when somebody writes: it is large. */
+export const loadTextEditor = async () => (await import('./editor/textEditor')).createTextEditor

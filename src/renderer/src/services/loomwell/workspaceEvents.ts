@@ -1,4 +1,5 @@
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import type { ChatStreamActivity } from '../chatStream/activity'
 import { createEventBus } from '../eventBus'
 import { openEventsSocket } from '../sockets/eventsSocket'
 import { createAccessChangeLog, type AccessChangeLog } from './access/changeLog'
@@ -37,6 +38,12 @@ export interface StoredDocument {
   revision: string
 }
 
+/** What an agent does right now in a chat of this window. */
+export interface ChatActivity {
+  conversationId: string
+  activity: ChatStreamActivity
+}
+
 /** The events of the deployment that a window shows, for every view that wants them. */
 export interface WorkspaceEvents {
   onKnowledgeEvent(listener: (event: KnowledgeEvent) => void): () => void
@@ -53,6 +60,8 @@ export interface WorkspaceEvents {
   /** For those who show a copy of the document: they take no event of this window's own writes. */
   onDocumentStored(listener: (document: StoredDocument) => void): () => void
   dispatchDocumentStored(document: StoredDocument): void
+  onChatActivity(listener: (activity: ChatActivity) => void): () => void
+  dispatchChatActivity(activity: ChatActivity): void
 }
 
 export function createWorkspaceEvents(): WorkspaceEvents {
@@ -61,6 +70,7 @@ export function createWorkspaceEvents(): WorkspaceEvents {
   const notifications = createEventBus<NotificationFrame>('loomwell:notifications')
   const accessChecks = createEventBus<DocumentAccessCheck>('loomwell:access')
   const storedDocuments = createEventBus<StoredDocument>('loomwell:documents')
+  const chatActivities = createEventBus<ChatActivity>('loomwell:chat')
   return {
     onKnowledgeEvent: knowledge.listen,
     dispatchKnowledgeEvent: knowledge.dispatch,
@@ -73,6 +83,8 @@ export function createWorkspaceEvents(): WorkspaceEvents {
     dispatchDocumentAccessCheck: accessChecks.dispatch,
     onDocumentStored: storedDocuments.listen,
     dispatchDocumentStored: storedDocuments.dispatch,
+    onChatActivity: chatActivities.listen,
+    dispatchChatActivity: chatActivities.dispatch,
   }
 }
 

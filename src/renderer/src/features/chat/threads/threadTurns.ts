@@ -73,7 +73,7 @@ export function createThreadTurns(
     list.put(pendingSummary(conversationId, prompt, projectTarget, nowMs))
   }
 
-  function portOf(key: ChatThreadKey, { clock, transport }: Connection): TurnPort {
+  function portOf(key: ChatThreadKey, { clock, transport, events }: Connection): TurnPort {
     const client = createChatClient(transport)
     return {
       messages: () => threadOf(key).messages,
@@ -107,6 +107,10 @@ export function createThreadTurns(
         onTitle(conversation) {
           const row = parseConversationSummary(conversation)
           if (row) list.put(row)
+        },
+        onActivity(activity) {
+          const { conversationId } = threadOf(key)
+          if (conversationId) events.dispatchChatActivity({ conversationId, activity })
         },
         shouldNotifyOnSuccess: () => latestQuestion(threadOf(key).messages)?.origin == null,
       },

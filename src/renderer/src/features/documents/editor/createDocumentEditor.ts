@@ -1,4 +1,4 @@
-import { Editor } from '@tiptap/core'
+import { Editor, type Extensions } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import { EDITOR_EXTENSIONS } from './editorExtensions'
@@ -21,14 +21,23 @@ export interface DocumentEditor {
 
 interface DocumentEditorOptions {
   text: string
+  /** Those of documents unless given. */
+  extensions?: Extensions
+  /** The name of the field. */
+  label?: string
   /** Something was edited; never called for a text that was taken in. */
   onChange: () => void
 }
 
-export function createDocumentEditor({ text, onChange }: DocumentEditorOptions): DocumentEditor {
+export function createDocumentEditor({
+  text,
+  extensions = EDITOR_EXTENSIONS,
+  label = 'Markdown editor',
+  onChange,
+}: DocumentEditorOptions): DocumentEditor {
   const editor = new Editor({
     element: null,
-    extensions: EDITOR_EXTENSIONS,
+    extensions,
     injectCSS: false,
     editorProps: {
       scrollThreshold: ROOM_AROUND_CARET,
@@ -36,7 +45,7 @@ export function createDocumentEditor({ text, onChange }: DocumentEditorOptions):
       attributes: {
         class: 'markdown-doc-editor-content message-content',
         spellcheck: 'true',
-        'aria-label': 'Markdown editor',
+        'aria-label': label,
       },
     },
     onUpdate: ({ transaction }) => {

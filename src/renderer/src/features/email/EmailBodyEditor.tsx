@@ -1,0 +1,181 @@
+import type { Editor } from '@tiptap/core'
+import { EditorContent, useEditorState } from '@tiptap/react'
+import { Bold, Code, Italic, Link, List, ListOrdered, type LucideIcon, Quote } from 'lucide-react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type DocumentEditor, loadTextEditor, ToolButton } from '@renderer/features/documents'
+import { TextPromptDialog } from '@renderer/kit/controls/TextPromptDialog'
+
+interface EmailBodyEditorProps {
+  /** Markdown. */
+  value: string
+  disabled?: boolean
+  /** Somebody has opened the e-mail to go on in its text. */
+  takesFocus?: boolean
+  onFocused?: () => void
+  onChange: (markdown: string) => void
+}
+
+/** The text of an e-mail, with its formatting above. */
+export function EmailBodyEditor({
+  value,
+  disabled = false,
+  takesFocus = false,
+  onFocused,
+  onChange,
+}: EmailBodyEditorProps) {
+  const [field, setField] = useState<DocumentEditor | null>(null)
+  const last = useRef(value)
+
+  const change = useEffectEvent((text: string) => {
+    last.current = text
+    onChange(text)
+  })
+  const open = useEffectEvent((createTextEditor: Awaited<ReturnType<typeof loadTextEditor>>) => {
+    last.current = value
+    const created = createTextEditor({
+      text: value,
+      label: 'Email body',
+      placeholder: 'Write your email…',
+      onChange: () => change(created.text()),
+    })
+    setField(created)
+    return created
+  })
+  useEffect(() => {
+    let isLeft = false
+    let created: DocumentEditor | undefined
+    void loadTextEditor().then((createTextEditor) => {
+      if (!isLeft) created = open(createTextEditor)
+    })
+    return () => {
+      isLeft = true
+      created?.destroy()
+    }
+  }, [])
+
+  useEffect(() => {
+    if (!field || value === last.current) return
+    last.current = value
+    if (field.text() !== value) field.showText(value)
+  }, [field, value])
+
+  useEffect(() => field?.editor.setEditable(!disabled, false), [field, disabled])
+
+  const reportFocus = useEffectEvent(() => onFocused?.())
+  useEffect(() => {
+    if (!field || !takesFocus) return
+    field.editor.commands.focus('start')
+    reportFocus()
+  }, [field, takesFocus])
+
+  if (!field) return null
+  return (
+    <>
+      <EmailToolbar editor={field.editor} disabled={disabled} />
+      <EditorContent editor={field.editor} className="email-body" />
+    </>
+  )
+}
+
+interface Format {
+  name: string
+  label: string
+  icon: LucideIcon
+  toggle: (editor: Editor) => void
+}
+
+const WORD_FORMATS: readonly Format[] = [
+  {
+    name: 'bold',
+    label: 'Bold',
+    icon: Bold,
+    toggle: (editor) => editor.chain().focus().toggleBold().run(),
+  },
+  {
+    name: 'italic',
+    label: 'Italic',
+    icon: Italic,
+    toggle: (editor) => editor.chain().focus().toggleItalic().run(),
+  },
+]
+const OTHER_FORMATS: readonly Format[] = [
+  {
+    name: 'bulletList',
+    label: 'Bulleted list',
+    icon: List,
+    toggle: (editor) => editor.chain().focus().toggleBulletList().run(),
+  },
+  {
+    name: 'orderedList',
+    label: 'Numbered list',
+    icon: ListOrdered,
+    toggle: (editor) => editor.chain().focus().toggleOrderedList().run(),
+  },
+  {
+    name: 'blockquote',
+    label: 'Quote',
+    icon: Quote,
+    toggle: (editor) => editor.chain().focus().toggleBlockquote().run(),
+  },
+  {
+    name: 'code',
+    label: 'Code',
+    icon: Code,
+    toggle: (editor) => editor.chain().focus().toggleCode().run(),
+  },
+]
+
+function EmailToolbar({ editor, disabled }: { editor: Editor; disabled: boolean }) {
+  const [isAskingForLink, setIsAskingForLink] = useState(false)
+  const active = useEditorState({
+    editor,
+    selector: () =>
+      ['link', ...[...WORD_FORMATS, ...OTHER_FORMATS].map(({ name }) => name)].filter((name) =>
+        editor.isActive(name),
+      ),
+  })
+  const buttonOf = ({ name, label, icon: Icon, toggle }: Format) => (
+    <ToolButton
+      key={name}
+      label={label}
+      isOn={active.includes(name)}
+      disabled={disabled}
+      onClick={() => toggle(editor)}
+    >
+      <Icon />
+    </ToolButton>
+  )
+
+  return (
+    <div className="email-toolbar" role="toolbar" aria-label="Formatting">
+      {WORD_FORMATS.map(buttonOf)}
+      {buttonOf({
+        name: 'link',
+        label: 'Link',
+        icon: Link,
+        toggle: () => setIsAskingForLink(true),
+      })}
+      {OTHER_FORMATS.map(buttonOf)}
+      {isAskingForLink && (
+        <TextPromptDialog
+          message="Link URL"
+          initialText={editor.getAttributes('link').href ?? 'https://'}
+          confirmLabel="Apply link"
+          onAnswer={(answer) => setLink(editor, answer.trim())}
+          onClose={() => setIsAskingForLink(false)}
+        />
+      )}
+    </div>
+  )
+}
+
+/** An address that nobody has completed is none. */
+function setLink(editor: Editor, href: string) {
+  const chain = editor.chain().focus().extendMarkRange('link')
+  if (/^(https?:\/\/)?$/.test(href)) chain.unsetLink().run()
+  else if (!editor.state.selection.empty || editor.isActive('link')) chain.setLink({ href }).run()
+  else
+    chain
+      .insertContent({ type: 'text', text: href, marks: [{ type: 'link', attrs: { href } }] })
+      .run()
+}

@@ -1,0 +1,99 @@
+import { ChevronLeft, ChevronRight, X } from 'lucide-react'
+import { useStore } from 'zustand'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
+import type { EmailComposer } from './createEmailComposer'
+import type { ReviewedDraft } from './createReviewedDraft'
+import { EmailDraftCard } from './EmailDraftCard'
+import { EmailError } from './EmailError'
+import './EmailComposerPanel.css'
+
+const PROVIDERS = new Map([
+  ['gmail', 'Gmail'],
+  ['outlook', 'Outlook'],
+])
+
+/** The e-mails that an agent has prepared in a chat, one at a time, beside it. */
+export function EmailComposerPanel({ composer }: { composer: EmailComposer }) {
+  const { status, drafts, activeIndex, error, keepsEdits, takesFocus, conversationId } = useStore(
+    composer.store,
+  )
+  const draft = status === 'open' ? drafts[activeIndex] : undefined
+  useFocusReturn()
+
+  return (
+    <div className="email-composer">
+      <header>
+        <h2>Compose email</h2>
+        <span className="email-provider">{draft ? <Provider draft={draft} /> : 'Email'}</span>
+        {draft && drafts.length > 1 && (
+          <div className="email-navigation" role="group" aria-label="Draft navigation">
+            <IconButton
+              variant="borderless"
+              size="xs"
+              aria-label="Previous draft"
+              disabled={activeIndex === 0}
+              onClick={() => composer.show(activeIndex - 1)}
+            >
+              <ChevronLeft />
+            </IconButton>
+            <span>{`${activeIndex + 1} / ${drafts.length}`}</span>
+            <IconButton
+              variant="borderless"
+              size="xs"
+              aria-label="Next draft"
+              disabled={activeIndex === drafts.length - 1}
+              onClick={() => composer.show(activeIndex + 1)}
+            >
+              <ChevronRight />
+            </IconButton>
+          </div>
+        )}
+        <IconButton
+          variant="borderless"
+          size="sm"
+          aria-label="Close email composer"
+          title="Close"
+          onClick={composer.close}
+        >
+          <X />
+        </IconButton>
+      </header>
+      {error && (
+        <EmailError
+          message={error}
+          action="Reload"
+          onAction={() => conversationId && composer.openForConversation(conversationId)}
+        />
+      )}
+      {status === 'loading' && (
+        <p className="email-waiting" role="status">
+          Loading drafts…
+        </p>
+      )}
+      {status === 'unavailable' && !error && (
+        <p className="email-waiting">
+          No active review drafts are available. Drafts may have expired, been sent, or been
+          discarded.
+        </p>
+      )}
+      {draft && (
+        <EmailDraftCard
+          key={draft.id}
+          draft={draft}
+          keepsEdits={keepsEdits}
+          takesFocus={takesFocus}
+          onFocused={composer.focusTaken}
+          onReload={composer.reload}
+          onSend={() => void composer.send(draft)}
+          onDiscard={() => void composer.discard(draft)}
+        />
+      )}
+    </div>
+  )
+}
+
+function Provider({ draft }: { draft: ReviewedDraft }) {
+  const provider = useStore(draft.store, (state) => state.draft.provider)
+  return PROVIDERS.get(provider) ?? 'Email'
+}

@@ -1,0 +1,258 @@
+import { LoaderCircle, Paperclip, X } from 'lucide-react'
+import { type ChangeEvent, useRef } from 'react'
+import { useStore } from 'zustand'
+import { acceptedFiles, EMAIL_ATTACHMENT_EXTENSIONS } from '@shared/knowledge/fileExtensions'
+import { Button } from '@renderer/kit/controls/Button'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import type { EmailAttachment } from '@renderer/services/loomwell/emailDrafts/emailDraft'
+import type { ReviewedDraft, ReviewedDraftState } from './createReviewedDraft'
+import { EmailBodyEditor } from './EmailBodyEditor'
+import { EmailError } from './EmailError'
+import { EmailFrame } from './EmailFrame'
+import { isEdited } from './draftText'
+import { CHANGED_ELSEWHERE } from './emailDraftErrors'
+import { formatBytes } from './formatBytes'
+
+interface EmailDraftCardProps {
+  draft: ReviewedDraft
+  /** Whether the deployment keeps edits, files and signatures. */
+  keepsEdits: boolean
+  takesFocus: boolean
+  onFocused(): void
+  onReload(): void
+  onSend(): void
+  onDiscard(): void
+}
+
+const FIELDS = [
+  { field: 'to', label: 'To', example: 'to@example.com' },
+  { field: 'cc', label: 'Cc', example: 'cc@example.com' },
+  { field: 'bcc', label: 'Bcc', example: 'bcc@example.com' },
+  { field: 'subject', label: 'Subject', example: 'Subject' },
+] as const
+
+const MAX_ATTACHMENTS = 10
+
+const lacksSignature = ({ draft: { provider, signatureState } }: ReviewedDraftState) =>
+  provider === 'gmail' && (signatureState === 'unavailable' || signatureState === 'legacy')
+
+/** Why the e-mail cannot be sent now; undefined when it can. */
+function whyNotSent(state: ReviewedDraftState, keepsEdits: boolean): string | undefined {
+  if (state.isSending) return 'Sending…'
+  if (state.isDiscarding) return 'Discarding…'
+  if (state.hasConflict) return CHANGED_ELSEWHERE
+  if (state.isUploading) return 'Uploading…'
+  if (state.hasFailed) return state.error
+  if (state.isSaving) return 'Saving…'
+  return keepsEdits && lacksSignature(state) ? 'Gmail signature unavailable.' : undefined
+}
+
+/** One e-mail that an agent has prepared: to be read, changed, and sent or discarded. */
+export function EmailDraftCard({
+  draft,
+  keepsEdits,
+  takesFocus,
+  onFocused,
+  onReload,
+  onSend,
+  onDiscard,
+}: EmailDraftCardProps) {
+  const state = useStore(draft.store)
+  const { edits, hasConflict, hasFailed, error, isSaving, isSending, isUploading } = state
+  const isClosed = isSending || isUploading || state.isDiscarding
+  const isBusy = isClosed || isSaving
+  const reason = whyNotSent(state, keepsEdits)
+
+  return (
+    <>
+      {hasConflict ? (
+        <EmailError message={CHANGED_ELSEWHERE} action="Reload" onAction={onReload} />
+      ) : (
+        error && (
+          <EmailError
+            message={error}
+            action={hasFailed ? (isEdited(state) ? 'Try again' : 'Dismiss') : undefined}
+            onAction={() => void draft.save()}
+          />
+        )
+      )}
+      <div className="email-fields">
+        {FIELDS.map(({ field, label, example }) => (
+          <label key={field}>
+            <span>{label}</span>
+            <input
+              type="text"
+              value={edits[field]}
+              placeholder={example}
+              disabled={isClosed}
+              autoComplete="off"
+              spellCheck={field === 'subject'}
+              onChange={({ target }) => draft.edit({ [field]: target.value })}
+            />
+          </label>
+        ))}
+      </div>
+      {keepsEdits ? (
+        <div className="email-scroll">
+          <EmailBodyEditor
+            value={edits.body}
+            disabled={isClosed}
+            takesFocus={takesFocus}
+            onFocused={onFocused}
+            onChange={(body) => draft.edit({ body })}
+          />
+          <EmailSignature state={state} disabled={isBusy} onRetry={draft.refreshSignature} />
+        </div>
+      ) : (
+        <div className="email-scroll email-scroll--plain">
+          <label>
+            <span>Body</span>
+            <textarea
+              rows={11}
+              value={edits.body}
+              placeholder="Email body (markdown)"
+              disabled={isClosed}
+              autoFocus={takesFocus}
+              onChange={({ target }) => draft.edit({ body: target.value })}
+            />
+          </label>
+          {state.previewHtml && (
+            <EmailFrame
+              title={`Email preview: ${edits.subject || 'Draft'}`}
+              html={state.previewHtml}
+            />
+          )}
+        </div>
+      )}
+      {keepsEdits && state.draft.attachments.length > 0 && (
+        <ul className="email-attachments" aria-label="Attachments">
+          {state.draft.attachments.map((attachment) => (
+            <AttachmentChip
+              key={attachment.id}
+              attachment={attachment}
+              disabled={isBusy}
+              onRemove={() => void draft.detach(attachment.id)}
+            />
+          ))}
+        </ul>
+      )}
+      <footer className="email-foot">
+        <Button variant="ghost" aria-label="Discard draft" disabled={isBusy} onClick={onDiscard}>
+          Discard
+        </Button>
+        <span role="status">{isSaving && 'Saving…'}</span>
+        {keepsEdits && <AddFile state={state} disabled={isBusy} onAdd={draft.attach} />}
+        <Tooltip text={reason}>
+          <Button
+            variant="primary"
+            size="md"
+            aria-label={`Send email to ${edits.to}`}
+            disabled={reason !== undefined}
+            onClick={onSend}
+          >
+            {isSending ? 'Sending…' : 'Send'}
+          </Button>
+        </Tooltip>
+      </footer>
+    </>
+  )
+}
+
+interface EmailSignatureProps {
+  state: ReviewedDraftState
+  disabled: boolean
+  onRetry(): Promise<void>
+}
+
+function EmailSignature({ state, disabled, onRetry }: EmailSignatureProps) {
+  const { signaturePreviewHtml, signatureState } = state.draft
+  if (signaturePreviewHtml) {
+    return (
+      <div className="email-signature">
+        <EmailFrame title="Read-only email signature" html={signaturePreviewHtml} />
+        <small>Signature from Gmail · read-only</small>
+      </div>
+    )
+  }
+  if (signatureState === 'unsupported')
+    return <p className="email-signature">Outlook signatures are not available in Loomwell.</p>
+  if (!lacksSignature(state)) return null
+  return (
+    <p className="email-signature">
+      Gmail signature unavailable.{' '}
+      <Button variant="link" disabled={disabled} onClick={() => void onRetry()}>
+        Try again
+      </Button>
+    </p>
+  )
+}
+
+interface AttachmentChipProps {
+  attachment: EmailAttachment
+  disabled: boolean
+  onRemove(): void
+}
+
+const AttachmentChip = ({
+  attachment: { filename, sizeBytes, source },
+  disabled,
+  onRemove,
+}: AttachmentChipProps) => (
+  <li>
+    <Paperclip />
+    <b title={filename}>{filename}</b>
+    <small>
+      {[
+        typeof sizeBytes === 'number' && formatBytes(sizeBytes),
+        source === 'agent_selected' && 'Added by Agent',
+      ]
+        .filter(Boolean)
+        .join(' · ')}
+    </small>
+    <IconButton
+      variant="borderless"
+      size="xs"
+      aria-label={`Remove ${filename}`}
+      disabled={disabled}
+      onClick={onRemove}
+    >
+      <X />
+    </IconButton>
+  </li>
+)
+
+interface AddFileProps {
+  state: ReviewedDraftState
+  disabled: boolean
+  onAdd(file: File): Promise<void>
+}
+
+function AddFile({ state: { draft, isUploading, progress }, disabled, onAdd }: AddFileProps) {
+  const picker = useRef<HTMLInputElement>(null)
+  const isFull = draft.attachments.length >= MAX_ATTACHMENTS
+
+  function add({ target }: ChangeEvent<HTMLInputElement>) {
+    const [file] = target.files ?? []
+    // The same file can be chosen again.
+    target.value = ''
+    if (file) void onAdd(file)
+  }
+
+  return (
+    <Tooltip text={isFull ? `An email takes ${MAX_ATTACHMENTS} files.` : undefined}>
+      <input
+        ref={picker}
+        type="file"
+        hidden
+        accept={acceptedFiles(EMAIL_ATTACHMENT_EXTENSIONS)}
+        onChange={add}
+      />
+      <Button variant="ghost" disabled={disabled || isFull} onClick={() => picker.current?.click()}>
+        {isUploading ? <LoaderCircle className="email-uploading" /> : <Paperclip />}
+        {!isUploading && 'Add file'}
+        {isUploading && (progress === null ? 'Uploading…' : `Uploading ${progress}%`)}
+      </Button>
+    </Tooltip>
+  )
+}

@@ -1,0 +1,29 @@
+import type { SyntheticEvent } from 'react'
+import { classNames } from '@renderer/kit/controls/classNames'
+
+/** Ready-made HTML may rely on white paper; only one without colours takes those of the program. */
+const HAS_COLOURS = /color|background|<img/i
+const PLAIN_STYLE =
+  '<style>:root{opacity:.72}body{margin:0;font:13px/20px system-ui,sans-serif;overflow-wrap:anywhere}p{margin:0 0 8px}p:last-child{margin:0}</style>'
+const PAPER_STYLE =
+  '<style>:root{background:#fff}body{margin:8px;font:13px/20px system-ui,sans-serif}</style>'
+
+const fitHeight = ({ currentTarget: frame }: SyntheticEvent<HTMLIFrameElement>) => {
+  const page = frame.contentDocument?.documentElement
+  if (page) frame.style.height = `${page.scrollHeight}px`
+}
+
+/** A part of an e-mail that the deployment has written: to look at, as high as its content. */
+export function EmailFrame({ title, html }: { title: string; html: string }) {
+  const isPlain = !HAS_COLOURS.test(html)
+  return (
+    <iframe
+      className={classNames('email-frame', isPlain && 'email-frame--plain')}
+      title={title}
+      sandbox="allow-same-origin"
+      srcDoc={(isPlain ? PLAIN_STYLE : PAPER_STYLE) + html}
+      tabIndex={-1}
+      onLoad={fitHeight}
+    />
+  )
+}

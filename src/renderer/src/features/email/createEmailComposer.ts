@@ -1,0 +1,292 @@
+import { latest } from '@shared/async/latest'
+import { backoff, type BackoffRule } from '@shared/time/backoff'
+import { sleep } from '@shared/time/clock'
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { readAuthRuntimeConfig } from '@renderer/services/loomwell/auth'
+import type { EmailDraft } from '@renderer/services/loomwell/emailDrafts/emailDraft'
+import { createEmailDraftClient } from '@renderer/services/loomwell/emailDrafts/emailDraftClient'
+import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
+import type { FileBridge } from '@renderer/services/loomwell/uploads/desktopFiles'
+import type { ChatActivity } from '@renderer/services/loomwell/workspaceEvents'
+import type { Connection } from '@renderer/services/session/connection'
+import { keptValuesOf } from '@renderer/services/session/keptValues'
+import { createReviewedDraft, type ReviewedDraft } from './createReviewedDraft'
+import { type EmailText, isUnsavedEmail, type UnsavedEmail } from './draftText'
+import { describeEmailDraftError } from './emailDraftErrors'
+
+/**
+ * - unavailable: there is nothing to review, or `error` says why nobody knows
+ * - open: `drafts` has at least one
+ */
+export interface EmailComposerState {
+  readonly status: 'closed' | 'loading' | 'unavailable' | 'open'
+  readonly conversationId: string | null
+  /** In the order of the deployment. */
+  readonly drafts: readonly ReviewedDraft[]
+  readonly activeIndex: number
+  readonly error: string
+  /** Whether the deployment keeps edits, files and signatures. */
+  readonly keepsEdits: boolean
+  /** A person has opened it and goes on in the text. What an agent opens takes no focus. */
+  readonly takesFocus: boolean
+}
+
+/** The e-mails that agents prepare in chats, for review beside them. */
+export interface EmailComposer {
+  readonly store: ReadableStore<EmailComposerState>
+  /** Reads the drafts of a conversation afresh. */
+  openForConversation(conversationId: string): void
+  /** An agent works on an e-mail: shows it as soon as the deployment has it. */
+  followActivity(activity: ChatActivity): void
+  /** Reads the drafts again, and takes them where they conflict with what was written here. */
+  reload(): void
+  show(index: number): void
+  /** The text has the focus. */
+  focusTaken(): void
+  send(draft: ReviewedDraft): Promise<void>
+  discard(draft: ReviewedDraft): Promise<void>
+  /** What was written is stored all the same. */
+  close(): void
+}
+
+export interface EmailComposerPorts {
+  connection: Connection
+  /** Absent on the web. */
+  bridge?: FileBridge
+  playSendSound(): void
+  /** A text of the person's gave way to that of the deployment; `restore` brings it back. */
+  onReplaced(restore: () => void): void
+  /** An e-mail that is not on screen any more could not be sent. */
+  onUnsent(message: string, conversationId: string): void
+}
+
+const COMPOSE_TOOLS = ['composeGmail', 'composeOutlook']
+const ATTACH_TOOL = 'attachFilesToEmailDraft'
+
+const POLL_MS = 500
+const RETRY: BackoffRule = { baseMs: 1000, maxExponent: 5, ceilingMs: 30_000, jitter: 0.2 }
+
+const CLOSED: EmailComposerState = {
+  status: 'closed',
+  conversationId: null,
+  drafts: [],
+  activeIndex: 0,
+  error: '',
+  keepsEdits: false,
+  takesFocus: false,
+}
+
+interface Reading {
+  /** Whether this is what was waited for. */
+  isReady(listed: readonly EmailDraft[]): boolean
+  /** After so many answers any will do. */
+  attempts: number
+  replacesConflicts?: boolean
+}
+
+const isStaged = ({ status }: EmailDraft) => status === 'staged'
+
+export function createEmailComposer({
+  connection,
+  bridge,
+  playSendSound,
+  onReplaced,
+  onUnsent,
+}: EmailComposerPorts): EmailComposer {
+  const { transport, clock, session } = connection
+  const { signal } = session
+  const store = createStore<EmailComposerState>(() => CLOSED)
+  const state = store.getState
+  const unsaved = keptValuesOf<UnsavedEmail>(connection, 'email', isUnsavedEmail)
+  const nextReading = latest()
+  /** Those on screen, and those that still store what was written. */
+  const known = new Map<string, ReviewedDraft>()
+  /** Sent or discarded here. A list that was asked for before would bring them back. */
+  const resolved = new Set<string>()
+  /** A stream that is taken up again tells everything once more. */
+  const heard = new Set<string>()
+  let config: ReturnType<typeof readAuthRuntimeConfig> | null = null
+
+  const keepAll = () => known.forEach((draft) => draft.keepUnsaved())
+  globalThis.window?.addEventListener('pagehide', keepAll)
+  signal.addEventListener('abort', () => {
+    globalThis.window?.removeEventListener('pagehide', keepAll)
+    keepAll()
+  })
+
+  async function keepsEdits(): Promise<boolean> {
+    config ??= readAuthRuntimeConfig(transport)
+    try {
+      return (await config).emailDraftsV2Enabled
+    } catch (failure) {
+      config = null
+      throw failure
+    }
+  }
+
+  /** Reads the drafts until they are as wanted, and shows what there is meanwhile. */
+  async function read(conversationId: string, { isReady, attempts, ...how }: Reading) {
+    const reading = nextReading(signal)
+    const client = createEmailDraftClient(transport, conversationId)
+    for (let attempt = 1; !reading.aborted; attempt += 1) {
+      const isLast = attempt >= attempts
+      try {
+        const unchanged = new Map([...known].map(([id, draft]) => [id, draft.watch()]))
+        const [keeps, listed] = await Promise.all([keepsEdits(), client.list()])
+        const ports = { client, clock, signal, unsaved, bridge, keepsEdits: keeps }
+        const staged = listed.filter((draft) => isStaged(draft) && !resolved.has(draft.id))
+        const added = await Promise.all(
+          staged
+            .filter(({ id }) => !known.has(id))
+            .map((draft) => createReviewedDraft(draft, ports)),
+        )
+        if (reading.aborted) return
+        const isCurrent = staged.every(({ id }) => unchanged.get(id)?.() ?? true)
+        for (const draft of added) known.set(draft.id, draft)
+        const isDone = isReady(listed) || isLast
+        if (staged.length > 0 || isDone) {
+          for (const draft of staged)
+            if (unchanged.get(draft.id)?.()) take(draft, how.replacesConflicts)
+          showDrafts(staged, keeps)
+        }
+        if (isDone && isCurrent) return
+      } catch (failure) {
+        if (reading.aborted) return
+        if (isLast && state().status !== 'open') {
+          const error = describeEmailDraftError(
+            failure,
+            'Loomwell could not load the email drafts.',
+          )
+          store.setState({ status: 'unavailable', drafts: [], error })
+        }
+        if (isLast && isFinalFailure(failure)) return
+      }
+      const wait = isLast ? backoff(attempt - attempts, RETRY) : POLL_MS
+      await sleep(clock, wait, reading).catch(() => undefined)
+    }
+  }
+
+  function take(listed: EmailDraft, replacesConflicts = false) {
+    const draft = known.get(listed.id)
+    if (!draft) return
+    if (!replacesConflicts) return draft.receive(listed)
+    const replaced: EmailText | null = draft.store.getState().hasConflict
+      ? draft.reload(listed)
+      : (draft.receive(listed), null)
+    if (replaced) onReplaced(() => draft.edit(replaced))
+  }
+
+  function showDrafts(staged: readonly EmailDraft[], keeps: boolean) {
+    const { drafts: before, activeIndex } = state()
+    const ids = new Set(staged.map(({ id }) => id))
+    // One that is on its way may have left the list already; its answer decides.
+    const leaving = before.filter(
+      ({ id, store: draft }) => !ids.has(id) && draft.getState().isSending,
+    )
+    const drafts = [...staged.map(({ id }) => known.get(id)), ...leaving].filter(
+      (draft) => draft !== undefined,
+    )
+    for (const { id } of before) if (!drafts.some((draft) => draft.id === id)) known.delete(id)
+    const shown = drafts.findIndex((draft) => draft === before[activeIndex])
+    store.setState({
+      status: drafts.length > 0 ? 'open' : 'unavailable',
+      drafts,
+      keepsEdits: keeps,
+      activeIndex: shown < 0 ? Math.max(0, Math.min(activeIndex, drafts.length - 1)) : shown,
+      error: '',
+    })
+  }
+
+  function close() {
+    nextReading.abort()
+    for (const draft of state().drafts) void draft.save()
+    keepAll()
+    store.setState(CLOSED)
+  }
+
+  function open(conversationId: string) {
+    if (state().conversationId !== conversationId) close()
+    if (state().status !== 'open') store.setState({ status: 'loading', error: '' })
+    store.setState({ conversationId })
+  }
+
+  const readAfresh = (conversationId: string) =>
+    void read(conversationId, { isReady: () => true, attempts: 1, replacesConflicts: true })
+
+  /** Takes an e-mail off the screen that needs no review any more. */
+  function drop(draft: ReviewedDraft) {
+    resolved.add(draft.id)
+    known.delete(draft.id)
+    const { drafts, activeIndex } = state()
+    const left = drafts.filter((each) => each !== draft)
+    if (left.length === drafts.length) return
+    const isBefore = drafts.indexOf(draft) < activeIndex
+    const index = Math.min(isBefore ? activeIndex - 1 : activeIndex, left.length - 1)
+    store.setState({ drafts: left, activeIndex: index })
+    if (left.length === 0) close()
+  }
+
+  return {
+    store,
+    close,
+    openForConversation(conversationId) {
+      open(conversationId)
+      store.setState({ takesFocus: true })
+      readAfresh(conversationId)
+    },
+    reload() {
+      const { conversationId } = state()
+      if (conversationId) readAfresh(conversationId)
+    },
+    followActivity({ conversationId, activity }) {
+      const { tool, draft_id: draftId, draft_revision: revision } = activity
+      const isAttaching = tool === ATTACH_TOOL
+      if (!isAttaching && !COMPOSE_TOOLS.includes(tool ?? '')) return
+      const target = draftId && revision ? `${draftId} ${revision}` : null
+      if (target && heard.has(target)) return
+      if (target) heard.add(target)
+      open(conversationId)
+      const before = new Map(
+        state().drafts.map(({ id, store: draft }) => [id, draft.getState().draft.revision]),
+      )
+      const isChanged = (listed: readonly EmailDraft[]) =>
+        listed.length !== before.size ||
+        listed.some(({ id, revision }) => before.get(id) !== revision)
+      void read(conversationId, {
+        attempts: isAttaching ? 120 : 6,
+        isReady(listed) {
+          if (target) return listed.some(({ id, revision }) => `${id} ${revision}` === target)
+          return isAttaching ? isChanged(listed) : listed.filter(isStaged).length > before.size
+        },
+      })
+    },
+    focusTaken: () => store.setState({ takesFocus: false }),
+    show(index) {
+      const last = state().drafts.length - 1
+      store.setState({ activeIndex: Math.max(0, Math.min(index, last)) })
+    },
+
+    async send(draft) {
+      const { conversationId } = state()
+      const outcome = await draft.send()
+      if (signal.aborted) return
+      if (outcome === 'sent') playSendSound()
+      if (outcome === 'kept') {
+        const { error } = draft.store.getState()
+        if (conversationId && !state().drafts.includes(draft)) onUnsent(error, conversationId)
+        return
+      }
+      if (outcome === 'sent') return drop(draft)
+      // Somebody has sent or discarded it before: the others may have changed as well.
+      resolved.add(draft.id)
+      known.delete(draft.id)
+      if (!conversationId || !state().drafts.includes(draft)) return
+      store.setState({ status: 'loading' })
+      readAfresh(conversationId)
+    },
+    async discard(draft) {
+      if ((await draft.discard()) !== 'kept') drop(draft)
+    },
+  }
+}
