@@ -50,7 +50,7 @@ export function createSpeechHandlers({
     'speech:setMeetingModel': (_, modelId) =>
       sendRequest('set-meeting-model', { modelId: idOf(modelId) }),
     'speech:setInputDevice': (_, deviceId) =>
-      sendRequest('set-input-device', { deviceId: idOf(deviceId) }),
+      sendRequest('set-input-device', { deviceId: deviceId === null ? null : idOf(deviceId) }),
     'speech:getState': () => sendRequest('get-state'),
     'speech:preload': () => sendRequest('preload'),
   }

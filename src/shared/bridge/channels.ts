@@ -114,7 +114,8 @@ export interface BridgeRequests {
   'speech:deleteModel': (modelId: string) => unknown
   'speech:setSelectedModel': (modelId: string) => unknown
   'speech:setMeetingModel': (modelId: string) => unknown
-  'speech:setInputDevice': (deviceId: string) => unknown
+  /** Null stands for whatever the system uses. */
+  'speech:setInputDevice': (deviceId: string | null) => unknown
   'speech:getState': () => unknown
   'speech:startRecording': () => void
   'speech:stopRecording': () => { text: string }

@@ -65,7 +65,8 @@ export interface SpeechRequests {
   // Settings, repeated to every new engine process
   'set-selected-model': (fields: ModelChoice) => null
   'set-meeting-model': (fields: ModelChoice) => null
-  'set-input-device': (fields: { deviceId: string }) => null
+  /** Null stands for whatever the system uses. */
+  'set-input-device': (fields: { deviceId: string | null }) => null
   'set-meeting-detection': (fields: { enabled: boolean }) => null
 
   'get-state': (fields: Nothing) => SpeechEngineState

@@ -1,4 +1,4 @@
-import { filledText, flag, having, oneOf, safeInteger } from '@shared/json/checks'
+import { filledText, flag, having, nullable, oneOf, safeInteger } from '@shared/json/checks'
 import type { Check } from '@shared/json/checks'
 import type { SpeechRequestFields, SpeechRequestType } from '@shared/speechProtocol'
 
@@ -17,7 +17,7 @@ export const REQUEST_FIELDS: { [T in SpeechRequestType]: Check<SpeechRequestFiel
   'delete-model': model,
   'set-selected-model': model,
   'set-meeting-model': model,
-  'set-input-device': having({ deviceId: filledText }),
+  'set-input-device': having({ deviceId: nullable(filledText) }),
   'set-meeting-detection': enabled,
   'get-state': nothing,
   preload: nothing,

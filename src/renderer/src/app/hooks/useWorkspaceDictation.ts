@@ -1,7 +1,11 @@
 import type { LoomwellBridge } from '@shared/bridge'
 import { useEffect } from 'react'
 import { localValues } from '@renderer/kit/lib/storedValues'
-import { pushSpeechSettings, saveDictationEnabled } from '@renderer/services/speech/speechSettings'
+import {
+  DICTATION_CHANGED,
+  pushSpeechSettings,
+  saveDictationEnabled,
+} from '@renderer/services/speech/speechSettings'
 
 /** Keeps the main process and this person's settings of dictation alike. */
 export function useWorkspaceDictation(bridge: LoomwellBridge | undefined, isMainWindow: boolean) {
@@ -14,7 +18,7 @@ export function useWorkspaceDictation(bridge: LoomwellBridge | undefined, isMain
       bridge?.on('speech:dictation-enabled', (isOn) => {
         saveDictationEnabled(localValues, isOn)
         // Open settings read it again.
-        window.dispatchEvent(new Event('loomwell:speech-hotkey-changed'))
+        window.dispatchEvent(new Event(DICTATION_CHANGED))
       }),
     [bridge],
   )

@@ -41,14 +41,18 @@ it('hands on what can be used, whatever else the main process refuses', async ()
     setHotkeyConfig: vi.fn(async () => {}),
     setSelectedModel: vi.fn(async () => {}),
     setMeetingModel: vi.fn(async () => {}),
+    listInputDevices: async () => ({ devices: [{ id: 'desk', label: 'Desk', isDefault: false }] }),
+    setInputDevice: vi.fn(async () => {}),
   }
   store({
     'loomwell.speech.model.v1': 'small',
     'loomwell.speech.meetingModel.v1': 'large',
+    'loomwell.speech.inputDevice.v1': 'desk',
   })
   await pushSpeechSettings(speech, localValues)
   expect(speech.setDictationEnabled).toHaveBeenCalledWith(false)
   expect(speech.setHotkeyConfig).toHaveBeenCalledWith(control)
   expect(speech.setSelectedModel).toHaveBeenCalledWith('small')
+  expect(speech.setInputDevice).toHaveBeenCalledWith('desk')
   expect(speech.setMeetingModel).not.toHaveBeenCalled()
 })

@@ -5,8 +5,14 @@ import type { StoredValues } from '@renderer/kit/lib/storedValues'
 /** The window hears this event when somebody has chosen, installed or removed a model. */
 export const SPEECH_MODEL_CHANGED = 'loomwell:speech-model-changed'
 
-const SELECTED_MODEL_KEY = 'loomwell.speech.model.v1'
-const MEETING_MODEL_KEY = 'loomwell.speech.meetingModel.v1'
+/** The window hears this event when the switch or the keys of dictation have changed. */
+export const DICTATION_CHANGED = 'loomwell:speech-hotkey-changed'
+
+/** Each names what somebody has chosen. A choice stays stored while it cannot be used. */
+export const SELECTED_MODEL_KEY = 'loomwell.speech.model.v1'
+export const MEETING_MODEL_KEY = 'loomwell.speech.meetingModel.v1'
+/** Absent: whatever microphone the system uses. */
+export const INPUT_DEVICE_KEY = 'loomwell.speech.inputDevice.v1'
 const HOTKEY_KEY = 'loomwell.speech.hotkey.v1'
 const DICTATION_ENABLED_KEY = 'loomwell.speech.dictation.enabled.v1'
 
@@ -29,6 +35,9 @@ export function loadDictationHotkey(values: StoredValues): HotkeyConfig {
   return isHotkey(stored) ? stored : DEFAULT_HOTKEY
 }
 
+export const saveDictationHotkey = (values: StoredValues, hotkey: HotkeyConfig): void =>
+  values.writeJson(HOTKEY_KEY, hotkey)
+
 export const loadDictationEnabled = (values: StoredValues): boolean =>
   values.readJson(DICTATION_ENABLED_KEY) === true
 
@@ -37,7 +46,13 @@ export const saveDictationEnabled = (values: StoredValues, isOn: boolean): void 
 
 type SpeechBridge = Pick<
   LoomwellBridge['speech'],
-  'listModels' | 'setSelectedModel' | 'setMeetingModel' | 'setHotkeyConfig' | 'setDictationEnabled'
+  | 'listModels'
+  | 'setSelectedModel'
+  | 'setMeetingModel'
+  | 'listInputDevices'
+  | 'setInputDevice'
+  | 'setHotkeyConfig'
+  | 'setDictationEnabled'
 >
 
 /** The main process forgets with every start what the person has chosen; the page remembers it. */
@@ -46,6 +61,7 @@ export async function pushSpeechSettings(speech: SpeechBridge, values: StoredVal
     quietly(() => speech.setDictationEnabled(loadDictationEnabled(values))),
     quietly(() => speech.setHotkeyConfig(loadDictationHotkey(values))),
     quietly(() => pushSelectedModels(speech, values)),
+    quietly(() => pushInputDevice(speech, values)),
   ])
 }
 
@@ -61,6 +77,14 @@ async function pushSelectedModels(speech: SpeechBridge, values: StoredValues) {
   const selectedModel = chosenModel(models, values, SELECTED_MODEL_KEY)
   if (meetingModel) await quietly(() => speech.setMeetingModel(meetingModel))
   if (selectedModel) await quietly(() => speech.setSelectedModel(selectedModel))
+}
+
+/** A microphone that is not plugged in stays chosen; until it is back, the system's is used. */
+async function pushInputDevice(speech: SpeechBridge, values: StoredValues) {
+  const chosen = values.readText(INPUT_DEVICE_KEY)
+  if (chosen === null) return
+  const { devices } = await speech.listInputDevices()
+  if (devices.some(({ id }) => id === chosen)) await speech.setInputDevice(chosen)
 }
 
 /** The model for dictation, if it can be used. */
