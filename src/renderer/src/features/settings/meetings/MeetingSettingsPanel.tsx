@@ -1,0 +1,160 @@
+import type { LoomwellBridge } from '@shared/bridge'
+import { useEffect, useId, useState } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import { Select } from '@renderer/kit/controls/Select'
+import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
+import { usePlatform } from '@renderer/services/session/platform'
+import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
+import { SettingRow } from '../frame/SettingRow'
+import { SettingsGroup } from '../frame/SettingsGroup'
+import { SettingsNotice } from '../frame/SettingsNotice'
+import { SettingsWarning } from '../frame/SettingsWarning'
+import type { SpeechSettings } from '../speech/createSpeechSettings'
+import { useSpeechSettings } from '../speech/SpeechSettingsProvider'
+import { createMeetingSettings, type MeetingSettingsController } from './createMeetingSettings'
+import './MeetingSettings.css'
+import { RecordingModelChoice } from './RecordingModelChoice'
+import { RetentionField } from './RetentionField'
+
+export function MeetingSettingsPanel() {
+  const speech = useSpeechSettings()
+  const { bridge } = usePlatform()
+  return (
+    <SettingsGroup
+      title="Meeting Capture"
+      caption="Record both sides of a meeting and transcribe it locally into the Recordings library."
+      isFirst
+    >
+      {speech && bridge ? (
+        <MeetingPanel speech={speech} bridge={bridge} />
+      ) : (
+        <p className="settings-empty">Meeting capture is only available in the desktop app.</p>
+      )}
+    </SettingsGroup>
+  )
+}
+
+function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: LoomwellBridge }) {
+  const [meetings] = useState(() => createMeetingSettings(bridge.meetings))
+  const { settings, isSaving, isSystemAudioBlocked, notice } = useStore(meetings.store)
+  useEffect(() => meetings.follow(), [meetings])
+
+  const isOff = !settings || isSaving
+  const isDetecting = settings?.detectionEnabled ?? false
+  const isSummarising = settings?.automaticSummaries ?? true
+  const isKeepingAudio = settings?.keepAudio ?? true
+  return (
+    <>
+      <RecordingModelChoice speech={speech} attempt={meetings.attempt} isSaving={isSaving} />
+      <SettingRow label="Detect meetings automatically">
+        <SlideToggle
+          checked={isDetecting}
+          label={isDetecting ? 'Disable meeting detection' : 'Enable meeting detection'}
+          disabled={isOff}
+          onChange={(detectionEnabled) => void meetings.save({ detectionEnabled })}
+        />
+      </SettingRow>
+      <SettingRow
+        label="Generate Recording Summaries automatically"
+        help="Summaries are generated from the finalized meeting transcript and stay in the Recordings library."
+      >
+        <SlideToggle
+          checked={isSummarising}
+          label={`${isSummarising ? 'Disable' : 'Enable'} automatic Recording Summaries`}
+          disabled={isOff}
+          onChange={(automaticSummaries) => void meetings.save({ automaticSummaries })}
+        />
+      </SettingRow>
+      <SummaryBackend
+        chosenId={settings?.summaryBackendInstanceId}
+        disabled={isOff}
+        onChoose={(summaryBackendInstanceId) => void meetings.save({ summaryBackendInstanceId })}
+      />
+      <SettingRow
+        label="Keep recording audio"
+        help="When on, each Recording keeps audio alongside the transcript until its retention period ends, so you can share it with participants. Capture happens on this device."
+      >
+        <SlideToggle
+          checked={isKeepingAudio}
+          label={isKeepingAudio ? 'Stop keeping recording audio' : 'Keep recording audio'}
+          disabled={isOff}
+          onChange={(keepAudio) => void meetings.save({ keepAudio })}
+        />
+      </SettingRow>
+      <RetentionField
+        // Typed text stays as it is; what was read later takes its place.
+        key={settings ? 'read' : 'unread'}
+        days={settings?.audioRetentionDays ?? 30}
+        disabled={isOff || !isKeepingAudio}
+        onSave={(audioRetentionDays) =>
+          void meetings.save({ audioRetentionDays }, 'Could not save audio retention. Try again.')
+        }
+      />
+      {isSystemAudioBlocked && <SystemAudioWarning bridge={bridge} meetings={meetings} />}
+      <SettingsNotice notice={notice} />
+    </>
+  )
+}
+
+interface SummaryBackendProps {
+  chosenId?: string
+  disabled: boolean
+  onChoose(instanceId: string): void
+}
+
+/** Which deployment reads the transcripts; nobody has to ask where there is only one. */
+function SummaryBackend({ chosenId, disabled, onChoose }: SummaryBackendProps) {
+  const id = useId()
+  const signedIn = useInstanceRoster().instances.filter((each) => each.signedIn !== false)
+  if (signedIn.length < 2) return null
+  const first = { value: '', label: 'The first signed-in Deployment' }
+  return (
+    <SettingRow label="Summary backend" htmlFor={id} hasField>
+      <Select
+        id={id}
+        aria-label="Automatic Recording Summary backend"
+        value={chosenId ?? ''}
+        disabled={disabled}
+        options={[
+          ...(chosenId ? [] : [first]),
+          ...signedIn.map((each) => ({ value: each.id, label: each.displayName })),
+        ]}
+        onChange={(instanceId) => instanceId && onChoose(instanceId)}
+      />
+    </SettingRow>
+  )
+}
+
+interface SystemAudioWarningProps {
+  bridge: LoomwellBridge
+  meetings: MeetingSettingsController
+}
+
+function SystemAudioWarning({ bridge, meetings }: SystemAudioWarningProps) {
+  const [isOpening, setIsOpening] = useState(false)
+
+  async function openSettings() {
+    setIsOpening(true)
+    await meetings.attempt(
+      bridge.meetings.openSystemAudioSettings,
+      'The system settings could not be opened.',
+    )
+    setIsOpening(false)
+  }
+
+  return (
+    <SettingsWarning
+      title="Recording blocked — System Audio permission needed"
+      text="Without it, the other participant's audio can't be captured, so the last recording attempt was refused rather than recording your mic only."
+      dismiss={{
+        label: 'Dismiss System Audio permission warning',
+        onDismiss: meetings.dismissWarning,
+      }}
+    >
+      <Button loading={isOpening} onClick={() => void openSettings()}>
+        Open System Audio Settings
+      </Button>
+    </SettingsWarning>
+  )
+}

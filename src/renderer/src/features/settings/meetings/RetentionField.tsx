@@ -1,0 +1,74 @@
+import { type FormEvent, useId, useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { SettingRow } from '../frame/SettingRow'
+
+interface RetentionFieldProps {
+  days: number
+  disabled: boolean
+  onSave(days: number): void
+}
+
+/** Digits alone: no sign, fraction or exponent. */
+export function parseDays(text: string): number | null {
+  const days = /^[0-9]+$/.test(text) ? Number(text) : 0
+  return days >= 1 && Number.isSafeInteger(days) ? days : null
+}
+
+export function RetentionField({ days, disabled, onSave }: RetentionFieldProps) {
+  const id = useId()
+  const [text, setText] = useState(String(days))
+  const [error, setError] = useState('')
+  const isUnchanged = parseDays(text) === days
+
+  function save(event: FormEvent) {
+    event.preventDefault()
+    const wanted = parseDays(text)
+    if (wanted === null) return setError('Enter a positive whole number of days.')
+    if (!isUnchanged) onSave(wanted)
+  }
+
+  return (
+    <SettingRow
+      label="Keep recording audio for (days)"
+      htmlFor={id}
+      help={
+        <>
+          Audio files stay on this device, never on remote servers, and are deleted after this
+          period. Transcripts and summaries remain in the Recordings library. Automatic summaries
+          may send transcript text to the selected backend.
+        </>
+      }
+    >
+      <form className="retention-form" noValidate onSubmit={save}>
+        <input
+          id={id}
+          className="text-input text-input--md"
+          type="number"
+          min={1}
+          step={1}
+          value={text}
+          disabled={disabled}
+          aria-invalid={error ? true : undefined}
+          aria-describedby={error ? `${id}-error` : undefined}
+          onChange={({ target }) => {
+            setText(target.value)
+            setError('')
+          }}
+        />
+        <Button
+          type="submit"
+          disabled={disabled || isUnchanged}
+          title={isUnchanged ? 'Nothing has changed' : undefined}
+        >
+          Save
+        </Button>
+        {error && (
+          <FormMessage id={`${id}-error`} role="alert">
+            {error}
+          </FormMessage>
+        )}
+      </form>
+    </SettingRow>
+  )
+}

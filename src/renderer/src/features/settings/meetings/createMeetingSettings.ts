@@ -1,0 +1,87 @@
+import type { LoomwellBridge, MeetingSettings } from '@shared/bridge'
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { failureMessage } from '@renderer/services/loomwell/transport'
+import { MEETING_SETTINGS_CHANGED } from '@renderer/services/speech/meetingSettings'
+import type { Notice } from '../frame/SettingsNotice'
+
+export interface MeetingSettingsState {
+  /** Null until they have been read. */
+  readonly settings: MeetingSettings | null
+  readonly isSaving: boolean
+  /** The last recording was refused, as it would have held one side only. */
+  readonly isSystemAudioBlocked: boolean
+  readonly notice: Notice | null
+}
+
+/** What the program does with meetings. The main process owns it; this shows and changes it. */
+export interface MeetingSettingsController {
+  readonly store: ReadableStore<MeetingSettingsState>
+  /** Reads the settings and follows recordings; answers what ends that. */
+  follow(): () => void
+  /** Shows the change at once, and takes it back if it cannot be kept. Returns whether it was. */
+  save(changes: Partial<MeetingSettings>, failed?: string): Promise<boolean>
+  /** Runs something that may fail, and says so at the foot of the page. */
+  attempt(run: () => Promise<unknown>, failed: string): Promise<boolean>
+  dismissWarning(): void
+}
+
+type MeetingsBridge = Pick<
+  LoomwellBridge['meetings'],
+  'getSettings' | 'setSettings' | 'onRecordingState'
+>
+
+export function createMeetingSettings(
+  meetings: MeetingsBridge,
+  page: EventTarget = window,
+): MeetingSettingsController {
+  const store = createStore<MeetingSettingsState>()(() => ({
+    settings: null,
+    isSaving: false,
+    isSystemAudioBlocked: false,
+    notice: null,
+  }))
+  const { getState, setState } = store
+
+  async function attempt(run: () => Promise<unknown>, failed: string) {
+    setState({ notice: null, isSaving: true })
+    try {
+      await run()
+      return true
+    } catch (failure) {
+      setState({ notice: { kind: 'error', message: failureMessage(failure, failed) } })
+      return false
+    } finally {
+      setState({ isSaving: false })
+    }
+  }
+
+  return {
+    store,
+    attempt,
+
+    follow() {
+      void attempt(
+        async () => setState({ settings: await meetings.getSettings() }),
+        'Could not read the meeting settings.',
+      )
+      return meetings.onRecordingState(({ kind, status }) => {
+        if (kind === 'system-audio-permission') setState({ isSystemAudioBlocked: true })
+        else if (status === 'recording') setState({ isSystemAudioBlocked: false })
+      })
+    },
+
+    async save(changes, failed = 'Could not save the meeting settings. Try again.') {
+      const { settings } = getState()
+      if (!settings) return false
+      setState({ settings: { ...settings, ...changes } })
+      if (changes.detectionEnabled !== undefined) setState({ isSystemAudioBlocked: false })
+      const isKept = await attempt(() => meetings.setSettings(changes), failed)
+      if (isKept) page.dispatchEvent(new Event(MEETING_SETTINGS_CHANGED))
+      else setState({ settings })
+      return isKept
+    },
+
+    dismissWarning: () => setState({ isSystemAudioBlocked: false }),
+  }
+}

@@ -1,0 +1,93 @@
+import { MACOS_PRIVACY_PANES, type LoomwellBridge } from '@shared/bridge'
+import { useEffect, useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
+import { isMac } from '@renderer/kit/lib/isMac'
+import { localValues } from '@renderer/kit/lib/storedValues'
+import {
+  DICTATION_CHANGED,
+  loadDictationEnabled,
+  loadDictationHotkey,
+  saveDictationEnabled,
+  saveDictationHotkey,
+} from '@renderer/services/speech/speechSettings'
+import { useEventCount } from '@renderer/services/useEventCount'
+import { SettingRow } from '../frame/SettingRow'
+import { SettingsWarning } from '../frame/SettingsWarning'
+import { HotkeyRecorder } from './HotkeyRecorder'
+import { isPasteKey } from './hotkeyKeys'
+
+type Bridge = Pick<LoomwellBridge, 'speech' | 'openExternal'>
+
+const tellOthers = () => window.dispatchEvent(new Event(DICTATION_CHANGED))
+
+export function DictationHotkey({ bridge }: { bridge: Bridge }) {
+  // Changed here or in the tray, it is stored first and read again then.
+  useEventCount(DICTATION_CHANGED)
+  const isOn = loadDictationEnabled(localValues)
+  const hotkey = loadDictationHotkey(localValues)
+
+  function setOn(next: boolean) {
+    saveDictationEnabled(localValues, next)
+    void bridge.speech.setDictationEnabled(next).catch(warn)
+    tellOthers()
+  }
+  function setKeys(keys: string[]) {
+    const next = { ...hotkey, keys }
+    saveDictationHotkey(localValues, next)
+    void bridge.speech.setHotkeyConfig(next).catch(warn)
+    tellOthers()
+  }
+
+  return (
+    <>
+      <SettingRow label="Global dictation">
+        <SlideToggle
+          checked={isOn}
+          label={isOn ? 'Disable global dictation' : 'Enable global dictation'}
+          onChange={setOn}
+        />
+      </SettingRow>
+      <SettingRow label="Shortcut">
+        <HotkeyRecorder value={hotkey.keys} disabled={!isOn} onChange={setKeys} />
+      </SettingRow>
+      {isPasteKey(hotkey.keys, isMac()) && (
+        <SettingsWarning text="This shortcut overlaps the paste key — release fully before text inserts." />
+      )}
+      <MissingPermissions bridge={bridge} />
+    </>
+  )
+}
+
+/** What macOS has to allow first. People come back from its settings to this window. */
+function MissingPermissions({ bridge: { speech, openExternal } }: { bridge: Bridge }) {
+  const focuses = useEventCount('focus')
+  const [granted, setGranted] = useState({ accessibility: true, inputMonitoring: true })
+  useEffect(() => {
+    let isCurrent = true
+    speech.checkInputPermissions().then((answer) => isCurrent && setGranted(answer), warn)
+    return () => void (isCurrent = false)
+  }, [speech, focuses])
+
+  if (granted.accessibility && granted.inputMonitoring) return null
+  const open = (pane: string) => void openExternal(pane).catch(warn)
+  return (
+    <SettingsWarning
+      title="System permissions required"
+      text="Global dictation needs Accessibility and Input Monitoring access."
+    >
+      {!granted.accessibility && (
+        <Button onClick={() => open(MACOS_PRIVACY_PANES.accessibility)}>
+          Open Accessibility Settings
+        </Button>
+      )}
+      {!granted.inputMonitoring && (
+        <Button onClick={() => open(MACOS_PRIVACY_PANES.inputMonitoring)}>
+          Open Input Monitoring Settings
+        </Button>
+      )}
+    </SettingsWarning>
+  )
+}
+
+const warn = (failure: unknown) => console.warn('[speech] A setting was not taken.', failure)

@@ -1,0 +1,92 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { isMac } from '@renderer/kit/lib/isMac'
+import { isPlainKey, keyLabel } from './hotkeyKeys'
+
+interface HotkeyRecorderProps {
+  value: readonly (string | number)[]
+  disabled: boolean
+  onChange(keys: string[]): void
+}
+
+/** Shows the keys that start dictation, and takes new ones. */
+export function HotkeyRecorder({ value, disabled, onChange }: HotkeyRecorderProps) {
+  const [isRecording, setIsRecording] = useState(false)
+  const labels = value.map((key) => keyLabel(String(key), isMac()))
+
+  if (isRecording) {
+    return (
+      <RecordingKeys
+        onEnd={(keys) => {
+          setIsRecording(false)
+          if (keys) onChange(keys)
+        }}
+      />
+    )
+  }
+  return (
+    <div className="hotkey-recorder">
+      <span role="img" aria-label={`Current shortcut: ${labels.join(' + ')}`}>
+        {labels.length === 0 && <kbd>None</kbd>}
+        {labels.map((label, place) => (
+          <span key={place}>
+            {place > 0 && '+'}
+            <kbd>{label}</kbd>
+          </span>
+        ))}
+      </span>
+      <Button
+        aria-label="Change shortcut"
+        disabled={disabled}
+        title={disabled ? 'Turn on global dictation first' : undefined}
+        onClick={() => setIsRecording(true)}
+      >
+        Change
+      </Button>
+    </div>
+  )
+}
+
+/** Takes every key of the window, until the first one is released. */
+function RecordingKeys({ onEnd }: { onEnd(keys?: string[]): void }) {
+  const [needsModifier, setNeedsModifier] = useState(false)
+  const [pressed] = useState(() => new Set<string>())
+
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    if (event.type === 'keydown') {
+      if (event.code === 'Escape') onEnd()
+      else if (!event.repeat && event.code) pressed.add(event.code)
+      return
+    }
+    // The key that pressed the button is released only now.
+    if (!pressed.has(event.code)) return
+    const keys = [...pressed]
+    pressed.clear()
+    if (isPlainKey(keys)) setNeedsModifier(true)
+    else onEnd(keys)
+  })
+
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => handleKey(event)
+    window.addEventListener('keydown', listen, true)
+    window.addEventListener('keyup', listen, true)
+    return () => {
+      window.removeEventListener('keydown', listen, true)
+      window.removeEventListener('keyup', listen, true)
+    }
+  }, [])
+
+  return (
+    <div className="hotkey-recorder hotkey-recorder--recording">
+      <span>
+        Press and hold your shortcut…
+        {needsModifier && <small role="alert">Include a modifier (⌃ ⌥ ⌘ ⇧)</small>}
+      </span>
+      <Button aria-label="Cancel recording shortcut" onClick={() => onEnd()}>
+        Cancel
+      </Button>
+    </div>
+  )
+}

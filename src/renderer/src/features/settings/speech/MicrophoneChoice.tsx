@@ -1,0 +1,34 @@
+import { useId } from 'react'
+import type { SpeechInputDevice } from '@shared/bridge'
+import { Select } from '@renderer/kit/controls/Select'
+import { SettingRow } from '../frame/SettingRow'
+import { SettingsGroup } from '../frame/SettingsGroup'
+
+interface MicrophoneChoiceProps {
+  devices: readonly SpeechInputDevice[]
+  /** Null: whatever the system uses. */
+  chosenId: string | null
+  onChoose(deviceId: string | null): void
+}
+
+export function MicrophoneChoice({ devices, chosenId, onChoose }: MicrophoneChoiceProps) {
+  const id = useId()
+  const usual = devices.find(({ isDefault }) => isDefault)
+  const others = devices.filter((device) => device !== usual)
+  return (
+    <SettingsGroup title="Microphone" caption="Choose which microphone to use for dictation.">
+      <SettingRow label="Input Device" htmlFor={id} hasField>
+        <Select
+          id={id}
+          // One that was chosen and has since become the system's is offered as that.
+          value={others.some((device) => device.id === chosenId) ? (chosenId ?? '') : ''}
+          options={[
+            { value: '', label: usual ? `System Default (${usual.label})` : 'System Default' },
+            ...others.map((device) => ({ value: device.id, label: device.label })),
+          ]}
+          onChange={(deviceId) => onChoose(deviceId || null)}
+        />
+      </SettingRow>
+    </SettingsGroup>
+  )
+}

@@ -1,0 +1,37 @@
+import { useId } from 'react'
+import { Select } from '@renderer/kit/controls/Select'
+import { SettingRow } from '../frame/SettingRow'
+import { SettingsGroup } from '../frame/SettingsGroup'
+import { readyModels, type SpeechSettings, type SpeechSettingsState } from './createSpeechSettings'
+
+interface VoiceModelChoiceProps {
+  speech: SpeechSettings
+  state: SpeechSettingsState
+}
+
+export function VoiceModelChoice({ speech, state }: VoiceModelChoiceProps) {
+  const id = useId()
+  const ready = readyModels(state)
+  if (ready.length === 0) return null
+  return (
+    <SettingsGroup title="Dictation">
+      <SettingRow
+        label="Voice typing model"
+        htmlFor={id}
+        tag="On-device"
+        help="For the dictation shortcut and Chat microphone."
+        hasField
+      >
+        <Select
+          id={id}
+          value={state.voiceModelId ?? ''}
+          options={[
+            { value: '', label: 'Choose a downloaded model', hidden: true },
+            ...ready.map((model) => ({ value: model.id, label: model.label })),
+          ]}
+          onChange={(modelId) => void speech.chooseVoiceModel(modelId)}
+        />
+      </SettingRow>
+    </SettingsGroup>
+  )
+}

@@ -1,0 +1,51 @@
+import { createSampleDeployment } from '@loomwell/sample-deployment'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { startModelServer } from '../speech/modelServer'
+import { signIn } from '../support/signIn'
+import { createUser, type UserOfProgram } from './runProgram'
+
+let user: UserOfProgram
+let page: Page
+const endings: (() => unknown)[] = []
+
+beforeAll(async () => {
+  const models = await startModelServer()
+  vi.stubEnv('LOOMWELL_SPEECH_CATALOG', models.catalog)
+  const deployment = await createSampleDeployment()
+  user = await createUser()
+  endings.push(models.stop, deployment.close, user.close)
+  page = (await user.run(`--deployment=${deployment.origin}`)).page
+  await signIn(page)
+})
+afterAll(async () => {
+  vi.unstubAllEnvs()
+  for (const end of endings.reverse()) await end()
+})
+
+const button = (name: string) => page.getByRole('button', { name })
+
+it('downloads a model, takes a new shortcut from the keyboard, and goes back to the chat', async () => {
+  await page.evaluate(() => {
+    Reflect.get(globalThis, 'location').hash = '/settings?section=speech'
+  })
+  await button('Download Tones').click()
+  await button('Delete Tones').waitFor()
+  const voiceModel = page.getByLabel('Voice typing model')
+  expect(await voiceModel.inputValue()).toBe('tones')
+  await voiceModel.selectOption('English (basic)')
+  await page.getByText('Recordings', { exact: true }).waitFor()
+
+  await button('Enable global dictation').click()
+  await button('Change shortcut').press('Enter')
+  await page.keyboard.press('d')
+  await page.getByRole('alert').getByText('Include a modifier').waitFor()
+  await page.keyboard.press('Shift+F9')
+  await page.getByLabel('Current shortcut: Shift + F9').waitFor()
+
+  await button('Change shortcut').press('Enter')
+  await page.keyboard.press('Escape')
+  await page.getByLabel('Current shortcut: Shift + F9').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
+})
