@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { chatSidebarWidth, documentReaderWidth, readStoredWidth } from './panelWidths'
+import { readStoredWidth } from '@renderer/kit/controls/useResizablePanel'
+import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
 
 afterEach(() => vi.unstubAllGlobals())
 

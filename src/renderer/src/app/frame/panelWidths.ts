@@ -1,20 +1,4 @@
-import { localValues } from '@renderer/kit/lib/storedValues'
-
-/** A panel whose width people choose. */
-export interface PanelWidth {
-  storageKey: string
-  /** Where an older version kept the width. */
-  fallbackStorageKey?: string
-  /** What the stylesheet reads. */
-  cssVariable: `--${string}`
-  defaultWidth: number
-  /** What a stored width becomes. */
-  normalize?(width: number): number
-  /** How wide the panel gets with the pointer there. */
-  widthAt(clientX: number, windowWidth: number): number
-  /** Where the edge is that people drag. */
-  edgeAt(width: number, windowWidth: number): number
-}
+import type { PanelWidth } from '@renderer/kit/controls/useResizablePanel'
 
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
@@ -50,13 +34,4 @@ export const documentReaderWidth: PanelWidth = {
     return clamp(windowWidth - clientX, READER_MIN, max)
   },
   edgeAt: (width, windowWidth) => windowWidth - width,
-}
-
-export function readStoredWidth(panel: PanelWidth): number {
-  const { storageKey, fallbackStorageKey, defaultWidth, normalize = (width) => width } = panel
-  const stored =
-    localValues.readText(storageKey) ??
-    (fallbackStorageKey ? localValues.readText(fallbackStorageKey) : null)
-  const width = stored ? Number(stored) : NaN
-  return normalize(Number.isFinite(width) ? width : defaultWidth)
 }

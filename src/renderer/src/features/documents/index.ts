@@ -21,6 +21,7 @@ export {
   openDocumentInWindowOnModifierClick,
   snapshotDocumentOpenClickEvent,
 } from './reader/documentWindowClick'
+export { readerContentOf } from './reader/readReaderContent'
 export { resolveAuthoritativeDocumentPath, resolveEntityKind } from './reader/resolveEntityKind'
 export {
   type RecentDocument,

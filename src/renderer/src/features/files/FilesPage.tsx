@@ -1,86 +1,78 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
-import { createStore } from 'zustand/vanilla'
-import { movedPath } from '@shared/knowledge/treePaths'
-import {
-  createDocumentReader,
-  DocumentReaderProvider,
-  useDocumentReader,
-} from '@renderer/features/documents'
-import { DocumentReader } from '@renderer/features/reader'
-import { type Connection, useConnection } from '@renderer/services/session/connection'
-import { createWorkspaceStatus } from '@renderer/services/workspaceStatus'
+import { lastSegment } from '@shared/text/pathSegments'
+import { showDocumentAccess, useDocumentReader, useFilesSearch } from '@renderer/features/documents'
+import { classNames } from '@renderer/kit/controls/classNames'
+import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
+import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
+import { useConnection } from '@renderer/services/session/connection'
 import { ClassifyFolderDialog } from './classification/ClassifyFolderDialog'
 import './FilesPage.css'
+import { createFileBrowser, shownPath } from './page/createFileBrowser'
+import { FilePreview } from './page/FilePreview'
+import { keepScroll } from './page/keepScroll'
+import { storedSelection } from './page/selection'
+import { fileTreeWidth } from './page/treeWidth'
 import { CreateSpaceDialog } from './spaces/CreateSpaceDialog'
 import { SpaceMembersLayer } from './spaces/SpaceMembersLayer'
 import { SpaceTools } from './spaces/SpaceTools'
 import { FileTree } from './tree/FileTree'
 
 const TREE_ADDITIONS = { ClassifyFolderDialog, CreateSpaceDialog, SpaceTools }
-
-/** A reader of the page's own: what people open here changes nothing beside their chats. */
-function useFilesReader(connection: Connection | null) {
-  const { openDocumentWindow } = useDocumentReader()
-  const [current] = useState(() => createStore<Connection | null>(() => null))
-  const reader = useMemo(
-    () =>
-      createDocumentReader({
-        connection: current.getState,
-        status: createWorkspaceStatus(),
-        activeChatKey: () => null,
-        openDocumentWindow,
-      }),
-    [current, openDocumentWindow],
-  )
-  useEffect(() => {
-    const enter = (next: Connection | null) => {
-      current.setState(next, true)
-      reader.restoreDocumentReaders(null)
-    }
-    enter(connection)
-    return () => enter(null)
-  }, [current, reader, connection])
-  return reader
-}
+const TREE_SCROLL_KEY = 'loomwell.fileBrowser.treeScrollTop.v1'
 
 /** The team's documents: where they lie, and the one that is open. */
 export function FilesPage() {
-  const reader = useFilesReader(useConnection())
-  const shown = useStore(reader.store, (state) => state.documentReader)
+  const connection = useConnection()
+  const { openDocumentWindow } = useDocumentReader()
+  const { filesPreferenceScopeKey: scopeKey, filesCompanyWideSearch } = useFilesSearch()
+  const browser = useMemo(
+    () =>
+      createFileBrowser({ connection, selection: storedSelection(scopeKey), openDocumentWindow }),
+    [connection, scopeKey, openDocumentWindow],
+  )
+  useEffect(() => browser.start(), [browser])
+  const activePath = useStore(browser.store, shownPath)
 
-  const follow = useCallback(
-    (from: string, to: string) => {
-      const path = movedPath(reader.store.getState().documentReader.path ?? '', from, to)
-      if (path) void reader.openLoomwellPath(path)
-    },
-    [reader],
+  const page = useRef<HTMLDivElement>(null)
+  const tree = useRef<HTMLDivElement>(null)
+  const { width, isResizing, startResize, resizeByKey } = useResizablePanel(fileTreeWidth, page)
+  useEffect(
+    () =>
+      tree.current ? keepScroll(tree.current, '.file-tree-scroller', TREE_SCROLL_KEY) : undefined,
+    [],
   )
 
   return (
-    <div className="files-page">
-      <FileTree
-        activePath={shown.path}
-        onOpenDocument={(path, hint, event) =>
-          void reader.openLoomwellPath(path, {
-            hint,
-            event,
-            companyWide: hint.accessSource === 'company_wide',
-          })
-        }
-        onMoved={follow}
-        additions={TREE_ADDITIONS}
-      />
+    <div
+      ref={page}
+      className={classNames('files-page', isResizing && 'files-page--resizing')}
+      style={{ '--file-browser-tree-width': `${width}px` }}
+    >
+      <div ref={tree} className="files-tree" role="group" aria-label="File browser folders">
+        <FileTree
+          activePath={activePath}
+          onOpenDocument={(path, hint, click) => {
+            const companyWide = filesCompanyWideSearch || hint.accessSource === 'company_wide'
+            void browser.open(path, { hint, click, companyWide })
+          }}
+          onOpenAccess={(path, hint) => {
+            if (path !== activePath) void browser.open(path, { hint })
+            if (!connection || hint.type !== 'document') return
+            showDocumentAccess({ connection, path, title: lastSegment(path) ?? path })
+          }}
+          onMoved={browser.follow}
+          additions={TREE_ADDITIONS}
+        />
+      </div>
       <SpaceMembersLayer />
-      <DocumentReaderProvider value={reader}>
-        <div className="files-preview">
-          {shown.status === 'closed' ? (
-            <p className="files-empty">Choose a document to read it here.</p>
-          ) : (
-            <DocumentReader {...shown} />
-          )}
-        </div>
-      </DocumentReaderProvider>
+      <ResizeHandle
+        label="Resize file browser sidebar"
+        className="files-resizer"
+        onResizeStart={startResize}
+        onResizeByKey={resizeByKey}
+      />
+      <FilePreview browser={browser} companyWide={filesCompanyWideSearch} />
     </div>
   )
 }

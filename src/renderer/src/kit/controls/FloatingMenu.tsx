@@ -15,8 +15,8 @@ import { type FloatingLayerOptions, useFloatingLayer } from './useFloatingLayer'
 
 export interface FloatingMenuProps extends FloatingLayerOptions {
   label: string
-  /** A `group` holds plain buttons. */
-  role?: 'menu' | 'group'
+  /** All but a `menu` hold plain buttons. */
+  role?: 'menu' | 'group' | 'toolbar'
   className?: string
   children: ReactNode
 }

@@ -6,10 +6,34 @@ import {
   useRef,
   useState,
 } from 'react'
-import { nextFrame } from '@renderer/kit/lib/nextFrame'
-import { pageZoom } from '@renderer/kit/lib/pageZoom'
-import { localValues } from '@renderer/kit/lib/storedValues'
-import { type PanelWidth, readStoredWidth } from './panelWidths'
+import { nextFrame } from '../lib/nextFrame'
+import { pageZoom } from '../lib/pageZoom'
+import { localValues } from '../lib/storedValues'
+
+/** A panel whose width people choose. Places and widths are those within its host. */
+export interface PanelWidth {
+  storageKey: string
+  /** Where an older version kept the width. */
+  fallbackStorageKey?: string
+  /** What the stylesheet reads. */
+  cssVariable: `--${string}`
+  defaultWidth: number
+  /** What a stored width becomes. */
+  normalize?(width: number): number
+  /** How wide the panel gets with the pointer there. */
+  widthAt(x: number, hostWidth: number): number
+  /** Where the edge is that people drag. */
+  edgeAt(width: number, hostWidth: number): number
+}
+
+export function readStoredWidth(panel: PanelWidth): number {
+  const { storageKey, fallbackStorageKey, defaultWidth, normalize = (width) => width } = panel
+  const stored =
+    localValues.readText(storageKey) ??
+    (fallbackStorageKey ? localValues.readText(fallbackStorageKey) : null)
+  const width = stored ? Number(stored) : NaN
+  return normalize(Number.isFinite(width) ? width : defaultWidth)
+}
 
 const KEY_STEPS: Partial<Record<string, number>> = { ArrowLeft: -16, ArrowRight: 16 }
 
@@ -20,6 +44,14 @@ export function useResizablePanel(panel: PanelWidth, host: RefObject<HTMLElement
   const abandon = useRef<() => void>(undefined)
   useEffect(() => () => abandon.current?.(), [])
 
+  function hostBox() {
+    const { left, width: hostWidth } = host.current?.getBoundingClientRect() ?? {
+      left: 0,
+      width: innerWidth,
+    }
+    return { left, hostWidth: hostWidth / pageZoom() }
+  }
+
   function keep(next: number) {
     localValues.writeText(panel.storageKey, String(next))
     setWidth(next)
@@ -29,8 +61,8 @@ export function useResizablePanel(panel: PanelWidth, host: RefObject<HTMLElement
     const step = KEY_STEPS[event.key]
     if (!step) return
     event.preventDefault()
-    const windowWidth = innerWidth / pageZoom()
-    keep(panel.widthAt(panel.edgeAt(width, windowWidth) + step, windowWidth))
+    const { hostWidth } = hostBox()
+    keep(panel.widthAt(panel.edgeAt(width, hostWidth) + step, hostWidth))
   }
 
   function startResize(event: PointerEvent<HTMLElement>) {
@@ -38,12 +70,13 @@ export function useResizablePanel(panel: PanelWidth, host: RefObject<HTMLElement
     event.preventDefault()
     capturePointer(event)
     const drag = new AbortController()
+    const { left, hostWidth } = hostBox()
     let next = width
     let cancelFrame: (() => void) | undefined
 
     const show = () => host.current?.style.setProperty(panel.cssVariable, `${next}px`)
     function follow({ clientX }: Pick<PointerEvent, 'clientX'>) {
-      next = panel.widthAt(clientX / pageZoom(), innerWidth / pageZoom())
+      next = panel.widthAt((clientX - left) / pageZoom(), hostWidth)
       cancelFrame ??= nextFrame(() => {
         cancelFrame = undefined
         show()

@@ -1,0 +1,136 @@
+import { Download, Ellipsis, History, Lock, Printer } from 'lucide-react'
+import { useState } from 'react'
+import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
+import { parentPathFor } from '@shared/knowledge/treePaths'
+import { lastSegment } from '@shared/text/pathSegments'
+import {
+  ClassificationControl,
+  type DocumentViewer,
+  documentViewer,
+  type NodeTools,
+} from '@renderer/features/documents'
+import { FloatingMenu, FloatingMenuItem } from '@renderer/kit/controls/FloatingMenu'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import { GalleryNavigation } from './GalleryNavigation'
+import type { GalleryPosition } from './imageGallery'
+import { type OpenFile, pathOf } from './openFiles'
+
+interface FileHeaderProps {
+  file: OpenFile
+  tools: NodeTools
+  /** Null for everything but an image. */
+  gallery: GalleryPosition | null
+  onOpenImage(image: KnowledgeTreeEntry): void
+}
+
+const CONTROLS: Record<DocumentViewer, string> = {
+  html: 'HTML document controls',
+  slides: 'Slide deck controls',
+  markdown: 'Markdown document controls',
+  yaml: 'Markdown document controls',
+}
+
+/** What is open, and what people can do with it. */
+export function FileHeader({ file, tools, gallery, onOpenImage }: FileHeaderProps) {
+  const { node } = file
+  const document = node.kind === 'document' ? node.document : null
+  const path = formatLoomwellPathForDisplay(pathOf(file))
+  const fileName = lastSegment(path) ?? path
+  return (
+    <header className="document-header" hidden={file.access !== 'allowed'}>
+      <h2>{document?.title || fileName}</h2>
+      <span className="document-path" title={path}>
+        {parentPathFor(path)}
+        <span className="visually-hidden">/{fileName}</span>
+      </span>
+      {tools.classification && (
+        <ClassificationControl
+          projection={tools.classification}
+          onUpdated={tools.reloadClassification}
+        />
+      )}
+      <div className="document-actions">
+        {gallery && gallery.total > 1 && <GalleryNavigation {...gallery} onOpen={onOpenImage} />}
+        {document && (
+          <span
+            ref={tools.setToolbarHost}
+            role="group"
+            aria-label={CONTROLS[documentViewer(document)]}
+          />
+        )}
+        {file.accessSource === 'company_wide' && (
+          <span className="document-read-only">Read-only</span>
+        )}
+        {tools.canPrint && (
+          <Tooltip text="Print page">
+            <IconButton
+              variant="borderless"
+              size="sm"
+              aria-label="Print page"
+              onClick={tools.print}
+            >
+              <Printer />
+            </IconButton>
+          </Tooltip>
+        )}
+        <Tooltip text="Download file">
+          <IconButton
+            variant="borderless"
+            size="sm"
+            aria-label="Download file"
+            onClick={tools.download}
+          >
+            <Download />
+          </IconButton>
+        </Tooltip>
+        <MoreOptions tools={tools} isDocument={document !== null} />
+      </div>
+    </header>
+  )
+}
+
+function MoreOptions({ tools, isDocument }: { tools: NodeTools; isDocument: boolean }) {
+  const [isOpen, setIsOpen] = useState(false)
+  const { hasHistory, isHistoryOpen } = tools
+  // Files have no access rules of their own here.
+  const hasAccess = isDocument && tools.permissions.value !== undefined
+  if (!hasHistory && !hasAccess) return null
+  return (
+    <>
+      <Tooltip text={isOpen ? undefined : 'More options'}>
+        <IconButton
+          ref={tools.moreOptionsRef}
+          variant="borderless"
+          size="sm"
+          aria-label="More options"
+          aria-haspopup="menu"
+          aria-expanded={isOpen}
+          onClick={() => setIsOpen(!isOpen)}
+        >
+          <Ellipsis />
+        </IconButton>
+      </Tooltip>
+      {isOpen && (
+        <FloatingMenu
+          label={isDocument ? 'Document actions' : 'File actions'}
+          role="toolbar"
+          anchorRef={tools.moreOptionsRef}
+          onClose={() => setIsOpen(false)}
+        >
+          {hasHistory && !isHistoryOpen && (
+            <FloatingMenuItem icon={<History />} onSelect={tools.openHistory}>
+              History
+            </FloatingMenuItem>
+          )}
+          {hasAccess && (
+            <FloatingMenuItem icon={<Lock />} onSelect={tools.openAccess}>
+              Access
+            </FloatingMenuItem>
+          )}
+        </FloatingMenu>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,66 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { useEffect, useEffectEvent } from 'react'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import type { GalleryPosition } from './imageGallery'
+
+interface GalleryNavigationProps extends GalleryPosition {
+  onOpen(image: KnowledgeTreeEntry): void
+}
+
+const isWriting = ({ target }: KeyboardEvent) =>
+  target instanceof HTMLElement &&
+  (target.isContentEditable || target.matches('input, textarea, select'))
+
+/** Steps through the images of a folder, also by the arrow keys. */
+export function GalleryNavigation({
+  index,
+  total,
+  previous,
+  next,
+  onOpen,
+}: GalleryNavigationProps) {
+  const stepByKey = useEffectEvent((event: KeyboardEvent) => {
+    const { key, metaKey, ctrlKey, altKey, defaultPrevented } = event
+    if (defaultPrevented || metaKey || ctrlKey || altKey || isWriting(event)) return
+    const image = key === 'ArrowLeft' ? previous : key === 'ArrowRight' ? next : null
+    if (!image) return
+    event.preventDefault()
+    onOpen(image)
+  })
+  useEffect(() => {
+    window.addEventListener('keydown', stepByKey)
+    return () => window.removeEventListener('keydown', stepByKey)
+  }, [])
+
+  return (
+    <div className="gallery-navigation" role="group" aria-label="Image gallery navigation">
+      <Tooltip text="Previous image (←)">
+        <IconButton
+          variant="borderless"
+          size="sm"
+          aria-label="Previous image"
+          disabled={!previous}
+          onClick={() => previous && onOpen(previous)}
+        >
+          <ChevronLeft />
+        </IconButton>
+      </Tooltip>
+      <span aria-live="polite">
+        {index} of {total}
+      </span>
+      <Tooltip text="Next image (→)">
+        <IconButton
+          variant="borderless"
+          size="sm"
+          aria-label="Next image"
+          disabled={!next}
+          onClick={() => next && onOpen(next)}
+        >
+          <ChevronRight />
+        </IconButton>
+      </Tooltip>
+    </div>
+  )
+}

@@ -1,0 +1,101 @@
+import { type MouseEvent, useEffect, useRef } from 'react'
+import { parseLoomwellReferenceTarget } from '@shared/knowledge/references'
+import {
+  DocumentHistoryPanel,
+  documentViewer,
+  EntityPreview,
+  useNodeTools,
+} from '@renderer/features/documents'
+import type { FileBrowser } from './createFileBrowser'
+import { FileHeader } from './FileHeader'
+import { useImageGallery } from './imageGallery'
+import { keepScroll } from './keepScroll'
+import type { OpenFile } from './openFiles'
+import { DOCUMENT_SCROLL_KEY } from './selection'
+
+interface OpenFileViewProps {
+  /** The tools of a file last as long as the page, whichever file is open. */
+  file: OpenFile | null
+  browser: FileBrowser
+  companyWide: boolean
+}
+
+const keyOf = ({ node }: OpenFile) =>
+  node.kind === 'document' ? node.document.id : node.asset.objectUrl
+
+/** Somebody may be writing in it: it stays while nobody may see it. */
+const staysWhileChecked = ({ node, accessSource }: OpenFile) =>
+  node.kind === 'document' &&
+  documentViewer(node.document) === 'markdown' &&
+  accessSource !== 'company_wide'
+
+/** A document or file under its head, or its history. */
+export function OpenFileView({ file, browser, companyWide }: OpenFileViewProps) {
+  const isVerified = file?.access === 'allowed'
+  const tools = useNodeTools(isVerified ? file.node : null, {
+    companyWide: file?.companyWide,
+    accessSource: file?.accessSource,
+  })
+  const gallery = useImageGallery(file)
+  const { closeHistory, isHistoryOpen } = tools
+  const isChecked = file !== null && !isVerified
+  useEffect(() => {
+    if (isChecked) closeHistory()
+    // oxlint-disable-next-line react/exhaustive-deps -- Only the check closes it.
+  }, [isChecked])
+
+  const body = useRef<HTMLDivElement>(null)
+  const key = file && keyOf(file)
+  useEffect(() => {
+    if (!body.current || key === null || isHistoryOpen || !isVerified) return
+    return keepScroll(body.current, '.markdown-doc-body, .raw-source', DOCUMENT_SCROLL_KEY)
+  }, [key, isHistoryOpen, isVerified])
+
+  if (!file) return null
+
+  function openWikiTarget(target: string, basePath: string, click: MouseEvent) {
+    const reference = parseLoomwellReferenceTarget(target, basePath)
+    if (!reference) return
+    const [path = '', ...otherPaths] = reference.lookupPaths
+    void browser.open(path, { otherPaths, click, companyWide })
+  }
+
+  return (
+    <>
+      <FileHeader
+        file={file}
+        tools={tools}
+        gallery={gallery}
+        onOpenImage={({ path, content_type: contentType }) =>
+          void browser.open(path, {
+            hint: { type: 'file_asset', contentType },
+            companyWide: file.companyWide,
+          })
+        }
+      />
+      {!isVerified && (
+        <p className="file-preview-check" role="status">
+          {file.access === 'denied'
+            ? 'Access to this file could not be verified.'
+            : 'Checking current file access…'}
+        </p>
+      )}
+      {(isVerified || staysWhileChecked(file)) && (
+        <div ref={body} className="document-body" hidden={!isVerified} inert={!isVerified}>
+          {isHistoryOpen ? (
+            <DocumentHistoryPanel {...tools.historyProps} />
+          ) : (
+            <EntityPreview
+              key={key}
+              node={file.node}
+              {...tools.previewProps}
+              permissionLevel={tools.previewProps.permissionLevel ?? file.level}
+              onOpenDocument={(path, click) => void browser.open(path, { click, companyWide })}
+              onOpenWikiTarget={openWikiTarget}
+            />
+          )}
+        </div>
+      )}
+    </>
+  )
+}

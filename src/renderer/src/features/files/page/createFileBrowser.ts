@@ -1,0 +1,276 @@
+import { createStore } from 'zustand/vanilla'
+import { latest } from '@shared/async/latest'
+import { isSameOrDescendantPath, movedPath } from '@shared/knowledge/treePaths'
+import {
+  type DocumentReaderController,
+  isDocumentWindowModifierClick,
+  type OpenClick,
+  openDocumentInWindowOnModifierClick,
+} from '@renderer/features/documents'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { failureMessage } from '@renderer/services/loomwell/transport'
+import type { Connection } from '@renderer/services/session/connection'
+import { type OpenFile, openFilesOf, pathOf, type ReadFileOptions, withPath } from './openFiles'
+import type { StoredSelection } from './selection'
+
+/** For so long, what was open stays while the next file is read. */
+const PATIENCE_MS = 150
+
+export type FileBrowserState =
+  | { readonly status: 'empty' }
+  | {
+      readonly status: 'loading'
+      readonly path: string
+      /** People see by now that they have to wait. */
+      readonly isLate: boolean
+      /** What was open before, as long as it stays. */
+      readonly before: OpenFile | null
+    }
+  | { readonly status: 'error'; readonly path: string; readonly error: string }
+  | { readonly status: 'ready'; readonly file: OpenFile }
+
+export interface OpenFileOptions extends ReadFileOptions {
+  click?: OpenClick
+}
+
+interface FileBrowserPorts {
+  /** Null while nobody is signed in. */
+  connection: Connection | null
+  selection: StoredSelection
+  openDocumentWindow: DocumentReaderController['openDocumentWindow']
+}
+
+/** The one file that the page shows, and everything that happens to it while it is open. */
+export interface FileBrowser {
+  readonly store: ReadableStore<FileBrowserState>
+  /** Returns a function that ends it, for when the page is left. */
+  start(): () => void
+  open(path: string, options?: OpenFileOptions): Promise<void>
+  /** Something is at another path now: the open file, or a folder around it. */
+  follow(from: string, to: string): void
+}
+
+/** The path that the page is about, whether or not it can be shown. */
+export function shownPath(state: FileBrowserState): string | null {
+  if (state.status === 'empty') return null
+  return state.status === 'ready' ? pathOf(state.file) : state.path
+}
+
+export function createFileBrowser({
+  connection,
+  selection,
+  openDocumentWindow,
+}: FileBrowserPorts): FileBrowser {
+  const store = createStore<FileBrowserState>()(() => ({ status: 'empty' }))
+  const intents = latest()
+  const reads = latest()
+  const checks = latest()
+  /** The open document is being read again behind the screen. */
+  let isRefreshing = false
+  /** Something happened to the file that a reading under way may not know of. */
+  let isOutdated = false
+  let objectUrl: string | null = null
+
+  /** The file on screen; its bytes leave the memory with it. */
+  function show(state: FileBrowserState) {
+    const file = state.status === 'ready' ? state.file : null
+    const isKept = state.status === 'loading' && state.before !== null
+    const isShown = file?.access === 'allowed' && 'asset' in file.node
+    const next = isShown ? file.node.asset.objectUrl : null
+    if (objectUrl && objectUrl !== next && !isKept) URL.revokeObjectURL(objectUrl)
+    if (!isKept) objectUrl = next
+    store.setState(state, true)
+  }
+  const openFile = () => {
+    const state = store.getState()
+    return state.status === 'ready' ? state.file : null
+  }
+  const openDocument = () => {
+    const file = openFile()
+    return file?.node.kind === 'document' ? { ...file, node: file.node } : null
+  }
+
+  async function open(path: string, options: OpenFileOptions = {}) {
+    if (!connection) {
+      return show({ status: 'error', path, error: 'Log in before opening files.' })
+    }
+    const { hint, companyWide, click, otherPaths = [] } = options
+    const intent = intents(connection.session.signal)
+    if (!companyWide && isDocumentWindowModifierClick(click, openDocumentWindow)) {
+      const { provenDocument } = openFilesOf(connection)
+      const proven = await provenDocument([path, ...otherPaths], hint).catch(() => null)
+      if (intent.aborted) return
+      if (proven && openDocumentInWindowOnModifierClick(click, proven, openDocumentWindow)) return
+    }
+    const stored = companyWide ? { ...hint, companyWide } : hint
+    selection.write(path, stored)
+    await load(connection, path, options)
+  }
+
+  async function load(reached: Connection, path: string, options: ReadFileOptions) {
+    const { session, clock, events } = reached
+    const signal = reads(session.signal)
+    isRefreshing = false
+    isOutdated = false
+    show({ status: 'loading', path, isLate: false, before: openFile() })
+    const cancelWait = clock.after(PATIENCE_MS, () => {
+      if (!signal.aborted) show({ status: 'loading', path, isLate: true, before: null })
+    })
+    const read = async () => {
+      try {
+        return await openFilesOf(reached).read(path, options, signal)
+      } catch (failure) {
+        cancelWait()
+        // What can come back is waited for, and opens as soon as it is there.
+        if (!signal.aborted) {
+          const error = failureMessage(failure, 'Unable to open this file.')
+          show({ status: 'error', path, error })
+        }
+        throw failure
+      }
+    }
+    const file = await readUntilAnswered(read, signal, clock).catch(() => null)
+    cancelWait()
+    if (!file || signal.aborted) return
+    const accessChange = events.accessChanges.countFor(session).getState()
+    show({ status: 'ready', file: { ...file, accessChange } })
+    // Its text may still wait for a check that another change has overtaken.
+    events.dispatchDocumentAccessCheck({ path: pathOf(file), accessChange, status: 'allowed' })
+    if (isOutdated) void refresh(reached)
+  }
+
+  function restore() {
+    const stored = selection.read()
+    if (!connection || !stored) return
+    const { companyWide, ...hint } = stored.hint
+    void open(stored.path, { hint, companyWide })
+  }
+
+  /** Brings the open document up to date. Its view stays, with everything that is being written there. */
+  async function refresh(reached: Connection) {
+    const { session, clock } = reached
+    const file = openDocument()
+    if (file?.access !== 'allowed') return
+    const signal = reads(session.signal)
+    isRefreshing = true
+    isOutdated = false
+    try {
+      const { readAgain } = openFilesOf(reached)
+      const fresh = await readUntilAnswered(() => readAgain(file, signal), signal, clock)
+      showAgain(file, fresh)
+    } catch (failure) {
+      if (signal.aborted) return
+      const error = failureMessage(failure, 'Unable to open this document.')
+      show({ status: 'error', path: pathOf(file), error })
+    }
+    isRefreshing = false
+  }
+
+  /** Without a path, anything may have changed. */
+  function noteChange(reached: Connection, path?: string) {
+    const shown = shownPath(store.getState())
+    if (!shown || (path !== undefined && !isSameOrDescendantPath(shown, path))) return
+    isOutdated = true
+    void refresh(reached)
+  }
+
+  function showAgain(before: OpenFile, fresh: OpenFile) {
+    if (pathOf(fresh) !== pathOf(before)) selection.write(pathOf(fresh), selection.read()?.hint)
+    show({ status: 'ready', file: fresh })
+  }
+
+  /** Nothing is shown or stored on a right that may be gone. */
+  async function checkAccess(reached: Connection, accessChange: number, life: AbortSignal) {
+    const { session, clock, events } = reached
+    const file = openFile()
+    if (!file) {
+      reads.abort()
+      show({ status: 'empty' })
+      return restore()
+    }
+    const path = pathOf(file)
+    const isDocument = file.node.kind === 'document'
+    reads.abort()
+    isRefreshing = false
+    show({ status: 'ready', file: { ...file, access: 'pending', accessChange } })
+    events.dispatchDocumentAccessCheck({ path, accessChange, status: 'pending' })
+
+    // What was written in a document waits for the answer, even when the page is left.
+    const signal = isDocument ? checks(session.signal) : checks(session.signal, life)
+    const isStillOpen = () => {
+      const shown = openFile()
+      return !life.aborted && shown?.access === 'pending' && shown.accessChange === accessChange
+    }
+    const tell = (at: string, status: 'allowed' | 'denied') =>
+      events.dispatchDocumentAccessCheck({ path: at, accessChange, status })
+    try {
+      const { readWithRights } = openFilesOf(reached)
+      const fresh = await readUntilAnswered(() => readWithRights(file, signal), signal, clock)
+      if (isStillOpen()) showAgain(file, { ...fresh, accessChange })
+      tell(path, 'allowed')
+      if (pathOf(fresh) !== path) tell(pathOf(fresh), 'allowed')
+      if (isOutdated) void refresh(reached)
+    } catch {
+      if (signal.aborted) return
+      if (isStillOpen())
+        show({ status: 'ready', file: { ...file, access: 'denied', accessChange } })
+      tell(path, 'denied')
+    }
+  }
+
+  function listen(reached: Connection, life: AbortSignal) {
+    const { events, session } = reached
+    const accessChanges = events.accessChanges.countFor(session)
+    let verified = accessChanges.getState()
+    return [
+      accessChanges.subscribe((count) => {
+        if (count <= verified) return
+        verified = count
+        void checkAccess(reached, count, life)
+      }),
+      events.onKnowledgeEvent(({ path, event_type, payload }) => {
+        // A change of access is heard of as such.
+        const isKnown =
+          payload.origin === CLIENT_ID || event_type === 'knowledge.permission_changed'
+        if (!isKnown) noteChange(reached, path)
+      }),
+      events.onKnowledgeGap(() => noteChange(reached)),
+      events.onDocumentStored(({ path, content, revision }) => {
+        const file = openDocument()
+        if (!file || pathOf(file) !== path) return
+        const document = { ...file.node.document, content, revision }
+        show({ status: 'ready', file: { ...file, node: { kind: 'document', document } } })
+        // What is being read may be the text from before.
+        if (isRefreshing) void refresh(reached)
+      }),
+    ]
+  }
+
+  return {
+    store,
+    open,
+    start() {
+      const life = new AbortController()
+      const ends = connection ? listen(connection, life.signal) : []
+      restore()
+      return () => {
+        life.abort()
+        intents.abort()
+        reads.abort()
+        ends.forEach((end) => end())
+        show({ status: 'empty' })
+      }
+    },
+    follow(from, to) {
+      const state = store.getState()
+      const path = movedPath(shownPath(state) ?? '', from, to)
+      if (!path || !connection) return
+      selection.write(path, selection.read()?.hint)
+      if (state.status !== 'ready') return restore()
+      show({ status: 'ready', file: withPath(state.file, path) })
+      void refresh(connection)
+    },
+  }
+}

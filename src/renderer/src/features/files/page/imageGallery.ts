@@ -1,0 +1,71 @@
+import { useEffect, useState } from 'react'
+import { parentPathFor } from '@shared/knowledge/treePaths'
+import {
+  createKnowledgeClient,
+  type KnowledgeTreeEntry,
+} from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import { useConnection } from '@renderer/services/session/connection'
+import { type OpenFile, pathOf } from './openFiles'
+
+const GALLERY_IMAGE_NAME = /\.(png|jpe?g|gif|webp|bmp|avif|svg)$/i
+
+/** The open image among those of its folder; it has no neighbour beyond either end. */
+export interface GalleryPosition {
+  /** From 1; 0 when it is not among them. */
+  index: number
+  total: number
+  previous: KnowledgeTreeEntry | null
+  next: KnowledgeTreeEntry | null
+}
+
+const isGalleryImage = ({ type, content_type, name }: KnowledgeTreeEntry): boolean =>
+  type === 'file_asset' &&
+  (content_type ? content_type.startsWith('image/') : GALLERY_IMAGE_NAME.test(name.trim()))
+
+/** Names that differ only in their case keep one order, whatever that of the listing is. */
+const byName = (a: KnowledgeTreeEntry, b: KnowledgeTreeEntry): number =>
+  a.name.localeCompare(b.name, undefined, { sensitivity: 'accent' }) || a.name.localeCompare(b.name)
+
+export const galleryImagesFrom = (entries: readonly KnowledgeTreeEntry[]): KnowledgeTreeEntry[] =>
+  entries.filter(isGalleryImage).toSorted(byName)
+
+export function galleryPositionFor(
+  images: readonly KnowledgeTreeEntry[],
+  path: string,
+): GalleryPosition {
+  const at = images.findIndex((image) => image.path === path)
+  if (at < 0) return { index: 0, total: 0, previous: null, next: null }
+  return {
+    index: at + 1,
+    total: images.length,
+    previous: images[at - 1] ?? null,
+    next: images[at + 1] ?? null,
+  }
+}
+
+/** Lists the folder of an open image once for all its images, and anew after a change of access. */
+export function useImageGallery(file: OpenFile | null): GalleryPosition | null {
+  const connection = useConnection()
+  const image = file?.access === 'allowed' && file.node.kind === 'image' ? file : null
+  const folder = image && parentPathFor(pathOf(image))
+  const companyWide = image?.companyWide ?? false
+  const key = folder === null ? null : JSON.stringify([folder, companyWide, image?.accessChange])
+  const [listing, setListing] = useState<{ key: string; images: KnowledgeTreeEntry[] } | null>(null)
+  const isListed = listing?.key === key
+
+  useEffect(() => {
+    if (!connection || key === null || folder === null || isListed) return
+    let isMeant = true
+    void createKnowledgeClient(connection.transport)
+      .getKnowledgeTree(folder, { companyWide })
+      .catch(() => [])
+      .then((entries) => {
+        if (isMeant) setListing({ key, images: galleryImagesFrom(entries) })
+      })
+    return () => {
+      isMeant = false
+    }
+  }, [connection, key, folder, companyWide, isListed])
+
+  return image && isListed && listing ? galleryPositionFor(listing.images, pathOf(image)) : null
+}
