@@ -1,0 +1,246 @@
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { startDeployment } from '@shared/testing/startDeployment'
+import { createTestClock } from '@shared/testing/testClock'
+import { beforeEach, expect, it } from 'vitest'
+import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
+import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
+import { createEmailComposer } from './createEmailComposer'
+import type { EmailText } from './draftText'
+
+type StagedDraft = SampleDeployment['data']['emailDrafts'][number]
+
+let deployment: SampleDeployment
+let conversationId: string
+beforeEach(async () => {
+  deployment = await startDeployment()
+  const [maria] = deployment.data.people
+  if (!maria) throw new Error('Nobody works here.')
+  conversationId = deployment.data.chats.start({ title: 'Samples' }, maria).id
+})
+
+function stage(id: string, change: Partial<StagedDraft> = {}): StagedDraft {
+  const draft: StagedDraft = {
+    id,
+    user_id: deployment.data.people[0]?.id ?? '',
+    conversation_id: conversationId,
+    provider: 'gmail',
+    status: 'staged',
+    revision: 1,
+    to: ['clara@lumen.example'],
+    cc: [],
+    bcc: [],
+    subject: 'Your sample',
+    bodyMarkdown: 'It leaves on Monday.',
+    signatureState: 'ready',
+    attachments: [],
+    ...change,
+  }
+  deployment.data.emailDrafts.push(draft)
+  return draft
+}
+
+/** Another client or an agent writes the e-mail anew. */
+const revise = (draft: StagedDraft, change: Partial<StagedDraft>) =>
+  Object.assign(draft, change, { revision: draft.revision + 1 })
+
+function setUp(drafts = createPageDraftKeeper()) {
+  const clock = createTestClock()
+  const { session, end } = signInTo(deployment)
+  const connection = testConnection(session, { clock, drafts })
+  const heard: string[] = []
+  let restore = () => {}
+  const composer = createEmailComposer({
+    connection,
+    playSendSound: () => heard.push('sent'),
+    onReplaced: (bringBack) => (restore = bringBack),
+    onUnsent: (message) => heard.push(message),
+  })
+  const state = composer.store.getState
+  const shown = () => {
+    const { drafts: all, activeIndex } = state()
+    return all[activeIndex] ?? expect.unreachable(`The composer is ${state().status}.`)
+  }
+  return {
+    composer,
+    clock,
+    end,
+    drafts,
+    heard,
+    state,
+    shown,
+    restore: () => restore(),
+    text: () => shown().store.getState().edits.body,
+    async open() {
+      composer.openForConversation(conversationId)
+      await expect.poll(() => state().status).toBe('open')
+    },
+    /** Types, and stops for as long as it takes to have it stored. */
+    async write(change: Partial<EmailText>) {
+      shown().edit(change)
+      await clock.advance(600)
+    },
+    tell: (tool: string, { id, revision }: StagedDraft) =>
+      composer.followActivity({
+        conversationId,
+        activity: { message: '', tool, draft_id: id, draft_revision: String(revision) },
+      }),
+  }
+}
+
+const pathOf = ({ id }: StagedDraft, rest = '') =>
+  `/v1/chat-conversations/${conversationId}/email-drafts/${id}${rest}`
+const saves = (draft: StagedDraft) => deployment.traffic.to('PATCH', pathOf(draft))
+const sendings = (draft: StagedDraft) => deployment.traffic.to('POST', pathOf(draft, '/send'))
+
+it('stores what is typed once people pause, and sends what they see, once', async () => {
+  const draft = stage('a')
+  const { open, write, shown, composer, clock, heard, state } = setUp()
+  await open()
+  await write({ to: ' ana@luz.example;; ,clara@lumen.example ' })
+  await expect.poll(() => draft.to).toEqual(['ana@luz.example', 'clara@lumen.example'])
+  await expect.poll(() => shown().store.getState().isSaving).toBe(false)
+  shown().edit({ subject: 'Another' })
+  await write({ subject: 'Your sample' })
+  shown().edit({ body: 'It leaves on Tuesday.' })
+  const { id } = shown()
+  const both = [composer.send(shown()), composer.send(shown())]
+  await Promise.all(both)
+  await clock.advance(5000)
+  expect(saves(draft).map(({ body }) => body)).toMatchObject([
+    { expectedRevision: '1' },
+    { expectedRevision: '2', body: 'It leaves on Tuesday.' },
+  ])
+  expect(sendings(draft).map(({ body }) => body)).toEqual([
+    { expectedRevision: '3', attachmentIds: [] },
+  ])
+  expect([id, draft.status, state().status, heard]).toEqual(['a', 'sent', 'closed', ['sent']])
+})
+
+it.each([{ cut: 'answer' }, { delayMs: 300 }] as const)(
+  'sends an e-mail once while %j holds up the answer and an agent goes on writing',
+  async (fault) => {
+    const [first] = [stage('a'), stage('b')]
+    const { open, composer, shown, tell, state, heard, clock } = setUp()
+    await open()
+    deployment.faults.add({ method: 'POST', path: /\/send$/, ...fault })
+    const letter = shown()
+    const sending = composer.send(letter)
+    tell('composeGmail', stage('c'))
+    await expect.poll(() => state().drafts.length).toBeGreaterThan(1)
+    await composer.send(letter)
+    await sending
+    await clock.advance(1000)
+    await expect.poll(() => state().drafts.map(({ id }) => id)).toEqual(['b', 'c'])
+    expect([sendings(first).length, heard]).toEqual([1, ['sent']])
+  },
+)
+
+it('shows what an agent wrote anew, and never sends the old text over it', async () => {
+  const draft = stage('a')
+  const { open, tell, text, composer, shown, state } = setUp()
+  await open()
+  tell('composeGmail', revise(draft, { bodyMarkdown: 'It leaves on Friday.' }))
+  await expect.poll(text).toBe('It leaves on Friday.')
+  revise(draft, { bodyMarkdown: 'It does not leave.' })
+  await composer.send(shown())
+  expect(draft.status).toBe('staged')
+  expect(shown().store.getState().hasConflict).toBe(true)
+  composer.reload()
+  await expect.poll(text).toBe('It does not leave.')
+  await composer.send(shown())
+  expect([draft.status, state().status]).toEqual(['sent', 'closed'])
+})
+
+it('stores and sends nothing while two people have written different things', async () => {
+  const draft = stage('a')
+  const { open, write, shown, text, composer, restore } = setUp()
+  await open()
+  revise(draft, { bodyMarkdown: 'Theirs' })
+  await write({ body: 'Mine' })
+  await expect.poll(() => shown().store.getState().hasConflict).toBe(true)
+  await composer.send(shown())
+  await write({ body: 'Mine, too' })
+  expect([draft.bodyMarkdown, draft.status, text()]).toEqual(['Theirs', 'staged', 'Mine, too'])
+  composer.reload()
+  await expect.poll(text).toBe('Theirs')
+  restore()
+  await shown().save()
+  expect(draft.bodyMarkdown).toBe('Mine, too')
+})
+
+it('keeps what somebody types while an agent adds a file', async () => {
+  const draft = stage('a')
+  const { open, shown, write } = setUp()
+  await open()
+  const file = { id: 'f', filename: 'Prices.pdf', sizeBytes: 1, source: 'agent_selected' as const }
+  revise(draft, { attachments: [file] })
+  await write({ body: 'With prices' })
+  await expect.poll(() => draft.bodyMarkdown).toBe('With prices')
+  expect(shown().store.getState()).toMatchObject({ hasConflict: false, draft: { revision: '3' } })
+})
+
+it('tries again by itself where the connection broke, and knows its own text again', async () => {
+  const draft = stage('a')
+  const { open, write, shown, clock } = setUp()
+  await open()
+  deployment.faults.add({ method: 'PATCH', cut: 'answer' })
+  await write({ body: 'Once' })
+  await expect.poll(() => shown().store.getState().hasFailed).toBe(true)
+  await clock.advance(5000)
+  await expect.poll(() => shown().store.getState().hasFailed).toBe(false)
+  expect([draft.bodyMarkdown, draft.revision]).toEqual(['Once', 2])
+})
+
+it('keeps an e-mail that could not be discarded', async () => {
+  const draft = stage('a')
+  const { open, composer, shown, state } = setUp()
+  await open()
+  deployment.faults.add({ method: 'POST', path: /\/cancel$/, cut: 'request' })
+  await composer.discard(shown())
+  expect(shown().store.getState().error).toContain('could not reach the email draft service')
+  await composer.discard(shown())
+  expect([draft.status, state().status]).toEqual(['cancelled', 'closed'])
+})
+
+it.each([true, false])(
+  'loses no text by closing or leaving (deployment keeps edits: %s)',
+  async (keepsEdits) => {
+    deployment.settings.keepsEmailDrafts = keepsEdits
+    const draft = stage('a')
+    const { open, shown, composer, text, end, drafts } = setUp()
+    await open()
+    shown().edit({ body: 'Just typed' })
+    composer.close()
+    if (keepsEdits) await expect.poll(() => draft.bodyMarkdown).toBe('Just typed')
+    await open()
+    expect(text()).toBe('Just typed')
+    shown().edit({ body: 'Typed before leaving' })
+    end()
+
+    const next = setUp(drafts)
+    await next.open()
+    expect(next.text()).toBe('Typed before leaving')
+    await next.composer.send(next.shown())
+    expect([draft.status, draft.bodyMarkdown]).toEqual(['sent', 'Typed before leaving'])
+  },
+)
+
+it('does not send over an agent where the deployment would not notice', async () => {
+  deployment.settings.keepsEmailDrafts = false
+  const draft = stage('a')
+  const { open, shown, composer } = setUp()
+  await open()
+  revise(draft, { bodyMarkdown: 'Theirs' })
+  await composer.send(shown())
+  expect([draft.status, shown().store.getState().hasConflict]).toEqual(['staged', true])
+})
+
+it('stays closed when it was closed while drafts were awaited', async () => {
+  const { composer, tell, state, clock } = setUp()
+  const draft = stage('a', { status: 'sent' })
+  tell('attachFilesToEmailDraft', { ...draft, revision: 7 })
+  expect(state().status).toBe('loading')
+  composer.close()
+  await clock.advance(60_000)
+  expect([state().status, clock.pending()]).toEqual(['closed', []])
+})
