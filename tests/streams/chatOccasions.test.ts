@@ -176,8 +176,7 @@ it('answers a notice in its conversation, and leaves what is on screen', async (
   const { id } = chats().start({ title: 'Prices' }, user())
   const { key } = shown(chat)
   chat.setComposerDraft(key, 'Half a thought')
-  const reply = (prompt: string, signal?: AbortSignal) =>
-    chat.submitNotificationFollowUp({ conversationId: id, prompt, signal })
+  const reply = (prompt: string) => chat.submitNotificationFollowUp({ conversationId: id, prompt })
 
   const first = await during(reply('A long guide'))
   expect(first).toMatchObject({ status: 'started', turnId: stored().active_turn?.turn_id })
@@ -188,20 +187,28 @@ it('answers a notice in its conversation, and leaves what is on screen', async (
   expect(stored().messages.at(-1)).toMatchObject({ content: 'help', turn_id: turnId })
 })
 
-it('sends a reply once, although the person had stopped waiting and tries again', async () => {
+it('sends a reply once, although the person tries again before it has arrived', async () => {
   const { chat } = openChatWindow(person)
   const { id } = chats().start({ title: 'Prices' }, user())
-  const leaving = new AbortController()
   const reply = { conversationId: id, prompt: 'help hesitate' }
-  const first = chat.submitNotificationFollowUp({ ...reply, signal: leaving.signal })
+  const first = chat.submitNotificationFollowUp(reply)
+  const early = chat.submitNotificationFollowUp(reply)
   await person.until(() => stored().messages.length === 1)
-  leaving.abort()
-  await expect(first).rejects.toThrow('Notification follow-up aborted.')
-  await expect(during(chat.submitNotificationFollowUp(reply))).resolves.toMatchObject({
-    status: 'started',
-  })
+  const late = chat.submitNotificationFollowUp(reply)
+  const outcomes = await during(Promise.all([first, early, late]))
+  expect(new Set(outcomes.map(({ turnId }) => turnId)).size).toBe(1)
   await person.clock.advance(60_000)
   expect(stored().messages.filter(({ role }) => role === 'user')).toHaveLength(1)
+})
+
+it('tells whoever replied when the conversation is deleted before the reply has arrived', async () => {
+  const { chat } = openChatWindow(person)
+  const { id } = chats().start({ title: 'Prices' }, user())
+  const reply = chat.submitNotificationFollowUp({ conversationId: id, prompt: 'help hesitate' })
+  const outcome = expect(reply).rejects.toThrow('removed with its conversation')
+  await person.until(() => stored().messages.length === 1)
+  await during(chat.handleDeleteChatConversation(id))
+  await outcome
 })
 
 it('finds out that a reply has arrived although nobody could say so', async () => {

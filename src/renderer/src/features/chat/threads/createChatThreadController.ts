@@ -79,7 +79,7 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
     ...createQuickActions(store, shared),
     ...createCalendarActions(store, shared),
     ...createLocalFolderSetup(store, shared),
-    ...createNotificationFollowUps({ ...shared, submitChat }),
+    ...createNotificationFollowUps(store, { ...shared, submitChat }),
     ...createPdfDraftActions({ ...shared, submitChat }),
 
     snapshotChatSession() {

@@ -1,9 +1,8 @@
-import { untilAborted } from '@shared/async/untilAborted'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
-import type { ChatTurnActions } from './chatSessionTypes'
-import type { ChatThreadKey } from './chatThread'
+import type { ChatThreadState, ChatTurnActions } from './chatSessionTypes'
 import type {
   NotificationActions,
   NotificationFollowUp,
@@ -19,75 +18,58 @@ interface FollowUpPorts extends Pick<WorkspacePorts, 'connection' | 'status'> {
 }
 
 const NO_SIGN_IN = 'Log in before sending a notification follow-up.'
-
-const aborted = () => new DOMException('Notification follow-up aborted.', 'AbortError')
+const REMOVED = 'The notification follow-up was removed with its conversation.'
 
 /** Replies that people write below a notification. */
-export function createNotificationFollowUps({
-  connection,
-  status,
-  submitChat,
-  threads,
-  turns,
-}: FollowUpPorts): NotificationActions {
-  /** Replies that are sent although nobody waited for the outcome: who tries again gets that one. */
-  const sent = new Map<string, Promise<NotificationFollowUpResult>>()
+export function createNotificationFollowUps(
+  store: ReadableStore<ChatThreadState>,
+  { connection, status, submitChat, threads, turns }: FollowUpPorts,
+): NotificationActions {
+  /** Whoever sends the same again before the first one has arrived gets its outcome. */
+  const underWay = new Map<string, Promise<NotificationFollowUpResult>>()
 
-  /** The thread of the conversation as it is by now, and whether a turn runs in it. */
-  async function readThread(id: string, { transport }: Connection, signal?: AbortSignal) {
-    const conversation = await createChatClient(transport).getChatConversation(id, signal)
-    if (signal?.aborted) throw aborted()
-    if (conversation.id !== id)
+  async function send(
+    { conversationId, prompt }: NotificationFollowUp,
+    { session, transport }: Connection,
+  ): Promise<NotificationFollowUpResult> {
+    const client = createChatClient(transport)
+    const conversation = await client.getChatConversation(conversationId, session.signal)
+    session.signal.throwIfAborted()
+    if (conversation.id !== conversationId)
       throw new Error('The notification points to a different conversation.')
-    const key = threads.keyOf(id)
+    const key = threads.keyOf(conversationId)
     const isBusy = () => Boolean(turns.of(key)?.current())
     if (!isBusy()) turns.receive(conversation)
-    return { key, isBusy: isBusy() }
-  }
+    const isQueued = isBusy()
 
-  function send(
-    text: string,
-    { key, isBusy }: { key: ChatThreadKey; isBusy: boolean },
-    { session }: Connection,
-  ): Promise<NotificationFollowUpResult> {
-    let isTaken = false
+    const waiting = new AbortController()
     const completion = new Promise<{ turnId: string }>((resolve, reject) => {
-      session.signal.addEventListener('abort', () => reject(aborted()))
-      isTaken = submitChat({
-        text,
+      const { signal } = waiting
+      session.signal.addEventListener('abort', () => reject(session.signal.reason), { signal })
+      const isTaken = submitChat({
+        text: prompt,
         key,
         delivery: {
           onAccepted: ({ turnId }) => turnId && resolve({ turnId }),
           onRejected: reject,
         },
       })
+      if (!isTaken)
+        reject(new Error(`Unable to ${isQueued ? 'queue' : 'start'} the notification follow-up.`))
+      const unsubscribe = store.subscribe(({ chatThreads }) => {
+        if (!chatThreads.has(key)) reject(new Error(REMOVED))
+      })
+      signal.addEventListener('abort', unsubscribe)
     })
-    completion.catch(() => undefined) // Nobody has to wait for it.
-    if (!isTaken)
-      throw new Error(`Unable to ${isBusy ? 'queue' : 'start'} the notification follow-up.`)
-    return isBusy
-      ? Promise.resolve({ status: 'queued', completion })
-      : completion.then(({ turnId }) => ({ status: 'started', turnId, completion }))
-  }
-
-  async function submit(
-    { conversationId, prompt, signal }: NotificationFollowUp,
-    current: Connection,
-  ) {
-    const name = JSON.stringify([current.session.userId, conversationId, prompt])
-    const known = sent.get(name)
-    const outcome =
-      known ?? send(prompt, await readThread(conversationId, current, signal), current)
-    sent.set(name, outcome)
-    const forget = () => void sent.delete(name)
-    outcome.catch(forget)
-    const result = await untilAborted(outcome, signal)
-    forget()
-    return result
+    // Nobody has to wait for it.
+    completion.catch(() => undefined).finally(() => waiting.abort())
+    return isQueued
+      ? { status: 'queued', completion }
+      : { status: 'started', ...(await completion), completion }
   }
 
   return {
-    async submitNotificationFollowUp({ signal, ...reply }) {
+    async submitNotificationFollowUp(reply) {
       const conversationId = reply.conversationId.trim()
       const prompt = reply.prompt.trim()
       if (!conversationId)
@@ -98,11 +80,13 @@ export function createNotificationFollowUps({
         status.showError(NO_SIGN_IN)
         throw new Error(NO_SIGN_IN)
       }
-      if (signal?.aborted) throw aborted()
+      const name = JSON.stringify([current.session.userId, conversationId, prompt])
+      const outcome = underWay.get(name) ?? send({ conversationId, prompt }, current)
+      underWay.set(name, outcome)
       try {
-        return await submit({ conversationId, prompt, signal }, current)
-      } catch (failure) {
-        throw signal?.aborted ? aborted() : failure
+        return await outcome
+      } finally {
+        underWay.delete(name)
       }
     },
   }

@@ -46,7 +46,6 @@ export interface CalendarActions {
 export interface NotificationFollowUp {
   conversationId: string
   prompt: string
-  signal?: AbortSignal
 }
 
 export interface NotificationFollowUpResult {
@@ -58,7 +57,10 @@ export interface NotificationFollowUpResult {
 }
 
 export interface NotificationActions {
-  /** Answers a notification in the conversation that it came from, whatever is on screen. */
+  /**
+   * Answers a notification in the conversation that it came from, whatever is on screen. The reply goes its
+   * way also when nobody waits for it any more.
+   */
   submitNotificationFollowUp(reply: NotificationFollowUp): Promise<NotificationFollowUpResult>
 }
 
