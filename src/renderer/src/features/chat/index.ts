@@ -8,6 +8,9 @@ export type {
   ChatSubmitPayload,
   DroppedFileBatch,
 } from './composer/composerTypes'
+export { OriginCard } from './page/OriginCard'
+export { QuickActions } from './outputs/QuickActions'
+export { WorkflowResultOriginCard } from './outputs/WorkflowResultOriginCard'
 export { EmbeddedChat } from './page/EmbeddedChat'
 export { ReasoningEffortSelector } from './composer/reasoning/ReasoningEffortSelector'
 export { type Drafts, createDrafts } from './drafts/createDrafts'

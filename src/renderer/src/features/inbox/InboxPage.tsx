@@ -1,10 +1,102 @@
-import { Inbox } from 'lucide-react'
-import { ComingPage } from '@renderer/kit/pages/ComingPage'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { useStore } from 'zustand'
+import { isRecord } from '@shared/json/records'
+import { useDocumentReader } from '@renderer/features/documents'
+import type { WikiLinkClick } from '@renderer/features/markdown'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { useWorkflowTriggersV3 } from '@renderer/services/session/workflowCapabilities'
+import './InboxPage.css'
+import { createInboxList } from './list/createInboxList'
+import type { OpenNotification } from './list/NotificationCard'
+import { NotificationList } from './list/NotificationList'
+import { InboxPreview, type Previewed, previewOf } from './preview/InboxPreview'
+import { useInboxUnread } from './unread/useInboxUnread'
+import { workflowReviewAlertTarget } from './unread/workflowReviewTarget'
 
-export const InboxPage = () => (
-  <ComingPage
-    icon={Inbox}
-    title="Inbox"
-    promise="What people and agents want you to know, and what waits for your answer."
-  />
-)
+export function InboxPage() {
+  const connection = useConnection()
+  const protocol = useWorkflowTriggersV3() ? 3 : 2
+  if (!connection) return null
+  // Nobody sees what another person, or another deployment, has left there.
+  const { apiBase, userId } = connection.session
+  return <NotificationInbox key={`${apiBase} ${userId}`} {...{ connection, protocol }} />
+}
+
+/** The review that a notice of the system has led to. */
+function useAlertedReview({ session }: Connection): Previewed | null {
+  const { state } = useLocation() as { state: unknown }
+  return useMemo(() => {
+    const asked = isRecord(state) ? state.workflowReview : null
+    const deployment = new URL(session.apiBase).origin
+    const target = workflowReviewAlertTarget(asked, session.userId, deployment)
+    return target && { kind: 'review', notificationId: null, target }
+  }, [state, session])
+}
+
+interface NotificationInboxProps {
+  connection: Connection
+  protocol: 2 | 3
+}
+
+function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
+  const navigate = useNavigate()
+  const reader = useDocumentReader()
+  const inbox = useMemo(() => createInboxList(connection, protocol), [connection, protocol])
+  useEffect(() => inbox.start(), [inbox])
+  useUnreadReport(inbox)
+
+  const alerted = useAlertedReview(connection)
+  const [previewed, setPreviewed] = useState(alerted)
+  const [lastAlerted, setLastAlerted] = useState(alerted)
+  if (alerted !== lastAlerted) {
+    setLastAlerted(alerted)
+    if (alerted || previewed?.kind === 'review') setPreviewed(alerted)
+  }
+
+  const openRun = (runId: string) => void navigate(`/workflows?run_id=${encodeURIComponent(runId)}`)
+  const openLink: WikiLinkClick = (target, event) => void reader.openWikiTarget(target, { event })
+
+  const open: OpenNotification = (notification, event) => {
+    const { id, run, documentPath, conversationId, readAt } = notification
+    if (run?.isTrigger && protocol !== 3) return
+    if (!run && !documentPath && !conversationId) return
+    if (readAt === null) void inbox.markRead(id)
+    setPreviewed(previewOf(notification))
+    if (run) openRun(run.id)
+    else if (!run && documentPath) void reader.openWikiTarget(documentPath, { event })
+  }
+
+  return (
+    <div className="inbox" role="region" aria-label="Inbox">
+      <section className="inbox-list">
+        <NotificationList
+          inbox={inbox}
+          openId={previewed?.notificationId ?? null}
+          onOpen={open}
+          onWikiLinkClick={openLink}
+        />
+      </section>
+      {previewed && (
+        <InboxPreview
+          previewed={previewed}
+          protocol={protocol}
+          onClose={() => setPreviewed(null)}
+          onOpenRun={openRun}
+          onWikiLinkClick={openLink}
+        />
+      )}
+    </div>
+  )
+}
+
+/** The badge hears only what is certain: a list that could not be read says nothing about it. */
+function useUnreadReport({ store }: ReturnType<typeof createInboxList>) {
+  const unread = useStore(store, (state) => state.unread)
+  const isKnown = useStore(store, (state) => state.loading.unread === 'done')
+  const { onInboxUnreadChange } = useInboxUnread()
+  const report = useEffectEvent(onInboxUnreadChange)
+  useEffect(() => {
+    if (isKnown) report(unread.length > 0)
+  }, [isKnown, unread])
+}

@@ -4,12 +4,17 @@ import './outputs.css'
 
 interface QuickActionsProps {
   actions: readonly string[]
+  label?: string
   /** Returns whether the text was taken. */
   onSubmit: (action: string) => boolean
 }
 
 /** What somebody may want to say next; a press sends it. */
-export function QuickActions({ actions, onSubmit }: QuickActionsProps) {
+export function QuickActions({
+  actions,
+  label = 'Suggested follow-up questions',
+  onSubmit,
+}: QuickActionsProps) {
   /** Set at once: the second click of a double click comes before anything is drawn again. */
   const isChosen = useRef(false)
   const [isSent, setIsSent] = useState(false)
@@ -22,7 +27,7 @@ export function QuickActions({ actions, onSubmit }: QuickActionsProps) {
   }
 
   return (
-    <div className="quick-actions" role="group" aria-label="Suggested follow-up questions">
+    <div className="quick-actions" role="group" aria-label={label}>
       {actions.map((action) => (
         <button key={action} type="button" disabled={isSent} onClick={() => choose(action)}>
           <CornerDownRight />

@@ -107,8 +107,9 @@ it('leaves people alone about what is old, read, answered or not theirs to answe
 
 it('counts a burst of notifications once, and believes the inbox over an older count', async () => {
   const page = await openPage()
-  const before = page.unread()
-  expect(before).toEqual({ unreadCount: 3, hasPriorityUnread: true })
+  const { unreadCount, hasPriorityUnread } = page.unread()
+  const unread = deployment.data.inbox.of(maria.person).filter(({ read_at }) => !read_at)
+  expect([unreadCount, hasPriorityUnread]).toEqual([unread.length, true])
 
   const [first, second, third] = [askForReview(), askForReview(), askForReview()]
   page.receive(first)
@@ -119,7 +120,7 @@ it('counts a burst of notifications once, and believes the inbox over an older c
   await clock.advance(249)
   expect(counts()).toBe(1)
   await clock.advance(1)
-  await expect.poll(() => page.unread().unreadCount).toBe(6)
+  await expect.poll(() => page.unread().unreadCount).toBe(unreadCount + 3)
   expect(counts()).toBe(2)
 
   page.receive(first)

@@ -1,0 +1,149 @@
+import { Bell } from 'lucide-react'
+import { type KeyboardEvent, type MouseEvent, memo } from 'react'
+import { Link } from 'react-router'
+import {
+  MarkdownMessage,
+  renderNotificationBody,
+  type WikiLinkClick,
+} from '@renderer/features/markdown'
+import { Button, buttonClassName } from '@renderer/kit/controls/Button'
+import { classNames } from '@renderer/kit/controls/classNames'
+import { useClock } from '@renderer/kit/controls/useClock'
+import { type InboxNotification, isResultNotice } from './notification'
+import { notificationLabel, relativeTime } from './timeline'
+
+export type OpenNotification = (
+  notification: InboxNotification,
+  event: MouseEvent | KeyboardEvent,
+) => void
+
+interface NotificationCardProps {
+  notification: InboxNotification
+  userId?: string
+  /** What it leads to stands beside the list. */
+  isOpen: boolean
+  isMarking: boolean
+  onOpen: OpenNotification
+  onMarkRead: (id: string) => void
+  onWikiLinkClick: WikiLinkClick
+}
+
+const isInteractive = (target: EventTarget) =>
+  target instanceof Element && target.closest('button, input, textarea, select, a, form') !== null
+
+export const NotificationCard = memo(function NotificationCard({
+  notification,
+  userId,
+  isOpen,
+  isMarking,
+  onOpen,
+  onMarkRead,
+  onWikiLinkClick,
+}: NotificationCardProps) {
+  const { id, createdAt, readAt, isPriority, origin, run, conversationId, documentPath } =
+    notification
+  const nowMs = useClock(false)
+  const isUnread = readAt === null
+  const isPlainRun = run !== null && !isResultNotice(notification)
+  const isLinked = Boolean(conversationId || run || documentPath)
+  const label = notificationLabel(notification, userId)
+  const age = relativeTime(createdAt, nowMs)
+
+  const opening = {
+    onClick: (event: MouseEvent) => isInteractive(event.target) || onOpen(notification, event),
+    onKeyDown(event: KeyboardEvent) {
+      if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' '))
+        return
+      event.preventDefault()
+      onOpen(notification, event)
+    },
+  }
+
+  return (
+    <div
+      data-notification={id}
+      className={classNames(
+        'notification',
+        isUnread ? 'notification--unread' : 'notification--read',
+        isPriority && 'notification--priority',
+        isLinked && !isPlainRun && 'notification--linked',
+        isOpen && 'notification--open',
+      )}
+      {...(!isPlainRun && opening)}
+      {...(isLinked && !isPlainRun && { role: 'button', tabIndex: 0, 'aria-pressed': isOpen })}
+    >
+      <Bell aria-hidden="true" />
+      <div className="notification-meta">
+        <b>{label}</b>
+        {age && (
+          <span>
+            {'· '}
+            <time dateTime={createdAt}>{age}</time>
+          </span>
+        )}
+        {isUnread && (
+          <span className="notification-state">
+            <i className="notification-dot" role="img" aria-label="Unread" />
+            <Button variant="ghost" size="xs" disabled={isMarking} onClick={() => onMarkRead(id)}>
+              {isMarking ? 'Marking…' : 'Mark read'}
+            </Button>
+          </span>
+        )}
+      </div>
+      <NotificationBody {...{ notification, onWikiLinkClick }} />
+      {isPlainRun && (
+        <div className="notification-actions">
+          <Button
+            aria-label={['Open Workflow Run', run.title].filter(Boolean).join(': ')}
+            onClick={(event) => onOpen(notification, event)}
+          >
+            Open Workflow Run
+          </Button>
+        </div>
+      )}
+      {origin === 'calendar' && <MeetingActions {...notification} />}
+    </div>
+  )
+})
+
+function NotificationBody({
+  notification,
+  onWikiLinkClick,
+}: Pick<NotificationCardProps, 'notification' | 'onWikiLinkClick'>) {
+  const { body, origin } = notification
+  const isWhole = origin === 'schedule' || isResultNotice(notification)
+  return (
+    <div className="notification-body">
+      {isWhole ? (
+        <MarkdownMessage
+          text={body}
+          disablePrivateWikiLinkActions
+          onWikiLinkClick={onWikiLinkClick}
+        />
+      ) : (
+        renderNotificationBody(body, onWikiLinkClick)
+      )}
+    </div>
+  )
+}
+
+function MeetingActions({ meeting }: InboxNotification) {
+  if (!meeting) return null
+  return (
+    <div className="notification-actions">
+      <Link to="/calendar" className={buttonClassName()}>
+        Open Calendar
+      </Link>
+      {meeting.joinUrl && (
+        <a
+          className={buttonClassName()}
+          href={meeting.joinUrl}
+          target="_blank"
+          rel="noopener noreferrer"
+        >
+          Join meeting
+        </a>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,116 @@
+import { type KeyboardEvent, useMemo, useRef } from 'react'
+import { useStore } from 'zustand'
+import type { WikiLinkClick } from '@renderer/features/markdown'
+import { Button } from '@renderer/kit/controls/Button'
+import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
+import { useCurrentUser } from '@renderer/services/session/currentUser'
+import type { InboxList } from './createInboxList'
+import { NotificationCard, type OpenNotification } from './NotificationCard'
+import './NotificationList.css'
+import { groupNotificationsByDay } from './timeline'
+import { useGlide } from './useGlide'
+
+interface NotificationListProps {
+  inbox: InboxList
+  /** The notification whose conversation, result or review stands beside the list. */
+  openId: string | null
+  onOpen: OpenNotification
+  onWikiLinkClick: WikiLinkClick
+}
+
+/** The arrow keys go from one notification to the next. */
+function moveFocus(event: KeyboardEvent<HTMLElement>) {
+  const { currentTarget, key, target } = event
+  if (!(target instanceof HTMLElement) || !target.matches('[data-notification]')) return
+  const entries = [...currentTarget.querySelectorAll<HTMLElement>('[data-notification][tabindex]')]
+  const next = itemReachedBy(key, entries, target, 'vertical')
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+  next.scrollIntoView({ block: 'nearest' })
+}
+
+export function NotificationList({
+  inbox,
+  openId,
+  onOpen,
+  onWikiLinkClick,
+}: NotificationListProps) {
+  const { unread, read, loading, cursor, isLoadingOlder, isMarkingAll, marking } = useStore(
+    inbox.store,
+  )
+  const userId = useCurrentUser()?.id
+  const column = useRef<HTMLDivElement>(null)
+  const days = useMemo(() => groupNotificationsByDay(unread, read), [unread, read])
+  useGlide(column, days)
+
+  const isEmpty = days.length === 0
+  const isLoading = loading.unread === 'running' || loading.read === 'running'
+  const hasFailed = loading.unread === 'failed' || loading.read === 'failed'
+  return (
+    <div className="inbox-column" ref={column} onKeyDown={moveFocus}>
+      <header className="inbox-header">
+        <h1>Inbox</h1>
+        {unread.length > 0 && (
+          <Button
+            variant="ghost"
+            title="Mark all unread notifications as read"
+            disabled={isMarkingAll}
+            onClick={() => void inbox.markAllRead()}
+          >
+            {isMarkingAll ? 'Marking…' : 'Mark all read'}
+          </Button>
+        )}
+      </header>
+      {hasFailed && (
+        <p className="inbox-failure" role="alert">
+          {isEmpty ? 'Your inbox could not be loaded.' : 'Some notifications could not be loaded.'}
+          <Button variant="link" onClick={inbox.retry}>
+            Try again
+          </Button>
+        </p>
+      )}
+      {isEmpty && isLoading && <LoadingList />}
+      {isEmpty && !isLoading && !hasFailed && (
+        <div className="inbox-empty" role="region" aria-label="Empty inbox">
+          Nothing new. What people and agents want you to know comes here.
+        </div>
+      )}
+      {days.map(({ key, label, notifications }) => (
+        <section key={key} className="inbox-day" aria-labelledby={`notifications-day-${key}`}>
+          <h2 id={`notifications-day-${key}`}>{label}</h2>
+          {notifications.map((notification) => (
+            <NotificationCard
+              key={notification.id}
+              notification={notification}
+              userId={userId}
+              isOpen={notification.id === openId}
+              isMarking={marking.has(notification.id)}
+              onOpen={onOpen}
+              onMarkRead={inbox.markRead}
+              onWikiLinkClick={onWikiLinkClick}
+            />
+          ))}
+        </section>
+      ))}
+      {cursor && (
+        <Button
+          variant="ghost"
+          className="inbox-older"
+          disabled={isLoadingOlder}
+          onClick={() => void inbox.loadOlder()}
+        >
+          {isLoadingOlder ? 'Loading…' : 'Load older'}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+const LoadingList = () => (
+  <div className="inbox-loading" role="status" aria-label="Loading…">
+    {[0, 1, 2].map((row) => (
+      <div key={row} />
+    ))}
+  </div>
+)

@@ -1,0 +1,192 @@
+import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
+import type { Connection } from '@renderer/services/session/connection'
+import { type InboxNotification, parseNotification } from './notification'
+import {
+  NO_NOTIFICATIONS,
+  type NotificationEvent,
+  type NotificationLists,
+  reduceNotifications,
+} from './reduceNotifications'
+
+const READ_PAGE = 20
+
+export interface InboxListState extends NotificationLists {
+  /** What has been read of each list. "failed": the deployment refuses it. */
+  readonly loading: Readonly<Record<'unread' | 'read', 'running' | 'done' | 'failed'>>
+  /** Where the older ones begin; null when all are there. */
+  readonly cursor: string | null
+  readonly isLoadingOlder: boolean
+  readonly isMarkingAll: boolean
+  /** On their way to be marked as read. */
+  readonly marking: ReadonlySet<string>
+}
+
+/** The notifications of one person on one deployment, for as long as the inbox shows them. */
+export interface InboxList {
+  readonly store: ReadableStore<InboxListState>
+  /** Reads the lists, and follows what comes until the answer is called. */
+  start(): () => void
+  /** Reads again what was refused. */
+  retry(): void
+  loadOlder(): Promise<void>
+  markRead(id: string): Promise<void>
+  markAllRead(): Promise<void>
+}
+
+interface ListPage {
+  items: readonly InboxNotification[]
+  cursor: string | null
+}
+
+export function createInboxList(
+  { session, transport, events, clock }: Connection,
+  protocol: WorkflowProtocol,
+): InboxList {
+  const store = createStore<InboxListState>(() => ({
+    ...NO_NOTIFICATIONS,
+    loading: { unread: 'running', read: 'running' },
+    cursor: null,
+    isLoadingOlder: false,
+    isMarkingAll: false,
+    marking: new Set(),
+  }))
+  /** What came while the unread ones were being read: the answer may be older. */
+  let arrived: readonly InboxNotification[] = []
+  let life = new AbortController()
+
+  const apply = (event: NotificationEvent) =>
+    store.setState((state) => reduceNotifications(state, event))
+  const now = () => new Date(clock.now()).toISOString()
+
+  async function readPage(query: JsonRecord, signal: AbortSignal): Promise<ListPage> {
+    const args = { ...query, ...(protocol === 3 && { protocol }) }
+    const answer = await transport.runCommand('notifications.list', args, signal)
+    const { items, next_cursor } = isRecord(answer) ? answer : {}
+    const list: readonly unknown[] = Array.isArray(items) ? items : []
+    return {
+      items: list.flatMap((item) => parseNotification(item) ?? []),
+      cursor: textOf(next_cursor) || null,
+    }
+  }
+
+  async function readUnread(signal: AbortSignal) {
+    const items: InboxNotification[] = []
+    const known = new Set<string | null>()
+    let cursor: string | null = null
+    do {
+      known.add(cursor)
+      const query: JsonRecord = { status: 'unread', ...(cursor && { cursor }) }
+      const page: ListPage = await readUntilAnswered(() => readPage(query, signal), signal, clock)
+      items.push(...page.items)
+      cursor = page.cursor
+    } while (cursor && !known.has(cursor))
+    apply({ type: 'unread-loaded', items: [...arrived, ...items] })
+  }
+
+  async function readFirstPage(signal: AbortSignal) {
+    const query = { status: 'read', limit: READ_PAGE }
+    const page = await readUntilAnswered(() => readPage(query, signal), signal, clock)
+    apply({ type: 'read-loaded', items: page.items })
+    store.setState({ cursor: page.cursor })
+  }
+
+  async function load(list: 'unread' | 'read', signal: AbortSignal) {
+    const finish = (outcome: 'running' | 'done' | 'failed') =>
+      store.setState(({ loading }) => ({ loading: { ...loading, [list]: outcome } }))
+    finish('running')
+    try {
+      await (list === 'unread' ? readUnread(signal) : readFirstPage(signal))
+      finish('done')
+    } catch (failure) {
+      if (signal.aborted) return
+      console.warn(`[notifications] failed to load ${list}`, failure)
+      finish('failed')
+    }
+  }
+
+  function follow({ type, payload }: JsonRecord) {
+    if (!isRecord(payload)) return
+    const id = textOf(payload.id)
+    if (type === 'notification.received') {
+      const item = parseNotification(payload.notification)
+      if (!item) return
+      if (store.getState().loading.unread !== 'done') arrived = [item, ...arrived]
+      apply({ type: 'received', item })
+    } else if (type === 'notification.read' && id)
+      apply({ type: 'read', ids: [id], at: textOf(payload.read_at) || now() })
+    else if (type === 'notification.retracted' && id) apply({ type: 'retracted', id })
+  }
+
+  const signal = () => AbortSignal.any([life.signal, session.signal])
+
+  return {
+    store,
+    start() {
+      life = new AbortController()
+      const current = signal()
+      const unsubscribe = events.onNotificationFrame(follow)
+      void load('unread', current)
+      void load('read', current)
+      return () => {
+        unsubscribe()
+        life.abort()
+      }
+    },
+    retry() {
+      const { loading } = store.getState()
+      if (loading.unread === 'failed') void load('unread', signal())
+      if (loading.read === 'failed') void load('read', signal())
+    },
+
+    async loadOlder() {
+      const { cursor, isLoadingOlder } = store.getState()
+      if (!cursor || isLoadingOlder) return
+      store.setState({ isLoadingOlder: true })
+      const current = signal()
+      try {
+        const page = await readPage({ status: 'read', limit: READ_PAGE, cursor }, current)
+        if (current.aborted) return
+        apply({ type: 'read-loaded', items: page.items })
+        store.setState({ cursor: page.cursor })
+      } catch (failure) {
+        if (!current.aborted) console.warn('[notifications] loadMore failed', failure)
+      } finally {
+        store.setState({ isLoadingOlder: false })
+      }
+    },
+
+    async markRead(id) {
+      if (store.getState().marking.has(id)) return
+      store.setState(({ marking }) => ({ marking: new Set([...marking, id]) }))
+      try {
+        await transport.runCommand('notifications.markRead', { id })
+        apply({ type: 'read', ids: [id], at: now() })
+      } catch (failure) {
+        console.warn('[notifications] markRead failed', failure)
+      } finally {
+        store.setState(({ marking }) => ({
+          marking: new Set([...marking].filter((each) => each !== id)),
+        }))
+      }
+    },
+
+    async markAllRead() {
+      const { isMarkingAll, unread } = store.getState()
+      if (isMarkingAll) return
+      store.setState({ isMarkingAll: true })
+      try {
+        await transport.runCommand('notifications.markAllRead', {})
+        // What has come since is still unread: nobody has seen it.
+        apply({ type: 'read', ids: unread.map(({ id }) => id), at: now() })
+      } catch (failure) {
+        console.warn('[notifications] markAllRead failed', failure)
+      } finally {
+        store.setState({ isMarkingAll: false })
+      }
+    },
+  }
+}

@@ -1,0 +1,75 @@
+import type { InboxNotification } from './notification'
+
+export interface NotificationDay {
+  /** The local date as "YYYY-MM-DD", or "unknown". */
+  key: string
+  label: string
+  notifications: readonly InboxNotification[]
+}
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+const DAY_MS = 24 * HOUR_MS
+const UNKNOWN = 'unknown'
+
+/** Empty for a time that is unknown or still to come. */
+export function relativeTime(createdAt: string, nowMs: number): string {
+  const age = nowMs - Date.parse(createdAt)
+  if (!(age >= 0)) return ''
+  if (age < MINUTE_MS) return 'just now'
+  if (age < HOUR_MS) return `${Math.floor(age / MINUTE_MS)}m ago`
+  if (age < DAY_MS) return `${Math.floor(age / HOUR_MS)}h ago`
+  return `${Math.floor(age / DAY_MS)}d ago`
+}
+
+/** Who or what sent it. */
+export function notificationLabel(
+  { origin, title, sender }: InboxNotification,
+  userId?: string,
+): string {
+  if (origin === 'workflow') return `Workflow: ${title || 'Untitled Workflow'}`
+  if (origin === 'calendar') return 'Meeting reminder'
+  if (origin === 'schedule') return `Scheduled: ${title || 'Untitled schedule'}`
+  return sender.id === userId ? 'Notification' : sender.name
+}
+
+function dayOf(createdAt: string): string {
+  const date = new Date(createdAt)
+  if (Number.isNaN(date.getTime())) return UNKNOWN
+  const [month, day] = [date.getMonth() + 1, date.getDate()].map((it) => `${it}`.padStart(2, '0'))
+  return `${date.getFullYear()}-${month}-${day}`
+}
+
+const dayLabel = (createdAt: string): string =>
+  new Date(createdAt).toLocaleDateString(undefined, {
+    year: 'numeric',
+    month: 'long',
+    day: 'numeric',
+  })
+
+/** The newest day first; in each, what is unread and urgent stands at the top. */
+export function groupNotificationsByDay(
+  unread: readonly InboxNotification[],
+  read: readonly InboxNotification[],
+): readonly NotificationDay[] {
+  const ordered = [
+    ...unread.filter(({ isPriority }) => isPriority),
+    ...unread.filter(({ isPriority }) => !isPriority),
+    ...read,
+  ]
+  const days = new Map<string, InboxNotification[]>()
+  for (const notification of ordered) {
+    const key = dayOf(notification.createdAt)
+    days.set(key, [...(days.get(key) ?? []), notification])
+  }
+  return [...days]
+    .sort(([one], [other]) => {
+      if (one === UNKNOWN || other === UNKNOWN) return one === UNKNOWN ? 1 : -1
+      return other < one ? -1 : 1
+    })
+    .map(([key, notifications]) => ({
+      key,
+      label: key === UNKNOWN ? 'Unknown date' : dayLabel(notifications[0]?.createdAt ?? ''),
+      notifications,
+    }))
+}

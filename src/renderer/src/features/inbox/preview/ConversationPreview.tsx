@@ -1,0 +1,145 @@
+import { Maximize2 } from 'lucide-react'
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef } from 'react'
+import { useStore } from 'zustand'
+import { ChatComposer, useChats, useDraft } from '@renderer/features/chat'
+import type { WikiLinkClick } from '@renderer/features/markdown'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Spinner } from '@renderer/kit/controls/Spinner'
+import { useChatActions } from '@renderer/services/chatActions'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { createConversationPreview } from './createConversationPreview'
+import { PreviewMessage } from './PreviewMessage'
+import { PreviewPanel } from './PreviewPanel'
+
+export interface ConversationPreviewProps {
+  conversationId: string
+  onClose: () => void
+  onWikiLinkClick: WikiLinkClick
+  /** Sent as soon as the conversation is on screen. */
+  firstPrompt?: string
+  /** Where the conversation comes from. */
+  source?: ReactNode
+}
+
+export function ConversationPreview(props: ConversationPreviewProps) {
+  const connection = useConnection()
+  if (!connection) return null
+  return <OpenConversation key={props.conversationId} {...props} connection={connection} />
+}
+
+function OpenConversation({
+  connection,
+  conversationId,
+  onClose,
+  onWikiLinkClick,
+  firstPrompt = '',
+  source,
+}: ConversationPreviewProps & { connection: Connection }) {
+  const chats = useChats()
+  const { openConversation } = useChatActions()
+  const { openSettings } = useSettingsNavigation()
+  const preview = useMemo(
+    () =>
+      createConversationPreview({
+        connection,
+        conversationId,
+        submit: chats.submitNotificationFollowUp,
+      }),
+    [connection, conversationId, chats],
+  )
+  useEffect(() => preview.start(), [preview])
+  const { status, title, messages, isPending, isReplied, failure } = useStore(preview.store)
+
+  const chatKey = `conversation:${conversationId}`
+  const [draft, writeDraft] = useDraft(chatKey)
+  /** What was written meanwhile stays, as does a thought that a suggestion has interrupted. */
+  const send = (prompt: string) =>
+    preview.sendFollowUp(prompt, () =>
+      writeDraft((now) => (now.trim() === prompt.trim() ? '' : now)),
+    )
+
+  const isFirstSent = useRef(false)
+  const sendFirst = useEffectEvent(() => {
+    if (isFirstSent.current || !firstPrompt.trim()) return
+    isFirstSent.current = true
+    void send(firstPrompt)
+  })
+  const isReady = status === 'ready'
+  useEffect(() => {
+    if (isReady) sendFirst()
+  }, [isReady])
+
+  const list = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    list.current?.scrollTo({ top: list.current.scrollHeight })
+  }, [isReady, messages.length])
+
+  return (
+    <PreviewPanel
+      label="Conversation preview"
+      resizeLabel="Resize conversation preview"
+      closeLabel="Close conversation preview"
+      title={title || 'Conversation'}
+      onClose={onClose}
+      tools={
+        <IconButton
+          variant="borderless"
+          size="sm"
+          aria-label="Open full conversation"
+          title="Open full conversation"
+          onClick={() => openConversation(conversationId)}
+        >
+          <Maximize2 />
+        </IconButton>
+      }
+    >
+      {source && <div className="inbox-preview-source">{source}</div>}
+      {status === 'loading' && (
+        <p className="inbox-preview-note" role="status">
+          <Spinner /> Loading conversation…
+        </p>
+      )}
+      {status === 'error' && (
+        <p className="inbox-preview-failure" role="alert">
+          Unable to load this conversation.
+        </p>
+      )}
+      {isReady && (
+        <>
+          <div className="inbox-preview-body" ref={list}>
+            {messages.length === 0 && <p>No messages yet.</p>}
+            {messages.map((message) => (
+              <PreviewMessage
+                key={message.id}
+                message={message}
+                onWikiLinkClick={onWikiLinkClick}
+                onSuggestion={isPending || isReplied ? undefined : send}
+              />
+            ))}
+          </div>
+          {isPending && (
+            <p className="inbox-preview-status" role="status">
+              Sending follow-up…
+            </p>
+          )}
+          {failure && (
+            <p className="inbox-preview-failure" role="alert">
+              {failure}
+            </p>
+          )}
+          <div className="inbox-preview-composer">
+            <ChatComposer
+              chatKey={chatKey}
+              draft={draft}
+              onDraftChange={(_key, change) => writeDraft(change)}
+              submitChat={({ prompt }) => send(prompt)}
+              sendDisabled={isPending}
+              onOpenDictationSettings={() => openSettings('speech')}
+            />
+          </div>
+        </>
+      )}
+    </PreviewPanel>
+  )
+}
