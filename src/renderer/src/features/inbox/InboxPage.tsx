@@ -1,9 +1,10 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { isRecord } from '@shared/json/records'
 import { useDocumentReader } from '@renderer/features/documents'
 import type { WikiLinkClick } from '@renderer/features/markdown'
+import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { useWorkflowTriggersV3 } from '@renderer/services/session/workflowCapabilities'
 import './InboxPage.css'
@@ -11,6 +12,7 @@ import { createInboxList } from './list/createInboxList'
 import type { OpenNotification } from './list/NotificationCard'
 import { NotificationList } from './list/NotificationList'
 import { InboxPreview, type Previewed, previewOf } from './preview/InboxPreview'
+import { PreviewResizeContext, previewWidth } from './preview/previewWidth'
 import { useInboxUnread } from './unread/useInboxUnread'
 import { workflowReviewAlertTarget } from './unread/workflowReviewTarget'
 
@@ -54,6 +56,18 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
     if (alerted || previewed?.kind === 'review') setPreviewed(alerted)
   }
 
+  const page = useRef<HTMLDivElement>(null)
+  const resize = useResizablePanel(previewWidth, page)
+  /** Whoever opened it from the list goes on there. */
+  function close() {
+    const { notificationId } = previewed ?? {}
+    const entry = page.current?.querySelector<HTMLElement>(
+      `[data-notification="${CSS.escape(notificationId ?? '')}"]`,
+    )
+    setPreviewed(null)
+    entry?.focus({ preventScroll: true })
+  }
+
   const openRun = (runId: string) => void navigate(`/workflows?run_id=${encodeURIComponent(runId)}`)
   const openLink: WikiLinkClick = (target, event) => void reader.openWikiTarget(target, { event })
 
@@ -68,7 +82,13 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
   }
 
   return (
-    <div className="inbox" role="region" aria-label="Inbox">
+    <div
+      ref={page}
+      className="inbox"
+      role="region"
+      aria-label="Inbox"
+      style={{ [previewWidth.cssVariable]: `${resize.width}px` }}
+    >
       <section className="inbox-list">
         <NotificationList
           inbox={inbox}
@@ -78,13 +98,15 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
         />
       </section>
       {previewed && (
-        <InboxPreview
-          previewed={previewed}
-          protocol={protocol}
-          onClose={() => setPreviewed(null)}
-          onOpenRun={openRun}
-          onWikiLinkClick={openLink}
-        />
+        <PreviewResizeContext value={resize}>
+          <InboxPreview
+            previewed={previewed}
+            protocol={protocol}
+            onClose={close}
+            onOpenRun={openRun}
+            onWikiLinkClick={openLink}
+          />
+        </PreviewResizeContext>
       )}
     </div>
   )

@@ -1,22 +1,9 @@
 import { X } from 'lucide-react'
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useContext } from 'react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import type { PanelWidth } from '@renderer/kit/controls/panelWidth'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
-import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import './PreviewPanel.css'
-
-const clampedWidth = (width: number) => Math.min(900, Math.max(400, width))
-
-/** The same for everything that opens beside the list. */
-const previewWidth: PanelWidth = {
-  storageKey: 'loomwell.inboxPreviewWidth',
-  cssVariable: '--inbox-preview-width',
-  defaultWidth: 480,
-  normalize: clampedWidth,
-  widthAt: (clientX, windowWidth) => clampedWidth(windowWidth - clientX),
-  edgeAt: (width, windowWidth) => windowWidth - width,
-}
+import { PreviewResizeContext } from './previewWidth'
 
 interface PreviewPanelProps {
   label: string
@@ -32,20 +19,17 @@ interface PreviewPanelProps {
 /** What a notification leads to, beside the list. */
 export function PreviewPanel(props: PreviewPanelProps) {
   const { label, resizeLabel, title, closeLabel, onClose, tools, children } = props
-  const frame = useRef<HTMLDivElement>(null)
-  const { width, startResize, resizeByKey } = useResizablePanel(previewWidth, frame)
+  const resize = useContext(PreviewResizeContext)
   return (
-    <div
-      ref={frame}
-      className="inbox-preview-frame"
-      style={{ [previewWidth.cssVariable]: `${width}px` }}
-    >
-      <ResizeHandle
-        label={resizeLabel}
-        className="workspace-resizer"
-        onResizeStart={startResize}
-        onResizeByKey={resizeByKey}
-      />
+    <>
+      {resize && (
+        <ResizeHandle
+          label={resizeLabel}
+          className="workspace-resizer"
+          onResizeStart={resize.startResize}
+          onResizeByKey={resize.resizeByKey}
+        />
+      )}
       <aside
         className="inbox-preview"
         aria-label={label}
@@ -68,6 +52,6 @@ export function PreviewPanel(props: PreviewPanelProps) {
         </header>
         {children}
       </aside>
-    </div>
+    </>
   )
 }
