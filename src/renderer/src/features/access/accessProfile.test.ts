@@ -80,6 +80,19 @@ it('is read again after every change of access, and counts for nothing meanwhile
   expect(subscriptions()).toHaveLength(1)
 })
 
+it('stays what it was when it cannot be read again for a while', async () => {
+  // The second reading fails, which verifies the first one.
+  deployment.faults.add({ path: PROFILE })
+  deployment.faults.add({ path: PROFILE, answer: { status: 500 } })
+  const { controller, seen } = follow()
+  await expect.poll(() => reads().at(-1)?.status).toBe(500)
+  await expect.poll(() => clock.pending().length).toBeGreaterThan(0)
+  expect(seen).not.toContain('unavailable')
+  expect(controller.store.getState().kind).toBe('active')
+  await clock.advance(2000)
+  await expect.poll(() => reads().at(-1)?.status).toBe(200)
+})
+
 /** Holds the next profile back until the clock moves, and lets it promise everything. */
 const delayProfile = () =>
   deployment.faults.add({

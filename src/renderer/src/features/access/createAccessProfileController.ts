@@ -4,6 +4,7 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { subscribeToAccessChanges } from '@renderer/services/loomwell/access/changes'
 import { createAccessApi } from '@renderer/services/loomwell/access/accessApi'
 import type { AccessProfile } from '@renderer/services/loomwell/access/accessRecords'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import type { SocketPlatform } from '@renderer/services/sockets/socket'
 import type { Connection } from '@renderer/services/session/connection'
@@ -42,7 +43,15 @@ export function createAccessProfileController(
 
   async function read() {
     const signal = reading(session.signal)
-    const state = await accessApi.getProfile().then(stateFromProfile, stateFromFailure)
+    const readProfile = () =>
+      accessApi.getProfile().catch((error: unknown) => {
+        // What is known stays until the deployment says something else.
+        const isUnknown = !signal.aborted && store.getState().kind === 'loading'
+        if (isUnknown) store.setState(stateFromFailure(error), true)
+        throw error
+      })
+    const answer = readUntilAnswered(readProfile, signal, platform.clock)
+    const state = await answer.then(stateFromProfile, stateFromFailure)
     if (signal.aborted) return
     if ('profile' in state) events.accessChanges.note(session, state.profile.revision)
     store.setState(state, true)

@@ -1,9 +1,9 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import { listOf, type Check } from '@shared/json/checks'
-import type { JsonRecord } from '@shared/json/records'
+import { anything, type Check } from '@shared/json/checks'
+import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { formQuery } from '@shared/loomwellProtocol'
 import { unlessEmpty } from '@shared/loomwellProtocol/commands'
-import { admit } from '../invalidAnswer'
+import { admit, admitRows, withReadableRows } from '../invalidAnswer'
 import { requestOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
 import {
@@ -15,11 +15,13 @@ import {
   isAccessReceipt,
   isAccessRole,
   isAccessSpace,
+  accessRows,
   isConfirmation,
   isOwnAccess,
   isPageOf,
   isRoleMember,
   isRoleSummary,
+  isSecurityLogEvent,
   isSecurityLogPage,
   isSpaceAssignment,
   isSubjectAccess,
@@ -65,6 +67,10 @@ const securityLogQuery = (filters: SecurityLogQuery) => {
   return filledQuery({ limit, cursor, event_name, actor_id, target_id, outcome, since, until })
 }
 
+/** People without an e-mail address are listed, too: theirs is empty. */
+const withEmail = (row: unknown) =>
+  isRecord(row) ? { ...row, email: textOf(row.email) ?? '' } : row
+
 export type AccessApi = ReturnType<typeof createAccessApi>
 
 /**
@@ -80,30 +86,46 @@ export function createAccessApi(transport: LoomwellTransport) {
     isItem: Check<Item>,
     { q, limit = 50, offset = 0, grantableOnly: grantable_only }: SpaceSearch = {},
     ids?: JsonRecord,
+    readRow = (row: unknown) => row,
   ) => {
     const query = filledQuery({ q, limit, offset, grantable_only })
-    return admit(await request(`GET ${path}${query}`, ids), isPageOf(isItem))
+    const answer = admit(await request(`GET ${path}${query}`, ids), isPageOf(anything))
+    return { ...answer, items: answer.items.map(readRow).filter(isItem) }
   }
 
   return {
     getProfile: async () => admit(await request('GET /access/profile'), isAccessProfile),
-    getOwnAccess: async () => admit(await request('GET /access/me'), isOwnAccess),
+    getOwnAccess: async () =>
+      admit(withReadableRows(await request('GET /access/me'), accessRows), isOwnAccess),
     listCapabilities: async () =>
-      admit(await request('GET /access/capabilities'), listOf(isAccessCapability)),
+      admitRows(await request('GET /access/capabilities'), isAccessCapability),
 
     listRoles: (search?: SearchRequest) => readPage('/access/roles', isRoleSummary, search),
     getRole: async (roleId: string) =>
       admit(await request('GET /access/roles/{roleId}', { roleId }), isAccessRole),
     listRoleMembers: (roleId: string, search?: SearchRequest) =>
-      readPage('/access/roles/{roleId}/members', isRoleMember, search, { roleId }),
+      readPage('/access/roles/{roleId}/members', isRoleMember, search, { roleId }, withEmail),
 
     listSpaces: (search?: SpaceSearch) => readPage('/access/spaces', isAccessSpace, search),
     listSpaceAssignments: (spaceId: string, page?: PageRequest) =>
-      readPage('/access/spaces/{spaceId}/assignments', isSpaceAssignment, page, { spaceId }),
+      readPage(
+        '/access/spaces/{spaceId}/assignments',
+        isSpaceAssignment,
+        page,
+        { spaceId },
+        withEmail,
+      ),
 
     getSubjectAccess: async (subjectId: string) =>
-      admit(await request('GET /access/subjects/{subjectId}', { subjectId }), isSubjectAccess),
-    listPeople: (search?: SearchRequest) => readPage('/access/people', isAccessPerson, search),
+      admit(
+        withReadableRows(
+          await request('GET /access/subjects/{subjectId}', { subjectId }),
+          accessRows,
+        ),
+        isSubjectAccess,
+      ),
+    listPeople: (search?: SearchRequest) =>
+      readPage('/access/people', isAccessPerson, search, {}, withEmail),
 
     listAccounts: (search?: SearchRequest) =>
       readPage('/access/accounts', isAccessAccount, { ...search, limit: search?.limit ?? 100 }),
@@ -143,7 +165,9 @@ export function createAccessApi(transport: LoomwellTransport) {
 
     querySecurityLog: async (filters: SecurityLogQuery = {}) =>
       admit(
-        await request(`GET /access/security-log${securityLogQuery(filters)}`),
+        withReadableRows(await request(`GET /access/security-log${securityLogQuery(filters)}`), {
+          events: isSecurityLogEvent,
+        }),
         isSecurityLogPage,
       ),
     /** The same as comma-separated values. */

@@ -86,9 +86,12 @@ export const isSpaceAssignment = byMember('kind', {
 })
 export type SpaceAssignment = Checked<typeof isSpaceAssignment>
 
+/** Lists of what somebody may do. A Role is never read this way: it is saved whole, without what was left out. */
+export const accessRows = { roles: having({ id: text, name: text }, origin), spaces: isSpaceGrant }
+
 export const isOwnAccess = having({
   subject_id: text,
-  roles: listOf(having({ id: text, name: text }, origin)),
+  roles: listOf(accessRows.roles),
   spaces: listOf(isSpaceGrant),
 })
 export type OwnAccess = Checked<typeof isOwnAccess>
@@ -175,7 +178,7 @@ export const isAccessReceipt = having({
 /** Proves that a change was carried out. */
 export type AccessReceipt = Checked<typeof isAccessReceipt>
 
-const isSecurityLogEvent = having(
+export const isSecurityLogEvent = having(
   { id: text, occurred_at: text, event_name: text, outcome: text },
   {
     actor_user_id: nullable(text),

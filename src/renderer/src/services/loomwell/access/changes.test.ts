@@ -40,6 +40,7 @@ it.each([
   ['nothing newer', [ack(7)], ['ready']],
   ['no word of revisions', [{ type: 'ack' }], ['ready']],
   ['a change that was missed', [ack(9)], [9]],
+  ['a deployment that was restored', [ack(3), changed(4)], [3, 4]],
   ['changes, each once', [ack(7), changed(8), changed(8), heartbeat(8)], ['ready', 8]],
   ['a heartbeat that knows more', [ack(7), heartbeat(10), changed(9)], ['ready', 10]],
   ['a lost log', [ack(7), syncRequired, syncRequired], ['ready', null]],

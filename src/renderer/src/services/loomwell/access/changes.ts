@@ -34,8 +34,11 @@ export function subscribeToAccessChanges(
           cursors: known === null ? {} : { access: known },
         }),
         onAck({ cursors }) {
-          const isFirst = known === null
-          if (advance(accessCursor(cursors)) && !isFirst) onChanged(known)
+          const current = accessCursor(cursors)
+          const before = known
+          // Also a lower one: a deployment that was restored from a backup counts on from there.
+          if (isRevision(current)) known = current
+          if (before !== null && known !== before) onChanged(known)
           else onReady?.()
         },
         onHeartbeat({ cursors }) {

@@ -1,7 +1,6 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import { listOf } from '@shared/json/checks'
 import { optionalNonEmptyString } from '@shared/loomwellProtocol'
-import { admit } from '../invalidAnswer'
+import { admit, admitRows } from '../invalidAnswer'
 import { requestOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
 import {
@@ -25,7 +24,7 @@ export function createAdminApi(transport: LoomwellTransport) {
   const request = requestOf(transport)
 
   return {
-    listUsers: async () => admit(await request('GET /admin/users'), listOf(isAdminUser)),
+    listUsers: async () => admitRows(await request('GET /admin/users'), isAdminUser),
     updateUserRole: async (userId: string, role: WorkspaceRole) =>
       admit(await request('PATCH /admin/users/{userId}/role', { userId }, { role }), isAdminUser),
     deactivateUser: async (userId: string) =>
@@ -34,7 +33,7 @@ export function createAdminApi(transport: LoomwellTransport) {
     setAdminPassword: (userId: string, new_password: string) =>
       request('POST /admin/users/{userId}/password', { userId }, { new_password }),
 
-    listInvites: async () => admit(await request('GET /admin/invites'), listOf(isAdminInvite)),
+    listInvites: async () => admitRows(await request('GET /admin/invites'), isAdminInvite),
     /** The same key invites once, however often it is sent. */
     createInvite: async (
       email: string,

@@ -1,7 +1,7 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import { anything, flag, having, integer, listOf, oneOf } from '@shared/json/checks'
 import { isRecord, textOf } from '@shared/json/records'
-import { admit } from '../invalidAnswer'
+import { admit, withReadableRows } from '../invalidAnswer'
 import { askOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
 import {
@@ -77,7 +77,7 @@ export function createBuilderClient(transport: LoomwellTransport): BuilderClient
 
   return {
     async listBuilderChats(cursor) {
-      const answer = await ask('list', { cursor })
+      const answer = withReadableRows(await ask('list', { cursor }), { chats: isBuilderChat })
       const { chats } = admit(answer, hasChats, 'Builder chat list did not match its contract.')
       return { chats, ...nextCursor(answer) }
     },

@@ -1,5 +1,5 @@
 import { anything, flag, having, listOf, nullable } from '@shared/json/checks'
-import { admit } from '../invalidAnswer'
+import { admit, admitRows, withReadableRows } from '../invalidAnswer'
 import { askOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
 import {
@@ -67,7 +67,8 @@ export function createAgentCatalogClient(transport: LoomwellTransport) {
     admit(await ask(action, { selector, body }), isAgent)
 
   return {
-    listAgents: async () => admit(await ask('catalog_list'), hasItems).items,
+    listAgents: async () =>
+      admit(withReadableRows(await ask('catalog_list'), { items: isAgent }), hasItems).items,
     createAgent: async (body: NewAgent) => admit(await ask('catalog_create', { body }), isCreated),
 
     createAgentDraft: async (selector: string, body: { expected_definition_version: number }) =>
@@ -108,10 +109,12 @@ export function createAgentCatalogClient(transport: LoomwellTransport) {
     ) => ask('delete', { selector, body }),
 
     // What the editor of an agent offers to choose from.
-    listAgentModels: async () => admit(await ask('choices_models'), hasModels).models,
+    listAgentModels: async () =>
+      admit(withReadableRows(await ask('choices_models'), { models: isModelChoice }), hasModels)
+        .models,
     listAgentCapabilityGroups: async () =>
-      admit(await ask('choices_capabilities'), listOf(isCapabilityGroup)),
-    listAgentMcpConnectors: async () => admit(await ask('choices_mcp'), listOf(isConnectorChoice)),
-    listAgentSpaces: async () => admit(await ask('choices_spaces'), listOf(anything)),
+      admitRows(await ask('choices_capabilities'), isCapabilityGroup),
+    listAgentMcpConnectors: async () => admitRows(await ask('choices_mcp'), isConnectorChoice),
+    listAgentSpaces: async () => admitRows(await ask('choices_spaces'), anything),
   }
 }

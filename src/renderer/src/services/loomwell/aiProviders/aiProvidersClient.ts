@@ -1,5 +1,5 @@
-import { listOf, type Check } from '@shared/json/checks'
-import { admit } from '../invalidAnswer'
+import { anything, type Check } from '@shared/json/checks'
+import { admit, admitRows, withReadableRows } from '../invalidAnswer'
 import { askOf, requestOf } from '../requestCommand'
 import { LoomwellHttpError, type LoomwellTransport } from '../transport'
 import {
@@ -24,11 +24,14 @@ export function createAiProvidersClient(transport: LoomwellTransport) {
   const askModel = async <T>(action: string, isSettings: Check<T>, args: object = {}) =>
     admit(await ask(`loomwell_admin_ai_${action}`, { ...args }), isSettings)
 
-  const listAiProviders = async () => admit(await askProvider('list'), listOf(isAiProvider))
+  const listAiProviders = async () =>
+    admitRows(await askProvider('list'), anything)
+      .map((provider) => withReadableRows(provider, { models: isProviderModel }))
+      .filter(isAiProvider)
 
   return {
     listAiProviderPresets: async () =>
-      admit(await askProvider('preset_list'), listOf(isProviderPreset)),
+      admitRows(await askProvider('preset_list'), isProviderPreset),
     listAiProviders,
     createAiProvider: async (body: NewAiProvider) =>
       admit(await askProvider('create', { body }), isAiProvider),

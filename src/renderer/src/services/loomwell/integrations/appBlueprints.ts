@@ -1,6 +1,6 @@
-import { having, listOf, text } from '@shared/json/checks'
+import { having, text } from '@shared/json/checks'
 import { isWebAddress } from '@shared/text/webAddress'
-import { admit, InvalidAnswerError } from '../invalidAnswer'
+import { admit, admitRows, InvalidAnswerError } from '../invalidAnswer'
 import type { LoomwellTransport } from '../transport'
 import {
   isAppBlueprint,
@@ -31,7 +31,7 @@ export function createAppBlueprintClient(
   }
 
   return {
-    listAppBlueprints: async () => admit(await ask('app_list'), listOf(isAppBlueprint)),
+    listAppBlueprints: async () => admitRows(await ask('app_list'), isAppBlueprint),
     upsertAppBlueprint: async (payload: AppBlueprintChange) =>
       admit(await ask('app_upsert', { payload }), isAppBlueprint),
     /** The key is stored and never shown again. */
@@ -43,8 +43,8 @@ export function createAppBlueprintClient(
     getAppBlueprintUsage: async (appKey: string) =>
       admit(await ask('app_usage', { appKey }), isAppUsage),
 
-    listSearchProviders: async () => admit(await ask('search_providers'), listOf(isToolProvider)),
-    listImageProviders: async () => admit(await ask('image_providers'), listOf(isToolProvider)),
+    listSearchProviders: async () => admitRows(await ask('search_providers'), isToolProvider),
+    listImageProviders: async () => admitRows(await ask('image_providers'), isToolProvider),
 
     /**
      * Signs the deployment in to an application. The program answers the application when that is done;

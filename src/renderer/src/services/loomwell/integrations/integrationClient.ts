@@ -1,5 +1,4 @@
-import { listOf } from '@shared/json/checks'
-import { admit } from '../invalidAnswer'
+import { admit, admitRows } from '../invalidAnswer'
 import { requestOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
 import {
@@ -42,7 +41,7 @@ export function createIntegrationClient(transport: LoomwellTransport) {
     disconnectGoogleIntegration: () => ask('google_integration_disconnect'),
     disconnectMicrosoftIntegration: () => ask('microsoft_integration_disconnect'),
 
-    listMcpConnections: async () => admit(await ask('mcp_connection_list'), listOf(isToolServer)),
+    listMcpConnections: async () => admitRows(await ask('mcp_connection_list'), isToolServer),
     createMcpConnection: async (payload: McpConnectionChange) =>
       admit(await ask('mcp_connection_create', { payload }), isToolServer),
     updateMcpConnection: async (connectionId: string, payload: McpConnectionChange) =>
@@ -55,14 +54,14 @@ export function createIntegrationClient(transport: LoomwellTransport) {
     connectMcpDesktop: async (connectionId: string) =>
       admit(await ask('mcp_desktop_connect', { connectionId }), isToolServer),
 
-    listManagedMcpApps: async () => admit(await ask('managed_mcp_app_list'), listOf(isManagedApp)),
+    listManagedMcpApps: async () => admitRows(await ask('managed_mcp_app_list'), isManagedApp),
     connectManagedMcpApp: async (appKey: string) =>
       admit(await ask('managed_mcp_app_connect', { appKey }), isManagedApp),
     configureManagedGithubMcpToken: async (token: string) =>
       admit(await ask('managed_github_mcp_token', { token }), isManagedApp),
     disconnectManagedMcpApp: (appKey: string) => ask('managed_mcp_app_disconnect', { appKey }),
 
-    listWorkspaceApps: async () => admit(await ask('workspace_app_list'), listOf(isWorkspaceApp)),
+    listWorkspaceApps: async () => admitRows(await ask('workspace_app_list'), isWorkspaceApp),
     toggleWorkspaceApp: async (blueprintId: string, enabled: boolean) =>
       admit(await ask('workspace_app_toggle', { blueprintId, enabled }), isWorkspaceApp),
   }

@@ -1,5 +1,5 @@
 import { flag, having, listOf, nullable, oneOf, text, type Checked } from '@shared/json/checks'
-import { admit } from '../invalidAnswer'
+import { admit, withReadableRows } from '../invalidAnswer'
 import type { LoomwellTransport } from '../transport'
 
 const isLevel = oneOf(['read_only', 'edit', 'full_control'])
@@ -64,7 +64,10 @@ export function createDocumentAccessClient({
 
   return {
     getDocumentPermissions: async (path) =>
-      admit(await ask('permissions_get', { path }), isDocumentPermissions),
+      admit(
+        withReadableRows(await ask('permissions_get', { path }), { grants: isGrant }),
+        isDocumentPermissions,
+      ),
     updateDocumentLock: (path, lock) => change('lock_update', { path, ...lock }),
     addDocumentGrant: (path, grant) => change('grant_add', { path, ...grant }),
     changeDocumentGrant: (path, grantId, level) => change('grant_update', { path, grantId, level }),

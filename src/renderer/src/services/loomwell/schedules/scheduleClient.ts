@@ -1,6 +1,6 @@
 import { having, listOf, nullable, text, type Checked } from '@shared/json/checks'
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
-import { admit } from '../invalidAnswer'
+import { admit, withReadableRows } from '../invalidAnswer'
 import type { LoomwellTransport } from '../transport'
 
 const isSchedule = having(
@@ -47,7 +47,10 @@ export function createScheduleClient({ runCommand }: Pick<LoomwellTransport, 'ru
   return {
     /** Those of one status, or all. */
     listSchedules: async (status?: string) =>
-      admit(await ask('list', { status }), hasSchedules).schedules,
+      admit(
+        withReadableRows(await ask('list', { status }), { schedules: isSchedule }),
+        hasSchedules,
+      ).schedules,
     getSchedule: async (id: string) => admit(await ask('get', { id }), hasSchedule).schedule,
     createSchedule: async (payload: NewSchedule) =>
       admit(await ask('create', { payload }), isSchedule),

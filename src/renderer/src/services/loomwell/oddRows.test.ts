@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
+import { connectAsPage, signInTo } from '../session/testing/signIn'
+import { createAccessApi } from './access/accessApi'
+import { createAdminApi } from './admin/adminApi'
+import { createAgentCatalogClient } from './agents/agentCatalogClient'
+import { createAiProvidersClient } from './aiProviders/aiProvidersClient'
+import { createIntegrationClient } from './integrations/integrationClient'
+import { createScheduleClient } from './schedules/scheduleClient'
+import type { LoomwellTransport } from './transport'
+
+const deployment = await startDeployment()
+const transport = connectAsPage(signInTo(deployment).session)
+
+const odd = [null, 'row', { id: 7 }]
+const role = { id: 'r', name: 'Press' }
+const model = { id: 'row', model_id: 'large' }
+
+it.each<[string, body: unknown, read: (transport: LoomwellTransport) => Promise<unknown>]>([
+  [
+    'accounts',
+    [...odd, { id: 'u', email: 'a@b.example', role: 'member', is_active: true }],
+    (to) => createAdminApi(to).listUsers(),
+  ],
+  ['roles', { items: [...odd, role] }, async (to) => (await createAccessApi(to).listRoles()).items],
+  [
+    'agents',
+    { items: [...odd, { name: 'A', mcp_connector_ids: [], key: 'a', definition_id: null }] },
+    (to) => createAgentCatalogClient(to).listAgents(),
+  ],
+  [
+    'AI providers',
+    [...odd, { id: 'p', name: 'P', models: [...odd, model] }],
+    (to) => createAiProvidersClient(to).listAiProviders(),
+  ],
+  [
+    'tool servers',
+    [...odd, { id: 's', label: 'S', transport: 'sse' }],
+    (to) => createIntegrationClient(to).listMcpConnections(),
+  ],
+  ['schedules', { schedules: odd }, async (to) => [await createScheduleClient(to).listSchedules()]],
+])('keeps the other %s when some rows of the list cannot be read', async (_, body, read) => {
+  deployment.faults.add({ answer: { status: 200, body } })
+  expect(await read(transport)).toHaveLength(1)
+})
+
+it('lists people without an e-mail address among those who may open a Space', async () => {
+  const person = {
+    kind: 'direct',
+    user_id: 'u',
+    email: null,
+    full_name: 'Ann Lee',
+    level: 'reader',
+  }
+  deployment.faults.add({ answer: { status: 200, body: { items: [person] } } })
+  const { items } = await createAccessApi(transport).listSpaceAssignments('space')
+  expect(items).toMatchObject([{ full_name: 'Ann Lee', email: '' }])
+})
