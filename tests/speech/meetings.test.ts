@@ -1,0 +1,69 @@
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import type { ListedRecording } from '@shared/bridge'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { createUser, type UserOfProgram } from '../program/runProgram'
+import { eventually } from '../support/eventually'
+import { signIn } from '../support/signIn'
+import { startSoundServer, type SoundServer } from './soundServer'
+
+let sound: SoundServer
+let deployment: SampleDeployment
+let user: UserOfProgram
+
+beforeAll(async () => {
+  ;[sound, deployment, user] = await Promise.all([
+    startSoundServer(),
+    createSampleDeployment(),
+    createUser(),
+  ])
+})
+afterAll(async () => {
+  await user.close()
+  await deployment.close()
+  sound.stop()
+})
+
+const ask = <T>(page: Page, name: string, ...args: unknown[]): Promise<T> =>
+  page.evaluate(
+    ([member, values]) => Reflect.get(globalThis, 'loomwell').meetings[member](...values),
+    [name, args] as const,
+  )
+const latest = async (page: Page) => {
+  const [recording] = await ask<ListedRecording[]>(page, 'list')
+  if (!recording) throw new Error('There is no recording.')
+  return recording
+}
+const reaches = (page: Page, status: ListedRecording['status']) =>
+  eventually(async () => {
+    const recording = await latest(page)
+    expect(recording.status).toBe(status)
+    return recording
+  })
+
+it('writes down both sides of a meeting, with a summary, and loses nothing when it is killed', async () => {
+  const program = await user.run(`--deployment=${deployment.origin}`)
+  const { page } = program
+  await signIn(page)
+  await ask(page, 'start')
+  const bar = await program.findWindow('Loomwell Meeting Bar')
+  await bar.getByRole('button', { name: 'Stop recording' }).waitFor()
+  await sound.speak('microphone', 'we will send the samples on thursday')
+  await sound.speak('speaker', 'the budget is ready and the laboratory will answer on friday')
+  await bar.getByRole('button', { name: 'Stop recording' }).click()
+  const { id } = await reaches(page, 'ready')
+  await bar.getByRole('button', { name: 'Open recording summary' }).waitFor()
+  const transcript = await ask<string>(page, 'readTranscript', id)
+  expect(transcript).toMatch(/me: .*thursday/)
+  expect(transcript).toMatch(/them: .*budget/)
+  await eventually(async () => expect((await latest(page)).summary.status).toBe('ready'))
+
+  await ask(page, 'start')
+  await sound.speak('microphone', 'please send the meeting notes before friday morning')
+  await program.kill()
+  const again = await user.run()
+  const interrupted = await reaches(again.page, 'error')
+  expect(interrupted.message).toBe('Recording interrupted')
+  await ask(again.page, 'retranscribe', interrupted.id)
+  expect(await ask(again.page, 'readTranscript', interrupted.id)).toMatch(/meeting notes/)
+}, 120_000)
