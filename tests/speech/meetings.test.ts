@@ -40,13 +40,33 @@ const reaches = (page: Page, status: ListedRecording['status']) =>
     expect(recording.status).toBe(status)
     return recording
   })
+/** How many seconds a player in the page finds. */
+const lengthOf = (page: Page, id: string) =>
+  page.evaluate(async (recordingId) => {
+    const { port, token } = await Reflect.get(globalThis, 'loomwell').meetings.getAudioServer()
+    const Player = Reflect.get(globalThis, 'Audio')
+    const player = new Player(
+      `http://127.0.0.1:${port}/recordings/${recordingId}/mixed?token=${token}`,
+    )
+    await new Promise((resolve, reject) => {
+      player.onloadedmetadata = resolve
+      player.onerror = () => reject(new Error(player.error?.message))
+    })
+    return player.duration
+  }, id)
 
 it('writes down both sides of a meeting, with a summary, and loses nothing when it is killed', async () => {
   const program = await user.run(`--deployment=${deployment.origin}`)
   const { page } = program
   await signIn(page)
-  await ask(page, 'start')
+  await ask(page, 'setSettings', { detectionEnabled: true })
   const bar = await program.findWindow('Loomwell Meeting Bar')
+  const endCall = await eventually(async () => {
+    const end = sound.listenAs('Calls')
+    await bar.getByRole('button', { name: 'Start recording' }).waitFor({ timeout: 5000 })
+    return end
+  })
+  await bar.getByRole('button', { name: 'Start recording' }).click()
   await bar.getByRole('button', { name: 'Stop recording' }).waitFor()
   await sound.speak('microphone', 'we will send the samples on thursday')
   await sound.speak('speaker', 'the budget is ready and the laboratory will answer on friday')
@@ -57,6 +77,8 @@ it('writes down both sides of a meeting, with a summary, and loses nothing when 
   expect(transcript).toMatch(/me: .*thursday/)
   expect(transcript).toMatch(/them: .*budget/)
   await eventually(async () => expect((await latest(page)).summary.status).toBe('ready'))
+  expect(await lengthOf(page, id)).toBeGreaterThan(4)
+  endCall()
 
   await ask(page, 'start')
   await sound.speak('microphone', 'please send the meeting notes before friday morning')

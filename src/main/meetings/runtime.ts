@@ -62,9 +62,9 @@ export function createMeetings(deps: MeetingsDeps): Meetings {
     getMainWindow,
     openDictationSettings: deps.openDictationSettings,
     isDictating: dictation.isDictationCapturing,
-    report: (recordingId, body) =>
+    report: (recordingId, title, body) =>
       void host.notifications.show({
-        title: 'The recording has ended',
+        title,
         body,
         onClick: () => openMeetingSummary(recordingId),
       }),

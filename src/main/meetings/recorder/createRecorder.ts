@@ -40,8 +40,8 @@ export interface RecorderDeps extends ModelCheckDeps {
   isDictating(): boolean
   pushState(event: RecordingStateEvent): void
   onChanged(): void
-  /** Tells of a recording that ended without being asked to, wherever the person is. */
-  report(recordingId: string, message: string): void
+  /** Tells of a recording that went wrong, wherever the person is. */
+  report(recordingId: string, title: string, message: string): void
 }
 
 /** Records one meeting at a time. */
@@ -201,7 +201,7 @@ export function createRecorder(deps: RecorderDeps): Recorder {
     } else {
       bar.show(isSilent ? { mode: 'mic-start-failed' } : HIDDEN)
       folders.update(id, { status: 'error', message, audio }, firstRecord(id, startedAt))
-      if (!isSilent) deps.report(id, message)
+      if (!isSilent) deps.report(id, 'The meeting is not recorded', message)
     }
     pushState({ recordingId: id, status: 'error', message, ...(isForbidden && { kind }) })
     onChanged()
@@ -268,7 +268,7 @@ export function createRecorder(deps: RecorderDeps): Recorder {
       const message = stopped.outcome?.message ?? wordFailure(error, audio)
       folders.update(id, { ...ending, audio, status: 'error', message })
       pushState({ recordingId: id, status: 'error', message })
-      deps.report(id, message)
+      deps.report(id, 'The recording needs your attention', message)
     } finally {
       release(stopped)
       bar.show(outcome)
@@ -297,7 +297,7 @@ export function createRecorder(deps: RecorderDeps): Recorder {
       folders.update(id, changes, firstRecord(id, startedAt))
     } finally {
       pushState({ recordingId: id, status: 'error', message })
-      deps.report(id, message)
+      deps.report(id, 'The recording was interrupted', message)
       onChanged()
     }
   }

@@ -112,9 +112,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
   }
 
   function wait(attempt: SummaryAttempt, how: Pick<SummaryAttempt, 'status' | 'message'>) {
-    if (attempt.status === how.status && attempt.message === how.message) return
-    Object.assign(attempt, how)
-    save()
+    if (update(attempt, how)) save()
   }
 
   function fail(attempt: SummaryAttempt, message: string) {
@@ -152,15 +150,21 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     const choice = isWaiting && backends.find(known) ? choiceOfEntry(known) : backends.configured()
     const entry = known ?? newEntry(id)
     if (!known) journal.add(entry)
-    else if (isNew || !isSame) entry.currentTranscriptRevision += 1
-    entry.currentTranscriptSha256 = digest
-    entry.problem = transcript === null ? UNREADABLE : undefined
-    entry.activeAttemptId = undefined
-    if (isAutomatic() && choice.summaryBackendInstanceId) Object.assign(entry, choice)
+    const { currentTranscriptRevision: revision } = entry
+    const hasChanged = update(entry, {
+      ...(isAutomatic() && choice.summaryBackendInstanceId && choice),
+      currentTranscriptRevision: known && (isNew || !isSame) ? revision + 1 : revision,
+      currentTranscriptSha256: digest,
+      problem: transcript === null ? UNREADABLE : undefined,
+      activeAttemptId: undefined,
+    })
 
     const instance = backends.find(choice)
     const user = instance && sessions.getSessionUser(instance.id)
-    if (transcript === null || !isAutomatic() || !instance || !user) return save()
+    if (transcript === null || !isAutomatic() || !instance || !user) {
+      if (hasChanged) save()
+      return
+    }
     const attempt: SummaryAttempt = {
       attemptId: `${randomUUID()}-r${entry.currentTranscriptRevision}`,
       revision: entry.currentTranscriptRevision,
@@ -291,8 +295,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
       entry.currentTranscriptSha256 === attempt.transcriptSha256
     // First the files: an attempt whose result could not be kept is not over.
     if (summary !== undefined && isCurrent) files.save(entry.recordingId, summary, remote)
-    const before = JSON.stringify(attempt)
-    Object.assign(attempt, {
+    const hasChanged = update(attempt, {
       conversationId,
       turnId,
       status,
@@ -300,7 +303,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
       reconciliationNotFoundCount: undefined,
       ...(isComplete && { result: remote.result, summary }),
     })
-    if (JSON.stringify(attempt) !== before) save()
+    if (hasChanged) save()
   }
 
   function resume() {
@@ -309,8 +312,10 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     for (const entry of journal.recordings) {
       const { recordingId } = entry
       const active = activeAttemptOf(entry)
-      if (!active) inBackground(recordingId, 'pending Summary admission', admit(recordingId))
-      else if (isAbandoned(active)) {
+      if (!active) {
+        if (isAutomatic())
+          inBackground(recordingId, 'pending Summary admission', admit(recordingId))
+      } else if (isAbandoned(active)) {
         inBackground(
           recordingId,
           'renewed Summary admission',
@@ -406,3 +411,10 @@ const newEntry = (recordingId: string): SummaryEntry => ({
   currentTranscriptSha256: '',
   attempts: [],
 })
+
+/** Changes a record of the journal in place; tells whether that made a difference. */
+function update<T extends object>(record: T, changes: Partial<T>): boolean {
+  const before = JSON.stringify(record)
+  Object.assign(record, changes)
+  return JSON.stringify(record) !== before
+}
