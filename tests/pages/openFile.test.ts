@@ -1,0 +1,136 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+const TEXT = `---
+name:   Kept as it is
+---
+
+# The plan
+
+See [[engineering/Launch/Launch plan.md|the plan]] and $a^2$.
+
+* one
+* two
+
+<div onclick="document.title = 'broken'"><script>document.title = 'broken'</script>
+
+**kept**
+
+</div>
+
+<table><tr><td colspan="2">wide</td></tr><tr><td>a</td><td>b</td></tr></table>
+
+The end.
+`
+
+let site: WebSite
+let page: Page
+let path: string
+let count = 0
+beforeAll(async () => {
+  site = await openWebSite()
+  page = await site.visit()
+  await signIn(page)
+  await page.getByRole('button', { name: 'Show spaces' }).click()
+  await row('engineering').click()
+})
+afterAll(() => site.close())
+
+const row = (at: string) => page.locator(`[data-path="${at}"]`)
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const editor = () => page.getByLabel('Markdown editor')
+const data = () => site.deployment.data
+const person = (index: number) => data().people[index] ?? expect.unreachable()
+const stored = () => data().knowledge.open(path, person(1)).node
+const writes = () =>
+  site.deployment.traffic.to('PUT', `/v1/knowledge/documents/${encodeURI(path)}/update`)
+
+function write(content: string) {
+  const { id, email } = person(1)
+  data().knowledge.commit(stored(), content, { id, label: email })
+}
+
+/** Gives Maria another role in the Space, or none. */
+function setRole(role: 'reader' | 'writer' | null) {
+  const maria = person(0)
+  const space = data().knowledge.spaces.find(({ code }) => code === 'engineering')
+  if (!space) throw new Error('There is no such Space.')
+  const others = space.members.filter(({ user_id }) => user_id !== maria.id)
+  space.members = role ? [...others, { user_id: maria.id, role }] : others
+  data().access.changed(maria, 'space.member_changed', space.id)
+}
+
+/** Opens a new document of a colleague, with the caret at its end. */
+beforeEach(async () => {
+  setRole('writer')
+  path = `engineering/Plan ${(count += 1)}.md`
+  data().knowledge.create({ kind: 'document', path, content: TEXT }, person(1))
+  await row(path).click()
+  await page.getByText('The end.').waitFor()
+  await button('Edit').click()
+  await editor().waitFor()
+  site.deployment.traffic.clear()
+})
+
+it('stores what is typed and nothing else, and shows it everywhere at once', async () => {
+  const { revision } = stored()
+  await page.keyboard.type(' Zebra')
+  await page.getByText('Unsaved changes').waitFor()
+  await page.getByText('Saved just now').waitFor()
+  expect(stored().content).toBe(TEXT.replace('end.', 'end. Zebra'))
+  expect(writes().map(({ body }) => body)).toEqual([
+    expect.objectContaining({ revision, origin: expect.any(String) }),
+  ])
+  expect(await page.title()).not.toBe('broken')
+
+  await page.keyboard.type(' Quagga')
+  await button('More options').click()
+  await button('History').click()
+  await button('Close version history').click()
+  await page.getByText('The end. Zebra Quagga').waitFor()
+  await expect.poll(() => page.locator(':focus').getAttribute('aria-label')).toBe('More options')
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    button('Download file').click(),
+  ])
+  expect(await readFile(await download.path(), 'utf8')).toContain('Zebra Quagga')
+})
+
+it('joins what two people write at the same time, through an outage', async () => {
+  await page.keyboard.type(' Zebra')
+  site.deployment.faults.add({ method: 'PUT', cut: 'answer' })
+  write(stored().content.replace('# The plan', '# Our plan'))
+  await editor().getByRole('heading', { name: 'Our plan' }).waitFor()
+  await page.keyboard.type(' Quagga')
+  await expect
+    .poll(() => stored().content)
+    .toBe(TEXT.replace('The plan', 'Our plan').replace('end.', 'end. Zebra Quagga'))
+})
+
+it('keeps unsaved words while access is verified, and stores them only with the right to', async () => {
+  const reading = { method: 'GET', path: `/v1/knowledge/documents/${encodeURI(path)}` }
+  site.deployment.faults.add({ ...reading, delayMs: 300, answer: { status: 503 } })
+  await page.keyboard.type(' Zebra')
+  setRole('writer')
+  await page.getByText('Checking current file access…').waitFor()
+  await editor().getByText('The end. Zebra').waitFor()
+  await expect.poll(() => stored().content).toContain('Zebra')
+
+  await page.keyboard.type(' Quagga')
+  setRole('reader')
+  await page
+    .getByText('Unsaved changes are kept in this session because write access changed.')
+    .waitFor()
+  setRole(null)
+  await page.getByText('Access to this file could not be verified.').waitFor()
+  expect(await page.getByText('The end.').isVisible()).toBe(false)
+  expect(stored().content).not.toContain('Quagga')
+  setRole('writer')
+  await button('Edit').click()
+  await editor().getByText('Zebra Quagga').waitFor()
+  await button('Done editing').click()
+  await expect.poll(() => stored().content).toContain('Zebra Quagga')
+})
