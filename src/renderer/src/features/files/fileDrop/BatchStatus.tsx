@@ -16,10 +16,11 @@ export const BatchStatus = ({ batch: { status, files } }: { batch: FileDropBatch
       <ol>
         {files.map((file, at) => {
           const error = firstText(file, 'error', 'error_message')
+          const fileStatus = textOf(file.status) ?? ''
           return (
-            <li key={textOf(file.id) ?? at}>
+            <li key={textOf(file.id) ?? at} className={fileStatus}>
               <span>{firstText(file, 'filename', 'original_filename', 'name') ?? 'File'}</span>
-              <em>{statusLabel(textOf(file.status) ?? '')}</em>
+              <em>{statusLabel(fileStatus)}</em>
               {error && <p>{error}</p>}
             </li>
           )

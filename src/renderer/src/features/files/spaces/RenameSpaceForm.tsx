@@ -1,5 +1,5 @@
 import { Check, Folder, X } from 'lucide-react'
-import { type FormEvent, type KeyboardEvent, useId, useState } from 'react'
+import { type FormEvent, type KeyboardEvent, useEffect, useId, useState } from 'react'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Spinner } from '@renderer/kit/controls/Spinner'
@@ -7,6 +7,7 @@ import type { KnowledgeFolder } from '@renderer/services/loomwell/knowledge/spac
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import type { SpacesTree } from '../tree/createSpacesTree'
+import { rowOfSpace } from './rowOfSpace'
 import { changeSpace, refusedName } from './spaceChanges'
 
 interface RenameSpaceFormProps {
@@ -22,6 +23,7 @@ export function RenameSpaceForm({ connection, space, tree, onClose }: RenameSpac
   const [error, setError] = useState('')
   const [isSaving, setIsSaving] = useState(false)
   const errorId = useId()
+  useEffect(() => () => rowOfSpace(space).current?.focus(), [space])
 
   async function rename(event: FormEvent) {
     event.preventDefault()

@@ -19,6 +19,7 @@ import { useCurrentUser } from '@renderer/services/session/currentUser'
 import type { SpacesTree } from '../tree/createSpacesTree'
 import { isSameEmail, labelOfMember, SPACE_ROLES } from './members'
 import { NewMember } from './NewMember'
+import { rowOfSpace } from './rowOfSpace'
 import { changeSpace } from './spaceChanges'
 import './SpaceMembersDialog.css'
 
@@ -100,6 +101,7 @@ export function SpaceMembersDialog({
       icon={<Lock />}
       description="Manage who can access this space."
       closeLabel="Close member menu"
+      returnFocusRef={rowOfSpace(space)}
       closeOnBackdrop
       onClose={onClose}
     >

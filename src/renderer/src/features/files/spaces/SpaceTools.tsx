@@ -8,6 +8,7 @@ import { useConnection } from '@renderer/services/session/connection'
 import type { SpacesTree } from '../tree/createSpacesTree'
 import { managedSpace } from './managedSpace'
 import { RenameSpaceForm } from './RenameSpaceForm'
+import { rowOfSpace } from './rowOfSpace'
 import { deleteSpace } from './spaceChanges'
 import './SpaceTools.css'
 
@@ -69,7 +70,7 @@ export function SpaceTools({ space, tree }: SpaceToolsProps) {
           title={`Delete "${space.name}"?`}
           confirmLabel="Delete"
           danger
-          returnFocusRef={menuButton}
+          returnFocusRef={rowOfSpace(space)}
           onConfirm={() => {
             close()
             void deleteSpace(connection, tree, space)

@@ -1,0 +1,126 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+const LAUNCH = 'engineering/Launch'
+const PLAN = `${LAUNCH}/Launch plan.md`
+const RULES = `/v1/knowledge/documents/${encodeURI(PLAN)}/permissions`
+
+let site: WebSite
+let page: Page
+beforeAll(async () => {
+  site = await openWebSite()
+  page = await site.visit()
+  await signIn(page, 'ines@northlight.example')
+  await page.getByRole('button', { name: 'Show spaces' }).click()
+  for (const path of ['engineering', LAUNCH, PLAN]) await row(path).click()
+})
+afterAll(() => site.close())
+
+const row = (path: string) => page.locator(`[data-path="${path}"]`)
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const field = (name: string) => page.getByLabel(name, { exact: true })
+const classification = () => page.getByLabel(/^Classification, currently/)
+const ines = () =>
+  site.deployment.data.people.find(({ email }) => email.startsWith('ines')) ?? expect.unreachable()
+const nodeAt = (path: string) =>
+  site.deployment.data.knowledge.find(path, ines()) ?? expect.unreachable()
+
+it('lets somebody into a document, and counts that as done though the rules cannot be read again', async () => {
+  await button('Access').click()
+  await button('Add').click()
+  await page.getByText('Pick a person from the list.').waitFor()
+  await field('Search people').fill('MARIA')
+  await button('Maria Lindqvist, maria@northlight.example').click()
+  await field('Level for new access rule').selectOption('Can edit')
+  const takeBack = site.deployment.faults.add({
+    method: 'GET',
+    path: RULES,
+    times: 100,
+    answer: { status: 503 },
+  })
+  await button('Add').click()
+  await page.getByText('Saved. Reading the access rules again…').waitFor()
+  expect(nodeAt(PLAN).rules.grants).toMatchObject([{ level: 'edit' }])
+  expect(await page.getByRole('dialog').getByRole('alert').count()).toBe(0)
+  takeBack()
+  expect(await field('Level for Maria Lindqvist').inputValue()).toBe('edit')
+})
+
+it('sends with each change what holds by then, and shows the old value of one that is refused', async () => {
+  const everyone = field('Default level for Space members')
+  await everyone.selectOption('Read only')
+  await button('Disable Agent editing').click()
+  await expect
+    .poll(() => nodeAt(PLAN).rules)
+    .toMatchObject({ defaultLevel: 'read_only', agentReadOnly: true })
+  site.deployment.faults.add({ method: 'PUT', path: RULES, answer: { status: 403 } })
+  await everyone.selectOption('Can edit')
+  await page.getByRole('dialog').getByRole('alert').waitFor()
+  expect(await everyone.inputValue()).toBe('read_only')
+  await button('Close access settings').click()
+})
+
+it('never shows for one document how another was classified, and undoes only that', async () => {
+  site.deployment.faults.add({ method: 'PUT', path: '/v1/knowledge/classification', delayMs: 800 })
+  await classification().selectOption('Confidential')
+  await row(`${LAUNCH}/Safety test.md`).click()
+  await page
+    .getByRole('heading', { name: /Safety test/ })
+    .first()
+    .waitFor()
+  const shown = await classification().inputValue()
+  await page.getByText('Classification changed from Internal to Confidential.').waitFor()
+  expect(await classification().inputValue()).toBe(shown)
+  await button('Undo').click()
+  await page.getByText('Classification change undone (Confidential → Internal).').waitFor()
+  expect(nodeAt(PLAN).classification).toBe('internal')
+  expect(await classification().inputValue()).toBe(shown)
+})
+
+it('classifies a folder as it was checked, and takes that back', async () => {
+  await row(LAUNCH).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Classify folder…' }).click()
+  await field('Resulting classification for folder contents').selectOption('Public')
+  await button('Classify folder').click()
+  await page.getByText(/^Classified \d+ items\.$/).waitFor()
+  expect(nodeAt(PLAN).classification).toBe('public')
+  await button('Undo').click()
+  await page.getByText('Folder classification change undone.').waitFor()
+  expect(nodeAt(PLAN).classification).toBe('internal')
+})
+
+it('keeps the members of a Space on screen while their change makes the tree read everything again', async () => {
+  await button('Create Space').click()
+  await field('Name').fill(' PERSONAL ')
+  await page.keyboard.press('Enter')
+  await page.getByText('“Personal” is reserved for your private Space.').waitFor()
+  await field('Name').fill('Studio')
+  await page.keyboard.press('Enter')
+  await row('studio').hover()
+  await button('Manage Studio, Public Space members').click()
+  await field('Search people or enter email').fill('tomas@northlight.example')
+  await page.keyboard.press('Enter')
+  const role = field('Role for tomas@northlight.example')
+  await role.selectOption('writer')
+  await expect.poll(() => role.isEnabled()).toBe(true)
+  expect(await role.inputValue()).toBe('writer')
+  await button('Remove tomas@northlight.example').click()
+  await role.waitFor({ state: 'detached' })
+  await button('Close member menu').click()
+})
+
+it('says why a Space could not be deleted, and keeps it', async () => {
+  const remove = async () => {
+    await row('studio').hover()
+    await button('Studio, Public Space menu').click()
+    await page.getByRole('menuitem', { name: 'Delete' }).click()
+    await button('Delete').click()
+  }
+  site.deployment.faults.add({ method: 'DELETE', answer: { status: 500 } })
+  await remove()
+  await page.getByText(/^Server Error/).waitFor()
+  await remove()
+  await row('studio').waitFor({ state: 'detached' })
+})
