@@ -28,7 +28,8 @@ const nodeAt = (path: string) =>
   site.deployment.data.knowledge.find(path, ines()) ?? expect.unreachable()
 
 it('lets somebody into a document, and counts that as done though the rules cannot be read again', async () => {
-  await button('Access').click()
+  await row(PLAN).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Access' }).click()
   await button('Add').click()
   await page.getByText('Pick a person from the list.').waitFor()
   await field('Search people').fill('MARIA')
@@ -109,6 +110,7 @@ it('keeps the members of a Space on screen while their change makes the tree rea
   await button('Remove tomas@northlight.example').click()
   await role.waitFor({ state: 'detached' })
   await button('Close member menu').click()
+  await expect.poll(() => page.locator(':focus').getAttribute('data-path')).toBe('studio')
 })
 
 it('says why a Space could not be deleted, and keeps it', async () => {
@@ -121,6 +123,7 @@ it('says why a Space could not be deleted, and keeps it', async () => {
   site.deployment.faults.add({ method: 'DELETE', answer: { status: 500 } })
   await remove()
   await page.getByText(/^Server Error/).waitFor()
+  await expect.poll(() => page.locator(':focus').getAttribute('data-path')).toBe('studio')
   await remove()
   await row('studio').waitFor({ state: 'detached' })
 })
