@@ -19,6 +19,7 @@ const FEATURES = [
   'chat',
   'reader',
   'files',
+  'workflowRuns',
   'inbox',
   'recordings',
   'calendar',

@@ -77,7 +77,7 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
     if (!run && !documentPath && !conversationId) return
     if (readAt === null) void inbox.markRead(id)
     setPreviewed(previewOf(notification))
-    if (run) openRun(run.id)
+    if (run && !run.review && !run.hasResult) openRun(run.id)
     else if (!run && documentPath) void reader.openWikiTarget(documentPath, { event })
   }
 
@@ -101,6 +101,7 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
         <PreviewResizeContext value={resize}>
           <InboxPreview
             previewed={previewed}
+            connection={connection}
             protocol={protocol}
             onClose={close}
             onOpenRun={openRun}

@@ -42,7 +42,7 @@ export {
   messageText,
   replaceMessage,
 } from './transcript'
-export type { TurnLifecycle, TurnWorkItem } from './turnWork/records'
+export type { TurnLifecycle, TurnWorkHistory, TurnWorkItem } from './turnWork/records'
 export { ActivityIcon } from './workViews/ActivityIcon'
 export { ActivityList } from './workViews/ActivityList'
 export { isActivityImage } from './workViews/activityImages'
@@ -50,6 +50,7 @@ export { AgentMessage } from './workViews/AgentMessage'
 export { ChatHistoryLoading } from './workViews/ChatHistoryLoading'
 export { LiveStatus } from './workViews/LiveStatus'
 export { SteerQueuedMessage } from './workViews/SteeringMessages'
+export { FileChangeDetails } from './messages/results/FileChangeDetails'
 export { SystemRule, systemRuleLabel } from './workViews/SystemRule'
 export { TurnWorkChain } from './workViews/TurnWorkChain'
 export { type TurnMarkdown, WorkRounds } from './workViews/WorkRounds'

@@ -18,6 +18,8 @@ export interface ConversationPreviewProps {
   onWikiLinkClick: WikiLinkClick
   /** Sent as soon as the conversation is on screen. */
   firstPrompt?: string
+  /** It is a draft of the conversation now: wherever it was written, it can go. */
+  onFirstPromptKept?: () => void
   /** Where the conversation comes from. */
   source?: ReactNode
 }
@@ -34,6 +36,7 @@ function OpenConversation({
   onClose,
   onWikiLinkClick,
   firstPrompt = '',
+  onFirstPromptKept,
   source,
 }: ConversationPreviewProps & { connection: Connection }) {
   const chats = useChats()
@@ -58,6 +61,13 @@ function OpenConversation({
     preview.sendFollowUp(prompt, () =>
       writeDraft((now) => (now.trim() === prompt.trim() ? '' : now)),
     )
+
+  const keepFirst = useEffectEvent(() => {
+    if (!firstPrompt) return
+    writeDraft(firstPrompt)
+    onFirstPromptKept?.()
+  })
+  useEffect(() => keepFirst(), [])
 
   const isFirstSent = useRef(false)
   const sendFirst = useEffectEvent(() => {

@@ -1,7 +1,10 @@
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
+import type { Connection } from '@renderer/services/session/connection'
 import type { InboxNotification, ReviewTarget } from '../list/notification'
 import { ConversationPreview } from './ConversationPreview'
+import { ResultPreview } from './ResultPreview'
+import { ReviewPreview } from './ReviewPreview'
 
 /** What stands beside the list, and the notification that has led there. */
 export type Previewed = { notificationId: string | null } & (
@@ -25,14 +28,27 @@ export function previewOf({
 
 interface InboxPreviewProps {
   previewed: Previewed
+  connection: Connection
   protocol: WorkflowProtocol
   onClose: () => void
   onOpenRun: (runId: string) => void
   onWikiLinkClick: WikiLinkClick
 }
 
-export function InboxPreview({ previewed, onClose, onWikiLinkClick }: InboxPreviewProps) {
-  if (previewed.kind === 'conversation')
-    return <ConversationPreview {...{ ...previewed, onClose, onWikiLinkClick }} />
-  return null
+export function InboxPreview({ previewed, connection, protocol, ...actions }: InboxPreviewProps) {
+  switch (previewed.kind) {
+    case 'conversation':
+      return <ConversationPreview conversationId={previewed.conversationId} {...actions} />
+    case 'result':
+      return <ResultPreview key={previewed.runId} {...previewed} {...{ connection }} {...actions} />
+    case 'review':
+      return (
+        <ReviewPreview
+          key={JSON.stringify(previewed.target)}
+          {...previewed}
+          {...{ connection, protocol }}
+          {...actions}
+        />
+      )
+  }
 }

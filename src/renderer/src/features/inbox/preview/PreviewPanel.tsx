@@ -6,10 +6,11 @@ import './PreviewPanel.css'
 import { PreviewResizeContext } from './previewWidth'
 
 interface PreviewPanelProps {
-  label: string
+  /** Absent for what names itself and has a head of its own, as is the title. */
+  label?: string
   resizeLabel: string
-  title: string
-  closeLabel: string
+  title?: string
+  closeLabel?: string
   onClose: () => void
   /** Beside the button that closes it. */
   tools?: ReactNode
@@ -37,19 +38,21 @@ export function PreviewPanel(props: PreviewPanelProps) {
           if (event.key === 'Escape' && !event.defaultPrevented) onClose()
         }}
       >
-        <header className="inbox-preview-header">
-          <h2 title={title}>{title}</h2>
-          {tools}
-          <IconButton
-            variant="borderless"
-            size="sm"
-            aria-label={closeLabel}
-            title="Close preview"
-            onClick={onClose}
-          >
-            <X />
-          </IconButton>
-        </header>
+        {title && (
+          <header className="inbox-preview-header">
+            <h2 title={title}>{title}</h2>
+            {tools}
+            <IconButton
+              variant="borderless"
+              size="sm"
+              aria-label={closeLabel}
+              title="Close preview"
+              onClick={onClose}
+            >
+              <X />
+            </IconButton>
+          </header>
+        )}
         {children}
       </aside>
     </>

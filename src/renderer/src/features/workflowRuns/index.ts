@@ -1,0 +1,6 @@
+export { useWorkflowResource, type WorkflowResource } from './useWorkflowResource'
+export { WorkflowMessage } from './WorkflowMessage'
+export { WorkflowResultMessage } from './WorkflowResultMessage'
+export type { ReviewedStep } from './review/reviewedStep'
+export { WorkflowReviewPanel } from './review/WorkflowReviewPanel'
+export { workflowNodeWorkHistory } from './recordedWork'

@@ -1,0 +1,200 @@
+import { useEffect, useRef, useState } from 'react'
+import { useDraft } from '@renderer/features/chat'
+import { Button } from '@renderer/kit/controls/Button'
+import { Disclosure } from '@renderer/kit/controls/Disclosure'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import type {
+  WorkflowReview,
+  WorkflowReviewRecord,
+} from '@renderer/services/loomwell/workflows/runRecords'
+import { WorkflowMessage } from '../WorkflowMessage'
+import { ReviewContext } from './ReviewContext'
+import { ReviewForm } from './ReviewForm'
+import { newIntent, refusedReview, type ReviewIntent } from './sendReview'
+import type { ReviewPanelProps } from './reviewedStep'
+
+interface OpenReviewProps extends ReviewPanelProps {
+  review: WorkflowReview
+  /** The last reading went well. */
+  isConfirmed: boolean
+  refresh: () => Promise<void>
+}
+
+/** Each wait of a step has a draft of its own, which is kept until it is sent. */
+const draftKey = ({ workflow_run_id, node_id }: WorkflowReview, waitSeq: number) =>
+  `workflow-review:${workflow_run_id}:${node_id}:${waitSeq}`
+
+/** One wait of a run for its person. */
+export function OpenReview(props: OpenReviewProps) {
+  const { api, step, review, isConfirmed, refresh, onChanged, onOpenCurrentReview } = props
+  const latest = review.records[0]
+  const [draft, writeDraft] = useDraft(draftKey(review, latest?.wait_seq ?? 0))
+  /** On its way, or to be sent once more exactly as it was. */
+  const [intent, setIntent] = useState<ReviewIntent | null>(null)
+  const [submitted, setSubmitted] = useState<ReviewIntent | null>(null)
+  const [isBusy, setIsBusy] = useState(false)
+  const [error, setError] = useState('')
+  const isSending = useRef(false)
+  const older = useOlderRecords(props, setError)
+
+  const canAnswer = review.actionable && latest !== undefined && !submitted && isConfirmed
+
+  async function send(choice: string) {
+    if (!canAnswer || isSending.current || (intent && intent.response.choice !== choice)) return
+    const next = intent ?? newIntent(review, choice, draft)
+    isSending.current = true
+    setIntent(next)
+    setIsBusy(true)
+    setError('')
+    try {
+      await api.respondReview(step.runId, next.response)
+      writeDraft((now) => (now === next.response.response_text ? '' : now))
+      setSubmitted(next)
+      setIntent(null)
+      await refresh()
+      onChanged?.()
+    } catch (failure) {
+      const { isOver, hasChanged, message } = refusedReview(failure)
+      if (isOver) setIntent(null)
+      setError(message)
+      if (hasChanged) await refresh()
+    } finally {
+      isSending.current = false
+      setIsBusy(false)
+    }
+  }
+
+  const body = useRef<HTMLDivElement>(null)
+  const isAnswered = Boolean(latest?.choice || submitted)
+  useEffect(() => {
+    if (isAnswered) body.current?.scrollTo({ top: body.current.scrollHeight })
+  }, [isAnswered])
+
+  const earlier = [...review.records.slice(1), ...older.records]
+  const isLeft = !canAnswer && !submitted && draft !== '' && draft !== latest?.response_text
+  const leadsOn =
+    step.waitSeq !== undefined && !review.actionable && review.status === 'waiting_for_human'
+  return (
+    <>
+      <div className="review-body" ref={body}>
+        <p className="workflow-note">One response continues this Workflow Run</p>
+        {latest ? (
+          <ReviewContext record={latest} />
+        ) : (
+          <p className="workflow-note">This review step has not been reached.</p>
+        )}
+        {submitted && !latest?.choice && (
+          <article aria-label="Submitted response">
+            <h3>Submitted response</h3>
+            <p className="review-words">
+              {submitted.response.response_text || 'No text submitted.'}
+            </p>
+          </article>
+        )}
+        {isLeft && (
+          <article aria-label="Unsent draft">
+            <h3>Unsent draft · not submitted</h3>
+            <p className="review-words">{draft}</p>
+          </article>
+        )}
+        {earlier.map((record) => (
+          <RetainedDraft key={record.wait_seq} review={review} record={record} />
+        ))}
+        {leadsOn && onOpenCurrentReview && (
+          <Button onClick={onOpenCurrentReview}>Open current review</Button>
+        )}
+        {earlier.length > 0 && (
+          <Disclosure label="Earlier reviews of this step">
+            {earlier.map((record) => (
+              <section key={record.wait_seq}>
+                <h3>{`Review ${record.pause_generation ?? ''}`}</h3>
+                <ReviewContext record={record} />
+              </section>
+            ))}
+          </Disclosure>
+        )}
+        {older.hasMore && (
+          <Button disabled={older.isLoading} onClick={() => void older.load()}>
+            {older.isLoading ? 'Loading…' : 'Load earlier reviews'}
+          </Button>
+        )}
+      </div>
+      <footer className="review-form">
+        <div className="review-question" role="region" aria-label="Review question">
+          <WorkflowMessage text={review.question ?? ''} />
+        </div>
+        {error && (
+          <p className="review-error" role="alert">
+            {error}
+          </p>
+        )}
+        {canAnswer ? (
+          <ReviewForm
+            review={review}
+            draft={draft}
+            onDraftChange={writeDraft}
+            pendingChoice={intent?.response.choice ?? null}
+            isBusy={isBusy}
+            onChoose={(choice) => void send(choice)}
+          />
+        ) : (
+          latest && (
+            <p className="workflow-note" role="status">
+              {stateLine(review, isAnswered)}
+            </p>
+          )
+        )}
+      </footer>
+    </>
+  )
+}
+
+function stateLine({ status, current_node_id }: WorkflowReview, isAnswered: boolean): string {
+  const state =
+    status === 'queued' || status === 'running'
+      ? 'Workflow continuing'
+      : status === 'waiting_for_human'
+        ? 'Review state changed · refresh to check the current step'
+        : `Workflow ${status.replaceAll('_', ' ')}`
+  const place = current_node_id ? ` · Current step: ${current_node_id}` : ''
+  return `${isAnswered ? 'Response submitted · ' : ''}${state}${place}`
+}
+
+interface RetainedDraftProps {
+  review: WorkflowReview
+  record: WorkflowReviewRecord
+}
+
+/** What was written for a wait that ended meanwhile. */
+function RetainedDraft({ review, record }: RetainedDraftProps) {
+  const [draft] = useDraft(draftKey(review, record.wait_seq))
+  if (!draft || draft === record.response_text) return null
+  return (
+    <article aria-label="Retained draft">
+      <h3>Earlier review draft · retained for copying, not sent to this step</h3>
+      <p className="review-words">{draft}</p>
+    </article>
+  )
+}
+
+function useOlderRecords({ api, step, review }: OpenReviewProps, onError: (text: string) => void) {
+  const [records, setRecords] = useState<readonly WorkflowReviewRecord[]>([])
+  const [cursor, setCursor] = useState(review.next_before_seq ?? null)
+  const [isLoading, setIsLoading] = useState(false)
+
+  async function load() {
+    if (cursor === null || isLoading) return
+    setIsLoading(true)
+    try {
+      const query = { nodeId: review.node_id, waitSeq: step.waitSeq, beforeSeq: cursor }
+      const page = await api.review(step.runId, query)
+      setRecords((held) => [...held, ...page.records])
+      setCursor(page.next_before_seq ?? null)
+    } catch (failure) {
+      onError(formatLoomwellError(failure))
+    } finally {
+      setIsLoading(false)
+    }
+  }
+  return { records, hasMore: cursor !== null, isLoading, load }
+}

@@ -1,0 +1,75 @@
+import { ArrowRight } from 'lucide-react'
+import { TextArea } from '@renderer/kit/controls/TextField'
+import type {
+  WorkflowReview,
+  WorkflowReviewChoice,
+} from '@renderer/services/loomwell/workflows/runRecords'
+
+const LONGEST_RESPONSE = 65_536
+
+interface ReviewFormProps {
+  review: WorkflowReview
+  draft: string
+  onDraftChange: (draft: string) => void
+  /** Nobody knows yet whether this one has arrived: only the same can be sent again. */
+  pendingChoice: string | null
+  isBusy: boolean
+  onChoose: (choice: string) => void
+}
+
+/** The ways on from here. All look alike: a colour would recommend one. */
+export function ReviewForm(props: ReviewFormProps) {
+  const { review, draft, onDraftChange, pendingChoice, isBusy, onChoose } = props
+  const isWordsAsked = review.response_mode === 'required'
+
+  function obstacleTo({ value, available, allow_empty_response }: WorkflowReviewChoice) {
+    if (available === false) return 'Saved iteration limit reached · choose another route or Stop'
+    if (pendingChoice !== null && pendingChoice !== value)
+      return 'Another response is still to be confirmed.'
+    const isSilent = isWordsAsked && !allow_empty_response && !draft.trim()
+    return isSilent && pendingChoice === null ? 'Write a response first.' : null
+  }
+
+  return (
+    <>
+      {isWordsAsked && (
+        <TextArea
+          label="Your response"
+          hideLabel
+          placeholder="What would you like the next Agent to know?"
+          rows={2}
+          maxLength={LONGEST_RESPONSE}
+          value={draft}
+          disabled={isBusy || pendingChoice !== null}
+          onChange={({ target }) => onDraftChange(target.value)}
+        />
+      )}
+      <div className="review-choices">
+        {review.choices.map((choice) => {
+          const { value, label, target_label, available } = choice
+          const obstacle = obstacleTo(choice)
+          const name = value === pendingChoice ? `Retry: ${label}` : label
+          return (
+            <button
+              key={value}
+              type="button"
+              className="review-choice"
+              aria-label={name}
+              title={obstacle ?? undefined}
+              disabled={isBusy || obstacle !== null}
+              onClick={() => onChoose(value)}
+            >
+              <b>{name}</b>
+              <span>{available === false ? obstacle : `Continues to: ${target_label ?? ''}`}</span>
+              <ArrowRight />
+            </button>
+          )
+        })}
+      </div>
+      <p className="workflow-note">
+        {isWordsAsked && 'Your response is input, not permission. '}
+        Choose a route to continue this Run.
+      </p>
+    </>
+  )
+}

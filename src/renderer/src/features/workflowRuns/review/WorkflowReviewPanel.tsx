@@ -1,0 +1,91 @@
+import { RefreshCw, X } from 'lucide-react'
+import { Button } from '@renderer/kit/controls/Button'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import type { WorkflowReview } from '@renderer/services/loomwell/workflows/runRecords'
+import { useWorkflowResource } from '../useWorkflowResource'
+import '../workflowRuns.css'
+import { OpenReview } from './OpenReview'
+import type { ReviewedStep, ReviewPanelProps } from './reviewedStep'
+
+const MOVING = ['queued', 'running', 'waiting_for_human', 'needs_attention']
+
+/** Refuses a review that is not the one that the person was asked for. */
+function admitReview(review: WorkflowReview, step: ReviewedStep): WorkflowReview {
+  const { runId, nodeId, waitSeq, noticeGeneration } = step
+  if (review.workflow_run_id !== runId || (nodeId && review.node_id !== nodeId))
+    throw new Error('This review belongs to another step.')
+  if (waitSeq !== undefined && review.records[0]?.wait_seq !== waitSeq)
+    throw new Error(
+      'This review does not match the requested waiting step. Open the Run to see its current state.',
+    )
+  const isOlder =
+    waitSeq === undefined &&
+    noticeGeneration !== undefined &&
+    review.actionable &&
+    review.state_generation !== noticeGeneration
+  if (isOlder)
+    throw new Error(
+      'This notice refers to an earlier waiting step. Open the Run to review its current state.',
+    )
+  return review
+}
+
+/** Where a person says how a workflow run goes on. Show another step under another key. */
+export function WorkflowReviewPanel(props: ReviewPanelProps) {
+  const { api, step, onClose, onOpenRun } = props
+  const resource = useWorkflowResource(
+    async (signal) => admitReview(await api.review(step.runId, step, signal), step),
+    ({ status }) => MOVING.includes(status),
+  )
+  const { data: review, error, loading, refresh } = resource
+  return (
+    <section className="review-panel" aria-label="Workflow review">
+      <header className="review-header">
+        <h2>{review?.title || 'Workflow review'}</h2>
+        {onOpenRun && (
+          <Button variant="link" onClick={onOpenRun}>
+            Open Run
+          </Button>
+        )}
+        <IconButton
+          variant="borderless"
+          size="sm"
+          aria-label="Refresh review"
+          title="Refresh review"
+          onClick={() => void refresh()}
+        >
+          <RefreshCw />
+        </IconButton>
+        <IconButton
+          variant="borderless"
+          size="sm"
+          aria-label="Close review"
+          title="Close review"
+          onClick={onClose}
+        >
+          <X />
+        </IconButton>
+      </header>
+      {loading && (
+        <p className="workflow-note review-note" role="status">
+          Loading review…
+        </p>
+      )}
+      {error && (
+        <div className="review-failure" role="alert">
+          {error}
+          <Button onClick={() => void refresh()}>Retry review</Button>
+        </div>
+      )}
+      {review && (
+        <OpenReview
+          {...props}
+          key={review.records[0]?.wait_seq ?? 'none'}
+          review={review}
+          isConfirmed={!error}
+          refresh={refresh}
+        />
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,128 @@
+import {
+  anything,
+  type Checked,
+  filledText,
+  flag,
+  having,
+  listOf,
+  nullable,
+  number,
+  text,
+  wholeNumber,
+} from '@shared/json/checks'
+
+const maybeText = nullable(text)
+
+const isWorkItem = having(
+  {},
+  {
+    kind: maybeText,
+    text: maybeText,
+    tool: maybeText,
+    group: maybeText,
+    mcp_server: maybeText,
+    mcp_tool: maybeText,
+  },
+)
+/** What an agent of a workflow wrote and used, in order. */
+export type RecordedWorkItem = Checked<typeof isWorkItem>
+
+const isWorkHistory = having({ items: listOf(isWorkItem) }, { version: anything, truncated: flag })
+/** Only version 1 tells what an agent did. */
+export type RecordedWork = Checked<typeof isWorkHistory>
+
+const isActivity = having(
+  {},
+  {
+    type: maybeText,
+    action: maybeText,
+    path: maybeText,
+    filename: maybeText,
+    tool: maybeText,
+    notification_id: maybeText,
+  },
+)
+
+export const isWorkflowResult = having(
+  { workflow_run_id: filledText, workflow_id: text, title: text, final_message: text },
+  {
+    version_number: nullable(number),
+    work_history: nullable(isWorkHistory),
+    activities: nullable(listOf(isActivity)),
+    history_unavailable: nullable(flag),
+    started_at: maybeText,
+    terminal_at: maybeText,
+    active_duration_ms: nullable(number),
+  },
+)
+/** What a run has brought in the end. */
+export type WorkflowResult = Checked<typeof isWorkflowResult>
+
+const isAttempt = having(
+  {},
+  {
+    id: maybeText,
+    attempt_number: nullable(number),
+    status: maybeText,
+    output_message: maybeText,
+    work_history: nullable(isWorkHistory),
+    started_at: maybeText,
+    terminal_at: maybeText,
+  },
+)
+/** One try of an agent at its step. */
+export type WorkflowNodeAttempt = Checked<typeof isAttempt>
+
+const isReviewRecord = having(
+  { wait_seq: wholeNumber() },
+  {
+    pause_generation: nullable(number),
+    predecessor: nullable(isAttempt),
+    choice: maybeText,
+    response_text: maybeText,
+    submitted_at: maybeText,
+  },
+)
+/** One time that the step waited for a person. */
+export type WorkflowReviewRecord = Checked<typeof isReviewRecord>
+
+const isReviewChoice = having(
+  { value: filledText, label: text },
+  { target_label: maybeText, available: flag, allow_empty_response: nullable(flag) },
+)
+/** A way on from the step. */
+export type WorkflowReviewChoice = Checked<typeof isReviewChoice>
+
+export const isWorkflowReview = having(
+  {
+    workflow_run_id: filledText,
+    node_id: filledText,
+    /** The run's. */
+    status: text,
+    /** The run waits for this person's answer now. */
+    actionable: flag,
+    /** Rises with every change of the run's state. */
+    state_generation: wholeNumber(),
+    choices: listOf(isReviewChoice),
+    /** The newest first. */
+    records: listOf(isReviewRecord),
+  },
+  {
+    title: maybeText,
+    question: maybeText,
+    /** "required" asks for words besides the choice. */
+    response_mode: maybeText,
+    /** Where older records begin. */
+    next_before_seq: nullable(wholeNumber()),
+    current_node_id: maybeText,
+  },
+)
+export type WorkflowReview = Checked<typeof isWorkflowReview>
+
+export interface WorkflowReviewResponse {
+  expected_state_generation: number
+  /** The same for every try. */
+  idempotency_key: string
+  choice: string
+  response_text: string
+}
