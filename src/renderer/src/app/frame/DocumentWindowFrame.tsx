@@ -10,7 +10,7 @@ export function DocumentWindowFrame() {
     <DesktopMainFrame>
       <title>{documentName(documentReader) || 'Loomwell'}</title>
       <div className="document-window">
-        {documentReader.status !== 'closed' && <DocumentReader {...documentReader} />}
+        {documentReader.status !== 'closed' && <DocumentReader {...documentReader} isWindow />}
       </div>
     </DesktopMainFrame>
   )

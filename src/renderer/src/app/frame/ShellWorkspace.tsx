@@ -24,6 +24,9 @@ interface ShellWorkspaceProps {
   children: ReactNode
 }
 
+const readerLabel = ({ view }: DocumentReaderState) =>
+  view === 'folder' ? 'Folder explorer' : view === 'asset' ? 'File preview' : 'Document reader'
+
 /** The page and the panel beside it. */
 export function ShellWorkspace({
   layout: { application, pageLabel, rightSlot },
@@ -82,7 +85,7 @@ export function ShellWorkspace({
             onResizeStart={onResizeStart}
             onResizeByKey={onResizeByKey}
           />
-          <aside className="workspace-panel side-panel" aria-label="Document reader">
+          <aside className="workspace-panel side-panel" aria-label={readerLabel(reader)}>
             <DocumentReader {...reader} />
             <div className="chat-tools" role="group" aria-label="Chat tools">
               <IconButton

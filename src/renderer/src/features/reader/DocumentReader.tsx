@@ -1,60 +1,113 @@
-import { ArrowLeft, File, FileText, Folder, Image } from 'lucide-react'
+import { ArrowLeft, File, FileText, FileX, Folder, Image, Maximize2, Minimize2 } from 'lucide-react'
+import { type MouseEvent, useState } from 'react'
 import {
   documentName,
   type DocumentReaderState,
+  openDocumentInWindowOnModifierClick,
   useDocumentReader,
 } from '@renderer/features/documents'
+import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { lazyPage } from '@renderer/services/lazyPage'
 import './DocumentReader.css'
 
-const NodeView = lazyPage(async () => (await import('./NodeView')).NodeView)
+const OpenNode = lazyPage(async () => (await import('./OpenNode')).OpenNode)
 
-function ReaderIcon({ view, contentType }: Pick<DocumentReaderState, 'view' | 'contentType'>) {
+interface DocumentReaderProps extends DocumentReaderState {
+  /** Alone in its window; else beside a page, which it can cover. */
+  isWindow?: boolean
+}
+
+/** What is open, with everything that can be done with it. */
+export function DocumentReader({ isWindow = false, ...reader }: DocumentReaderProps) {
+  const { goBackDocumentReader, openDocumentWindow } = useDocumentReader()
+  const [coversPage, setCoversPage] = useState(false)
+  /** Where the open node puts its tools: the head is there before they are. */
+  const [about, setAbout] = useState<HTMLElement | null>(null)
+  const [actions, setActions] = useState<HTMLElement | null>(null)
+  const { document, path, companyWide } = reader
+  const canGoBack = (reader.history ?? []).length > 0
+  const fullscreen = coversPage ? 'Exit fullscreen' : 'Fullscreen'
+
+  function toggleFullscreen(event: MouseEvent) {
+    const own = companyWide || document?.companyWide ? undefined : document?.path
+    if (own && openDocumentInWindowOnModifierClick(event, own, openDocumentWindow)) return
+    setCoversPage(!coversPage)
+  }
+
+  return (
+    <div
+      className={classNames(
+        'reader',
+        !isWindow && 'reader--panel',
+        coversPage && 'reader--fullscreen',
+      )}
+    >
+      <header className="reader-head">
+        {canGoBack ? (
+          <Tooltip text="Back">
+            <IconButton
+              variant="borderless"
+              size="sm"
+              aria-label="Back"
+              onClick={goBackDocumentReader}
+            >
+              <ArrowLeft />
+            </IconButton>
+          </Tooltip>
+        ) : (
+          <ReaderIcon {...reader} />
+        )}
+        <h2 title={path ?? undefined}>
+          <span className="visually-hidden">{`${kindName(reader)} `}</span>
+          {documentName(reader) || kindName(reader)}
+        </h2>
+        <div ref={setAbout} className="reader-about" />
+        {!isWindow && (document || coversPage) && (
+          <Tooltip text={fullscreen}>
+            <IconButton
+              variant="borderless"
+              size="sm"
+              aria-label={fullscreen}
+              onClick={toggleFullscreen}
+            >
+              {coversPage ? <Minimize2 /> : <Maximize2 />}
+            </IconButton>
+          </Tooltip>
+        )}
+        <div ref={setActions} className="reader-actions" />
+      </header>
+      {reader.status === 'loading' && (
+        <WaitingCard>{`Loading ${loadingName(reader)}...`}</WaitingCard>
+      )}
+      {reader.status === 'error' && <NotFound />}
+      {reader.status === 'ready' && (
+        <OpenNode reader={reader} about={about} actions={actions} isWide={isWindow || coversPage} />
+      )}
+    </div>
+  )
+}
+
+type ShownKind = Pick<DocumentReaderState, 'view' | 'contentType'>
+
+const kindName = ({ view }: ShownKind) =>
+  view === 'folder' ? 'Folder' : view === 'asset' ? 'File' : 'Source'
+
+const loadingName = ({ view }: ShownKind) =>
+  view === 'folder' ? 'folder' : view === 'asset' ? 'file' : 'document'
+
+function ReaderIcon({ view, contentType }: ShownKind) {
   if (view === 'folder') return <Folder />
   if (view === 'asset') return contentType?.startsWith('image/') ? <Image /> : <File />
   return <FileText />
 }
 
-/** What is open beside the page, or alone in its window. */
-export function DocumentReader(reader: DocumentReaderState) {
-  const { goBackDocumentReader } = useDocumentReader()
-  const name = documentName(reader)
-  const canGoBack = (reader.history ?? []).length > 0
-  return (
-    <div className="reader">
-      <header className="reader-head">
-        {canGoBack ? (
-          <IconButton
-            variant="borderless"
-            size="sm"
-            aria-label="Back"
-            title="Back"
-            onClick={goBackDocumentReader}
-          >
-            <ArrowLeft />
-          </IconButton>
-        ) : (
-          <ReaderIcon {...reader} />
-        )}
-        <h2 title={reader.path ?? undefined}>{name}</h2>
-      </header>
-      <div className="reader-body" key={reader.path}>
-        <ReaderContent {...reader} />
-      </div>
-    </div>
-  )
-}
-
-function ReaderContent(reader: DocumentReaderState) {
-  if (reader.status === 'loading') return <WaitingCard />
-  if (reader.status === 'error') {
-    return (
-      <p className="reader-notice" role="alert">
-        {reader.error}
-      </p>
-    )
-  }
-  return <NodeView reader={reader} />
-}
+const NotFound = () => (
+  <div className="reader-not-found" role="alert">
+    <FileX aria-hidden="true" />
+    <b>Document not found</b>
+    <p>We couldn’t open this file. It may have been moved or isn’t available yet.</p>
+  </div>
+)

@@ -25,6 +25,10 @@ import { useNotice } from './useNotice'
 export function ChatComposer(props: ChatComposerProps) {
   const { chatKey, draft, onDraftChange, submitChat, sendDisabled = false, previewPrompt } = props
   const { turn, approval, reasoning, globalSearch } = props
+  const {
+    label = 'Ask Loomwell',
+    placeholder = 'Ask Loomwell to search or summarize a document...',
+  } = props
   const { bridge } = usePlatform()
   const localFolder = useContext(ChatWindowContext) ? undefined : props.localFolder
   const listId = useId()
@@ -36,6 +40,8 @@ export function ChatComposer(props: ChatComposerProps) {
   const commands = useChatCommands(props)
 
   const isBusy = turn?.status === 'streaming'
+  /** Nothing waits here for the end of the turn. */
+  const isSteering = isBusy && !turn.queue
   const hasDraft = draft.trim() !== ''
   const obstacle = commands.command ? null : attachmentObstacle(files.list)
   const canSend =
@@ -44,7 +50,8 @@ export function ChatComposer(props: ChatComposerProps) {
     !isModePending &&
     !localFolder?.pending &&
     !obstacle &&
-    !(commands.command && commands.isRunning)
+    !(commands.command && commands.isRunning) &&
+    (commands.command !== null || !isSteering || turn.canSteer)
 
   useEffect(
     () =>
@@ -63,7 +70,7 @@ export function ChatComposer(props: ChatComposerProps) {
     try {
       await submitChat({
         ...composedMessage(draft, files.list),
-        steer,
+        steer: steer || isSteering,
         approveMode: approval?.mode ?? 'auto_review',
         reasoningEffort: reasoning?.effort ?? 'low',
         companyWideSearch: globalSearch?.isOn === true && !globalSearch.isLocked,
@@ -82,9 +89,12 @@ export function ChatComposer(props: ChatComposerProps) {
 
   const sendLabel = commands.command
     ? 'Run command'
-    : isBusy
-      ? 'Queue message for next turn'
-      : 'Send message'
+    : isSteering
+      ? 'Steer response'
+      : isBusy
+        ? 'Queue message for next turn'
+        : 'Send message'
+  const sendHint = isSteering && !commands.command ? 'Steer the running response' : sendLabel
   const controlKey = isMac() ? '⌘' : 'Ctrl'
   const alerts = [commands.error, notice].filter((text) => text !== null)
 
@@ -103,11 +113,11 @@ export function ChatComposer(props: ChatComposerProps) {
       <div className="composer-box" {...files.dropHandlers}>
         <textarea
           ref={field}
-          aria-label="Ask Loomwell"
+          aria-label={label}
           aria-autocomplete={props.commands && 'list'}
           aria-controls={commands.suggestions.length > 0 ? listId : undefined}
           aria-activedescendant={commands.active && suggestionId(listId, commands.active)}
-          placeholder={previewPrompt ?? 'Ask Loomwell to search or summarize a document...'}
+          placeholder={previewPrompt ?? placeholder}
           rows={1}
           readOnly={Boolean(previewPrompt)}
           value={previewPrompt ? '' : draft}
@@ -150,7 +160,7 @@ export function ChatComposer(props: ChatComposerProps) {
               onError={showNotice}
             />
           )}
-          {isBusy && hasDraft && !commands.command && (
+          {isBusy && !isSteering && hasDraft && !commands.command && (
             <IconButton
               variant="borderless"
               aria-label="Steer (redirect the running turn)"
@@ -161,7 +171,7 @@ export function ChatComposer(props: ChatComposerProps) {
               <CornerUpRight />
             </IconButton>
           )}
-          {isBusy && (
+          {isBusy && turn.onStop && (
             <button
               type="button"
               className="round-button round-button--stop"
@@ -169,18 +179,18 @@ export function ChatComposer(props: ChatComposerProps) {
               title="Stop generation"
               onClick={() => {
                 field.current?.focus()
-                turn.onStop()
+                turn.onStop?.()
               }}
             >
               <Square />
             </button>
           )}
-          {(!isBusy || hasDraft) && (
+          {(!isBusy || !turn.onStop || hasDraft) && (
             <button
               type="button"
               className="round-button"
               aria-label={sendLabel}
-              title={(hasDraft && obstacle) || sendLabel}
+              title={(hasDraft && obstacle) || sendHint}
               disabled={!canSend}
               onClick={() => void send(false)}
             >
@@ -189,7 +199,7 @@ export function ChatComposer(props: ChatComposerProps) {
           )}
         </div>
       </div>
-      {(turn || localFolder) && (
+      {(turn?.queue || localFolder) && (
         <div className="composer-foot">
           {localFolder && <LocalFolderChip {...localFolder} />}
           {isBusy && <span>{`Enter to queue · ${controlKey}+Enter to steer`}</span>}

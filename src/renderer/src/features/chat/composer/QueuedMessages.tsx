@@ -9,7 +9,7 @@ const describe = ({ text, attachments }: QueuedMessage): string =>
 
 /** What waits for the end of the running answer, or for somebody who sends it after a stop. */
 export function QueuedMessages({ turn }: { turn: ComposerTurn }) {
-  const waiting = turn.queue.filter(({ isSteering }) => !isSteering)
+  const waiting = turn.queue?.filter(({ isSteering }) => !isSteering) ?? []
   if (waiting.length === 0) return null
   return (
     <ul className="queued-messages" aria-label="Queued messages">
@@ -23,7 +23,7 @@ export function QueuedMessages({ turn }: { turn: ComposerTurn }) {
               size="xs"
               aria-label={`Send queued message now: ${describe(message)}`}
               title="Send now as steering for the current response"
-              onClick={() => turn.onSteerQueued(message.id)}
+              onClick={() => turn.onSteerQueued?.(message.id)}
             >
               Send now
             </Button>
@@ -33,7 +33,7 @@ export function QueuedMessages({ turn }: { turn: ComposerTurn }) {
             size="xs"
             aria-label={`Remove queued message: ${message.text || 'Attachments'}`}
             title="Remove from the queue"
-            onClick={() => turn.onRemoveQueued(message.id)}
+            onClick={() => turn.onRemoveQueued?.(message.id)}
           >
             <X />
           </IconButton>

@@ -38,13 +38,15 @@ export interface ComposerFiles {
 /** What runs in the conversation, and what waits for it. */
 export interface ComposerTurn {
   status: ChatThreadStatus
-  queue: readonly QueuedMessage[]
+  /** Without one, whatever is written meanwhile goes to the running turn. */
+  queue?: readonly QueuedMessage[]
   /** The running turn takes messages now. */
   canSteer: boolean
-  onStop: () => void
-  onSendQueued: () => void
-  onSteerQueued: (id: string) => void
-  onRemoveQueued: (id: string) => void
+  /** Absent where it is offered in another place. */
+  onStop?: () => void
+  onSendQueued?: () => void
+  onSteerQueued?: (id: string) => void
+  onRemoveQueued?: (id: string) => void
 }
 
 /** What slash commands do here. A command without its function says that it is not available. */
@@ -101,6 +103,9 @@ export interface ChatComposerProps {
   /** Returns whether the message was taken. Whoever takes it empties the draft. */
   submitChat: (payload: ChatSubmitPayload) => boolean | Promise<boolean>
   sendDisabled?: boolean
+  /** What the field is called, and what it says while it is empty. */
+  label?: string
+  placeholder?: string
   /** Shown in place of the draft, which stays. */
   previewPrompt?: string | null
   onOpenDictationSettings?: () => void

@@ -34,7 +34,9 @@ interface DocumentActionPorts {
     'openSource' | 'openLoomwellPath' | 'openWikiTarget' | 'prefetchLoomwellPath'
   >
   /** The conversation on screen, if it may search the whole organization: it shows what it cites. */
-  citingConversationId(): string | undefined
+  citingConversationId?(): string | undefined
+  /** The document beside which the messages stand: links are relative to it, and people can go back to it. */
+  besideDocument?: string
 }
 
 const isEntityType = oneOf(['directory', 'folder', 'document', 'file_asset'])
@@ -64,26 +66,29 @@ export function createDocumentActions({
   connection,
   reader,
   citingConversationId,
+  besideDocument,
 }: DocumentActionPorts): DocumentActions {
+  const isFollowed = besideDocument !== undefined
   const history = connection && createHistoryClient(connection.transport)
 
   const openSource: DocumentActions['openSource'] = (source, event) => {
-    const citationConversationId = isOrdinary(source) ? undefined : citingConversationId()
-    void reader.openSource(source, { event, citationConversationId })
+    const citationConversationId = isOrdinary(source) ? undefined : citingConversationId?.()
+    void reader.openSource(source, { event, citationConversationId, isFollowed })
   }
 
   return {
     openSource,
     markdown: {
       onCitationClick: (_index, source, event) => source && openSource(source, event),
-      onWikiLinkClick: (target, event) => void reader.openWikiTarget(target, { event }),
+      onWikiLinkClick: (target, event) =>
+        void reader.openWikiTarget(target, { event, basePath: besideDocument, isFollowed }),
     },
 
     files: {
       onOpen(change, event) {
         const path = placeOf(change)
         const title = change.filename || path
-        void reader.openLoomwellPath(path, { title, hint: hintOf(change), event })
+        void reader.openLoomwellPath(path, { title, hint: hintOf(change), event, isFollowed })
       },
       onPrefetch: (change) => void reader.prefetchLoomwellPath(placeOf(change), hintOf(change)),
       async onRestore(change) {
@@ -92,7 +97,11 @@ export function createDocumentActions({
         if (!trashEntryId) throw new Error('This item can no longer be restored.')
         try {
           const { originalPath } = await history.restoreTrashEntry(trashEntryId)
-          void reader.openLoomwellPath(originalPath, { title: filename, hint: hintOf(change) })
+          void reader.openLoomwellPath(originalPath, {
+            title: filename,
+            hint: hintOf(change),
+            isFollowed,
+          })
         } catch (failure) {
           const message = wordRestoreFailure(failure)
           toast.error(message)

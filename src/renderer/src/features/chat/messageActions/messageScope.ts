@@ -8,6 +8,10 @@ export interface MessageScope {
   actions: MessageActions
   documents: DocumentActions
   workflows: NonNullable<ComponentProps<typeof AgentMessage>['workflowActions']>
+  /** Shows another conversation in the place of this one. */
+  openConversation(id: string): void
+  /** Beside a document, messages show only what belongs to the answer itself. */
+  isSideChat?: true
 }
 
 /** What can be done with the messages around a component, in whichever chat they are. */

@@ -14,7 +14,7 @@ import { VersionRestoreCard } from './VersionRestoreCard'
 
 /** What an answer brings along besides its text and the files that it changed. */
 export function MessageOutputs({ message }: { message: StoredMessage }) {
-  const { documents } = useMessageScope()
+  const { documents, isSideChat } = useMessageScope()
   const {
     generatedDocuments,
     liveActivities,
@@ -28,8 +28,8 @@ export function MessageOutputs({ message }: { message: StoredMessage }) {
   const subject = useMemo(() => emailDraftSubject(liveActivities), [liveActivities])
   return (
     <>
-      {generatedDocuments && <PdfDrafts documents={generatedDocuments} />}
-      {subject !== null && <PreparedEmail subject={subject} />}
+      {!isSideChat && generatedDocuments && <PdfDrafts documents={generatedDocuments} />}
+      {!isSideChat && subject !== null && <PreparedEmail subject={subject} />}
       {notificationSents.length > 0 && <SentNotifications notifications={notificationSents} />}
       {documentVersionRestoreRequests.map((request) => (
         <VersionRestoreCard
@@ -38,7 +38,9 @@ export function MessageOutputs({ message }: { message: StoredMessage }) {
           onRestore={documents.restoreVersion}
         />
       ))}
-      {connectorConnectionRequests && <AskedConnectors requests={connectorConnectionRequests} />}
+      {!isSideChat && connectorConnectionRequests && (
+        <AskedConnectors requests={connectorConnectionRequests} />
+      )}
       {scheduleChanges.map((change) => (
         <ScheduleChangeCard key={change.scheduleId} change={change} />
       ))}

@@ -1,20 +1,12 @@
-import { memo, useContext, useMemo, useRef } from 'react'
+import { useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { MarkdownMessageProps } from '@renderer/features/markdown'
-import {
-  type ForkOrigin,
-  SteerQueuedMessage,
-  latestQuestion,
-  type Transcript,
-  useFollowEnd,
-  useForkOrigin,
-} from '@renderer/features/transcript'
-import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
+import { SteerQueuedMessage, latestQuestion, useFollowEnd } from '@renderer/features/transcript'
 import { useMessageScope } from '../messageActions/messageScope'
 import { activeThread, citingConversationId } from '../threads/selectors'
 import { useChats } from '../useChats'
 import { ChatBanner } from './ChatBanner'
-import { MessageRow } from './MessageRow'
+import { Messages, useShownForkOrigin } from './Messages'
 import { ScrollToBottom } from './ScrollToBottom'
 import { TranscriptEnd } from './TranscriptEnd'
 import { useDrawnCount } from './useDrawnCount'
@@ -29,7 +21,8 @@ export function ChatTranscript() {
   const queue = useStore(chat.store, (state) => activeThread(state).queuedMessages)
   const isRunning = useStore(chat.store, (state) => activeThread(state).status === 'streaming')
   const markdown = useTranscriptMarkdown()
-  const forkOrigin = useShownForkOrigin(messages)
+  const conversationId = useStore(chat.store, (state) => activeThread(state).conversationId)
+  const forkOrigin = useShownForkOrigin(messages, conversationId)
   const steering = queue.filter(({ isSteering }) => isSteering)
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
@@ -71,17 +64,6 @@ function useTranscriptMarkdown(): Partial<MarkdownMessageProps> {
   return useMemo(() => ({ ...documents.markdown, citationConversationId: id }), [documents, id])
 }
 
-/** A window with a single chat cannot lead to the conversation from which it was forked. */
-function useShownForkOrigin(messages: Transcript): ForkOrigin | null {
-  const conversationId = useStore(useChats().store, (state) => activeThread(state).conversationId)
-  const isChatWindow = useContext(ChatWindowContext) !== null
-  const hasCopiedAnswer = messages.some(
-    (message) =>
-      message.kind === 'stored' && message.turnPresentation?.presentation_kind === 'copied',
-  )
-  return useForkOrigin(conversationId, hasCopiedAnswer && !isChatWindow)
-}
-
 function ForkFailure() {
   const conversationId = useStore(useChats().store, (state) => activeThread(state).conversationId)
   const hasFailed = useStore(
@@ -89,51 +71,4 @@ function ForkFailure() {
     ({ failedForkOf }) => failedForkOf !== null && failedForkOf === conversationId,
   )
   return hasFailed && <ChatBanner message="Could not fork this chat. Please try again." />
-}
-
-interface MessagesProps {
-  messages: Transcript
-  markdown: Partial<MarkdownMessageProps>
-  forkOrigin: ForkOrigin | null
-  latestQuestionId?: string
-  isRunning: boolean
-  /** The last of them is the last of all. */
-  isNewest?: boolean
-}
-
-const Messages = memo(
-  function Messages({ messages, forkOrigin, latestQuestionId, isNewest, ...row }: MessagesProps) {
-    const keys = messageKeys(messages)
-    return messages.map((message, index) => (
-      <MessageRow
-        key={keys[index]}
-        {...row}
-        message={message}
-        forkOrigin={forkOrigin?.anchorMessageId === message.id ? forkOrigin : undefined}
-        isLatest={
-          message.role === 'user'
-            ? message.id === latestQuestionId
-            : isNewest === true && index === messages.length - 1
-        }
-      />
-    ))
-  },
-  (before, now) =>
-    before.messages.length === now.messages.length &&
-    before.messages.every((message, index) => message === now.messages[index]) &&
-    before.markdown === now.markdown &&
-    before.forkOrigin === now.forkOrigin &&
-    before.isRunning === now.isRunning &&
-    before.latestQuestionId === now.latestQuestionId,
-)
-
-/** An answer keeps the key of its turn when the stored one takes its place: then none of it is drawn again. */
-function messageKeys(messages: Transcript): string[] {
-  const used = new Set<string>()
-  return messages.map(({ id, role, ...message }) => {
-    const turnId = role === 'assistant' && 'turnId' in message ? message.turnId : null
-    const key = turnId && !used.has(turnId) ? turnId : id
-    used.add(key)
-    return key
-  })
 }

@@ -21,7 +21,6 @@ import { LaunchedAgents } from '../outputs/LaunchedAgents'
 import { MessageOutputs } from '../outputs/MessageOutputs'
 import { SearchingState } from '../outputs/SearchingState'
 import { thinkingVisibility } from '../thinkingVisibility'
-import { useChats } from '../useChats'
 import { OriginCard } from './OriginCard'
 
 interface MessageRowProps {
@@ -67,7 +66,7 @@ function GrowingAnswer({
   message,
   markdown,
 }: Pick<MessageRowProps, 'markdown'> & { message: LiveAnswer }) {
-  const { documents, workflows } = useMessageScope()
+  const { documents, workflows, isSideChat } = useMessageScope()
   const showReasoning = useStore(thinkingVisibility)
   const { state, scene, turnId, approvalProposalIds } = message
   return (
@@ -83,15 +82,15 @@ function GrowingAnswer({
           workflowActions={workflows}
         />
       )}
-      {turnId && <LaunchedAgents turnId={turnId} />}
-      {approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
+      {!isSideChat && turnId && <LaunchedAgents turnId={turnId} />}
+      {!isSideChat && approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
     </div>
   )
 }
 
 /** The work of a turn that is over, with its answer if it has one. */
 function SettledTurn({ message, markdown, isLatest, isRunning }: StoredRowProps) {
-  const { documents, workflows } = useMessageScope()
+  const { documents, workflows, isSideChat } = useMessageScope()
   const { notificationSents, approvalProposalIds, turnPresentation } = message
   const turnId = message.turnId ?? turnPresentation?.chat_turn_id
   const cardNotificationIds = useMemo(
@@ -108,12 +107,12 @@ function SettledTurn({ message, markdown, isLatest, isRunning }: StoredRowProps)
         workflowActions={workflows}
       >
         {message.role === 'assistant' && <MessageOutputs message={message} />}
-        {turnId && <LaunchedAgents turnId={turnId} />}
+        {!isSideChat && turnId && <LaunchedAgents turnId={turnId} />}
         {message.role === 'assistant' && (
           <AnswerActions message={message} isLatest={isLatest} isRunning={isRunning} />
         )}
       </AgentMessage>
-      {approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
+      {!isSideChat && approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
     </div>
   )
 }
@@ -188,13 +187,13 @@ const SentQuestion = ({ message }: { message: SentMessage }) => (
 )
 
 function ForkMarker({ parentConversationId, parentTitle }: ForkOrigin) {
-  const chat = useChats()
+  const { openConversation } = useMessageScope()
   return (
     <div className="message message--system">
       <ForkOriginMarker
         parentConversationId={parentConversationId}
         parentTitle={parentTitle}
-        onOpenParent={(id) => void chat.openChatConversation(id)}
+        onOpenParent={openConversation}
       />
     </div>
   )

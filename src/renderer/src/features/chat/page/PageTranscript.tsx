@@ -19,13 +19,15 @@ export function PageTranscript({ chatKey }: { chatKey: string }) {
   const workflows = useWorkflowActions()
   const made = useMemo(() => {
     const state = chat.store.getState
+    const openConversation = (id: string) => void chat.openChatConversation(id)
     return {
+      openConversation,
       actions: createMessageActions({
         connection,
         attachments,
         conversationId: () => activeConversationId(state()),
         composerFiles: () => threadAttachments(chat, activeThread(state()).key),
-        openConversation: (id) => void chat.openChatConversation(id),
+        openConversation,
       }),
       documents: createDocumentActions({
         connection,

@@ -1,5 +1,6 @@
 import { latest } from '@shared/async/latest'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { TurnPort, TurnStatus } from '../turns/turnPort'
 import { EMPTY_PAGE, PAGE_SIZE, renewPage } from './messagePages'
@@ -28,7 +29,7 @@ export interface ShownConversation {
 
 /** Which conversation a pane shows. Every read answers whether its conversation is on screen now. */
 export function createShownConversation(host: ShownConversationHost): ShownConversation {
-  const { client, path, session, store } = host
+  const { client, clock, path, session, store } = host
   const { getState, setState } = store
   const reading = latest()
   let awaited: AbortSignal | null = null
@@ -105,10 +106,10 @@ export function createShownConversation(host: ShownConversationHost): ShownConve
     if (session.signal.aborted) return false
     const isBackground = getState().status === 'ready'
     if (!isBackground) setState({ status: 'resolving', error: null })
-    return read(
-      () => client.resolveScopedChatConversation(path, PAGE_SIZE),
-      isBackground ? onBackgroundFailure : onFailure,
-    )
+    const find = () => client.resolveScopedChatConversation(path, PAGE_SIZE)
+    return isBackground
+      ? read(find, onBackgroundFailure)
+      : read((signal) => readUntilAnswered(find, signal, clock), onFailure)
   }
 
   return {

@@ -13,6 +13,7 @@ import {
 import { isSafeReaderPath, isUrlLike } from '@shared/knowledge/safePaths'
 import { isWebAddress } from '@shared/text/webAddress'
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+import { isFinalFailure, readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import { appendReaderHistoryEntry, type ReaderHistoryEntry } from './backTrail'
@@ -52,6 +53,8 @@ interface Opening {
   /** Where it is known without asking. */
   kind?: ReaderEntityKind
   documentId?: string
+  /** Its folder has been asked already. */
+  isFound?: boolean
   wordFailure?(failure: unknown): string
 }
 
@@ -142,9 +145,11 @@ export function createDocumentReader({
 
   async function show(
     reached: Connection,
-    { paths, target, title, hint, kind, documentId, wordFailure = formatLoomwellError }: Opening,
+    opening: Opening,
     context: ReaderScope & Pick<DocumentReaderState, 'history'>,
-  ) {
+  ): Promise<void> {
+    const { paths, target, title, hint, kind, documentId, isFound } = opening
+    const { wordFailure = formatLoomwellError } = opening
     const [path = ''] = paths
     const { companyWide, citationConversationId } = context
     const isOrdinary = !companyWide && !citationConversationId
@@ -155,26 +160,45 @@ export function createDocumentReader({
     if (shown === 'closed' || shown === 'loading') readers.show({ ...common, status: 'loading' })
 
     const content = readerContentOf(reached)
+    /** Without a network, people see that something is on its way. */
+    const whenReached = <T>(read: () => Promise<T>) =>
+      readUntilAnswered(
+        () =>
+          read().catch((failure: unknown) => {
+            if (!signal.aborted && !isFinalFailure(failure))
+              readers.show({ ...common, status: 'loading' })
+            throw failure
+          }),
+        signal,
+        reached.clock,
+      )
+
     try {
       const ahead = isOrdinary ? await prefetched.take(path) : null
       const resolved = ahead?.kind ?? kind ?? (await content.kindOf(path, hint, companyWide))
       signal.throwIfAborted()
       if (resolved === 'folder') return readers.show({ ...common, status: 'ready', view: 'folder' })
       if (resolved !== 'document') {
-        const asset = await content.readAsset(path, context)
-        signal.throwIfAborted()
+        const asset = await whenReached(() => content.readAsset(path, context))
         const file = {
           ...showAsset(resolved, asset),
           accessSource: asset.accessSource ?? hint?.accessSource,
         }
         return readers.show({ ...common, ...file, status: 'ready', view: 'asset' })
       }
-      const found = ahead?.found ?? (await content.readDocument(paths, context, documentId))
+      const found =
+        ahead?.found ?? (await whenReached(() => content.readDocument(paths, context, documentId)))
       signal.throwIfAborted()
       const name = title ?? found.document.title ?? common.title
       readers.show({ ...common, ...found, title: name, status: 'ready' })
     } catch (failure) {
       if (signal.aborted) return
+      // A link may name a folder, or a file, as well.
+      const node =
+        isNotFound(failure) && !isFound ? await content.findNode(paths, companyWide) : null
+      if (signal.aborted) return
+      if (node)
+        return show(reached, { ...node, target, title, wordFailure, isFound: true }, context)
       readers.show({ ...common, status: 'error', error: wordFailure(failure) })
     }
   }

@@ -1,4 +1,5 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { createTestClock } from '@shared/testing/testClock'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
@@ -83,11 +84,35 @@ it.each([
   expect(shown().error).toBe(error)
 })
 
+it.each([
+  ['engineering/Launch', 'engineering/Launch', 'folder'],
+  ['/engineering', 'engineering', 'folder'],
+  ['engineering/Lamp 2/Parts.webp', 'engineering/Lamp 2/Parts.webp', 'asset'],
+])('opens the link "%s", which names no document', async (link, path, view) => {
+  void reader.openWikiTarget(link, { basePath: PLAN })
+  await showing(path)
+  expect(shown()).toMatchObject({ view })
+})
+
+it('waits for a network, and shows that it does', async () => {
+  const clock = createTestClock()
+  connection = testConnection(signInTo(deployment).session, { clock })
+  await reader.openLoomwellPath(PLAN)
+  await showing(PLAN)
+  await deployment.goDown()
+  void reader.openLoomwellPath(POINTS, { hint: { type: 'document' } })
+  await settled('loading')
+  expect(shown().path).toBe(POINTS)
+  await deployment.comeBack()
+  clock.advance(2000)
+  await settled()
+})
+
 it('looks elsewhere only for a document that is not where the link says', async () => {
   const link = { basePath: 'engineering/Notes/Supplier call.md' }
   void reader.openWikiTarget(PLAN, link)
   await showing(PLAN)
-  deployment.faults.add({ path: /Notes.*Launch/, method: 'GET', answer: { status: 503 } })
+  deployment.faults.add({ path: /Notes.*Launch/, method: 'GET', answer: { status: 403 } })
   void reader.openWikiTarget(PLAN, link)
   await settled('error')
 })

@@ -11,7 +11,12 @@ import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/kno
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { resolveAuthoritativeDocumentPath, resolveEntityKind } from './resolveEntityKind'
+import {
+  findNode,
+  type FoundNode,
+  resolveAuthoritativeDocumentPath,
+  resolveEntityKind,
+} from './resolveEntityKind'
 
 export interface ReadDocument {
   /** Where it was found. */
@@ -24,6 +29,8 @@ export interface ReaderContent {
   kindOf(path: string, hint?: ReaderEntityHint, companyWide?: boolean): Promise<ReaderEntityKind>
   /** The first of the paths that is known to be a document; null when none is. */
   provenDocument(paths: readonly string[], hint?: ReaderEntityHint): Promise<string | null>
+  /** The first of the paths at which there is anything. */
+  findNode(paths: readonly string[], companyWide?: boolean): Promise<FoundNode | null>
   /** An id is only asked for within a citation. */
   readDocument(
     paths: readonly string[],
@@ -55,6 +62,7 @@ export function readerContentOf({ transport }: Pick<Connection, 'transport'>): R
   return {
     kindOf: (path, hint, companyWide) => resolveEntityKind(lookups, path, hint, companyWide),
     provenDocument: (paths, hint) => resolveAuthoritativeDocumentPath(lookups, paths, hint),
+    findNode: (paths, companyWide) => findNode(lookups, paths, companyWide),
     async readDocument(paths, context, documentId) {
       if (!documentId || !context.citationConversationId) return readFirst(paths, context)
       const { citationConversationId } = context

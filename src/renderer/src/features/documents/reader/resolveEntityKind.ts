@@ -6,7 +6,10 @@ import {
   type ReaderEntityKind,
 } from '@shared/knowledge/entityKind'
 import { uniquePaths } from '@shared/knowledge/references'
-import type { KnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import type {
+  KnowledgeClient,
+  KnowledgeTreeEntry,
+} from '@renderer/services/loomwell/knowledge/knowledgeClient'
 
 export interface EntityLookups extends Pick<KnowledgeClient, 'getKnowledgeTree'> {
   /** Fails where no document is. */
@@ -26,6 +29,32 @@ export const resolveEntityKind = async (
     ? entityKind(hint.type, hint.contentType)
     : resolveKindFromTree(lookups, path, companyWide)
 
+/** What the entries of its folder say of a path; a Space is known by its own. */
+function knownKind(path: string, entries: readonly KnowledgeTreeEntry[]): ReaderEntityKind | null {
+  if (!parentOf(path)) return entries.length > 0 ? 'folder' : null
+  const entry = entries.find((each) => each.path === path)
+  return entry ? entityKind(entry.type, entry.content_type) : null
+}
+
+export interface FoundNode {
+  paths: readonly [string]
+  kind: ReaderEntityKind
+}
+
+/** The first of the paths at which there is anything; null when there is nothing at any. */
+export async function findNode(
+  { getKnowledgeTree }: Pick<EntityLookups, 'getKnowledgeTree'>,
+  paths: readonly string[],
+  companyWide = false,
+): Promise<FoundNode | null> {
+  for (const path of paths) {
+    const entries = await getKnowledgeTree(parentOf(path) || path, { companyWide }).catch(() => [])
+    const kind = knownKind(path, entries)
+    if (kind) return { paths: [path], kind }
+  }
+  return null
+}
+
 async function resolveKindFromTree(
   { getKnowledgeTree, readDocument }: EntityLookups,
   path: string,
@@ -33,9 +62,8 @@ async function resolveKindFromTree(
 ): Promise<ReaderEntityKind> {
   const parent = parentOf(path)
   const entries = await getKnowledgeTree(parent || path, { companyWide }).catch(() => null)
-  const entry = parent ? entries?.find((each) => each.path === path) : undefined
-  if (entry) return entityKind(entry.type, entry.content_type)
-  if (!parent && entries?.length) return 'folder'
+  const known = knownKind(path, entries ?? [])
+  if (known) return known
 
   const guess = fallbackKindFromPath(path)
   if (guess || parent || !entries) return guess ?? 'document'

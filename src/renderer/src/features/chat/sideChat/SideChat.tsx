@@ -1,0 +1,124 @@
+import { Eraser, Square, X } from 'lucide-react'
+import { useEffect, useMemo, useState } from 'react'
+import { useStore } from 'zustand'
+import type { DocumentReaderController } from '@renderer/features/documents'
+import { ChatHistoryLoading } from '@renderer/features/transcript'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { createOwnAttachments } from '../composer/attachments/attachmentStores'
+import { createDocumentActions } from '../messageActions/createDocumentActions'
+import { createMessageActions } from '../messageActions/createMessageActions'
+import { MessageScopeProvider } from '../messageActions/messageScope'
+import '../page/Chat.css'
+import { ChatBanner } from '../page/ChatBanner'
+import { useAttachmentQueue } from '../useChats'
+import './SideChat.css'
+import { scopedChatsOf } from './scopedChatsOf'
+import { SideChatComposer } from './SideChatComposer'
+import { SideChatTranscript } from './SideChatTranscript'
+
+export interface SideChatProps {
+  /** Of the document that the chat is about. */
+  path: string
+  title: string
+  /** Shows what answers name. */
+  reader: DocumentReaderController
+  onClose(): void
+  /** A turn is over, and may have changed the document. */
+  onTurnSettled(): void
+}
+
+/** A conversation about one document, beside it. It goes on while nobody looks. */
+export function SideChat(props: SideChatProps) {
+  const connection = useConnection()
+  return connection && <ConnectedSideChat {...props} key={props.path} connection={connection} />
+}
+
+function ConnectedSideChat({
+  connection,
+  path,
+  title,
+  reader,
+  onClose,
+  onTurnSettled,
+}: SideChatProps & { connection: Connection }) {
+  const chat = scopedChatsOf(connection).getOrCreateScopedChatSession(path)
+  const queue = useAttachmentQueue()
+  const [attachments] = useState(createOwnAttachments)
+  const scope = useMemo(() => {
+    const openConversation = (id: string) => void chat.openConversation(id)
+    return {
+      isSideChat: true as const,
+      openConversation,
+      // Their pages are in the main window, behind this one.
+      workflows: {},
+      actions: createMessageActions({
+        connection,
+        attachments: queue,
+        conversationId: () => chat.store.getState().conversationId,
+        composerFiles: () => attachments,
+        openConversation,
+      }),
+      documents: createDocumentActions({ connection, reader, besideDocument: path }),
+    }
+  }, [connection, chat, queue, attachments, reader, path])
+
+  useEffect(() => scope.actions.follow(), [scope])
+  useEffect(() => chat.registerOnTurnSettled(onTurnSettled), [chat, onTurnSettled])
+  useEffect(() => {
+    chat.ensureFreshResolve()
+    return chat.closeCompactionSubscription
+  }, [chat])
+
+  const { status, error, isStreaming } = useStore(chat.store)
+  const hasMessages = useStore(chat.store, ({ messages }) => messages.length > 0)
+  return (
+    <section className="side-chat" aria-label={`Chat about ${title}`}>
+      <header className="side-chat-head">
+        <h3 title={title}>{title}</h3>
+        <span>Chat</span>
+        {isStreaming && (
+          <Tooltip text="Stop response">
+            <IconButton
+              variant="borderless"
+              size="sm"
+              aria-label="Stop response"
+              onClick={() => void chat.stop()}
+            >
+              <Square />
+            </IconButton>
+          </Tooltip>
+        )}
+        <Tooltip text="Clear conversation">
+          <IconButton
+            variant="borderless"
+            size="sm"
+            aria-label="Clear conversation"
+            disabled={isStreaming || status !== 'ready' || !hasMessages}
+            onClick={() => void chat.clear()}
+          >
+            <Eraser />
+          </IconButton>
+        </Tooltip>
+        <Tooltip text="Close chat">
+          <IconButton variant="borderless" size="sm" aria-label="Close chat" onClick={onClose}>
+            <X />
+          </IconButton>
+        </Tooltip>
+      </header>
+      <MessageScopeProvider value={scope}>
+        <div className="chat-page">
+          {hasMessages && <SideChatTranscript chat={chat} />}
+          {!hasMessages && (status === 'resolving' || status === 'idle') && <ChatHistoryLoading />}
+          <div className="bottom-composer">
+            {!hasMessages && status === 'error' && (
+              <ChatBanner message={error ?? 'Unable to load this chat.'} />
+            )}
+            <SideChatComposer chat={chat} path={path} title={title} attachments={attachments} />
+          </div>
+        </div>
+      </MessageScopeProvider>
+    </section>
+  )
+}

@@ -1,0 +1,79 @@
+import { useState } from 'react'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import type { createOwnAttachments } from '../composer/attachments/attachmentStores'
+import { ChatComposer } from '../composer/ChatComposer'
+import type { ChatSubmitPayload } from '../composer/composerTypes'
+import { useDraft } from '../drafts/useDraft'
+import { ChatBanner } from '../page/ChatBanner'
+import type { ScopedChatSession } from './scopedChatTypes'
+
+interface SideChatComposerProps {
+  chat: ScopedChatSession
+  path: string
+  title: string
+  attachments: ReturnType<typeof createOwnAttachments>
+}
+
+/** Asks about the document, or goes into the answer that is under way. */
+export function SideChatComposer({ chat, path, title, attachments }: SideChatComposerProps) {
+  const chatKey = `document:${path}`
+  const [draft, writeDraft] = useDraft(chatKey)
+  const files = useStore(attachments.store)
+  const [steerError, setSteerError] = useState('')
+  const { status, isStreaming, canSteer, connectionStatus, compactionState } = useStore(
+    chat.store,
+    useShallow(({ status, isStreaming, canSteer, connectionStatus, compactionState }) => ({
+      status,
+      isStreaming,
+      canSteer,
+      connectionStatus,
+      compactionState,
+    })),
+  )
+
+  async function submit({ prompt, attachments: sent, steer }: ChatSubmitPayload) {
+    setSteerError('')
+    try {
+      if (steer) await chat.steer(prompt, sent)
+      else if (!chat.submit(prompt, sent)) return false
+    } catch (failure) {
+      const message = failure instanceof Error && failure.message
+      setSteerError(message || 'Could not steer this response. Please try again.')
+      return false
+    }
+    // What was written or attached meanwhile stays.
+    writeDraft((now) => (now === draft ? '' : now))
+    attachments.write(attachments.read().filter((file) => !files.includes(file)))
+    return true
+  }
+
+  return (
+    <>
+      {connectionStatus?.state === 'reconnecting' && (
+        <p className="side-chat-notice" role="status">
+          Reconnecting…
+        </p>
+      )}
+      {compactionState === 'failed' && (
+        <ChatBanner message="Compacting this conversation failed. You can try /compact again." />
+      )}
+      {steerError && <ChatBanner message={steerError} />}
+      <ChatComposer
+        chatKey={chatKey}
+        label={`Ask about ${title}`}
+        placeholder="Ask about this document..."
+        draft={draft}
+        onDraftChange={(_key, text) => {
+          setSteerError('')
+          writeDraft(text)
+        }}
+        submitChat={submit}
+        sendDisabled={status !== 'ready'}
+        files={{ list: files, store: attachments }}
+        turn={{ status: isStreaming ? 'streaming' : 'idle', canSteer }}
+        commands={{ onCompact: chat.compact }}
+      />
+    </>
+  )
+}

@@ -1,0 +1,11 @@
+import type { Connection } from '@renderer/services/session/connection'
+import { createScopedChats, type ScopedChats } from './createScopedChats'
+
+const byConnection = new WeakMap<Connection, ScopedChats>()
+
+/** The same for every view of this window, so that a chat goes on while its document is out of sight. */
+export function scopedChatsOf(connection: Connection): ScopedChats {
+  const chats = byConnection.get(connection) ?? createScopedChats(connection)
+  byConnection.set(connection, chats)
+  return chats
+}

@@ -1,0 +1,72 @@
+import { Download, Ellipsis, History, Lock, Printer } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import type { NodeTools } from '@renderer/features/documents'
+import { FloatingMenu, FloatingMenuItem } from '@renderer/kit/controls/FloatingMenu'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
+
+interface NodeActionsProps {
+  tools: NodeTools
+  /** Without room, printing and downloading move behind "More options". */
+  isWide: boolean
+  onOpenHistory(): void
+  /** The host's own tools. */
+  children?: ReactNode
+}
+
+/** What people do with a node as a whole. */
+export function NodeActions({ tools, isWide, onOpenHistory, children }: NodeActionsProps) {
+  const [isMenuOpen, setIsMenuOpen] = useState(false)
+  const { canPrint, canDownload, hasHistory, isHistoryOpen, moreOptionsRef, permissions } = tools
+  const whole = [
+    { label: 'Print page', icon: <Printer />, run: tools.print, isOffered: canPrint },
+    { label: 'Download file', icon: <Download />, run: tools.download, isOffered: canDownload },
+  ].filter(({ isOffered }) => isOffered)
+  const behind = [
+    ...(isWide ? [] : whole),
+    { label: 'History', icon: <History />, run: onOpenHistory, isOffered: hasHistory },
+    { label: 'Access', icon: <Lock />, run: tools.openAccess, isOffered: permissions.value },
+  ].filter(({ isOffered }) => isOffered)
+  return (
+    <>
+      {isWide &&
+        whole.map(({ label, icon, run }) => (
+          <Tooltip key={label} text={label}>
+            <IconButton variant="borderless" size="sm" aria-label={label} onClick={run}>
+              {icon}
+            </IconButton>
+          </Tooltip>
+        ))}
+      {children}
+      {behind.length > 0 && (
+        <Tooltip text={isMenuOpen ? undefined : 'More options'}>
+          <IconButton
+            ref={moreOptionsRef}
+            variant="borderless"
+            size="sm"
+            aria-label="More options"
+            aria-haspopup="menu"
+            aria-expanded={isMenuOpen}
+            disabled={isHistoryOpen}
+            onClick={() => setIsMenuOpen(!isMenuOpen)}
+          >
+            <Ellipsis />
+          </IconButton>
+        </Tooltip>
+      )}
+      {isMenuOpen && (
+        <FloatingMenu
+          label="Document actions"
+          anchorRef={moreOptionsRef}
+          onClose={() => setIsMenuOpen(false)}
+        >
+          {behind.map(({ label, icon, run }) => (
+            <FloatingMenuItem key={label} icon={icon} onSelect={run}>
+              {label}
+            </FloatingMenuItem>
+          ))}
+        </FloatingMenu>
+      )}
+    </>
+  )
+}
