@@ -138,13 +138,20 @@ function colleagueSwitches({ open }: Routes, { clock, data, sessions }: SampleDe
   open.post('/notifications', { body: note }, ({ body: { body, from, to } }) =>
     data.inbox.send(to, from, { body }),
   )
-  const revised = z.strictObject({ of: person, body: z.string() })
-  open.patch('/email-drafts', { body: revised }, ({ body: { body: bodyMarkdown, of } }) => {
+  const revised = z.strictObject({
+    of: person,
+    body: z.string().optional(),
+    signature: z.enum(['ready', 'unavailable']).optional(),
+  })
+  open.patch('/email-drafts', { body: revised }, ({ body: { body, signature, of } }) => {
     const draft = data.emailDrafts.findLast(
       ({ status, user_id }) => user_id === of.id && status === 'staged',
     )
     if (!draft) throw notFound(`${of.email} has no e-mail to review`)
-    Object.assign(draft, { bodyMarkdown, revision: draft.revision + 1 })
+    draft.revision += 1
+    draft.bodyMarkdown = body ?? draft.bodyMarkdown
+    draft.signatureState = signature ?? draft.signatureState
+    if (signature === 'unavailable') delete draft.signaturePreviewHtml
   })
   const review = z.strictObject({ of: person, title: z.string() })
   open.post('/reviews', { body: review }, ({ body: { of, title } }) =>

@@ -25,8 +25,21 @@ const draftRecord = ({ user_id: _owner, revision, ...draft }: EmailDraft) => ({
   revision: String(revision),
 })
 
+const preview = (body: string) =>
+  `<pre style="white-space: pre-wrap">${body.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</pre>`
+
+/** An older deployment keeps neither edits nor files nor signatures. */
+function olderRecord(draft: EmailDraft) {
+  const { attachments: _files, signatureState: _state, ...record } = draftRecord(draft)
+  return { ...record, renderedPreviewHtml: preview(draft.bodyMarkdown) }
+}
+
 /** E-mails that an agent prepared and a person reviews before they leave. */
-export function emailDraftRoutes({ signedIn }: Routes, { data, idempotent, mail }: World) {
+export function emailDraftRoutes(
+  { signedIn, onlyWhile }: Routes,
+  { data, idempotent, mail, settings }: World,
+) {
+  const keepingEdits = onlyWhile(() => settings.keepsEmailDrafts).signedIn
   type Placed = { param(name: string): string; user: Person }
 
   function draftOf({ param, user }: Placed): EmailDraft {
@@ -58,11 +71,10 @@ export function emailDraftRoutes({ signedIn }: Routes, { data, idempotent, mail 
 
   signedIn.get(DRAFTS, {}, ({ param, user }) => {
     const { id } = data.chats.conversation(param('conversationId'), user)
-    return {
-      drafts: data.emailDrafts.filter((each) => each.conversation_id === id).map(draftRecord),
-    }
+    const drafts = data.emailDrafts.filter((each) => each.conversation_id === id)
+    return { drafts: settings.keepsEmailDrafts ? drafts.map(draftRecord) : drafts.map(olderRecord) }
   })
-  signedIn.patch(DRAFT, { body: edited }, (call) => {
+  keepingEdits.patch(DRAFT, { body: edited }, (call) => {
     const { body, expectedRevision: revision, ...fields } = call.body
     return change(unchanged(call, revision), { ...fields, bodyMarkdown: body })
   })
@@ -72,7 +84,7 @@ export function emailDraftRoutes({ signedIn }: Routes, { data, idempotent, mail 
     expectedRevision,
     idempotencyKey: z.string(),
   })
-  signedIn.post(`${DRAFT}/attachments`, { form: true, body: upload }, (call) => {
+  keepingEdits.post(`${DRAFT}/attachments`, { form: true, body: upload }, (call) => {
     const { file, idempotencyKey } = call.body
     const scope = `${draftOf(call).id} attachment`
     return idempotent.once(scope, idempotencyKey, file, () => {
@@ -86,7 +98,7 @@ export function emailDraftRoutes({ signedIn }: Routes, { data, idempotent, mail 
       return change(draft, { attachments: [...draft.attachments, added] })
     })
   })
-  signedIn.delete(
+  keepingEdits.delete(
     `${DRAFT}/attachments/:attachmentId`,
     { query: z.strictObject({ expectedRevision }) },
     (call) => {
@@ -95,17 +107,15 @@ export function emailDraftRoutes({ signedIn }: Routes, { data, idempotent, mail 
       return change(draft, { attachments })
     },
   )
-  signedIn.post(
+  keepingEdits.post(
     `${DRAFT}/refresh-signature`,
     { body: z.strictObject({ expectedRevision }) },
     (call) => change(unchanged(call, call.body.expectedRevision), { signatureState: 'ready' }),
   )
 
-  const preview = ({ body }: z.output<typeof fields>) =>
-    `<pre style="white-space: pre-wrap">${body.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</pre>`
   signedIn.post(`${DRAFT}/render-preview`, { body: fields }, (call) => {
     staged(call)
-    return { renderedPreviewHtml: preview(call.body) }
+    return { renderedPreviewHtml: preview(call.body.body) }
   })
 
   // Older clients send what they show, newer ones name what the deployment keeps.

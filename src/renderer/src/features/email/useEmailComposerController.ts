@@ -29,7 +29,7 @@ export function useEmailComposerController(connection: Connection | null): {
       playSendSound,
       onReplaced: (restore) =>
         toast.info('Your changes gave way to the newer draft.', {
-          duration: 15_000,
+          duration: null,
           action: { label: 'Bring them back', onClick: restore },
         }),
       onUnsent: (message, conversationId) =>
