@@ -71,23 +71,37 @@ async function readKey(options: KeychainOptions): Promise<Buffer> {
   }
 }
 
-async function readSystemKey({ service, account }: KeychainOptions): Promise<Buffer> {
+async function readSystemKey({
+  service,
+  account,
+  fallbackDirectory,
+}: KeychainOptions): Promise<Buffer> {
   const { AsyncEntry } = await import('@napi-rs/keyring')
   // Left to itself, Linux may answer with a keyring in memory, which forgets the key at the next start.
   const entry = new AsyncEntry(service, account, { linux: { store: 'secret-service' } })
   const known = await entry.getPassword()
   if (known) return Buffer.from(known, 'base64')
-  const key = randomBytes(KEY_BYTES)
+  // A development run that had no keychain before goes on with the key of its file.
+  const key =
+    (fallbackDirectory && (await findKeyFile(fallbackDirectory()))) ?? randomBytes(KEY_BYTES)
   await entry.setPassword(key.toString('base64'))
   return key
 }
 
+const keyFileIn = (directory: string) => join(directory, 'development-key')
+
+/** A full disk may have left a file without a key. */
+async function findKeyFile(directory: string): Promise<Buffer | null> {
+  const path = keyFileIn(directory)
+  const known = existsSync(path) ? await readFile(path) : null
+  return known?.length === KEY_BYTES ? known : null
+}
+
 async function readKeyFile(directory: string): Promise<Buffer> {
   await mkdir(directory, { recursive: true, mode: 0o700 })
-  const path = join(directory, 'development-key')
-  const known = existsSync(path) ? await readFile(path) : null
-  // A full disk may have left a file without a key.
-  if (known?.length === KEY_BYTES) return known
+  const path = keyFileIn(directory)
+  const known = await findKeyFile(directory)
+  if (known) return known
   const key = randomBytes(KEY_BYTES)
   const beside = `${path}.tmp`
   try {

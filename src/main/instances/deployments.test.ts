@@ -33,7 +33,7 @@ it('names an added deployment by its host and refuses what is no address', async
   await expect(client.deployments.add('ftp://team.example.com')).rejects.toThrow(
     'Invalid Deployment URL: Enter a valid Loomwell URL.',
   )
-  expect(client.roster.instances).toEqual([added])
+  expect(client.roster.instances).toMatchObject([added])
 })
 
 it('shows windows a change that the disk did not take', async () => {
@@ -103,7 +103,7 @@ it('leaves the entry alone that became active before an address arrived for anot
   const second = await deployments.add('two.example')
   await deployments.setAddress('three.example', first.id)
   await deployments.setAddress('three.example', null)
-  expect(roster.instances).toEqual([first, second])
+  expect(roster.instances).toMatchObject([first, second])
 })
 
 it('stores a sign-in only for the deployment that issued it', async () => {
@@ -114,4 +114,22 @@ it('stores a sign-in only for the deployment that issued it', async () => {
     'This sign-in belongs to another Deployment.',
   )
   expect(client.rosters.at(-1)?.instances.map(({ signedIn }) => signedIn)).toEqual([true, false])
+})
+
+it('opens the entry that an address has already', async () => {
+  const id = await client.signIn(deployment, MARIA)
+  const other = await client.deployments.add('two.example')
+  expect(client.roster.find(other.id)?.isUnused).toBe(true)
+  expect(await client.deployments.add(`${deployment.origin}/`)).toMatchObject({ id })
+  expect(client.roster).toMatchObject({ activeId: id, instances: [{ id }, { id: other.id }] })
+  expect(client.roster.find(id)?.isUnused).toBeUndefined()
+})
+
+it('signs out the deployment that is named, whichever is active by then', async () => {
+  const other = await startDeployment()
+  const left = await client.signIn(deployment, MARIA)
+  const kept = await client.signIn(other, MARIA)
+  await client.deployments.clearRefreshToken(left)
+  expect([client.savedToken(left), client.savedToken(kept)]).toEqual([null, expect.any(String)])
+  expect(client.forgotten).toEqual([left])
 })

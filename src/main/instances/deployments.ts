@@ -12,6 +12,7 @@ import type { TokenIssuers } from './tokenIssuers'
  * roster as the one before left it, also when it had to wait for the network.
  */
 export interface Deployments {
+  /** Opens the entry that the address has already, if any. */
   add(baseUrl: string, displayName?: string): Promise<AddedInstance>
   switchTo(instanceId: string): Promise<void>
   signOut(instanceId: string): Promise<void>
@@ -21,11 +22,11 @@ export interface Deployments {
    */
   setAddress(baseUrl: string, instanceId: string | null): Promise<void>
 
-  // The refresh token of the active instance
+  // The refresh token of an instance: of the active one unless another is named
   /** Signs in. Rejects when that cannot be saved, too: the sign-in then lasts until the program ends. */
-  storeRefreshToken(token: string): Promise<void>
+  storeRefreshToken(token: string, instanceId?: string): Promise<void>
   readRefreshToken(): Promise<string | null>
-  clearRefreshToken(): Promise<void>
+  clearRefreshToken(instanceId?: string): Promise<void>
 }
 
 export interface DeploymentsDeps {
@@ -63,6 +64,12 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
     if (roster.activeId) await revokeLocalFolders(roster.activeId)
   }
 
+  async function activate(instanceId: string) {
+    if (roster.activeId !== instanceId) await leaveActive()
+    roster.activate(instanceId)
+    sessions.triggerUnreadProbe(instanceId)
+  }
+
   /** The user of the instance is gone: nothing that worked for them goes on. */
   async function endSignIn(instanceId: string) {
     await revokeLocalFolders(instanceId)
@@ -74,22 +81,26 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
     add: (baseUrl, displayName) =>
       change(async () => {
         const origin = parseDeploymentUrl(baseUrl)
+        const address = serverApiBaseUrl(origin)
+        const listed = roster.instances.find((each) => each.baseUrl === address)
+        if (listed) {
+          await activate(listed.id)
+          return { id: listed.id, baseUrl: address, displayName: listed.displayName }
+        }
         await leaveActive()
         const added = {
           id: randomUUID(),
-          baseUrl: serverApiBaseUrl(origin),
+          baseUrl: address,
           displayName: displayName?.trim() || new URL(origin).hostname,
         }
-        roster.add(added)
+        roster.add({ ...added, isUnused: true })
         return added
       }),
 
     switchTo: (instanceId) =>
       change(async () => {
         findListed(instanceId)
-        if (roster.activeId !== instanceId) await leaveActive()
-        roster.activate(instanceId)
-        sessions.triggerUnreadProbe(instanceId)
+        await activate(instanceId)
       }),
 
     signOut: (instanceId) =>
@@ -119,10 +130,10 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
         }
       }),
 
-    async storeRefreshToken(token) {
-      const { activeId } = roster
+    async storeRefreshToken(token, named) {
+      const signedInId = named ?? roster.activeId
       const instanceId = await changes(() => {
-        const instance = roster.find(activeId)
+        const instance = roster.find(signedInId)
         if (!instance) throw new Error('No active Instance.')
         if (!token) throw new Error('No refresh token provided.')
         if (deps.issuers.isForeign(token, instance.baseUrl)) {
@@ -131,6 +142,7 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
         // Whoever was signed in before must not come back when the new token cannot be saved.
         if (refreshTokens.has(instance.id)) refreshTokens.forget(instance.id)
         refreshTokens.keep(instance.id, token)
+        if (instance.isUnused) roster.update(instance.id, { isUnused: undefined })
         sessions.startSession(instance.id)
         sessions.sendRosterToWindows()
         return instance.id
@@ -147,10 +159,10 @@ export function createDeployments(deps: DeploymentsDeps): Deployments {
       return refresh_token
     },
 
-    clearRefreshToken() {
-      const { activeId } = roster
+    clearRefreshToken(named) {
+      const signedOutId = named ?? roster.activeId
       return change(async () => {
-        const instance = roster.find(activeId)
+        const instance = roster.find(signedOutId)
         if (!instance) return
         await endSignIn(instance.id)
         refreshTokens.forget(instance.id)

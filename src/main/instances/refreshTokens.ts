@@ -10,7 +10,7 @@ import type { Roster } from './roster'
 export interface RefreshTokens {
   /** Whether somebody is signed in to the instance. */
   has(instanceId: string): boolean
-  /** The newest token; null when the instance has none. Rejects when it cannot be decrypted. */
+  /** The newest token; null when the instance has none. Rejects when it cannot be decrypted, or not now. */
   read(instanceId: string): Promise<string | null>
   /** Makes it the instance's token, in memory until it is saved. */
   keep(instanceId: string, token: string): void
@@ -21,7 +21,8 @@ export interface RefreshTokens {
   saveAll(): Promise<void>
 }
 
-const SAVE_AGAIN = { baseMs: 5000, maxExponent: 6, ceilingMs: 300_000 }
+/** A keychain may ask people for a password, so it is not asked often. */
+export const KEYCHAIN_RETRY = { baseMs: 5000, maxExponent: 6, ceilingMs: 300_000 }
 
 export function createRefreshTokens(deps: {
   roster: Roster
@@ -46,7 +47,7 @@ export function createRefreshTokens(deps: {
     } catch (error) {
       if (isStillNewest()) {
         const again = () => void save(instanceId, attempt + 1).catch(() => undefined)
-        retries.set(instanceId, clock.after(backoff(attempt, SAVE_AGAIN), again))
+        retries.set(instanceId, clock.after(backoff(attempt, KEYCHAIN_RETRY), again))
       }
       throw error
     }

@@ -15,6 +15,8 @@ export interface InstanceInfo {
   /** Absent before the first answer of the deployment, null when it has no logo. */
   readonly logoUrl?: string | null
   readonly unread?: number
+  /** Nobody has signed in to it since it was added. */
+  readonly isUnused?: boolean
   /** The refresh token as the keychain wrote it, in hexadecimal. */
   readonly encryptedCredentials?: string
 }
@@ -42,13 +44,14 @@ export interface Roster extends Readonly<RosterRecord> {
 }
 
 export function toPublicInstance(instance: InstanceInfo, signedIn: boolean): PublicInstance {
-  const { id, baseUrl, displayName, logoUrl, unread } = instance
+  const { id, baseUrl, displayName, logoUrl, unread, isUnused } = instance
   return {
     id,
     baseUrl,
     displayName,
     ...(logoUrl !== undefined && { logoUrl }),
     ...(unread !== undefined && { unread }),
+    ...(isUnused && { isUnused }),
     signedIn,
   }
 }
@@ -113,6 +116,7 @@ const parseInstance = (entry: Checked<typeof isEntry>): InstanceInfo => {
     displayName: entry.displayName,
     logoUrl: known.logoUrl === null ? null : textOf(known.logoUrl),
     unread: typeof known.unread === 'number' ? known.unread : undefined,
+    isUnused: known.isUnused === true || undefined,
     encryptedCredentials: textOf(known.encryptedCredentials),
   }
 }

@@ -8,12 +8,14 @@ import {
   refreshIntervalMs,
   shouldRetryInvalidGrant,
 } from '@shared/signIn/refreshRules'
+import { backoff } from '@shared/time/backoff'
+import { KeychainUnavailableError } from '../files/secrets'
 import { httpJson } from '../loomwellClient/transport'
 import { createBranding, type Branding } from './branding'
 import type { InstanceContext } from './context'
 import { createEventFeed } from './eventFeed'
 import { parseRefreshAnswer, rotatedRefreshToken, type RefreshAnswer } from './refreshAnswer'
-import type { RefreshTokens } from './refreshTokens'
+import { KEYCHAIN_RETRY, type RefreshTokens } from './refreshTokens'
 import type { TokenIssuers } from './tokenIssuers'
 import { createUnreadCount, type UnreadCount } from './unreadCount'
 import { createWorkflowProtocol } from './workflowProtocol'
@@ -42,7 +44,7 @@ export interface SessionDeps {
   issuers: TokenIssuers
   onAvailable(): void
   forwardFrame(frame: EventFrame): void
-  /** The deployment refused the sign-in for good. */
+  /** The sign-in is of no use any more: refused by the deployment, or unreadable. */
   onRefused(): Promise<void>
 }
 
@@ -62,6 +64,7 @@ export function createInstanceSession(
   let cancelTimer: (() => void) | null = null
   let failures = 0
   let invalidGrantRetries = 0
+  let lockedAttempts = 0
 
   const accessToken = () => current?.accessToken ?? null
   const workflowProtocol = createWorkflowProtocol(context)
@@ -135,6 +138,14 @@ export function createInstanceSession(
       return await deps.refreshTokens.read(instanceId)
     } catch (error) {
       console.error(`${tag} Failed to decrypt credentials:`, error)
+      if (signal.aborted) return null
+      if (error instanceof KeychainUnavailableError) {
+        refreshIn(backoff(lockedAttempts, KEYCHAIN_RETRY))
+        lockedAttempts += 1
+      } else {
+        // Nothing brings this sign-in back, so the person is asked for the password.
+        await deps.onRefused()
+      }
       return null
     }
   }

@@ -87,6 +87,32 @@ it('writes no refresh token to the log when the deployment repeats what it refus
   expect(log).not.toContain(input)
 })
 
+/** As at the next start of the program. */
+async function startAgain(id: string) {
+  await client.sessions.stopAllSessions(5000)
+  client.sessions.startAllSessions()
+  await eventually(() => vi.mocked(console.error).mock.calls.length > 0)
+  return () => client.rosters.at(-1)?.instances.find((instance) => instance.id === id)
+}
+
+it('asks for the password when the keychain has lost the key of a sign-in', async () => {
+  const id = await client.signIn(deployment, MARIA)
+  client.keychain.hasLostKey = true
+  const shown = await startAgain(id)
+  await eventually(() => shown()?.signedIn === false)
+  expect(client.savedToken(id)).toBeNull()
+})
+
+it('keeps a sign-in while the keychain is locked, and goes on with it later', async () => {
+  const id = await client.signIn(deployment, MARIA)
+  client.keychain.isLocked = true
+  await startAgain(id)
+  expect(client.savedToken(id)).toBeTruthy()
+  client.keychain.isLocked = false
+  await client.clock.advance(6000)
+  await eventually(() => client.sessions.getSessionAccessToken(id))
+})
+
 it('asks the deployment once, however often a retry is wanted', async () => {
   const id = await client.signIn(deployment, MARIA)
   await Promise.all(Array.from({ length: 5 }, () => client.sessions.retrySessionNow(id)))

@@ -17,10 +17,11 @@ export function sessionCommands({ deployments, roster }: Instances): MainCommand
       if (typeof baseUrl !== 'string' || !baseUrl) throw new Error('baseUrl is required.')
       await deployments.setAddress(baseUrl, textOf(instanceId) ?? roster.activeId)
     },
-    loomwell_auth_store_refresh_token: ({ refreshToken }) =>
-      deployments.storeRefreshToken(textOf(refreshToken) ?? ''),
+    loomwell_auth_store_refresh_token: ({ refreshToken, instanceId }) =>
+      deployments.storeRefreshToken(textOf(refreshToken) ?? '', textOf(instanceId)),
     loomwell_auth_read_refresh_token: () => deployments.readRefreshToken(),
-    loomwell_auth_clear_refresh_token: () => deployments.clearRefreshToken(),
+    loomwell_auth_clear_refresh_token: ({ instanceId }) =>
+      deployments.clearRefreshToken(textOf(instanceId)),
   }
 }
 

@@ -7,6 +7,7 @@ import type { EventFrame, PublicRoster } from '@shared/bridge'
 import { authLoginBody, authPaths } from '@shared/loomwellProtocol'
 import { atEnd } from '@shared/testing/atEnd'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
+import { KeychainUnavailableError } from '../files/secrets'
 import { createInstances, ROSTER_FILE, type Instances } from '../instances'
 import { httpJson, serverApiBaseUrl } from '../loomwellClient/transport'
 import { eventually } from './eventually'
@@ -14,7 +15,7 @@ import { eventually } from './eventually'
 /** The real roster and sessions over a temporary directory, with a keychain that can be taken away. */
 export interface TestInstances extends Instances {
   clock: TestClock
-  keychain: { works: boolean }
+  keychain: { works: boolean; isLocked: boolean; hasLostKey: boolean }
   /** What windows were told, the newest last. */
   rosters: PublicRoster[]
   frames: EventFrame[]
@@ -38,7 +39,7 @@ export function createTestInstances(): TestInstances {
   const folder = mkdtempSync(join(tmpdir(), 'instances-'))
   const rosterPath = join(folder, ROSTER_FILE)
   const clock = createTestClock()
-  const keychain = { works: true }
+  const keychain = { works: true, isLocked: false, hasLostKey: false }
   const rosters: PublicRoster[] = []
   const frames: EventFrame[] = []
   const revoked: string[] = []
@@ -53,7 +54,11 @@ export function createTestInstances(): TestInstances {
         if (!keychain.works) throw new Error('The keychain is locked')
         return Buffer.from(text).toString('hex')
       },
-      decryptSecret: async (hex) => decode(hex),
+      async decryptSecret(hex) {
+        if (keychain.isLocked) throw new KeychainUnavailableError('The keychain is locked')
+        if (keychain.hasLostKey) throw new Error('Unsupported state or unable to authenticate data')
+        return decode(hex)
+      },
     },
     async revokeLocalFolders(instanceId) {
       revoked.push(instanceId)

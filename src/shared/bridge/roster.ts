@@ -6,6 +6,8 @@ export interface PublicInstance {
   displayName: string
   logoUrl?: string | null
   unread?: number
+  /** Nobody has signed in to it since it was added. */
+  isUnused?: boolean
   signedIn: boolean
 }
 

@@ -186,7 +186,55 @@ describe('saved deployments', () => {
   })
 })
 
+describe('a deployment that a person was signed out of', () => {
+  let used: Awaited<ReturnType<typeof addSignedIn>>
+  beforeEach(async () => {
+    await addSignedIn(b, INES)
+    used = await addSignedIn(a)
+    open()
+    await page.until((state) => state.session !== null)
+    await page.auth.logout()
+    expect(page.state()).toMatchObject({ authScreenStep: 'signin', canCancelAddDeployment: true })
+  })
+
+  it('stays on the list when the person goes back to another one', async () => {
+    page.auth.cancelAddDeployment()
+    await page.until((state) => state.session !== null)
+    expect(signedInAt()).toBe(`${b.origin}/v1`)
+    expect(desktop.entries).toContain(used)
+  })
+
+  it('opens again by its address, and another address does not replace it', async () => {
+    page.auth.editLoomwellUrl()
+    await connect(b.origin)
+    await page.until((state) => state.session !== null)
+    expect(signedInAt()).toBe(`${b.origin}/v1`)
+    expect(desktop.entries).toHaveLength(2)
+    expect(desktop.entries).toContain(used)
+  })
+})
+
 describe('signing out', () => {
+  it('ends the sign-in that the person saw, also when a switch is under way', async () => {
+    const first = await addSignedIn(a)
+    const second = await addSignedIn(b, INES)
+    open()
+    await page.until((state) => state.session !== null)
+    let finishSaving = () => {}
+    page.roster.beforeDeploymentSwitch(
+      () =>
+        new Promise((resolve) => {
+          finishSaving = resolve
+        }),
+    )
+    const loggingOut = page.auth.logout()
+    await desktop.bridge.instances.switch(first.id)
+    finishSaving()
+    await loggingOut
+    expect([first.refreshToken, second.refreshToken]).toEqual([expect.any(String), undefined])
+    expect(signedInAt()).toBe(`${a.origin}/v1`)
+  })
+
   it('holds against a roster that does not know of it yet', async () => {
     await addSignedIn(a)
     open()

@@ -26,27 +26,33 @@ export function createRosterDeployments(
 
   const showError = (loomwellUrlError: string) => store.setState({ loomwellUrlError })
 
-  /** Takes an entry off the roster and returns to another one. */
-  async function takeOff(instanceId: string, returnTo?: string) {
+  const find = (instanceId: string) =>
+    binding().roster.instances.find(({ id }) => id === instanceId)
+
+  /**
+   * Returns from an entry to another one. It is taken off the roster only when nobody has signed in to it
+   * since it was added: any other may keep drafts.
+   */
+  async function leave(instanceId: string, returnTo?: string) {
     try {
-      await bridge.instances.signOut(instanceId)
-      if (returnTo) await bridge.instances.switch(returnTo)
+      if (find(instanceId)?.isUnused) await bridge.instances.signOut(instanceId)
+      if (returnTo && find(returnTo)) await bridge.instances.switch(returnTo)
     } catch (failure) {
-      console.warn('[auth] Unable to take a deployment off the roster.', failure)
+      console.warn('[auth] Unable to return to another deployment.', failure)
     }
   }
 
-  /** Gives the address an entry, unless the active one is it already and waits for somebody to sign in. */
+  /** Opens the entry of an address, which may be a new one. */
   async function enlist(origin: string, signal: AbortSignal) {
     signal.throwIfAborted()
     const former = activeInstance(binding().roster)
     if (former && !former.signedIn && originOf(former) === origin) {
-      return { id: former.id, former, isNew: false }
+      return { id: former.id, former, isOther: false }
     }
     const { id } = await bridge.instances.add({ baseUrl: origin })
-    if (signal.aborted) await takeOff(id, former?.id)
+    if (signal.aborted) await leave(id, former?.id)
     signal.throwIfAborted()
-    return { id, former, isNew: true }
+    return { id, former, isOther: id !== former?.id }
   }
 
   return {
@@ -63,16 +69,15 @@ export function createRosterDeployments(
       change({ detour: { kind: 'connecting' } })
       let undo = () => Promise.resolve()
       try {
-        const { id, former, isNew } = await rosterChanges(() => enlist(origin, signal))
-        if (isNew) undo = () => takeOff(id, former?.id)
+        const { id, former, isOther } = await rosterChanges(() => enlist(origin, signal))
+        if (isOther) undo = () => leave(id, former?.id)
         const { transport, configRead } = focus.turnTo(origin, id)
         const health = await untilAborted(checkHealth(transport), signal)
         await untilAborted(configRead, signal)
         store.setState({ health })
         const { adding } = binding()
         // The person corrected the address of a deployment that nobody had signed in to.
-        const isReplaced = isNew && !adding && former?.signedIn === false
-        if (isReplaced) void rosterChanges(() => takeOff(former.id))
+        if (isOther && !adding && former?.isUnused) void rosterChanges(() => leave(former.id))
         change({ detour: null, adding: adding && { ...adding, provisionalId: id } })
       } catch (failure) {
         void rosterChanges(undo)
@@ -88,7 +93,7 @@ export function createRosterDeployments(
       if (activeId) change({ detour: { kind: 'recovery', instanceId: activeId } })
     },
 
-    ...createRosterSignIn(context, runner),
+    ...createRosterSignIn(context, bridge, runner),
 
     async renewSignIn() {
       const { activeId } = binding().roster
@@ -128,7 +133,8 @@ export function createRosterDeployments(
         change({ adding: null, detour: { kind: 'unreachable', instanceId: adding.originId } })
       } else if (adding || store.getState().canCancelAddDeployment) {
         const instanceId = adding?.provisionalId ?? roster.activeId
-        if (instanceId) await rosterChanges(() => takeOff(instanceId, adding?.originId))
+        const returnTo = adding?.originId ?? store.getState().otherDeployments.at(-1)?.id
+        if (instanceId) await rosterChanges(() => leave(instanceId, returnTo))
         change({ adding: null, detour: null })
       }
     },

@@ -1,8 +1,7 @@
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { untilAborted } from '@shared/async/untilAborted'
-import type { JsonRecord } from '@shared/json/records'
 import { until } from '@renderer/kit/lib/until'
-import type { AuthContext } from './authContext'
+import type { AuthBridge, AuthContext } from './authContext'
 import type { Deployments } from './deployments'
 import type { FocusedDeployment } from './focusedDeployment'
 import { activeInstance } from './rosterBinding'
@@ -16,18 +15,13 @@ const NOT_SAVED =
 /** Hands sign-ins over to the main process, which keeps them and runs their sessions. */
 export function createRosterSignIn(
   { store, platform, notify }: AuthContext,
+  bridge: Pick<AuthBridge, 'invoke'>,
   runner: RosterRunner,
 ): Pick<Deployments, 'signIn' | 'signOut'> {
-  const askMainProcess = (
-    { transport }: FocusedDeployment,
-    action: 'store' | 'clear',
-    args: JsonRecord = {},
-  ) =>
-    transport.runCommandOr(`loomwell_auth_${action}_refresh_token`, args, () => Promise.resolve())
-
   async function handOver(refreshToken: string, deployment: FocusedDeployment) {
     try {
-      await askMainProcess(deployment, 'store', { refreshToken })
+      const { transport, instanceId } = deployment
+      await transport.runCommand('loomwell_auth_store_refresh_token', { refreshToken, instanceId })
     } catch (failure) {
       const isSignedIn = activeInstance(runner.binding().roster)?.signedIn === true
       if (deployment.signal.aborted || !isSignedIn) throw failure
@@ -55,14 +49,13 @@ export function createRosterSignIn(
       const { session, authScreenStep } = store.getState()
       return session !== null || authScreenStep !== 'signin'
     },
-    async signOut(deployment) {
-      runner.change({ endedToken: runner.binding().roster.activeAccessToken })
+    async signOut({ instanceId }) {
+      const { activeId, activeAccessToken } = runner.binding().roster
+      if (activeId === instanceId) runner.change({ endedToken: activeAccessToken })
       try {
-        await withTimeLimit(
-          platform.clock,
-          SECURE_STORAGE_TIMEOUT_MS,
-          () => askMainProcess(deployment, 'clear'),
-          deployment.signal,
+        // Also when the window shows another deployment by now.
+        await withTimeLimit(platform.clock, SECURE_STORAGE_TIMEOUT_MS, () =>
+          bridge.invoke('loomwell_auth_clear_refresh_token', { instanceId }),
         )
       } catch (failure) {
         console.warn('Unable to clear Loomwell refresh token from secure desktop storage.', failure)

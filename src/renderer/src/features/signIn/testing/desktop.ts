@@ -16,6 +16,7 @@ interface Entry {
   baseUrl: string
   displayName: string
   unread?: number
+  isUnused?: boolean
   refreshToken?: string
   session?: AuthResponse
 }
@@ -76,6 +77,7 @@ export function createTestDesktop(): TestDesktop {
   const mainCommands: Record<string, (args: JsonRecord, active: Entry) => unknown> = {
     loomwell_auth_store_refresh_token({ refreshToken }, active) {
       active.refreshToken = String(refreshToken)
+      delete active.isUnused
       delete active.session
       desktop.push()
       void desktop.openSession(active)
@@ -103,7 +105,7 @@ export function createTestDesktop(): TestDesktop {
     const active = find(activeId)
     if (!active) throw new Error('No active Instance. Sign in to a Deployment first.')
     const main = mainCommands[command]
-    if (main) return main(args, active)
+    if (main) return main(args, find(textOf(args.instanceId) ?? null) ?? active)
     try {
       return await send(command, args, active)
     } catch (failure) {
@@ -142,7 +144,9 @@ export function createTestDesktop(): TestDesktop {
         list: async () => publicRoster(),
         onChanged: rosters.listen,
         async add({ baseUrl }) {
-          const entry = addEntry(baseUrl)
+          const listed = entries.find((entry) => entry.baseUrl === apiBaseUrl(baseUrl))
+          const entry = listed ?? Object.assign(addEntry(baseUrl), { isUnused: true })
+          activeId = entry.id
           desktop.push()
           return entry
         },
