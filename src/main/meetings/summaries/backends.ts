@@ -8,6 +8,12 @@ export interface BackendChoice {
   summaryBackendUserId?: string
 }
 
+export const pickChoice = (record: BackendChoice): BackendChoice => ({
+  summaryBackendInstanceId: record.summaryBackendInstanceId,
+  summaryBackendBaseUrl: record.summaryBackendBaseUrl,
+  summaryBackendUserId: record.summaryBackendUserId,
+})
+
 export interface SummaryBackends {
   /** Null when it is gone, whoever else is signed in. */
   find(choice: BackendChoice): InstanceInfo | null
@@ -49,11 +55,7 @@ export function createSummaryBackends(
       const instance = find(choice)
       return instance !== null && isSignedInAt(instance.id)
     },
-    configured() {
-      const { summaryBackendInstanceId, summaryBackendBaseUrl, summaryBackendUserId } =
-        settings.get()
-      return { summaryBackendInstanceId, summaryBackendBaseUrl, summaryBackendUserId }
-    },
+    configured: () => pickChoice(settings.get()),
     choose(instanceId) {
       const instance = roster.find(instanceId.trim())
       if (!instance || !isSignedInAt(instance.id)) throw new Error(CHOOSE_MESSAGE)

@@ -6,10 +6,13 @@ import type { Instances } from '../../instances'
 import type { RecordingFolders } from '../recordings/folders'
 import { requireRecordingId } from '../recordings/recordingId'
 import type { SettingsFile } from '../settings/settingsFile'
-import type { BackendChoice, SummaryBackends } from './backends'
+import { pickChoice, type SummaryBackends } from './backends'
 import { createDeletions } from './deletions'
 import {
   activeAttemptOf,
+  backendOf,
+  changeRecord,
+  createEntry,
   isOver,
   openJournal,
   type SummaryAttempt,
@@ -101,7 +104,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
   function accessTo(
     attempt: SummaryAttempt,
   ): BackendAccess | Pick<SummaryAttempt, 'status' | 'message'> {
-    const choice = choiceOf(attempt)
+    const choice = backendOf(attempt)
     const instance = backends.find(choice)
     if (!instance || !backends.isSignedIn(choice)) return { status: 'blocked', message: SIGNED_OUT }
     const user = sessions.getSessionUser(instance.id)
@@ -112,7 +115,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
   }
 
   function wait(attempt: SummaryAttempt, how: Pick<SummaryAttempt, 'status' | 'message'>) {
-    if (update(attempt, how)) save()
+    if (changeRecord(attempt, how)) save()
   }
 
   function fail(attempt: SummaryAttempt, message: string) {
@@ -147,11 +150,11 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     }
     if (isAutomatic()) backends.establish()
     const isWaiting = isSame && !isForced && known.attempts.length === 0
-    const choice = isWaiting && backends.find(known) ? choiceOfEntry(known) : backends.configured()
-    const entry = known ?? newEntry(id)
+    const choice = isWaiting && backends.find(known) ? pickChoice(known) : backends.configured()
+    const entry = known ?? createEntry(id)
     if (!known) journal.add(entry)
     const { currentTranscriptRevision: revision } = entry
-    const hasChanged = update(entry, {
+    const hasChanged = changeRecord(entry, {
       ...(isAutomatic() && choice.summaryBackendInstanceId && choice),
       currentTranscriptRevision: known && (isNew || !isSame) ? revision + 1 : revision,
       currentTranscriptSha256: digest,
@@ -186,7 +189,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
   async function submit(entry: SummaryEntry, attempt: SummaryAttempt): Promise<void> {
     const { recordingId } = entry
     const { attemptId } = attempt
-    if (!onChanged || isOver(attempt) || journal.deletionOf(recordingId)) return
+    if (!onChanged || isOver(attempt) || journal.entryOf(recordingId) !== entry) return
     if (submitting.has(attemptId)) return
     if (attempt.postIssued) return poll(entry, attempt)
     if (!isAutomatic()) return
@@ -219,7 +222,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
       submissionFailed(entry, attempt, error)
     } finally {
       submitting.delete(attemptId)
-      deletions.clean(recordingId, 'deletion barrier cleanup')
+      deletions.merge(recordingId, attempt)
     }
   }
 
@@ -274,14 +277,14 @@ export function createSummaries(deps: SummariesDeps): Summaries {
       again(entry, attempt)
     } finally {
       polling.delete(attemptId)
-      deletions.clean(recordingId, 'poll deletion cleanup')
+      deletions.merge(recordingId, attempt)
     }
   }
 
   function apply(entry: SummaryEntry, attempt: SummaryAttempt, remote: RemoteAttempt) {
     const { conversationId = attempt.conversationId, turnId = attempt.turnId, status } = remote
-    if (journal.deletionOf(entry.recordingId)) {
-      deletions.merge(entry.recordingId, { ...attempt, conversationId, turnId, status })
+    if (journal.entryOf(entry.recordingId) !== entry) {
+      Object.assign(attempt, { conversationId, turnId, status })
       return
     }
     const isComplete = status === 'complete'
@@ -295,7 +298,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
       entry.currentTranscriptSha256 === attempt.transcriptSha256
     // First the files: an attempt whose result could not be kept is not over.
     if (summary !== undefined && isCurrent) files.save(entry.recordingId, summary, remote)
-    const hasChanged = update(attempt, {
+    const hasChanged = changeRecord(attempt, {
       conversationId,
       turnId,
       status,
@@ -336,7 +339,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
       backends.configured().summaryBackendInstanceId !== attempt.backendInstanceId &&
       backends.isSignedIn(backends.configured())
     return (
-      !isOver(attempt) && !attempt.postIssued && !backends.find(choiceOf(attempt)) && isChosenAnew
+      !isOver(attempt) && !attempt.postIssued && !backends.find(backendOf(attempt)) && isChosenAnew
     )
   }
 
@@ -366,7 +369,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
       const entry = typeof id === 'string' ? journal.entryOf(id) : undefined
       if (!onChanged || !entry) return { status: 'not_started' }
       const active = activeAttemptOf(entry)
-      const choice = active ? choiceOf(active) : entry
+      const choice = active ? backendOf(active) : entry
       const isSignedIn = backends.isSignedIn(choice)
       return describeSummary({
         recording: folders.read(entry.recordingId),
@@ -392,29 +395,3 @@ export function createSummaries(deps: SummariesDeps): Summaries {
 }
 
 const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
-
-const choiceOf = (attempt: SummaryAttempt): BackendChoice => ({
-  summaryBackendInstanceId: attempt.backendInstanceId,
-  summaryBackendBaseUrl: attempt.backendBaseUrl,
-  summaryBackendUserId: attempt.backendUserId,
-})
-
-const choiceOfEntry = (entry: SummaryEntry): BackendChoice => ({
-  summaryBackendInstanceId: entry.summaryBackendInstanceId,
-  summaryBackendBaseUrl: entry.summaryBackendBaseUrl,
-  summaryBackendUserId: entry.summaryBackendUserId,
-})
-
-const newEntry = (recordingId: string): SummaryEntry => ({
-  recordingId,
-  currentTranscriptRevision: 1,
-  currentTranscriptSha256: '',
-  attempts: [],
-})
-
-/** Changes a record of the journal in place; tells whether that made a difference. */
-function update<T extends object>(record: T, changes: Partial<T>): boolean {
-  const before = JSON.stringify(record)
-  Object.assign(record, changes)
-  return JSON.stringify(record) !== before
-}

@@ -21,7 +21,7 @@ export interface SummaryDeletions {
   remove(recordingId: string): Promise<void>
   /** Tries once more in the background, if the recording was deleted. */
   clean(recordingId: string, what: string): void
-  /** Takes in what a late answer tells of a deleted attempt. */
+  /** Takes in how a request about an attempt ended, if its recording was deleted meanwhile. */
   merge(recordingId: string, attempt: SummaryAttempt): void
 }
 

@@ -65,6 +65,26 @@ export const isOver = ({ status }: SummaryAttempt): boolean => TERMINAL.has(stat
 export const activeAttemptOf = ({ attempts, activeAttemptId }: SummaryEntry) =>
   attempts.find(({ attemptId }) => attemptId === activeAttemptId)
 
+export const backendOf = (attempt: SummaryAttempt): BackendChoice => ({
+  summaryBackendInstanceId: attempt.backendInstanceId,
+  summaryBackendBaseUrl: attempt.backendBaseUrl,
+  summaryBackendUserId: attempt.backendUserId,
+})
+
+export const createEntry = (recordingId: string): SummaryEntry => ({
+  recordingId,
+  currentTranscriptRevision: 1,
+  currentTranscriptSha256: '',
+  attempts: [],
+})
+
+/** Changes a record in place; tells whether that made a difference. */
+export function changeRecord<T extends object>(record: T, changes: Partial<T>): boolean {
+  const before = JSON.stringify(record)
+  Object.assign(record, changes)
+  return JSON.stringify(record) !== before
+}
+
 const isAttempt = having({
   attemptId: filledText,
   backendInstanceId: filledText,

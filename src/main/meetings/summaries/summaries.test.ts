@@ -133,6 +133,20 @@ it('forgets a deleted recording on its deployment as soon as that can be asked',
   await eventually(() => !existsSync(join(test.folder, 'recordings', ID)))
 })
 
+it('lets a request end before it has its summary deleted', async () => {
+  deployment.faults.add({ method: 'POST', path: SUMMARIES, delayMs: 4000 })
+  await transcribe()
+  await eventually(() => posts().length)
+  const removal = test.ask('meetings:delete', ID)
+  await eventually(async () => {
+    await test.clock.advance(500)
+    return !test.read('meeting-summary-journal.json').includes(ID)
+  })
+  await removal
+  expect(deployment.traffic.requests.at(-1)).toMatchObject({ method: 'GET', status: 404 })
+  expect(existsSync(join(test.folder, 'recordings', ID))).toBe(false)
+})
+
 it('takes a transcript that cannot be read for an error, and a damaged journal aside', async () => {
   mkdirSync(join(test.folder, 'recordings', ID, 'transcript.md'), { recursive: true })
   writeFileSync(join(test.folder, 'meeting-summary-journal.json'), '{"recordings":')
