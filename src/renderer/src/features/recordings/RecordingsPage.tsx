@@ -1,10 +1,117 @@
-import { Mic } from 'lucide-react'
-import { ComingPage } from '@renderer/kit/pages/ComingPage'
+import type { ListedRecording, LoomwellBridge } from '@shared/bridge'
+import { useEffect, useMemo, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { useStore } from 'zustand'
+import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
+import { usePlatform } from '@renderer/services/session/platform'
+import { MEETING_SETTINGS_CHANGED } from '@renderer/services/speech/meetingSettings'
+import { useEventCount } from '@renderer/services/useEventCount'
+import { createRecordings, WITHOUT_RECORDINGS } from './createRecordings'
+import { RecordingDetail, type RecordingTab } from './detail/RecordingDetail'
+import { RecordingList } from './list/RecordingList'
+import './RecordingsPage.css'
 
-export const RecordingsPage = () => (
-  <ComingPage
-    icon={Mic}
-    title="Recordings"
-    promise="Your meetings to listen to again, with transcript, summary and action points."
-  />
+/** Meetings to listen to again, with their transcripts and summaries. They never leave this machine by themselves. */
+export function RecordingsPage() {
+  const { bridge } = usePlatform()
+  if (bridge) return <Library meetings={bridge.meetings} />
+  return (
+    <div className="recordings-page">
+      <RecordingList state={WITHOUT_RECORDINGS} />
+      <NothingChosen />
+    </div>
+  )
+}
+
+function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
+  const library = useMemo(() => createRecordings(meetings), [meetings])
+  const state = useStore(library.store)
+  const { tab, recording, show, showNewest } = useShownRecording(state.recordings ?? [])
+  const [doomed, setDoomed] = useState<ListedRecording | null>(null)
+  useEffect(() => library.follow(), [library])
+
+  const settingsMayHaveChanged = useEventCount('focus', MEETING_SETTINGS_CHANGED)
+  useEffect(() => void library.readSettings(), [library, settingsMayHaveChanged])
+  useEffect(() => {
+    if (recording) library.open(recording)
+  }, [library, recording])
+
+  async function importAudio() {
+    const id = await library.importAudio()
+    if (id) show(id, 'transcript')
+  }
+  async function remove({ id }: ListedRecording) {
+    setDoomed(null)
+    if (await library.remove(id)) showNewest()
+  }
+
+  return (
+    <div className="recordings-page">
+      <RecordingList
+        state={state}
+        selectedId={recording?.id}
+        actions={{
+          select: (id) => show(id, 'summary'),
+          remove: setDoomed,
+          toggleRecording: () => void library.toggleRecording(),
+          importAudio: () => void importAudio(),
+        }}
+      />
+      {recording ? (
+        <RecordingDetail
+          key={recording.id}
+          meetings={meetings}
+          library={library}
+          state={state}
+          recording={recording}
+          tab={tab}
+          onTab={(next) => show(recording.id, next)}
+        />
+      ) : (
+        <NothingChosen />
+      )}
+      {doomed && (
+        <ConfirmDialog
+          title={`Delete "${doomed.title}"?`}
+          confirmLabel="Delete"
+          danger
+          onConfirm={() => void remove(doomed)}
+          onClose={() => setDoomed(null)}
+        >
+          This can't be undone.
+        </ConfirmDialog>
+      )}
+    </div>
+  )
+}
+
+const NothingChosen = () => (
+  <section
+    className="recording-detail recording-detail--empty"
+    aria-label="Meeting Recording detail"
+  >
+    <h2>Select a recording</h2>
+    <p>Choose a meeting Recording on the left to read its Summary or Transcript.</p>
+  </section>
 )
+
+/** The address names the recording; without one it is the newest, which stays while others are added. */
+function useShownRecording(recordings: readonly ListedRecording[]) {
+  const navigate = useNavigate()
+  const query = new URLSearchParams(useLocation().search)
+  const named = query.get('recording')
+  const [shownId, setShownId] = useState<string>()
+
+  const find = (wanted: string | null | undefined) => recordings.find(({ id }) => id === wanted)
+  const recording = find(named) ?? find(shownId) ?? (named ? undefined : recordings[0])
+  if (recording && recording.id !== shownId) setShownId(recording.id)
+
+  const tab: RecordingTab = query.get('tab') === 'transcript' ? 'transcript' : 'summary'
+  return {
+    recording,
+    tab,
+    show: (id: string, next: RecordingTab) =>
+      void navigate(`/recordings?recording=${encodeURIComponent(id)}&tab=${next}`),
+    showNewest: () => void navigate('/recordings', { replace: true }),
+  }
+}

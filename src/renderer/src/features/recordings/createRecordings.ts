@@ -1,0 +1,268 @@
+import type {
+  ActiveRecordingState,
+  ListedRecording,
+  LoomwellBridge,
+  RecordingSummaryState,
+} from '@shared/bridge'
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { localValues, type StoredValues } from '@renderer/kit/lib/storedValues'
+import { failureMessage } from '@renderer/services/loomwell/transport'
+import { forgetSpeakers } from './transcript/speakers'
+
+export type RecordingsBridge = LoomwellBridge['meetings']
+
+/** What has been read of a recording's transcript. */
+export interface TranscriptReading {
+  /** Undefined until it has been read. */
+  text?: string
+  error?: string
+}
+
+export interface SummaryReading {
+  isLoading: boolean
+  state?: RecordingSummaryState
+  summary: string
+  actionPoints: string
+}
+
+export interface RecordingsState {
+  /** Null until they have been read. */
+  readonly recordings: readonly ListedRecording[] | null
+  readonly listError: string
+  /** The one that is being made. */
+  readonly active: ActiveRecordingState | null
+  readonly isDetecting: boolean
+  readonly isImporting: boolean
+  /** Said under the list's heading. */
+  readonly recordError: string
+  /** Said in the open recording. */
+  readonly detailError: string
+  readonly retranscribing: string | null
+  readonly transcripts: Readonly<Record<string, TranscriptReading>>
+  readonly summaries: Readonly<Record<string, SummaryReading>>
+}
+
+const AT_FIRST: RecordingsState = {
+  recordings: null,
+  listError: '',
+  active: null,
+  isDetecting: false,
+  isImporting: false,
+  recordError: '',
+  detailError: '',
+  retranscribing: null,
+  transcripts: {},
+  summaries: {},
+}
+/** A web page has none, and makes none. */
+export const WITHOUT_RECORDINGS: RecordingsState = { ...AT_FIRST, recordings: [] }
+
+/** The recordings of this machine, as long as their page is open. The main process owns them. */
+export interface Recordings {
+  readonly store: ReadableStore<RecordingsState>
+  /** Reads the list and keeps up with it; answers what ends that. */
+  follow(): () => void
+  readSettings(): Promise<void>
+  /** Reads what the page shows of a recording, if it is not there yet or has changed. */
+  open(recording: ListedRecording): void
+  toggleRecording(): Promise<void>
+  /** Answers the new recording's id, or null. */
+  importAudio(): Promise<string | null>
+  /** Answers whether it is gone. */
+  remove(recordingId: string): Promise<boolean>
+  /** Fails with the reason. */
+  rename(recordingId: string, title: string): Promise<void>
+  retranscribe(recordingId: string): Promise<void>
+  retrySummary(recordingId: string): Promise<void>
+  checkAction(recordingId: string, index: number, isDone: boolean): Promise<void>
+}
+
+export function createRecordings(
+  meetings: RecordingsBridge,
+  values: StoredValues = localValues,
+): Recordings {
+  const store = createStore<RecordingsState>()(() => AT_FIRST)
+  const { getState, setState } = store
+  /** Which version of a transcript or summary was read last, or is being read. */
+  const readVersions = new Map<string, string>()
+
+  const setTranscript = (id: string, reading: TranscriptReading) =>
+    setState(({ transcripts }) => ({ transcripts: { ...transcripts, [id]: reading } }))
+  const setSummary = (id: string, reading: SummaryReading) =>
+    setState(({ summaries }) => ({ summaries: { ...summaries, [id]: reading } }))
+
+  let listReads = 0
+  async function readList() {
+    const own = ++listReads
+    try {
+      const recordings = await meetings.list()
+      if (own === listReads) setState({ recordings, listError: '' })
+    } catch (failure) {
+      const listError = failureMessage(failure, 'The recordings could not be read.')
+      if (own === listReads) setState({ listError })
+    }
+  }
+
+  /** Runs an action whose failure is told in one of the two lines for that. */
+  async function attempt(
+    line: 'recordError' | 'detailError',
+    failed: string,
+    run: () => Promise<unknown>,
+  ): Promise<boolean> {
+    setState({ [line]: '' })
+    try {
+      await run()
+      return true
+    } catch (failure) {
+      setState({ [line]: failureMessage(failure, failed) })
+      return false
+    }
+  }
+
+  /** Reads again only what has changed; the text before it stays on screen for that moment. */
+  function readOnce(kind: string, id: string, version: string, read: () => Promise<() => void>) {
+    const key = `${kind} ${id}`
+    if (readVersions.get(key) === version) return
+    readVersions.set(key, version)
+    void read().then((show) => {
+      if (readVersions.get(key) === version) show()
+    })
+  }
+
+  async function readTranscript({ id, status }: ListedRecording) {
+    try {
+      const text = await meetings.readTranscript(id)
+      return () => setTranscript(id, { text })
+    } catch (failure) {
+      // A recording that failed may have no transcript, and says so itself.
+      const error = status === 'error' ? '' : failureMessage(failure, 'The transcript is missing.')
+      return () => setTranscript(id, { error })
+    }
+  }
+
+  async function readSummary({ id, summary: listed }: ListedRecording) {
+    const before = getState().summaries[id]
+    if (!before) setSummary(id, { isLoading: true, state: listed, summary: '', actionPoints: '' })
+    try {
+      const state = await meetings.getSummaryState(id)
+      const hasText = state.hasPreviousSummary || ['ready', 'stale'].includes(state.status)
+      const [summary, actionPoints] = hasText
+        ? await Promise.all([meetings.readSummary(id), meetings.readActionPoints(id)])
+        : []
+      const texts = { summary: summary ?? '', actionPoints: actionPoints ?? '' }
+      return () => setSummary(id, { isLoading: false, state, ...texts })
+    } catch (failure) {
+      const message = failureMessage(failure, 'Could not retrieve the Recording Summary.')
+      const state: RecordingSummaryState = before?.summary
+        ? { ...listed, status: 'stale', message, hasPreviousSummary: true }
+        : { status: 'failed', message }
+      const texts = { summary: before?.summary ?? '', actionPoints: before?.actionPoints ?? '' }
+      return () => setSummary(id, { isLoading: false, state, ...texts })
+    }
+  }
+
+  return {
+    store,
+
+    follow() {
+      let hasHeard = false
+      const endings = [
+        meetings.onRecordingsChanged(() => void readList()),
+        meetings.onRecordingState(({ recordingId, status }) => {
+          hasHeard = true
+          if (status === 'recording' || status === 'finalizing')
+            setState({ active: { recordingId, status } })
+          else if (getState().active?.recordingId === recordingId) setState({ active: null })
+          void readList()
+        }),
+      ]
+      void readList()
+      meetings.getActive().then(
+        (active) => !hasHeard && setState({ active }),
+        () => undefined,
+      )
+      return () => endings.forEach((end) => end())
+    },
+
+    async readSettings() {
+      const settings = await meetings.getSettings().catch(() => null)
+      if (settings) setState({ isDetecting: settings.detectionEnabled })
+    },
+
+    open(recording) {
+      const { id, status, summary } = recording
+      readOnce('summary', id, JSON.stringify([status, summary]), () => readSummary(recording))
+      // While it is written, the next one that is whole is waited for.
+      if (status === 'transcribing') readVersions.delete(`transcript ${id}`)
+      else if (status !== 'recording')
+        readOnce('transcript', id, status, () => readTranscript(recording))
+    },
+
+    async toggleRecording() {
+      const { active } = getState()
+      if (active?.status === 'finalizing') return
+      await (active
+        ? attempt('recordError', 'The recording could not be stopped.', meetings.stop)
+        : attempt('recordError', 'The recording could not be started.', meetings.start))
+    },
+
+    async importAudio() {
+      let id: string | null = null
+      setState({ isImporting: true })
+      await attempt('recordError', 'The audio file could not be transcribed.', async () => {
+        id = await meetings.importAudio()
+      })
+      await readList()
+      setState({ isImporting: false })
+      return id
+    },
+
+    async remove(id) {
+      if (getState().active?.recordingId === id) return false
+      const isGone = await attempt('detailError', 'The recording could not be deleted.', () =>
+        meetings.delete(id),
+      )
+      if (!isGone) return false
+      forgetSpeakers(id, values)
+      await readList()
+      return true
+    },
+
+    async rename(id, title) {
+      await meetings.rename(id, title)
+      setState(({ recordings }) => ({
+        recordings:
+          recordings?.map((recording) =>
+            recording.id === id ? { ...recording, title, titleEditedByUser: true } : recording,
+          ) ?? null,
+      }))
+    },
+
+    async retranscribe(id) {
+      setState({ retranscribing: id })
+      await attempt('detailError', 'The recording could not be transcribed.', async () => {
+        await meetings.retranscribe(id)
+        readVersions.delete(`transcript ${id}`)
+      })
+      if (getState().retranscribing === id) setState({ retranscribing: null })
+      await readList()
+    },
+
+    async retrySummary(id) {
+      await attempt('detailError', 'Could not retrieve the Recording Summary.', () =>
+        meetings.retrySummary(id),
+      )
+      readVersions.delete(`summary ${id}`)
+      await readList()
+    },
+
+    async checkAction(id, index, isDone) {
+      await attempt('detailError', 'The action point could not be changed.', async () => {
+        const actionPoints = await meetings.setActionPointChecked(id, index, isDone)
+        const shown = getState().summaries[id]
+        if (shown) setSummary(id, { ...shown, actionPoints })
+      })
+    },
+  }
+}

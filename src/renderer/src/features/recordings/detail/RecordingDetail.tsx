@@ -1,0 +1,111 @@
+import type { AudioChannel, ListedRecording } from '@shared/bridge'
+import { RefreshCw } from 'lucide-react'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { type TabItem, Tabs } from '@renderer/kit/controls/Tabs'
+import { localValues } from '@renderer/kit/lib/storedValues'
+import type { Recordings, RecordingsBridge, RecordingsState } from '../createRecordings'
+import { RecordingAudioPlayer } from '../player/RecordingAudioPlayer'
+import { RecordingFileButton } from '../player/RecordingFileButton'
+import { RecordingStatus } from '../RecordingStatus'
+import { formatRecordingTimestamp } from '../recordingTimes'
+import { RecordingSummaryPanel } from '../summary/RecordingSummaryPanel'
+import { nameOwners } from '../transcript/speakers'
+import './RecordingDetail.css'
+import { RecordingTitle } from './RecordingTitle'
+import { TranscriptPanel } from './TranscriptPanel'
+
+export type RecordingTab = 'summary' | 'transcript'
+
+const TABS: readonly TabItem<RecordingTab>[] = [
+  { value: 'summary', label: 'Summary' },
+  { value: 'transcript', label: 'Transcript' },
+]
+
+interface RecordingDetailProps {
+  meetings: RecordingsBridge
+  library: Recordings
+  state: RecordingsState
+  recording: ListedRecording
+  tab: RecordingTab
+  onTab(tab: RecordingTab): void
+}
+
+const CHANNELS: readonly AudioChannel[] = ['mixed', 'me', 'them']
+
+/** One recording: its sound, what was said, and what came of it. */
+export function RecordingDetail(props: RecordingDetailProps) {
+  const { library, state, recording, tab, onTab } = props
+  const { id, title, startedAt, message } = recording
+  return (
+    <section className="recording-detail" aria-label="Meeting Recording detail">
+      <header>
+        <RecordingTitle title={title} onRename={(next) => library.rename(id, next)} />
+        <p>
+          {formatRecordingTimestamp(startedAt)} ·{' '}
+          <RecordingStatus recording={recording} failure={message || 'Recording failed'} />
+        </p>
+        {state.detailError && <FormMessage role="alert">{state.detailError}</FormMessage>}
+      </header>
+      <RecordingControls {...props} />
+      <Tabs
+        className="recording-tabs"
+        label="Recording detail"
+        items={TABS}
+        value={tab}
+        onChange={onTab}
+      >
+        {tab === 'summary' ? (
+          <SummaryTab {...props} />
+        ) : (
+          <TranscriptPanel recording={recording} reading={state.transcripts[id]} />
+        )}
+      </Tabs>
+    </section>
+  )
+}
+
+function SummaryTab({ library, state, recording: { id, summary: listed } }: RecordingDetailProps) {
+  const {
+    isLoading = true,
+    state: read,
+    summary = '',
+    actionPoints = '',
+  } = state.summaries[id] ?? {}
+  return (
+    <RecordingSummaryPanel
+      state={read ?? listed}
+      summary={summary}
+      actionPoints={nameOwners(id, actionPoints, localValues)}
+      isLoading={isLoading}
+      onToggleAction={(index, isDone) => void library.checkAction(id, index, isDone)}
+      onRetry={() => void library.retrySummary(id)}
+    />
+  )
+}
+
+function RecordingControls({ meetings, library, state, recording }: RecordingDetailProps) {
+  const { id, status, audio, durationMs } = recording
+  const channel = CHANNELS.find((each) => audio?.[each])
+  // While it is made, its sound changes.
+  if (!channel || status === 'recording') return null
+  const isRunning = state.retranscribing === id || status === 'transcribing'
+  return (
+    <div className="recording-controls" role="region" aria-label="Recording controls">
+      <div>
+        <RecordingAudioPlayer
+          key={channel}
+          meetings={meetings}
+          recordingId={id}
+          channel={channel}
+          durationMs={durationMs}
+        />
+        <RecordingFileButton meetings={meetings} recordingId={id} />
+      </div>
+      <Button variant="ghost" loading={isRunning} onClick={() => void library.retranscribe(id)}>
+        {!isRunning && <RefreshCw />}
+        Transcribe
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,116 @@
+import type { ListedRecording } from '@shared/bridge'
+import { FileMusic, Mic, Radio, SlidersHorizontal, Square } from 'lucide-react'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Spinner } from '@renderer/kit/controls/Spinner'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import type { RecordingsState } from '../createRecordings'
+import { RecordingCard } from './RecordingCard'
+import './RecordingList.css'
+
+interface RecordingListProps {
+  state: RecordingsState
+  selectedId?: string
+  /** Absent on a web page. */
+  actions?: {
+    select(id: string): void
+    remove(recording: ListedRecording): void
+    toggleRecording(): void
+    importAudio(): void
+  }
+}
+
+export function RecordingList({ state, selectedId, actions }: RecordingListProps) {
+  const { recordings, listError, recordError, active } = state
+  return (
+    <div className="recording-list">
+      <header>
+        <h1>Recordings</h1>
+        <ListTools state={state} actions={actions} />
+      </header>
+      {recordError && <FormMessage role="alert">{recordError}</FormMessage>}
+      <div className="recording-rows">
+        {listError && <FormMessage role="alert">{listError}</FormMessage>}
+        {!recordings && !listError && (
+          <p className="recording-state is-loading">Loading recordings…</p>
+        )}
+        {recordings?.length === 0 && !listError && <NoRecordings isDetecting={state.isDetecting} />}
+        {recordings?.map((recording) => (
+          <RecordingCard
+            key={recording.id}
+            recording={recording}
+            isSelected={recording.id === selectedId}
+            isActive={recording.id === active?.recordingId}
+            onSelect={() => actions?.select(recording.id)}
+            onDelete={() => actions?.remove(recording)}
+          />
+        ))}
+      </div>
+    </div>
+  )
+}
+
+const IMPORT_HELP = 'Transcribe MP3, WAV or M4A locally (up to two hours)'
+
+function ListTools({ state, actions }: Pick<RecordingListProps, 'state' | 'actions'>) {
+  const { openSettings } = useSettingsNavigation()
+  const { isImporting, active } = state
+  const recordLabel = { recording: 'Stop recording', finalizing: 'Finalizing…', none: 'Record' }[
+    active?.status ?? 'none'
+  ]
+  return (
+    <>
+      <IconButton
+        variant="borderless"
+        size="sm"
+        aria-label={isImporting ? 'Transcribing audio file' : 'Import audio'}
+        title={actions ? IMPORT_HELP : 'Audio import is available in the desktop app'}
+        disabled={!actions || isImporting}
+        onClick={actions?.importAudio}
+      >
+        {isImporting ? <Spinner /> : <FileMusic />}
+      </IconButton>
+      <IconButton
+        variant="borderless"
+        size="sm"
+        aria-label="Meeting capture settings"
+        title="Meeting capture settings"
+        onClick={() => openSettings('meetings')}
+      >
+        <SlidersHorizontal />
+      </IconButton>
+      <IconButton
+        variant="borderless"
+        size="sm"
+        className={active?.status === 'recording' ? 'recording-stop' : undefined}
+        aria-label={recordLabel}
+        title={actions ? recordLabel : 'Recording is available in the desktop app'}
+        disabled={!actions || active?.status === 'finalizing'}
+        onClick={actions?.toggleRecording}
+      >
+        {active?.status === 'recording' ? <Square /> : <Mic />}
+      </IconButton>
+    </>
+  )
+}
+
+function NoRecordings({ isDetecting }: { isDetecting: boolean }) {
+  const { openSettings } = useSettingsNavigation()
+  return (
+    <div className="recording-list-empty">
+      <Radio />
+      <h2>No recordings yet</h2>
+      <p>
+        Meeting capture records both sides of a call — your microphone and the other participants'
+        audio — and transcribes it locally.{' '}
+        {isDetecting
+          ? 'Detection is on, so you’ll be prompted automatically, or use the record button above to capture a meeting manually.'
+          : 'Turn on meeting detection to get prompted automatically, or use the record button above to capture a meeting manually.'}
+      </p>
+      {!isDetecting && (
+        <Button onClick={() => openSettings('meetings')}>Enable meeting detection</Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,110 @@
+import type { AudioChannel, LoomwellBridge } from '@shared/bridge'
+import { Pause, Play } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { recordingAudioUrl } from './audioAddress'
+import { formatTime, playerDuration } from './playerTimes'
+import './RecordingAudioPlayer.css'
+
+interface RecordingAudioPlayerProps {
+  meetings: Pick<LoomwellBridge['meetings'], 'getAudioServer'>
+  /** Give the player a key of these two: it plays one file. */
+  recordingId: string
+  channel: AudioChannel
+  durationMs?: number
+}
+
+const SEEK_SECONDS = 5
+
+export function RecordingAudioPlayer({
+  meetings,
+  recordingId,
+  channel,
+  durationMs,
+}: RecordingAudioPlayerProps) {
+  const audio = useRef<HTMLAudioElement>(null)
+  const [address, setAddress] = useState<string>()
+  const [hasFailed, setHasFailed] = useState(false)
+  const [isPlaying, setIsPlaying] = useState(false)
+  const [time, setTime] = useState(0)
+  const [ofElement, setOfElement] = useState(0)
+
+  useEffect(() => {
+    let isCurrent = true
+    recordingAudioUrl(meetings, recordingId, channel).then(
+      (url) => isCurrent && setAddress(url),
+      () => isCurrent && setHasFailed(true),
+    )
+    return () => void (isCurrent = false)
+  }, [meetings, recordingId, channel])
+
+  if (hasFailed) return <p className="recording-audio-player">Audio unavailable</p>
+
+  const duration = playerDuration(ofElement, durationMs)
+  const shownTime = Math.min(time, duration)
+
+  function toggle() {
+    const element = audio.current
+    if (!element) return
+    // A file that cannot be played says so by an event of its own.
+    if (element.paused) void element.play().catch(() => undefined)
+    else element.pause()
+  }
+  function seek(seconds: number) {
+    const next = Math.min(Math.max(0, seconds), duration)
+    if (audio.current) audio.current.currentTime = next
+    setTime(next)
+  }
+  function seekByKey(event: KeyboardEvent) {
+    const step = { ArrowLeft: -SEEK_SECONDS, ArrowRight: SEEK_SECONDS }[event.key]
+    if (step) seek(shownTime + step)
+    else if (event.key === ' ') toggle()
+    else return
+    event.preventDefault()
+  }
+  const readDuration = () => setOfElement(audio.current?.duration ?? 0)
+
+  return (
+    <div className="recording-audio-player">
+      <audio
+        ref={audio}
+        src={address}
+        preload="metadata"
+        onLoadedMetadata={readDuration}
+        onDurationChange={readDuration}
+        onPlay={() => setIsPlaying(true)}
+        onPause={() => setIsPlaying(false)}
+        onEnded={() => {
+          setIsPlaying(false)
+          readDuration()
+        }}
+        onTimeUpdate={({ currentTarget }) => setTime(currentTarget.currentTime)}
+        onError={() => setHasFailed(true)}
+      />
+      <IconButton
+        variant="borderless"
+        size="sm"
+        aria-label={isPlaying ? 'Pause recording' : 'Play recording'}
+        title={isPlaying ? 'Pause' : 'Play'}
+        onClick={toggle}
+      >
+        {isPlaying ? <Pause fill="currentColor" /> : <Play fill="currentColor" />}
+      </IconButton>
+      <time>{formatTime(shownTime || (duration ? 0 : time))}</time>
+      <input
+        type="range"
+        aria-label="Seek"
+        aria-valuetext={`${formatTime(shownTime)} of ${formatTime(duration)}`}
+        min={0}
+        max={duration || 1}
+        step={0.1}
+        value={shownTime}
+        disabled={duration === 0}
+        style={{ '--played': `${duration ? (100 * shownTime) / duration : 0}%` }}
+        onChange={({ target }) => seek(Number(target.value))}
+        onKeyDown={seekByKey}
+      />
+      <time>{formatTime(duration)}</time>
+    </div>
+  )
+}

@@ -1,0 +1,75 @@
+import type { RecordingSummaryState } from '@shared/bridge'
+import { RefreshCw } from 'lucide-react'
+import { MarkdownMessage } from '@renderer/features/markdown'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { Spinner } from '@renderer/kit/controls/Spinner'
+import { RecordingActionPoints } from './RecordingActionPoints'
+import './RecordingSummary.css'
+import { canRetry, REGENERATING, stateMessage } from './summaryState'
+
+interface RecordingSummaryPanelProps {
+  state?: RecordingSummaryState
+  summary: string
+  /** With the names that somebody has given the speakers. */
+  actionPoints: string
+  isLoading: boolean
+  onToggleAction(index: number, isDone: boolean): void
+  onRetry(): void
+}
+
+/** What came of a recording: its state in words, the summary, and who does what. */
+export function RecordingSummaryPanel({
+  state,
+  summary,
+  actionPoints,
+  isLoading,
+  onToggleAction,
+  onRetry,
+}: RecordingSummaryPanelProps) {
+  const status = state?.status ?? 'not_started'
+  const hasSummary = summary.trim() !== ''
+  if (isLoading) return <p className="recording-state is-loading">Loading Summary…</p>
+  if (status === 'ready' && hasSummary) {
+    return <SummaryText {...{ summary, actionPoints, onToggleAction }} />
+  }
+
+  const isPrevious = status === 'stale' || (status === 'failed' && state?.hasPreviousSummary)
+  const isWorking = status === 'pending' || (status === 'stale' && state?.message === REGENERATING)
+  const hasFailed = status === 'failed' || status === 'ready'
+  return (
+    <>
+      <div className="recording-state" role="status">
+        {isWorking && <Spinner />}
+        <FormMessage tone={hasFailed ? 'danger' : 'neutral'}>{stateMessage(state)}</FormMessage>
+        {canRetry(state) && (
+          <Button aria-label="Retry meeting Recording Summary" onClick={onRetry}>
+            <RefreshCw />
+            Retry Summary
+          </Button>
+        )}
+      </div>
+      {isPrevious && hasSummary && (
+        <section className="recording-previous" aria-label="Previous Summary">
+          <h2>Previous Summary (stale)</h2>
+          <SummaryText summary={summary} actionPoints={actionPoints} />
+        </section>
+      )}
+    </>
+  )
+}
+
+interface SummaryTextProps {
+  summary: string
+  actionPoints: string
+  onToggleAction?(index: number, isDone: boolean): void
+}
+
+const SummaryText = ({ summary, actionPoints, onToggleAction }: SummaryTextProps) => (
+  <div className="recording-summary">
+    <MarkdownMessage text={summary} />
+    {actionPoints.trim() && (
+      <RecordingActionPoints actionPoints={actionPoints} onToggle={onToggleAction} />
+    )}
+  </div>
+)

@@ -1,0 +1,44 @@
+import { ChevronDown } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { FloatingPanel } from '@renderer/kit/controls/FloatingPanel'
+import { type SpeakerChoice, SpeakerMenu } from './SpeakerMenu'
+
+/** Who spoke a row, and the way to say that it was somebody else. */
+export function SpeakerButton(props: SpeakerChoice) {
+  const { row, speaker, onChange } = props
+  const button = useRef<HTMLButtonElement>(null)
+  const [isOpen, setIsOpen] = useState(false)
+
+  function close() {
+    setIsOpen(false)
+    button.current?.focus()
+  }
+
+  return (
+    <div className="transcript-speaker">
+      <button
+        ref={button}
+        type="button"
+        aria-label={`Choose speaker for transcript row ${row.timestamp}`}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        title={speaker.name}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <span>{speaker.name}</span>
+        <ChevronDown />
+      </button>
+      {isOpen && (
+        <FloatingPanel anchorRef={button} className="speaker-menu" onClose={() => setIsOpen(false)}>
+          <SpeakerMenu
+            {...props}
+            onChoose={(speakers) => {
+              onChange(speakers)
+              close()
+            }}
+          />
+        </FloatingPanel>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,68 @@
+import { createSampleDeployment } from '@loomwell/sample-deployment'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startSoundServer, type SoundServer } from '../speech/soundServer'
+import { signIn } from '../support/signIn'
+import { createUser } from './runProgram'
+
+let sound: SoundServer
+let page: Page
+const endings: (() => unknown)[] = []
+
+beforeAll(async () => {
+  sound = await startSoundServer()
+  const deployment = await createSampleDeployment()
+  const user = await createUser()
+  endings.push(sound.stop, deployment.close, user.close)
+  page = (await user.run(`--deployment=${deployment.origin}`)).page
+  await signIn(page)
+})
+afterAll(async () => {
+  for (const end of endings.reverse()) await end()
+})
+
+const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
+
+it('records a meeting, says who spoke and what came of it, plays it, and forgets it', async () => {
+  await page.evaluate(() => {
+    Reflect.get(globalThis, 'location').hash = '/recordings'
+  })
+  await page.getByText('No recordings yet').waitFor()
+  await press(/^Record$/)
+  await page.getByRole('button', { name: 'Stop recording' }).waitFor()
+  await page
+    .getByText('the transcript will appear here')
+    .or(page.getByText('Recording…'))
+    .first()
+    .waitFor()
+  for (let time = 0; time < 2; time += 1)
+    await sound.speak('microphone', 'please send the meeting notes before friday morning')
+  await press('Stop recording')
+
+  await page.getByRole('tab', { name: 'Transcript' }).click()
+  await page
+    .locator('.recording-transcript')
+    .getByText(/friday/)
+    .first()
+    .waitFor()
+  await press(/^Choose speaker for transcript row/)
+  await press('Rename speaker Me')
+  await page.keyboard.type('Maria')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape')
+  expect(await page.locator('.transcript-speaker').first().textContent()).toBe('Maria')
+
+  await press('Edit Recording title')
+  await page.keyboard.type('Notes for Friday')
+  await page.keyboard.press('Enter')
+  await page.getByTitle('Notes for Friday').waitFor()
+
+  await press('Play recording')
+  await expect.poll(() => page.getByLabel('Seek').inputValue().then(Number)).toBeGreaterThan(0.3)
+  await page.getByRole('tab', { name: 'Summary' }).click()
+  await page.getByText('In short').waitFor()
+
+  await press('Delete recording')
+  await press(/^Delete$/)
+  await page.getByText('No recordings yet').waitFor()
+})
