@@ -8,6 +8,7 @@ import { ChatRunsPanel } from '@renderer/features/agentRuns/feature'
 import type { DocumentReaderState } from '@renderer/features/documents'
 import { type EmailComposer, EmailComposerPanel } from '@renderer/features/email/feature'
 import { DocumentReader, PinnedApplicationView } from '@renderer/features/reader'
+import { SidebarApplicationIcon } from '../sidebar/rail/SidebarApplicationIcon'
 import type { ShellLayout } from './shellLayout'
 import './ShellWorkspace.css'
 
@@ -46,7 +47,11 @@ export function ShellWorkspace({
         aria-label={application?.title ?? pageLabel ?? 'Chat workspace'}
       >
         {application ? (
-          <PinnedApplicationView application={application} onClose={() => navigate('/chat')} />
+          <PinnedApplicationView
+            application={application}
+            icon={<SidebarApplicationIcon icon={application.icon} />}
+            onClose={() => navigate('/chat')}
+          />
         ) : (
           children
         )}

@@ -16,7 +16,7 @@ it.each([
   ['/files', 'File browser workspace', 'none'],
   ['/workflows/7/runs/1', 'File browser workspace', 'none'],
   ['/files/deeper', null, 'document'],
-  ['/dashboard/launch%20board', null, 'none'],
+  ['/dashboard/launch%20board', null, 'document'],
 ])('gives "%s" its room while a document is open', (path, pageLabel, rightSlot) => {
   expect(shellLayout(path, [application], true)).toMatchObject({ pageLabel, rightSlot })
 })

@@ -40,11 +40,11 @@ export function shellLayout(
   const dashboardId = dashboardIdOf(path)
   const application = applications.find(({ id }) => id === dashboardId)
   const { panel, hasReader = panel === undefined } = pageAt(path)
-  const suppressed = application !== undefined || !hasReader
+  const isChat = panel === undefined && !application
   const rightSlot = effectiveRightSlot({
-    suppressed,
-    chatRunOpen: chatRunOpen && panel === undefined,
-    emailOpen: emailOpen && panel === undefined,
+    suppressed: !hasReader,
+    chatRunOpen: chatRunOpen && isChat,
+    emailOpen: emailOpen && isChat,
     documentOpen,
   })
   return { dashboardId, application, pageLabel: panel ?? null, rightSlot }

@@ -7,15 +7,23 @@ import { Tooltip } from '@renderer/kit/controls/Tooltip'
 
 interface NodeActionsProps {
   tools: NodeTools
-  /** Without room, printing and downloading move behind "More options". */
-  isWide: boolean
-  onOpenHistory(): void
+  /** Of the menu behind "More options". */
+  label?: string
+  /** There is room for printing and downloading beside that menu. */
+  isWide?: boolean
+  onOpenHistory?: () => void
   /** The host's own tools. */
   children?: ReactNode
 }
 
 /** What people do with a node as a whole. */
-export function NodeActions({ tools, isWide, onOpenHistory, children }: NodeActionsProps) {
+export function NodeActions({
+  tools,
+  label: menuLabel = 'Document actions',
+  isWide = false,
+  onOpenHistory = tools.openHistory,
+  children,
+}: NodeActionsProps) {
   const [isMenuOpen, setIsMenuOpen] = useState(false)
   const { canPrint, canDownload, hasHistory, isHistoryOpen, moreOptionsRef, permissions } = tools
   const whole = [
@@ -56,7 +64,7 @@ export function NodeActions({ tools, isWide, onOpenHistory, children }: NodeActi
       )}
       {isMenuOpen && (
         <FloatingMenu
-          label="Document actions"
+          label={menuLabel}
           anchorRef={moreOptionsRef}
           onClose={() => setIsMenuOpen(false)}
         >

@@ -1,18 +1,185 @@
-import { LayoutDashboard } from 'lucide-react'
-import type { PinnedApplication } from '@renderer/features/documents'
-import { ComingPage } from '@renderer/kit/pages/ComingPage'
+import { MessageSquare, MessageSquareOff, X } from 'lucide-react'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import {
+  DocumentHistoryPanel,
+  EntityPreview,
+  pinnedApplicationsOf,
+  type PinnedApplication,
+  useDocumentReader,
+  useNodeTools,
+} from '@renderer/features/documents'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { ApplicationTitle } from './ApplicationTitle'
+import { createPinnedDocument, type PinnedDocument } from './createPinnedDocument'
+import './DocumentReader.css'
+import { NodeActions } from './NodeActions'
+import { SideChatDock } from './SideChatDock'
+import { applicationChatWidth, useSideChatOpen } from './sideChatPanel'
 
-interface PinnedApplicationViewProps {
+export interface PinnedApplicationViewProps {
   application: PinnedApplication
+  icon: ReactNode
   onClose(): void
 }
 
 /** A document that the person keeps on the rail, as a page of its own. */
-export const PinnedApplicationView = ({ application, onClose }: PinnedApplicationViewProps) => (
-  <ComingPage
-    icon={LayoutDashboard}
-    title={application.title}
-    promise="A document that you keep at hand, as a page of its own."
-    onClose={onClose}
-  />
-)
+export function PinnedApplicationView(props: PinnedApplicationViewProps) {
+  const connection = useConnection()
+  return (
+    connection && (
+      <ConnectedApplication key={props.application.id} {...props} connection={connection} />
+    )
+  )
+}
+
+type ConnectedProps = PinnedApplicationViewProps & { connection: Connection }
+
+function ConnectedApplication({ connection, ...props }: ConnectedProps) {
+  const { application } = props
+  const { id, path } = application
+  // The id under which it was found is written to the pin, which is no reason to read it again.
+  const [documentId] = useState(application.documentId)
+  const pinned = useMemo(
+    () =>
+      createPinnedDocument(connection, { path, documentId }, (found) =>
+        pinnedApplicationsOf(connection).healDocumentId(id, found),
+      ),
+    [connection, id, path, documentId],
+  )
+  useEffect(() => pinned.follow(), [pinned])
+  const { document, error } = useStore(pinned.store)
+  return <ApplicationPage {...props} {...{ connection, pinned, document, error }} />
+}
+
+interface ApplicationPageProps extends ConnectedProps {
+  pinned: PinnedDocument
+  document?: LoomwellDocument
+  error?: string
+}
+
+function ApplicationPage({
+  connection,
+  application,
+  icon,
+  pinned,
+  document,
+  error,
+  onClose,
+}: ApplicationPageProps) {
+  const reader = useDocumentReader()
+  const { title } = application
+  const path = document?.path ?? application.path
+  const node = useMemo(
+    () => (document ? { kind: 'document' as const, document } : null),
+    [document],
+  )
+  const tools = useNodeTools(node, { title })
+  const [isChatOpen, setChatOpen] = useSideChatOpen(path, application.path)
+  const chatButton = useRef<HTMLButtonElement>(null)
+  const showsChat = document !== undefined && isChatOpen && !tools.isHistoryOpen
+  const chatLabel = showsChat ? 'Hide chat' : 'Chat about this app'
+
+  return (
+    <div className="reader">
+      <header className="reader-head">
+        {icon}
+        <ApplicationTitle
+          key={application.id}
+          title={title}
+          onRename={(next) =>
+            pinnedApplicationsOf(connection).renameApplication(application.id, next)
+          }
+        />
+        <div className="reader-about">
+          <div
+            ref={tools.setToolbarHost}
+            className="reader-editing"
+            role="group"
+            aria-label="HTML document controls"
+          />
+        </div>
+        {node && (
+          <div className="reader-actions">
+            <NodeActions
+              tools={tools}
+              label="App actions"
+              onOpenHistory={() => {
+                setChatOpen(false)
+                tools.openHistory()
+              }}
+            >
+              <Tooltip text={chatLabel}>
+                <IconButton
+                  ref={chatButton}
+                  variant="borderless"
+                  size="sm"
+                  aria-label={chatLabel}
+                  aria-expanded={showsChat}
+                  onClick={() => {
+                    if (tools.isHistoryOpen) tools.closeHistory()
+                    setChatOpen(!showsChat)
+                  }}
+                >
+                  {showsChat ? <MessageSquareOff /> : <MessageSquare />}
+                </IconButton>
+              </Tooltip>
+            </NodeActions>
+          </div>
+        )}
+        <Tooltip text="Close pinned application">
+          <IconButton
+            variant="borderless"
+            size="sm"
+            aria-label="Close pinned application"
+            onClick={onClose}
+          >
+            <X />
+          </IconButton>
+        </Tooltip>
+      </header>
+      {!node && !error && <WaitingCard>Loading…</WaitingCard>}
+      {error && (
+        <p className="reader-failure" role="alert">
+          {error}
+        </p>
+      )}
+      {node && (
+        <SideChatDock
+          width={applicationChatWidth}
+          chat={
+            showsChat && {
+              path,
+              title,
+              reader,
+              onTurnSettled: pinned.refresh,
+              onClose() {
+                setChatOpen(false)
+                chatButton.current?.focus()
+              },
+            }
+          }
+        >
+          <div className="reader-content">
+            {tools.isHistoryOpen && <DocumentHistoryPanel {...tools.historyProps} />}
+            {/* What people have begun in the application is still there after a look at its history. */}
+            <div className="reader-application" hidden={tools.isHistoryOpen}>
+              <EntityPreview
+                node={node}
+                {...tools.previewProps}
+                onOpenDocument={(to, event) => void reader.openLoomwellPath(to, { event })}
+                onOpenWikiTarget={(target, basePath, event) =>
+                  void reader.openWikiTarget(target, { basePath, event })
+                }
+              />
+            </div>
+          </div>
+        </SideChatDock>
+      )}
+    </div>
+  )
+}

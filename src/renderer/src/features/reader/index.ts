@@ -1,2 +1,7 @@
+import { lazyPage } from '@renderer/services/lazyPage'
+
 export { DocumentReader } from './DocumentReader'
-export { PinnedApplicationView } from './PinnedApplicationView'
+export { NodeActions } from './NodeActions'
+export const PinnedApplicationView = lazyPage(
+  async () => (await import('./PinnedApplicationView')).PinnedApplicationView,
+)

@@ -1,0 +1,95 @@
+import { latest } from '@shared/async/latest'
+import { createStore } from 'zustand/vanilla'
+import type { PinnedApplication } from '@renderer/features/documents'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
+import {
+  createDocumentClient,
+  type LoomwellDocument,
+} from '@renderer/services/loomwell/knowledge/documentClient'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { failureMessage, isNotFound } from '@renderer/services/loomwell/transport'
+import type { Connection } from '@renderer/services/session/connection'
+
+export interface PinnedDocumentState {
+  /** Stays on screen while it is read again. */
+  readonly document?: LoomwellDocument
+  /** Why there is none. */
+  readonly error?: string
+}
+
+export interface PinnedDocument {
+  readonly store: ReadableStore<PinnedDocumentState>
+  /** Reads it, and keeps it as the deployment has it until the returned function is called. */
+  follow(): () => void
+  /** Somebody may have changed it. */
+  refresh(): void
+}
+
+/** The document of one pin. A pin knows it by its id, so that it is found again after a move. */
+export function createPinnedDocument(
+  { transport, session, clock, events }: Connection,
+  { documentId, path }: Pick<PinnedApplication, 'documentId' | 'path'>,
+  onFoundById: (documentId: string) => void,
+): PinnedDocument {
+  const { readDocument, readDocumentById } = createDocumentClient(transport)
+  const store = createStore<PinnedDocumentState>()(() => ({}))
+  const reads = latest()
+  let isReading = false
+
+  async function find(): Promise<LoomwellDocument> {
+    const { document } = store.getState()
+    const id = document?.id || documentId
+    try {
+      if (id) return await readDocumentById(id)
+    } catch (failure) {
+      // After any other failure another document could take its place for good.
+      if (!isNotFound(failure)) throw failure
+    }
+    const found = await readDocument(document?.path ?? path)
+    if (found.id && found.id !== documentId) onFoundById(found.id)
+    return found
+  }
+
+  async function read() {
+    const signal = reads(session.signal)
+    isReading = true
+    try {
+      store.setState({ document: await readUntilAnswered(find, signal, clock) }, true)
+    } catch (failure) {
+      if (signal.aborted) return
+      const error = failureMessage(failure, 'Unable to load this pinned application.')
+      store.setState({ error }, true)
+    } finally {
+      if (!signal.aborted) isReading = false
+    }
+  }
+
+  const refresh = () => void read()
+
+  return {
+    store,
+    refresh,
+    follow() {
+      const isShown = (changed: string) => changed === (store.getState().document?.path ?? path)
+      const ends = [
+        events.onKnowledgeEvent((event) => {
+          if (isShown(event.path) && event.payload.origin !== CLIENT_ID) refresh()
+        }),
+        events.onKnowledgeGap(refresh),
+        events.accessChanges.countFor(session).subscribe(refresh),
+        events.onDocumentStored((stored) => {
+          const { document } = store.getState()
+          if (!document || !isShown(stored.path)) return
+          const { content, revision } = stored
+          store.setState({ document: { ...document, content, revision } })
+          // What is under way may bring the text from before.
+          if (isReading) refresh()
+        }),
+        reads.abort,
+      ]
+      refresh()
+      return () => ends.forEach((end) => end())
+    },
+  }
+}
