@@ -1,6 +1,7 @@
 import { SAMPLE_PASSWORD, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
+import { createTestClock } from '@shared/testing/testClock'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
 import { connectAsPage } from '@renderer/services/session/testing/signIn'
 import type { OpenPopup } from './providerSignIn'
@@ -60,6 +61,44 @@ describe('a web page', () => {
     expect(page.state().isLoggedIn).toBe(true)
   })
 
+  it('survives any number of quick reloads, which renew nothing', async () => {
+    open()
+    await connect(a.origin)
+    await signIn()
+    const { currentUser } = page.state()
+    if (currentUser) page.auth.setCurrentUser({ ...currentUser, full_name: 'Maria L.' })
+    for (let reloads = 0; reloads < 3; reloads += 1) {
+      page.close()
+      open()
+    }
+    await page.until(({ session }) => session !== null)
+    expect(page.state().currentUser?.full_name).toBe('Maria L.')
+    expect(refreshTokensSentTo(a)).toEqual([])
+  })
+
+  it.each([
+    ['wait for each other', true],
+    ['cannot wait for each other', false],
+  ])('renews once for all pages of a browser, when they %s', async (_, hasLocks) => {
+    if (!hasLocks) browser = { ...browser, withLock: (_key, run) => run() }
+    open()
+    await connect(a.origin)
+    await signIn()
+    const { accessToken } = page.state()
+    const other = openTestWindow({ localValues: browser, clock: page.clock })
+    onTestFinished(other.close)
+    await other.until(({ session }) => session !== null)
+    a.faults.add({ path: '/v1/auth/refresh', delayMs: 30 })
+    await page.clock.advance(3600 * 800)
+    await vi.waitUntil(async () => {
+      await page.clock.advance(1000)
+      return [page, other].every((each) => each.state().accessToken !== accessToken)
+    })
+    expect(other.state().accessToken).toBe(page.state().accessToken)
+    expect(page.sessions).toHaveLength(1)
+    if (hasLocks) expect(refreshTokensSentTo(a)).toHaveLength(1)
+  })
+
   it('shows the sign-in screen when the deployment has ended the sign-in', async () => {
     open()
     await connect(a.origin)
@@ -114,7 +153,8 @@ describe('a web page', () => {
     await signIn()
     page.close()
     a.faults.add({ path: '/v1/auth/refresh', delayMs: 50 })
-    open()
+    const anHourLater = createTestClock(page.clock.now() + 3600_000)
+    open({ clock: anHourLater })
     await vi.waitUntil(() => refreshTokensSentTo(a).length === 1)
     page.auth.backFromConnecting()
     expect(page.state()).toMatchObject({ authScreenStep: 'connect', isLoggedIn: false })

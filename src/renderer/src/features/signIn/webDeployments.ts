@@ -52,7 +52,11 @@ export function createWebDeployments(
     start() {
       // Nothing is kept then, which ends the session here, too.
       const stopListening = record.onClearedElsewhere(() => void own.renewNow())
+      const stopNoting = store.subscribe(({ currentUser }, before) => {
+        if (currentUser && currentUser !== before.currentUser) own.noteUser(currentUser)
+      })
       return () => {
+        stopNoting()
         stopListening()
         own.stop()
       }

@@ -15,13 +15,23 @@ export interface StoredValues {
   removeAll(prefix: string): void
   /** Hears when another page of this browser removes the value. Answers what ends that. */
   onRemovedElsewhere(key: string, listener: () => void): () => void
+  /** Runs while no other page of this browser does so with the same value, where the browser can tell. */
+  withLock<T>(key: string, run: () => Promise<T>): Promise<T>
+}
+
+interface PageLocks {
+  request<T>(name: string, run: () => Promise<T>): Promise<T>
 }
 
 /**
  * A browser may refuse the storage itself, so it is asked for each time. Its pages hear of each other's
  * changes by events of the window.
  */
-export function createStoredValues(storage: () => Storage, page?: EventTarget): StoredValues {
+export function createStoredValues(
+  storage: () => Storage,
+  page?: EventTarget,
+  locks?: PageLocks,
+): StoredValues {
   function attempt<T>(run: (values: Storage) => T): T | null {
     try {
       return run(storage())
@@ -50,10 +60,16 @@ export function createStoredValues(storage: () => Storage, page?: EventTarget): 
       page?.addEventListener('storage', onChange)
       return () => page?.removeEventListener('storage', onChange)
     },
+    withLock: (key, run) => (locks ? locks.request(key, run) : run()),
   }
 }
 
 /** Kept until somebody removes it. */
-export const localValues = createStoredValues(() => localStorage, globalThis.window)
+export const localValues = createStoredValues(
+  () => localStorage,
+  globalThis.window,
+  // Absent on pages that are not loaded securely.
+  globalThis.navigator?.locks,
+)
 /** Kept as long as the window. */
 export const sessionValues = createStoredValues(() => sessionStorage)

@@ -1,4 +1,5 @@
 import { latest } from '@shared/async/latest'
+import { createSerialQueue } from '@shared/async/queue'
 import {
   INVALID_GRANT_RETRY_DELAY_MS,
   isInvalidGrant,
@@ -7,8 +8,8 @@ import {
   shouldRetryInvalidGrant,
 } from '@shared/signIn/refreshRules'
 import type { Clock } from '@shared/time/clock'
-import type { AuthResponse } from './authRecords'
-import type { KeptTokens, SignInRecord } from './signInRecord'
+import type { AuthResponse, CurrentUser } from './authRecords'
+import type { KeptSignIn, SignInRecord } from './signInRecord'
 
 /** The sign-in of a web page, which keeps and renews it itself. In the program the main process does. */
 export interface OwnSignIn {
@@ -24,11 +25,15 @@ export interface OwnSignIn {
    * renewed now is tried again, or has ended.
    */
   renewNow(): Promise<void>
+  /** Keeps what the person has changed about their account. */
+  noteUser(user: CurrentUser): void
   /** Answers the refresh token that was kept. */
   forget(): string | null
   /** Renews no more; what is kept stays. */
   stop(): void
 }
+
+type RenewedSignIn = KeptSignIn & AuthResponse
 
 export interface OwnSignInDeps {
   record: SignInRecord
@@ -41,33 +46,58 @@ export interface OwnSignInDeps {
 
 export function createOwnSignIn({ record, clock, ...deps }: OwnSignInDeps): OwnSignIn {
   const nextLife = latest()
+  const oneAfterAnother = createSerialQueue()
   let renewNow = () => Promise.resolve()
-  let exchange: { refreshToken: string; answer: Promise<AuthResponse> } | null = null
 
-  const isKept = ({ tokens }: AuthResponse) => record.read()?.access_token === tokens.access_token
+  const isKept = ({ tokens }: AuthResponse) =>
+    record.read()?.tokens.access_token === tokens.access_token
 
-  /** A refresh token works once: whoever asks while it is exchanged gets the same answer. */
-  function refresh({ origin, refresh_token: refreshToken }: KeptTokens): Promise<AuthResponse> {
-    if (exchange?.refreshToken === refreshToken) return exchange.answer
-    const answer = renewKept(origin, refreshToken).finally(() => {
-      if (exchange?.answer === answer) exchange = null
-    })
-    exchange = { refreshToken, answer }
-    return answer
+  /** How long the access token still serves. */
+  function msUntilRenewal({ tokens, issuedAt }: Pick<KeptSignIn, 'tokens' | 'issuedAt'>): number {
+    const age = issuedAt === null ? -1 : clock.now() - issuedAt
+    // A clock that was set back says nothing.
+    if (age < 0) return 0
+    return Math.min(refreshIntervalMs(tokens.expires_in), tokens.expires_in * 1000) - age
   }
 
-  async function renewKept(origin: string, refreshToken: string) {
-    const response = await deps.refresh(origin, refreshToken)
-    // Whoever signed in or out meanwhile has the last word.
-    if (record.read()?.refresh_token === refreshToken) {
-      record.write({ ...response.tokens, origin })
+  /** What is kept for the deployment, if it serves without being renewed. */
+  function readFresh(origin: string, usedToken: string | null): RenewedSignIn | null {
+    const kept = record.read()
+    if (kept?.origin !== origin || !kept.user) return null
+    const isFresh = kept.tokens.access_token !== usedToken && msUntilRenewal(kept) > 0
+    return isFresh ? { ...kept, user: kept.user } : null
+  }
+
+  /**
+   * A refresh token works once: one page of the browser exchanges it, and the others take over what that
+   * page keeps. Null when nobody is signed in any more.
+   */
+  const renewFrom = (origin: string, usedToken: string | null): Promise<RenewedSignIn | null> =>
+    oneAfterAnother(() => record.whileRenewing(() => exchange(origin, usedToken)))
+
+  async function exchange(origin: string, usedToken: string | null) {
+    const fresh = readFresh(origin, usedToken)
+    const kept = record.read()
+    if (fresh || kept?.origin !== origin) return fresh
+    const { refresh_token: refreshToken } = kept.tokens
+    try {
+      const response = await deps.refresh(origin, refreshToken)
+      const renewed = { ...response, origin, issuedAt: clock.now() }
+      // Whoever signed in or out meanwhile has the last word.
+      if (record.read()?.tokens.refresh_token === refreshToken) record.write(renewed)
+      return renewed
+    } catch (failure) {
+      // Not every browser keeps its pages from renewing at the same time.
+      const renewedElsewhere = isInvalidGrant(failure) && readFresh(origin, usedToken)
+      if (!renewedElsewhere) throw failure
+      return renewedElsewhere
     }
-    return response
   }
 
   /** Renews the sign-in in time, until it ends or another one takes its place. */
-  function keepAlive(origin: string, { tokens }: AuthResponse) {
+  function keepAlive(origin: string, start: RenewedSignIn) {
     const signal = nextLife()
+    let current = start
     let cancelTimer = () => {}
     let underWay: Promise<void> | null = null
     let failures = 0
@@ -81,21 +111,24 @@ export function createOwnSignIn({ record, clock, ...deps }: OwnSignInDeps): OwnS
 
     function renew(): Promise<void> {
       cancelTimer()
-      underWay ??= exchangeKept().finally(() => {
+      underWay ??= renewKept().finally(() => {
         underWay = null
       })
       return underWay
     }
 
-    async function exchangeKept() {
-      const kept = record.read()
-      if (kept?.origin !== origin) return end()
-      const response = await refresh(kept).catch(tryLater)
-      if (!response || signal.aborted) return
-      if (!isKept(response)) return end()
-      failures = refusals = 0
-      renewIn(refreshIntervalMs(response.tokens.expires_in))
-      deps.onRenewed(response)
+    async function renewKept() {
+      try {
+        const renewed = await renewFrom(origin, current.tokens.access_token)
+        if (signal.aborted) return
+        if (!renewed || !isKept(renewed)) return end()
+        current = renewed
+        failures = refusals = 0
+        renewIn(msUntilRenewal(renewed))
+        deps.onRenewed(renewed)
+      } catch (failure) {
+        tryLater(failure)
+      }
     }
 
     function tryLater(failure: unknown) {
@@ -121,7 +154,7 @@ export function createOwnSignIn({ record, clock, ...deps }: OwnSignInDeps): OwnS
     renewNow = async () => {
       if (!signal.aborted && refusals === 0) await renew()
     }
-    renewIn(refreshIntervalMs(tokens.expires_in))
+    renewIn(msUntilRenewal(start))
   }
 
   return {
@@ -132,21 +165,26 @@ export function createOwnSignIn({ record, clock, ...deps }: OwnSignInDeps): OwnS
         record.clear()
         return null
       }
-      const response = await refresh(kept).catch(() => null)
+      const restored = readFresh(origin, null) ?? (await renewFrom(origin, null).catch(() => null))
       signal.throwIfAborted()
-      if (!response || !isKept(response)) return null
-      keepAlive(origin, response)
-      return response
+      if (!restored || !isKept(restored)) return null
+      keepAlive(origin, restored)
+      return restored
     },
     keep(origin, response) {
-      if (!record.write({ ...response.tokens, origin })) return false
-      keepAlive(origin, response)
+      const signIn = { ...response, origin, issuedAt: clock.now() }
+      if (!record.write(signIn)) return false
+      keepAlive(origin, signIn)
       return true
+    },
+    noteUser(user) {
+      const kept = record.read()
+      if (kept?.user?.id === user.id) record.write({ ...kept, user })
     },
     renewNow: () => renewNow(),
     forget() {
       nextLife.abort()
-      const refreshToken = record.read()?.refresh_token ?? null
+      const refreshToken = record.read()?.tokens.refresh_token ?? null
       record.clear()
       return refreshToken
     },

@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { createSerialQueue } from '@shared/async/queue'
 import type { Session } from '@shared/session'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { createStoredValues, type StoredValues } from '@renderer/kit/lib/storedValues'
@@ -52,7 +53,8 @@ export function memoryValues(): StoredValues {
       return values.size
     },
   }
-  return createStoredValues(() => storage, pages)
+  const queue = createSerialQueue()
+  return createStoredValues(() => storage, pages, { request: (_, run) => queue(run) })
 }
 
 export const submit = { preventDefault: () => undefined }
@@ -63,14 +65,15 @@ export function openTestWindow({
   sessionValues = memoryValues(),
   openPopup = () => null,
   locationSearch = '',
+  clock = createTestClock(),
 }: {
   bridge?: AuthBridge
   localValues?: StoredValues
   sessionValues?: StoredValues
   openPopup?: OpenPopup
   locationSearch?: string
+  clock?: TestClock
 }): TestWindow {
-  const clock = createTestClock()
   const webCommands = () => Promise.reject(new Error('Signing in needs no named commands.'))
   const transport = { bridge, clock, webCommands }
   const roster = createInstanceRoster(bridge)
