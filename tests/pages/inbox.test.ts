@@ -1,0 +1,103 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+let page: Page
+/** What the page has sent, with the address. */
+const sent: [url: string, body: string | null][] = []
+beforeAll(async () => {
+  site = await openWebSite()
+  page = await site.visit()
+  page.on('request', (request) => sent.push([request.url(), request.postData()]))
+  await signIn(page)
+  await page.getByRole('button', { name: /^Inbox/ }).click()
+})
+afterAll(() => site.close())
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const field = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
+const bodiesTo = (address: RegExp) =>
+  sent.filter(([url]) => address.test(url)).map(([, body]) => body)
+const said = (text: string) =>
+  site.deployment.data.chats.conversations
+    .flatMap(({ messages }) => messages)
+    .filter(({ role, content }) => role === 'user' && content === text)
+
+it('goes on from the result of a workflow once, although the first try fails', async () => {
+  const forks = /\/result\/forks/
+  await button(/Workflow: Weekly stock/).click()
+  site.deployment.faults.add({ path: forks, answer: { status: 503 } })
+  await field().fill('Who orders more?')
+  await page.keyboard.press('Enter')
+  await page
+    .getByText(
+      'The follow-up conversation could not be opened. Try again; your message has been kept.',
+    )
+    .waitFor()
+  expect(await field().inputValue()).toBe('Who orders more?')
+
+  await page.keyboard.press('Enter')
+  await page.getByText('Sending follow-up…').waitFor()
+  await page.getByText('Sending follow-up…').waitFor({ state: 'detached' })
+  expect(await field().inputValue()).toBe('')
+  expect(said('Who orders more?')).toHaveLength(1)
+  const [first, ...others] = bodiesTo(forks)
+  expect(others).toEqual([first])
+})
+
+it('keeps a reply until it has arrived, also when the preview is closed and the network gone', async () => {
+  await button(/Scheduled: Launch overview/).click()
+  await field().fill('Remind Tomás')
+  await button('Close conversation preview').click()
+  await button(/Scheduled: Launch overview/).click()
+  await expect.poll(() => field().inputValue()).toBe('Remind Tomás')
+
+  await page.context().setOffline(true)
+  await page.keyboard.press('Enter')
+  await page.getByRole('alert').first().waitFor()
+  expect(await field().inputValue()).toBe('Remind Tomás')
+  await page.context().setOffline(false)
+  await field().press('Enter')
+  await button('Close conversation preview').click()
+  await expect.poll(() => said('Remind Tomás').length).toBe(1)
+  await button(/Scheduled: Launch overview/).click()
+  await expect.poll(() => field().inputValue()).toBe('')
+})
+
+it('sends the response to a review again exactly as it was', async () => {
+  await button(/Workflow: Reseller price list/).click()
+  const words = page.getByRole('textbox', { name: 'Your response' })
+  await words.waitFor()
+  expect(await button('Change it first').isDisabled()).toBe(true)
+  await words.fill('Round the small prices.')
+  site.deployment.faults.add({ path: /review-response$/, answer: { status: 503 } })
+  await button('Change it first').click()
+  await page.getByText(/^Your response could not be confirmed/).waitFor()
+  expect(await button('Send it').isDisabled()).toBe(true)
+  await button('Retry: Change it first').click()
+  await page.getByText(/^Response submitted · /).waitFor()
+  const [first, ...others] = bodiesTo(/review-response/)
+  expect(others).toEqual([first])
+})
+
+it('is read from the keyboard, and empties the badge only when nothing is unread', async () => {
+  await button('Close review').click()
+  const focused = () => page.locator(':focus').innerText()
+  expect(await focused()).toContain('Reseller price list')
+  await page.keyboard.press('Home')
+  expect(await focused()).toContain('Ines Carvalho')
+  await page.keyboard.press('ArrowDown')
+  expect(await focused()).not.toContain('Ines Carvalho')
+
+  await button(/^Inbox, \d+ unread$/).waitFor()
+  await button('Mark all read').click()
+  await button('Mark all read').waitFor({ state: 'detached' })
+  await button(/^Inbox$/).waitFor()
+  const [maria, ines] = site.deployment.data.people
+  if (!maria || !ines) throw new Error('The team is not there.')
+  site.deployment.data.inbox.send(maria, ines, { body: 'One more thing.' })
+  await page.getByText('One more thing.').waitFor()
+  await button('Inbox, 1 unread').waitFor()
+})
