@@ -77,85 +77,43 @@ export function EmailBodyEditor({
   )
 }
 
-interface Format {
-  name: string
-  label: string
-  icon: LucideIcon
-  toggle: (editor: Editor) => void
-}
+const FORMATS: readonly { name: string; label: string; icon: LucideIcon }[] = [
+  { name: 'bold', label: 'Bold', icon: Bold },
+  { name: 'italic', label: 'Italic', icon: Italic },
+  { name: 'link', label: 'Link', icon: Link },
+  { name: 'bulletList', label: 'Bulleted list', icon: List },
+  { name: 'orderedList', label: 'Numbered list', icon: ListOrdered },
+  { name: 'blockquote', label: 'Quote', icon: Quote },
+  { name: 'code', label: 'Code', icon: Code },
+]
 
-const WORD_FORMATS: readonly Format[] = [
-  {
-    name: 'bold',
-    label: 'Bold',
-    icon: Bold,
-    toggle: (editor) => editor.chain().focus().toggleBold().run(),
-  },
-  {
-    name: 'italic',
-    label: 'Italic',
-    icon: Italic,
-    toggle: (editor) => editor.chain().focus().toggleItalic().run(),
-  },
-]
-const OTHER_FORMATS: readonly Format[] = [
-  {
-    name: 'bulletList',
-    label: 'Bulleted list',
-    icon: List,
-    toggle: (editor) => editor.chain().focus().toggleBulletList().run(),
-  },
-  {
-    name: 'orderedList',
-    label: 'Numbered list',
-    icon: ListOrdered,
-    toggle: (editor) => editor.chain().focus().toggleOrderedList().run(),
-  },
-  {
-    name: 'blockquote',
-    label: 'Quote',
-    icon: Quote,
-    toggle: (editor) => editor.chain().focus().toggleBlockquote().run(),
-  },
-  {
-    name: 'code',
-    label: 'Code',
-    icon: Code,
-    toggle: (editor) => editor.chain().focus().toggleCode().run(),
-  },
-]
+function toggleFormat(editor: Editor, name: string) {
+  const chain = editor.chain().focus()
+  if (name === 'blockquote') chain.toggleWrap(name).run()
+  else if (name.endsWith('List')) chain.toggleList(name, 'listItem').run()
+  else chain.toggleMark(name).run()
+}
 
 function EmailToolbar({ editor, disabled }: { editor: Editor; disabled: boolean }) {
   const [isAskingForLink, setIsAskingForLink] = useState(false)
   const active = useEditorState({
     editor,
-    selector: () =>
-      ['link', ...[...WORD_FORMATS, ...OTHER_FORMATS].map(({ name }) => name)].filter((name) =>
-        editor.isActive(name),
-      ),
+    selector: () => FORMATS.map(({ name }) => name).filter((name) => editor.isActive(name)),
   })
-  const buttonOf = ({ name, label, icon: Icon, toggle }: Format) => (
-    <ToolButton
-      key={name}
-      label={label}
-      isOn={active.includes(name)}
-      disabled={disabled}
-      onClick={() => toggle(editor)}
-    >
-      <Icon />
-    </ToolButton>
-  )
 
   return (
     <div className="email-toolbar" role="toolbar" aria-label="Formatting">
-      {WORD_FORMATS.map(buttonOf)}
-      {buttonOf({
-        name: 'link',
-        label: 'Link',
-        icon: Link,
-        toggle: () => setIsAskingForLink(true),
-      })}
-      {OTHER_FORMATS.map(buttonOf)}
+      {FORMATS.map(({ name, label, icon: Icon }) => (
+        <ToolButton
+          key={name}
+          label={label}
+          isOn={active.includes(name)}
+          disabled={disabled}
+          onClick={() => (name === 'link' ? setIsAskingForLink(true) : toggleFormat(editor, name))}
+        >
+          <Icon />
+        </ToolButton>
+      ))}
       {isAskingForLink && (
         <TextPromptDialog
           message="Link URL"

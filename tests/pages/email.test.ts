@@ -1,0 +1,51 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+beforeAll(async () => {
+  site = await openWebSite()
+})
+afterAll(() => site.close())
+
+it('reviews the e-mails of an agent: what somebody else has changed is neither sent nor overwritten', async () => {
+  const page = await site.visit()
+  await signIn(page)
+  const button = (name: string | RegExp) => page.getByRole('button', { name })
+  const chat = page.getByRole('textbox', { name: 'Ask Loomwell' })
+  const body = page.getByRole('textbox', { name: 'Email body' })
+  const drafts = site.deployment.data.emailDrafts
+  await chat.fill('Write an e-mail to the resellers')
+  await chat.press('Enter')
+  await body.waitFor()
+  expect(await chat.evaluate((field) => field.matches(':focus'))).toBe(true)
+
+  await button('Open composer').click()
+  await expect.poll(() => body.evaluate((field) => field.matches(':focus'))).toBe(true)
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('Dear ')
+  await button('Bold').click()
+  await page.keyboard.type('Clara')
+  await expect.poll(() => drafts[0]?.bodyMarkdown.trim()).toBe('Dear **Clara**')
+
+  await button('Next draft').click()
+  const [, second] = drafts
+  if (!second) throw new Error('The agent wrote only one.')
+  Object.assign(second, { bodyMarkdown: 'Theirs', revision: second.revision + 1 })
+  await body.click()
+  await page.keyboard.type('Mine')
+  const conflict = page.getByText(
+    'This draft changed elsewhere. Reload the composer before continuing.',
+  )
+  await conflict.waitFor()
+  expect(await button(/^Send email to/).isDisabled()).toBe(true)
+  expect([second.bodyMarkdown, second.status]).toEqual(['Theirs', 'staged'])
+
+  await button('Reload').click()
+  await body.getByText('Theirs').waitFor()
+  await button(/^Send email to/).click()
+  await body.getByText('Dear Clara').waitFor()
+  await button(/^Send email to/).click()
+  await body.waitFor({ state: 'detached' })
+  expect(drafts.map(({ status }) => status)).toEqual(['sent', 'sent'])
+})
