@@ -1,4 +1,5 @@
 import { ChevronLeft, ChevronRight, X } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
@@ -19,10 +20,20 @@ export function EmailComposerPanel({ composer }: { composer: EmailComposer }) {
     composer.store,
   )
   const draft = status === 'open' ? drafts[activeIndex] : undefined
+  const panel = useRef<HTMLDivElement>(null)
+  const reviewed = useRef(draft?.id)
   useFocusReturn()
 
+  // Whatever was pressed has gone with the e-mail before.
+  useEffect(() => {
+    const isNext = reviewed.current !== undefined && reviewed.current !== draft?.id
+    reviewed.current = draft?.id
+    if (isNext && document.activeElement === document.body)
+      panel.current?.querySelector<HTMLElement>('.email-fields input')?.focus()
+  }, [draft?.id])
+
   return (
-    <div className="email-composer">
+    <div ref={panel} className="email-composer">
       <header>
         <h2>Compose email</h2>
         <span className="email-provider">{draft ? <Provider draft={draft} /> : 'Email'}</span>

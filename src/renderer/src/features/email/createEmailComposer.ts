@@ -12,7 +12,7 @@ import type { ChatActivity } from '@renderer/services/loomwell/workspaceEvents'
 import type { Connection } from '@renderer/services/session/connection'
 import { keptValuesOf } from '@renderer/services/session/keptValues'
 import { createReviewedDraft, type ReviewedDraft } from './createReviewedDraft'
-import { type EmailText, isUnsavedEmail, type UnsavedEmail } from './draftText'
+import { isUnsavedEmail, type UnsavedEmail } from './draftText'
 import { describeEmailDraftError } from './emailDraftErrors'
 
 /**
@@ -82,10 +82,12 @@ interface Reading {
   isReady(listed: readonly EmailDraft[]): boolean
   /** After so many answers any will do. */
   attempts: number
-  replacesConflicts?: boolean
+  /** Their texts give way to what the deployment has. */
+  replaced?: ReadonlySet<ReviewedDraft>
 }
 
 const isStaged = ({ status }: EmailDraft) => status === 'staged'
+const hasConflict = ({ store }: ReviewedDraft) => store.getState().hasConflict
 
 export function createEmailComposer({
   connection,
@@ -126,7 +128,10 @@ export function createEmailComposer({
   }
 
   /** Reads the drafts until they are as wanted, and shows what there is meanwhile. */
-  async function read(conversationId: string, { isReady, attempts, ...how }: Reading) {
+  async function read(
+    conversationId: string,
+    { isReady, attempts, replaced = new Set() }: Reading,
+  ) {
     const reading = nextReading(signal)
     const client = createEmailDraftClient(transport, conversationId)
     for (let attempt = 1; !reading.aborted; attempt += 1) {
@@ -146,8 +151,7 @@ export function createEmailComposer({
         for (const draft of added) known.set(draft.id, draft)
         const isDone = isReady(listed) || isLast
         if (staged.length > 0 || isDone) {
-          for (const draft of staged)
-            if (unchanged.get(draft.id)?.()) take(draft, how.replacesConflicts)
+          for (const draft of staged) if (unchanged.get(draft.id)?.()) take(draft, replaced)
           showDrafts(staged, keeps)
         }
         if (isDone && isCurrent) return
@@ -167,14 +171,12 @@ export function createEmailComposer({
     }
   }
 
-  function take(listed: EmailDraft, replacesConflicts = false) {
+  function take(listed: EmailDraft, replaced: ReadonlySet<ReviewedDraft>) {
     const draft = known.get(listed.id)
     if (!draft) return
-    if (!replacesConflicts) return draft.receive(listed)
-    const replaced: EmailText | null = draft.store.getState().hasConflict
-      ? draft.reload(listed)
-      : (draft.receive(listed), null)
-    if (replaced) onReplaced(() => draft.edit(replaced))
+    if (!replaced.has(draft) || !hasConflict(draft)) return draft.receive(listed)
+    const text = draft.reload(listed)
+    if (text) onReplaced(() => draft.edit(text))
   }
 
   function showDrafts(staged: readonly EmailDraft[], keeps: boolean) {
@@ -187,7 +189,10 @@ export function createEmailComposer({
     const drafts = [...staged.map(({ id }) => known.get(id)), ...leaving].filter(
       (draft) => draft !== undefined,
     )
-    for (const { id } of before) if (!drafts.some((draft) => draft.id === id)) known.delete(id)
+    for (const draft of before.filter((each) => !drafts.includes(each))) {
+      known.delete(draft.id)
+      draft.forget()
+    }
     const shown = drafts.findIndex((draft) => draft === before[activeIndex])
     store.setState({
       status: drafts.length > 0 ? 'open' : 'unavailable',
@@ -211,8 +216,10 @@ export function createEmailComposer({
     store.setState({ conversationId })
   }
 
-  const readAfresh = (conversationId: string) =>
-    void read(conversationId, { isReady: () => true, attempts: 1, replacesConflicts: true })
+  function readAfresh(conversationId: string) {
+    const replaced = new Set([...known.values()].filter(hasConflict))
+    void read(conversationId, { isReady: () => true, attempts: 1, replaced })
+  }
 
   /** Takes an e-mail off the screen that needs no review any more. */
   function drop(draft: ReviewedDraft) {

@@ -67,6 +67,8 @@ export interface ReviewedDraft {
   reload(listed: EmailDraft): EmailText | null
   /** Puts unsaved text where it outlasts the window. */
   keepUnsaved(): void
+  /** Nothing is left to review: what was written here goes with it. */
+  forget(): void
 }
 
 export interface ReviewedDraftPorts {
@@ -265,7 +267,7 @@ export async function createReviewedDraft(
     return (await listedNow()) ? 'kept' : 'sent'
   }
 
-  function close() {
+  function forget() {
     cancelSave()
     nextPreview.abort()
     if (isKept) unsaved.keep(id, null)
@@ -279,6 +281,7 @@ export async function createReviewedDraft(
     store,
     save,
     keepUnsaved,
+    forget,
     edit(change) {
       const { edits, hasFailed, error } = state()
       set({ edits: { ...edits, ...change }, error: hasFailed ? error : '' })
@@ -328,7 +331,7 @@ export async function createReviewedDraft(
       }
       changes += 1
       set({ isSending: false })
-      if (outcome !== 'kept') close()
+      if (outcome !== 'kept') forget()
       return outcome
     },
 
@@ -350,7 +353,7 @@ export async function createReviewedDraft(
       }
       changes += 1
       set({ isDiscarding: false })
-      close()
+      forget()
       return 'gone'
     },
 
