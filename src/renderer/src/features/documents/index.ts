@@ -51,7 +51,6 @@ export { type NodeTools, useNodeTools } from './nodeTools/useNodeTools'
 export { DocumentAccessLayer } from './access/DocumentAccessLayer'
 export { showDocumentAccess } from './access/openedAccess'
 export { ClassificationControl } from './classification/ClassificationControl'
-export { classificationLabel } from './classification/changeClassification'
 export { offerClassificationUndo } from './classification/offerClassificationUndo'
 export {
   isWaiting,

@@ -16,11 +16,19 @@ export const isClassification = oneOf(['public', 'internal', 'confidential'])
 /** How widely the content of a document or file may be known. One without is unclassified. */
 export type Classification = Checked<typeof isClassification>
 
-export const CLASSIFICATION_LABELS: Readonly<Record<Classification, string>> = {
+const CLASSIFICATION_LABELS: Readonly<Record<Classification, string>> = {
   public: 'Public',
   internal: 'Internal',
   confidential: 'Confidential',
 }
+
+export const classificationLabel = (classification: Classification | null | undefined): string =>
+  classification ? CLASSIFICATION_LABELS[classification] : 'Unclassified'
+
+/** What people can choose. */
+export const CLASSIFICATION_CHOICES = (Object.keys(CLASSIFICATION_LABELS) as Classification[]).map(
+  (value) => ({ value, label: CLASSIFICATION_LABELS[value] }),
+)
 
 /** The change that an undo names, and until when it can be undone. */
 const undoable = { operationId: nullable(text), undoExpiresAt: nullable(text) }

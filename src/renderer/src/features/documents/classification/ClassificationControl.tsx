@@ -5,13 +5,14 @@ import { Select } from '@renderer/kit/controls/Select'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import {
   type Classification,
-  CLASSIFICATION_LABELS,
+  CLASSIFICATION_CHOICES,
+  classificationLabel,
   type ClassificationProjection,
 } from '@renderer/services/loomwell/classification'
 import { onNodeChange } from '@renderer/services/loomwell/knowledge/nodeChanges'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
-import { changeClassification, classificationLabel } from './changeClassification'
+import { changeClassification } from './changeClassification'
 import './ClassificationControl.css'
 
 export interface ClassificationControlProps {
@@ -21,10 +22,9 @@ export interface ClassificationControlProps {
   onUpdated?(): void
 }
 
-const CHOICES = (Object.keys(CLASSIFICATION_LABELS) as Classification[]).map((value) => ({
-  value,
-  label: CLASSIFICATION_LABELS[value],
-  name: `Set classification to ${CLASSIFICATION_LABELS[value]}`,
+const CHOICES = CLASSIFICATION_CHOICES.map((choice) => ({
+  ...choice,
+  name: `Set classification to ${choice.label}`,
 }))
 const UNCLASSIFIED = { value: '', label: classificationLabel(null), hidden: true } as const
 

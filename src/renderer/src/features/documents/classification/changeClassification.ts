@@ -1,6 +1,6 @@
 import {
   type Classification,
-  CLASSIFICATION_LABELS,
+  classificationLabel,
   type ClassificationChange,
   type ClassificationProjection,
   createClassificationClient,
@@ -8,9 +8,6 @@ import {
 import { announceNodeChange } from '@renderer/services/loomwell/knowledge/nodeChanges'
 import type { Connection } from '@renderer/services/session/connection'
 import { offerClassificationUndo } from './offerClassificationUndo'
-
-export const classificationLabel = (classification: Classification | null | undefined) =>
-  classification ? CLASSIFICATION_LABELS[classification] : 'Unclassified'
 
 /** What holds for a node after a change. What the deployment leaves out has stayed as it was. */
 const projectionAfter = (

@@ -1,5 +1,6 @@
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
-import { actorName, classificationLabel, formatEventDate, type HistoryItem } from './historyItems'
+import { classificationLabel } from '@renderer/services/loomwell/classification'
+import { actorName, formatEventDate, type HistoryItem } from './historyItems'
 
 /** What a change of classification did, and who took it back. */
 export function ClassificationEventDetail({ event, pairedEvent }: HistoryItem) {

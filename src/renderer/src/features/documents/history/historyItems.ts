@@ -1,4 +1,3 @@
-import type { Classification } from '@renderer/services/loomwell/classification'
 import type { HistoryEvent } from '@renderer/services/loomwell/history/versionRecords'
 
 const ACTION_LABELS: Record<string, string> = {
@@ -16,15 +15,6 @@ const ACTION_LABELS: Record<string, string> = {
 }
 
 export const labelAction = (action: string): string => ACTION_LABELS[action] ?? action
-
-const CLASSIFICATION_LABELS = {
-  public: 'Public',
-  internal: 'Internal',
-  confidential: 'Confidential',
-}
-
-export const classificationLabel = (classification: Classification | null | undefined): string =>
-  classification ? CLASSIFICATION_LABELS[classification] : 'Unclassified'
 
 export const isClassificationEvent = ({ action }: HistoryEvent): boolean =>
   ['classification_changed', 'classification_reverted', 'bulk_classification'].includes(action)

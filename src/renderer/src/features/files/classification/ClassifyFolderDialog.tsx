@@ -1,12 +1,13 @@
 import { useState } from 'react'
-import { classificationLabel, offerClassificationUndo } from '@renderer/features/documents'
+import { offerClassificationUndo } from '@renderer/features/documents'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { Select } from '@renderer/kit/controls/Select'
 import {
   type Classification,
-  CLASSIFICATION_LABELS,
+  CLASSIFICATION_CHOICES,
+  classificationLabel,
   type ClassificationPreflight,
   createClassificationClient,
 } from '@renderer/services/loomwell/classification'
@@ -17,13 +18,7 @@ import { usePreflight } from '../moving/usePreflight'
 import type { FolderDialogProps } from '../tree/treeAdditions'
 import './ClassifyFolderDialog.css'
 
-const CHOICES = [
-  { value: '', label: 'Choose label…' } as const,
-  ...(Object.keys(CLASSIFICATION_LABELS) as Classification[]).map((value) => ({
-    value,
-    label: CLASSIFICATION_LABELS[value],
-  })),
-]
+const CHOICES = [{ value: '', label: 'Choose label…' } as const, ...CLASSIFICATION_CHOICES]
 
 const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`
 

@@ -6,10 +6,7 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { Select } from '@renderer/kit/controls/Select'
 import { useFileDrop } from '@renderer/kit/controls/useFileDrop'
-import {
-  type Classification,
-  CLASSIFICATION_LABELS,
-} from '@renderer/services/loomwell/classification'
+import { CLASSIFICATION_CHOICES } from '@renderer/services/loomwell/classification'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import { BatchStatus, SkippedFiles } from './BatchStatus'
@@ -17,11 +14,6 @@ import { createFileDrop, type UploadProgress } from './createFileDrop'
 import './FileDropPage.css'
 
 const ACCEPTED = '.md,.markdown,.txt,.csv,text/markdown,text/plain,text/csv'
-
-const CHOICES = (Object.keys(CLASSIFICATION_LABELS) as Classification[]).map((value) => ({
-  value,
-  label: CLASSIFICATION_LABELS[value],
-}))
 
 function selectionLabel(files: readonly File[]): string {
   if (files.length > 1) return `${files.length} files selected`
@@ -87,7 +79,7 @@ function FileDropForm({ connection }: { connection: Connection }) {
           Classification
           <Select
             aria-label="Classification for dropped files"
-            options={CHOICES}
+            options={CLASSIFICATION_CHOICES}
             value={classification}
             disabled={progress !== null}
             onChange={drop.classify}

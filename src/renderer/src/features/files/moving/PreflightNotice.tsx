@@ -1,8 +1,8 @@
 import {
   type Classification,
-  CLASSIFICATION_LABELS,
+  CLASSIFICATION_CHOICES,
 } from '@renderer/services/loomwell/classification'
-import { Select, type SelectOption } from '@renderer/kit/controls/Select'
+import { Select } from '@renderer/kit/controls/Select'
 import type { Preflight } from './usePreflight'
 
 interface PreflightNoticeProps {
@@ -12,10 +12,6 @@ interface PreflightNoticeProps {
   label: Classification | null
   onLabel(label: Classification | null): void
 }
-
-const LABELS: readonly SelectOption<Classification>[] = (
-  ['public', 'internal', 'confidential'] as const
-).map((value) => ({ value, label: CLASSIFICATION_LABELS[value] }))
 
 const REQUIRED = {
   caption: 'Choose a label for Unclassified content',
@@ -73,7 +69,7 @@ export function PreflightNotice({
           <Select
             aria-label={words.name}
             value={label ?? ''}
-            options={[{ value: '', label: words.empty }, ...LABELS]}
+            options={[{ value: '', label: words.empty }, ...CLASSIFICATION_CHOICES]}
             onChange={(value) => onLabel(value || null)}
           />
         </label>
