@@ -54,6 +54,16 @@ it('tells its page again when the page begins anew', async () => {
   expect(overlay.window.sent).toEqual([['meeting-overlay:state', recording]])
 })
 
+it('says by notification what it has no place to show', async () => {
+  Object.assign(overlay, { isSupported: async () => false })
+  bar.show(recording)
+  await clock.advance(0)
+  const [shown] = host.shownNotifications
+  expect(shown).toMatchObject({ title: 'Recording the meeting', isWithdrawn: false })
+  bar.show({ mode: 'hidden' })
+  expect(shown?.isWithdrawn).toBe(true)
+})
+
 it('is known for a moment as what was clicked', async () => {
   bar.noteClick()
   expect(bar.wasJustClicked()).toBe(true)
