@@ -9,7 +9,7 @@ import {
 import { Button, buttonClassName } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { useClock } from '@renderer/kit/controls/useClock'
-import { type InboxNotification, isResultNotice } from './notification'
+import { type InboxNotification, isResultNotice } from '../notification'
 import { notificationLabel, relativeTime } from './timeline'
 
 export type OpenNotification = (

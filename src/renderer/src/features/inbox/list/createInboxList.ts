@@ -4,7 +4,8 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
-import { type InboxNotification, parseNotification } from './notification'
+import { type InboxNotification, parseNotification } from '../notification'
+import { readNotificationPage, readUnreadNotifications } from '../notificationPages'
 import {
   NO_NOTIFICATIONS,
   type NotificationEvent,
@@ -37,15 +38,8 @@ export interface InboxList {
   markAllRead(): Promise<void>
 }
 
-interface ListPage {
-  items: readonly InboxNotification[]
-  cursor: string | null
-}
-
-export function createInboxList(
-  { session, transport, events, clock }: Connection,
-  protocol: WorkflowProtocol,
-): InboxList {
+export function createInboxList(connection: Connection, protocol: WorkflowProtocol): InboxList {
+  const { session, transport, events, clock } = connection
   const store = createStore<InboxListState>(() => ({
     ...NO_NOTIFICATIONS,
     loading: { unread: 'running', read: 'running' },
@@ -62,34 +56,21 @@ export function createInboxList(
     store.setState((state) => reduceNotifications(state, event))
   const now = () => new Date(clock.now()).toISOString()
 
-  async function readPage(query: JsonRecord, signal: AbortSignal): Promise<ListPage> {
-    const args = { ...query, ...(protocol === 3 && { protocol }) }
-    const answer = await transport.runCommand('notifications.list', args, signal)
-    const { items, next_cursor } = isRecord(answer) ? answer : {}
-    const list: readonly unknown[] = Array.isArray(items) ? items : []
-    return {
-      items: list.flatMap((item) => parseNotification(item) ?? []),
-      cursor: textOf(next_cursor) || null,
-    }
-  }
+  const readPage = (query: JsonRecord, signal: AbortSignal) =>
+    readNotificationPage(
+      connection,
+      protocol,
+      { status: 'read', limit: READ_PAGE, ...query },
+      signal,
+    )
 
   async function readUnread(signal: AbortSignal) {
-    const items: InboxNotification[] = []
-    const known = new Set<string | null>()
-    let cursor: string | null = null
-    do {
-      known.add(cursor)
-      const query: JsonRecord = { status: 'unread', ...(cursor && { cursor }) }
-      const page: ListPage = await readUntilAnswered(() => readPage(query, signal), signal, clock)
-      items.push(...page.items)
-      cursor = page.cursor
-    } while (cursor && !known.has(cursor))
+    const items = await readUnreadNotifications(connection, protocol, signal)
     apply({ type: 'unread-loaded', items: [...arrived, ...items] })
   }
 
   async function readFirstPage(signal: AbortSignal) {
-    const query = { status: 'read', limit: READ_PAGE }
-    const page = await readUntilAnswered(() => readPage(query, signal), signal, clock)
+    const page = await readUntilAnswered(() => readPage({}, signal), signal, clock)
     apply({ type: 'read-loaded', items: page.items })
     store.setState({ cursor: page.cursor })
   }
@@ -148,7 +129,7 @@ export function createInboxList(
       store.setState({ isLoadingOlder: true })
       const current = signal()
       try {
-        const page = await readPage({ status: 'read', limit: READ_PAGE, cursor }, current)
+        const page = await readPage({ cursor }, current)
         if (current.aborted) return
         apply({ type: 'read-loaded', items: page.items })
         store.setState({ cursor: page.cursor })

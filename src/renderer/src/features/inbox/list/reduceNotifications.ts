@@ -1,4 +1,4 @@
-import type { InboxNotification } from './notification'
+import type { InboxNotification } from '../notification'
 
 export interface NotificationLists {
   /** No notification stands in both, nor twice in one. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { parseNotification } from './notification'
+import { parseNotification } from '../notification'
 import { groupNotificationsByDay, notificationLabel, relativeTime } from './timeline'
 
 const noteOf = (given: object) => {

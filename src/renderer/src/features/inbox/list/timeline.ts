@@ -1,4 +1,4 @@
-import type { InboxNotification } from './notification'
+import type { InboxNotification } from '../notification'
 
 export interface NotificationDay {
   /** The local date as "YYYY-MM-DD", or "unknown". */

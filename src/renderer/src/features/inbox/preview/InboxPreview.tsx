@@ -1,7 +1,7 @@
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
-import type { InboxNotification, ReviewTarget } from '../list/notification'
+import type { InboxNotification, ReviewTarget } from '../notification'
 import { ConversationPreview } from './ConversationPreview'
 import { ResultPreview } from './ResultPreview'
 import { ReviewPreview } from './ReviewPreview'

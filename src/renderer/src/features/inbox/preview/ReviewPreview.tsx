@@ -5,7 +5,7 @@ import {
   type WorkflowProtocol,
 } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
-import type { ReviewTarget } from '../list/notification'
+import type { ReviewTarget } from '../notification'
 import { PreviewPanel } from './PreviewPanel'
 
 interface ReviewPreviewProps {

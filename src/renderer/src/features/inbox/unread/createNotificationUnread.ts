@@ -4,6 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
+import { readUnreadNotifications } from '../notificationPages'
 import { createReviewAlerts, type ReviewAlertPorts } from './createReviewAlerts'
 import type { WorkflowReviewAlertTarget } from './workflowReviewTarget'
 
@@ -35,7 +36,7 @@ export interface NotificationUnreadController {
 
 export function createNotificationUnread(ports: UnreadPorts): NotificationUnreadController {
   const { clock } = ports
-  const { session, transport, events } = ports.connection
+  const { session, events } = ports.connection
   const store = createStore<UnreadSummary>()(() => NOTHING_UNREAD)
   const alertWorkflowReview = createReviewAlerts(ports)
   const counting = latest()
@@ -44,10 +45,12 @@ export function createNotificationUnread(ports: UnreadPorts): NotificationUnread
 
   async function count() {
     const signal = counting(session.signal)
-    const query = { status: 'unread', ...(protocol === 3 && { protocol }) }
     try {
-      const answer = await transport.runCommand('notifications.list', query, signal)
-      if (!signal.aborted) store.setState(summaryOf(answer))
+      const unread = await readUnreadNotifications(ports.connection, protocol, signal)
+      store.setState({
+        unreadCount: unread.length,
+        hasPriorityUnread: unread.some(({ isPriority }) => isPriority),
+      })
     } catch (failure) {
       if (!signal.aborted) console.warn('[notifications] unread probe failed', failure)
     }
@@ -85,13 +88,5 @@ export function createNotificationUnread(ports: UnreadPorts): NotificationUnread
       if (hasUnread) countSoon()
       else store.setState(NOTHING_UNREAD)
     },
-  }
-}
-
-function summaryOf(answer: unknown): UnreadSummary {
-  const items = isRecord(answer) && Array.isArray(answer.items) ? answer.items : []
-  return {
-    unreadCount: items.length,
-    hasPriorityUnread: items.some((item) => isRecord(item) && item.priority === 'high'),
   }
 }

@@ -129,3 +129,18 @@ it('counts a burst of notifications once, and believes the inbox over an older c
   await expect.poll(counts).toBe(3)
   expect(page.unread()).toEqual({ unreadCount: 0, hasPriorityUnread: false })
 })
+
+it('counts as soon as the deployment is back, however long it was away', async () => {
+  deployment.faults.add({ path: '/v1/notifications', answer: { status: 503 }, times: 3 })
+  const controller = createNotificationUnread({
+    connection: testConnection(maria.session, { clock }),
+    clock,
+    values,
+    findSystemNotices: () => null,
+  })
+  controller.start(3, vi.fn())
+  await vi.waitFor(async () => {
+    await clock.advance(5000)
+    expect(controller.store.getState().unreadCount).toBeGreaterThan(0)
+  })
+})
