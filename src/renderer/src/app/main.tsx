@@ -6,6 +6,7 @@ import { createRoot } from 'react-dom/client'
 import { RouterProvider } from 'react-router/dom'
 import type { WindowBootstrap } from '@shared/bridge'
 import { withTimeLimit } from '@shared/async/timeLimit'
+import { openMenusByArrowKeys } from '@renderer/kit/controls/menuKeys'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { createAppRouter, createChatWindowRouter } from './routes'
 import { runWebCommand } from '@renderer/services/loomwell/webCommands'
@@ -27,6 +28,7 @@ const FONT_WAIT_MS = 300
 const platform = createPagePlatform(runWebCommand)
 applyFontSize(getStoredFontSize(), platform.bridge?.app)
 guardAgainstStrayFiles(document)
+openMenusByArrowKeys(document)
 void mountRenderer(platform)
 
 /** What this window was opened for. One that cannot say shows the whole program. */

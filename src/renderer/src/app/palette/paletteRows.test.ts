@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { actionRows, createFileFinder } from './paletteRows'
+import { actionRows, bestRow, createFileFinder } from './paletteRows'
 import { buildCommandActions, type CommandActionPorts } from './sources/commandActions'
 
 const nothing = () => undefined
@@ -70,4 +70,17 @@ it('finds the same files whatever was typed before', () => {
   for (const query of ['p', 'pla', 'plan b', 'pla', 'PL', 'p', '', 'lam', 'zz', 'i', 'İ']) {
     expect(find(query)).toEqual(createFileFinder(files)(query))
   }
+})
+
+it.each([
+  ['paper', 'Paper.md'],
+  ['harbour', 'Switch to Harbour'],
+  // Equally good: the action comes first.
+  ['recordings', 'Recordings'],
+])('selects the best match of all for "%s"', (query, best) => {
+  const scattered = { id: 'chat', title: 'Partner price in a weak year' }
+  const actions = buildCommandActions({ ...ports, recentConversations: [scattered] })
+  const files = ['Paper.md', 'Recordings.md', 'Hazard about colour.md'].map(file)
+  const rows = [...actionRows(query, actions), ...createFileFinder(files)(query)]
+  expect(bestRow(rows)?.title).toBe(best)
 })

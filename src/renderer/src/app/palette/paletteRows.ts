@@ -1,6 +1,7 @@
 import { FileText, type LucideIcon } from 'lucide-react'
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
 import {
+  BASENAME_BONUS,
   fuzzyMatch,
   fuzzyMatchPath,
   lowerCase,
@@ -34,6 +35,8 @@ export interface PaletteRow {
   subtitle: string
   date?: string
   snippet?: string
+  /** How well the row matches what was typed, comparable between groups. Absent where others have judged. */
+  quality?: number
   /** What choosing the row does. */
   target: CommandAction | PaletteDocument
 }
@@ -45,6 +48,13 @@ export interface PaletteGroup {
   /** Rows of the last search, which hold the place of those to come. */
   staleRows?: readonly PaletteRow[]
 }
+
+/** The row that matches best, the first of equally good ones. */
+export const bestRow = (rows: readonly PaletteRow[]): PaletteRow | undefined =>
+  rows.reduce<PaletteRow | undefined>((best, row) => {
+    const isBetter = (row.quality ?? -Infinity) > (best?.quality ?? -Infinity)
+    return !best || isBetter ? row : best
+  }, undefined)
 
 /** What a query finds among the actions. */
 export const actionRows = (query: string, actions: readonly CommandAction[]): PaletteRow[] =>
@@ -114,6 +124,7 @@ const actionRow = (query: string, action: CommandAction): PaletteRow => ({
   icon: action.icon,
   title: action.label,
   ranges: fuzzyMatch(query, action.label)?.ranges,
+  quality: query ? (scoreAction(query, action) ?? 0) - LABEL_BONUS : undefined,
   subtitle: action.subtitle,
   target: action,
 })
@@ -143,13 +154,15 @@ export function recentRows(
 function fileRow(query: string, file: IndexedFile): PaletteRow {
   const { path, name, updatedAt } = file
   const offset = path.length - name.length
+  const match = fuzzyMatchPath(query, path)
   const date = dateOf(updatedAt)
   return {
     id: `file:${path}`,
     icon: pickFileIcon(file),
     title: name,
-    ranges: fuzzyMatchPath(query, path)
-      ?.ranges.filter(({ start }) => start >= offset)
+    quality: match ? match.score - BASENAME_BONUS : undefined,
+    ranges: match?.ranges
+      .filter(({ start }) => start >= offset)
       .map(({ start, end }) => ({ start: start - offset, end: end - offset })),
     subtitle: path,
     date: date && `Updated ${date}`,

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { closeFloatingLayers } from '@renderer/kit/controls/useFloatingLayer'
 
 /** Ctrl or Cmd with K, or Ctrl with Shift and P. */
 function isChord({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
@@ -26,6 +27,8 @@ export function useCommandPalette() {
   const opener = useRef<Element | null>(null)
 
   const open = useCallback(() => {
+    // The entry of a menu that has the focus goes with its menu.
+    closeFloatingLayers()
     opener.current = document.activeElement
     setIsOpen(true)
   }, [])

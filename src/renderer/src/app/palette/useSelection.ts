@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { optionId } from './PaletteOption'
-import type { PaletteRow } from './paletteRows'
+import { bestRow, type PaletteRow } from './paletteRows'
 
 interface Selection {
   query: string
@@ -10,17 +10,14 @@ interface Selection {
 }
 
 /**
- * The row that Enter runs: the first one, so that it is the best also when better ones are still arriving,
- * until somebody moves to another. That one stays selected while others come and go around it.
+ * The row that Enter runs: the best match, also when better ones are still arriving, until somebody moves to
+ * another. That one stays selected while others come and go around it.
  */
 export function useSelection(rows: readonly PaletteRow[], query: string) {
   const [selection, setSelection] = useState<Selection | null>(null)
   const chosen = selection?.query === query ? selection : null
-  const position = Math.max(
-    0,
-    rows.findIndex(({ id }) => id === chosen?.id),
-  )
-  const selected = rows[position]
+  const selected = rows.find(({ id }) => id === chosen?.id) ?? bestRow(rows)
+  const position = selected ? rows.indexOf(selected) : 0
   const isPointed = chosen?.isPointed ?? false
 
   // Not with every answer that arrives: somebody may have turned the list to look at other rows.

@@ -10,6 +10,7 @@ import {
 import { createPortal } from 'react-dom'
 import { classNames } from './classNames'
 import './FloatingMenu.css'
+import { itemStartingWith } from './menuKeys'
 import { itemReachedBy } from './rovingFocus'
 import { type FloatingLayerOptions, useFloatingLayer } from './useFloatingLayer'
 
@@ -51,7 +52,12 @@ export function FloatingMenu({
     if (event.key === 'Tab') return closeAndReturn()
     const buttons = buttonsOf(menu.current)
     const current = buttons.find((button) => button === document.activeElement)
-    const next = itemReachedBy(event.key, buttons, current, 'vertical')
+    const isLetter = event.key.length === 1 && event.key !== ' ' && current !== undefined
+    const hasModifier = event.ctrlKey || event.metaKey || event.altKey
+    const next =
+      isLetter && !hasModifier
+        ? itemStartingWith(event.key, buttons, current)
+        : itemReachedBy(event.key, buttons, current, 'vertical')
     if (!next) return
     event.preventDefault()
     next.focus()

@@ -30,6 +30,7 @@ export function RowActionsMenu({ label, actions, disabled = false }: RowActionsM
         size={28}
         aria-label={label}
         aria-expanded={isOpen}
+        data-opens-actions
         title={label}
         disabled={disabled || visible.length === 0}
         onClick={() => setIsOpen(!isOpen)}

@@ -29,19 +29,26 @@ export function placeFloatingMenu(
   anchor: AnchorBox,
   menu: { width: number; height: number },
   placement: FloatingMenuPlacement,
-): { left: number; top: number } {
-  const wanted =
-    placement === 'beside'
-      ? { left: anchor.right + GAP_BESIDE, top: anchor.top }
-      : {
-          left: placement === 'below' ? anchor.right - menu.width : anchor.left,
-          top: opensUpward(anchor, menu.height, placement)
-            ? anchor.top - GAP_BELOW - menu.height
-            : anchor.bottom + GAP_BELOW,
-        }
+): { left: number; top: number; maxHeight: number } {
+  if (placement === 'beside') {
+    return {
+      left: clampFloatingMenuLeft(anchor.right + GAP_BESIDE, menu.width),
+      top: clampInside(anchor.top, menu.height, window.innerHeight),
+      maxHeight: window.innerHeight - 2 * FLOATING_MENU_VIEWPORT_PADDING,
+    }
+  }
+  const isAbove = opensUpward(anchor, menu.height, placement)
+  const edge = isAbove ? anchor.top - GAP_BELOW : anchor.bottom + GAP_BELOW
+  // Never over its anchor, where the second press of a double click would choose an entry.
+  const room = isAbove ? edge : window.innerHeight - edge
+  const maxHeight = Math.max(0, room - FLOATING_MENU_VIEWPORT_PADDING)
   return {
-    left: clampFloatingMenuLeft(wanted.left, menu.width),
-    top: clampInside(wanted.top, menu.height, window.innerHeight),
+    left: clampFloatingMenuLeft(
+      placement === 'below' ? anchor.right - menu.width : anchor.left,
+      menu.width,
+    ),
+    top: isAbove ? edge - Math.min(menu.height, maxHeight) : edge,
+    maxHeight,
   }
 }
 

@@ -37,20 +37,24 @@ export function useFloatingLayer(
 }
 
 /** The last one is on top: Escape is for it alone. */
-const openLayers: object[] = []
+const openLayers: { close(): void }[] = []
+
+/** Closes every menu and panel; the focus goes back to what opened the first of them. */
+export function closeFloatingLayers() {
+  for (const layer of [...openLayers].reverse()) layer.close()
+}
 
 /** Takes every Escape of the window, wherever the focus is, before a dialog or page below can. */
 function useEscape(onEscape: () => void) {
-  const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    event.preventDefault()
-    event.stopPropagation()
-    onEscape()
-  })
+  const close = useEffectEvent(onEscape)
   useEffect(() => {
-    const layer = {}
+    const layer = { close: () => close() }
     openLayers.push(layer)
     const listen = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && openLayers.at(-1) === layer) handleKey(event)
+      if (event.key !== 'Escape' || openLayers.at(-1) !== layer) return
+      event.preventDefault()
+      event.stopPropagation()
+      close()
     }
     document.addEventListener('keydown', listen, true)
     return () => {

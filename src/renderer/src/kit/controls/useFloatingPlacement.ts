@@ -12,26 +12,31 @@ export function useFloatingPlacement(
   const x = at?.x
   const y = at?.y
   useLayoutEffect(() => {
-    function place() {
+    function update() {
       const menu = menuRef.current
       const anchor =
         x === undefined || y === undefined
           ? anchorRef.current?.getBoundingClientRect()
           : { left: x, right: x, top: y, bottom: y }
       if (!menu || !anchor) return
-      const { left, top } = placeFloatingMenu(anchor, menu.getBoundingClientRect(), placement)
-      menu.style.left = `${left / pageZoom()}px`
-      menu.style.top = `${top / pageZoom()}px`
+      const zoom = pageZoom()
+      const { width, height } = menu.getBoundingClientRect()
+      // As high as it would be without the limit that it may have already.
+      const whole = height + (menu.scrollHeight - menu.clientHeight) * zoom
+      const place = placeFloatingMenu(anchor, { width, height: whole }, placement)
+      menu.style.left = `${place.left / zoom}px`
+      menu.style.top = `${place.top / zoom}px`
+      menu.style.maxHeight = `${place.maxHeight / zoom}px`
     }
-    place()
-    window.addEventListener('resize', place)
-    window.addEventListener('scroll', place, true)
-    const grown = new ResizeObserver(place)
+    update()
+    window.addEventListener('resize', update)
+    window.addEventListener('scroll', update, true)
+    const grown = new ResizeObserver(update)
     if (menuRef.current) grown.observe(menuRef.current)
     return () => {
       grown.disconnect()
-      window.removeEventListener('resize', place)
-      window.removeEventListener('scroll', place, true)
+      window.removeEventListener('resize', update)
+      window.removeEventListener('scroll', update, true)
     }
   }, [menuRef, anchorRef, x, y, placement])
 }

@@ -21,7 +21,8 @@ const LONGER_RUN_BONUS = 3
 const GAP_COST = 2
 const LENGTH_COST = 0.1
 const MAX_COUNTED_LENGTH = 60
-const BASENAME_BONUS = 50
+/** What a match in the name at the end of a path counts more than one in the path. */
+export const BASENAME_BONUS = 50
 
 /** Lower case of the same length, so that positions in it are positions in the text. */
 export function lowerCase(text: string): string {

@@ -1,4 +1,4 @@
-import { Ellipsis, Pencil, Trash2 } from 'lucide-react'
+import { AppWindow, Ellipsis, Pencil, Trash2 } from 'lucide-react'
 import {
   FloatingMenuItem,
   FloatingMenuLabel,
@@ -16,6 +16,8 @@ interface ConversationMenuProps {
   /** The deployment does not know the chat yet, so it can only be thrown away. */
   isUnsaved: boolean
   disabled: boolean
+  /** Absent where a chat has no window of its own. */
+  onOpenWindow?(): void
   onRename(): void
   /** Null moves it out of every project. */
   onMove(projectId: string | null): void
@@ -28,6 +30,7 @@ export function ConversationMenu({
   projects,
   isUnsaved,
   disabled,
+  onOpenWindow,
   onRename,
   onMove,
   onDelete,
@@ -41,6 +44,11 @@ export function ConversationMenu({
       menuClassName="sidebar-menu sidebar-menu--conversation"
       disabled={disabled}
     >
+      {onOpenWindow && (
+        <FloatingMenuItem icon={<AppWindow />} disabled={isUnsaved} onSelect={onOpenWindow}>
+          Open in a window
+        </FloatingMenuItem>
+      )}
       <FloatingMenuItem icon={<Pencil />} disabled={isUnsaved} onSelect={onRename}>
         Rename
       </FloatingMenuItem>

@@ -3,7 +3,7 @@ import type { MouseEvent, Ref } from 'react'
 import { isLocalChatKey } from '../../threads/chatThread'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { usePlatform } from '@renderer/services/session/platform'
-import { openChatWindowOnModifierClick } from '../menus/chatWindow'
+import { openChatWindow, openChatWindowOnModifierClick } from '../menus/chatWindow'
 import { ConversationMenu } from '../menus/ConversationMenu'
 import { ConversationMark, ConversationState } from './ConversationState'
 import { NameForm } from './NameForm'
@@ -12,6 +12,7 @@ import { useFocusAfterForm } from './useFocusAfterForm'
 
 export function ConversationRow({ conversation }: { conversation: ConversationSummary }) {
   const { id } = conversation
+  const { bridge } = usePlatform()
   const { renamedConversationId, renameConversation, ...list } = useProjectList()
   const isRenaming = id === renamedConversationId
   const openButton = useFocusAfterForm(isRenaming)
@@ -27,6 +28,7 @@ export function ConversationRow({ conversation }: { conversation: ConversationSu
           projects={list.chatProjects}
           isUnsaved={isLocalChatKey(id)}
           disabled={list.isLoading}
+          onOpenWindow={bridge && (() => openChatWindow(bridge, id))}
           onRename={() => renameConversation(id)}
           onMove={(projectId) => void list.chat.handleMoveChatConversation(id, projectId)}
           onDelete={() => list.openDialog({ kind: 'delete-chat', conversation })}
