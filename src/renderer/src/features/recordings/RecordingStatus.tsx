@@ -10,13 +10,14 @@ interface RecordingStatusProps {
 /** How long it is, or what keeps it from being there. */
 export function RecordingStatus({ recording, failure }: RecordingStatusProps) {
   const { status, durationMs } = recording
-  if (status === 'ready') return <em>{formatRecordingDuration(durationMs)}</em>
-  if (status === 'recording') return <em className="is-danger">Recording…</em>
-  if (status === 'error') return <em className="is-danger">{failure}</em>
+  if (status === 'ready')
+    return <span className="recording-status">{formatRecordingDuration(durationMs)}</span>
+  if (status === 'recording') return <span className="recording-status is-danger">Recording…</span>
+  if (status === 'error') return <span className="recording-status is-danger">{failure}</span>
   return (
-    <em>
+    <span className="recording-status">
       <Spinner />
       Transcribing…
-    </em>
+    </span>
   )
 }

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
+import '@renderer/kit/pages/PageSheet.css'
 import { usePlatform } from '@renderer/services/session/platform'
 import { MEETING_SETTINGS_CHANGED } from '@renderer/services/speech/meetingSettings'
 import { useEventCount } from '@renderer/services/useEventCount'
@@ -16,7 +17,7 @@ export function RecordingsPage() {
   const { bridge } = usePlatform()
   if (bridge) return <Library meetings={bridge.meetings} />
   return (
-    <div className="recordings-page">
+    <div className="page-with-sheet recordings-page">
       <RecordingList state={WITHOUT_RECORDINGS} />
       <NothingChosen />
     </div>
@@ -46,7 +47,7 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
   }
 
   return (
-    <div className="recordings-page">
+    <div className="page-with-sheet recordings-page">
       <RecordingList
         state={state}
         selectedId={recording?.id}
@@ -87,7 +88,7 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
 
 const NothingChosen = () => (
   <section
-    className="recording-detail recording-detail--empty"
+    className="page-sheet recording-detail recording-detail--empty"
     aria-label="Meeting Recording detail"
   >
     <h2>Select a recording</h2>

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useId, useState } from 'react'
 import { useLocation } from 'react-router'
+import '@renderer/kit/pages/PageSheet.css'
 import { useConnection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
@@ -28,7 +29,7 @@ function Settings() {
   useEscape(closeSettings)
 
   return (
-    <section className="settings-page" aria-label="Settings">
+    <section className="page-with-sheet settings-page" aria-label="Settings">
       <SettingsSidebar
         active={section}
         version={version}
@@ -39,7 +40,7 @@ function Settings() {
       <div
         key={section.id}
         id={panelId}
-        className="settings-panel"
+        className="page-sheet settings-panel"
         role="tabpanel"
         aria-labelledby={sectionTabId(panelId, section)}
       >

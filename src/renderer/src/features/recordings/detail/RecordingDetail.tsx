@@ -38,7 +38,7 @@ export function RecordingDetail(props: RecordingDetailProps) {
   const { library, state, recording, tab, onTab } = props
   const { id, title, startedAt, message } = recording
   return (
-    <section className="recording-detail" aria-label="Meeting Recording detail">
+    <section className="page-sheet recording-detail" aria-label="Meeting Recording detail">
       <header>
         <RecordingTitle title={title} onRename={(next) => library.rename(id, next)} />
         <p>

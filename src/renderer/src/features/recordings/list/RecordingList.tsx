@@ -89,7 +89,11 @@ function ListTools({ state, actions }: Pick<RecordingListProps, 'state' | 'actio
         disabled={!actions || active?.status === 'finalizing'}
         onClick={actions?.toggleRecording}
       >
-        {active?.status === 'recording' ? <Square /> : <Mic />}
+        {
+          { recording: <Square />, finalizing: <Spinner />, none: <Mic /> }[
+            active?.status ?? 'none'
+          ]
+        }
       </IconButton>
     </>
   )

@@ -1,4 +1,4 @@
-import { MACOS_PRIVACY_PANES, type LoomwellBridge } from '@shared/bridge'
+import { type HotkeyConfig, type LoomwellBridge, MACOS_PRIVACY_PANES } from '@shared/bridge'
 import { useEffect, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
@@ -32,11 +32,16 @@ export function DictationHotkey({ bridge }: { bridge: Bridge }) {
     void bridge.speech.setDictationEnabled(next).catch(warn)
     tellOthers()
   }
+  const sendHotkey = (next: HotkeyConfig) => void bridge.speech.setHotkeyConfig(next).catch(warn)
+
+  /** The program hears of them as soon as it may listen again. */
   function setKeys(keys: string[]) {
-    const next = { ...hotkey, keys }
-    saveDictationHotkey(localValues, next)
-    void bridge.speech.setHotkeyConfig(next).catch(warn)
+    saveDictationHotkey(localValues, { ...hotkey, keys })
     tellOthers()
+  }
+  function pauseDictation() {
+    sendHotkey({ ...hotkey, keys: [] })
+    return () => sendHotkey(loadDictationHotkey(localValues))
   }
 
   return (
@@ -49,7 +54,12 @@ export function DictationHotkey({ bridge }: { bridge: Bridge }) {
         />
       </SettingRow>
       <SettingRow label="Shortcut">
-        <HotkeyRecorder value={hotkey.keys} disabled={!isOn} onChange={setKeys} />
+        <HotkeyRecorder
+          value={hotkey.keys}
+          disabled={!isOn}
+          onChange={setKeys}
+          pauseDictation={pauseDictation}
+        />
       </SettingRow>
       {isPasteKey(hotkey.keys, isMac()) && (
         <SettingsWarning text="This shortcut overlaps the paste key — release fully before text inserts." />

@@ -7,16 +7,20 @@ interface HotkeyRecorderProps {
   value: readonly (string | number)[]
   disabled: boolean
   onChange(keys: string[]): void
+  /** Keeps the keys that are pressed now from starting dictation; answers what ends that. */
+  pauseDictation(): () => void
 }
 
 /** Shows the keys that start dictation, and takes new ones. */
-export function HotkeyRecorder({ value, disabled, onChange }: HotkeyRecorderProps) {
+export function HotkeyRecorder(props: HotkeyRecorderProps) {
+  const { value, disabled, onChange, pauseDictation } = props
   const [isRecording, setIsRecording] = useState(false)
   const labels = value.map((key) => keyLabel(String(key), isMac()))
 
   if (isRecording) {
     return (
       <RecordingKeys
+        pauseDictation={pauseDictation}
         onEnd={(keys) => {
           setIsRecording(false)
           if (keys) onChange(keys)
@@ -47,8 +51,12 @@ export function HotkeyRecorder({ value, disabled, onChange }: HotkeyRecorderProp
   )
 }
 
+interface RecordingKeysProps extends Pick<HotkeyRecorderProps, 'pauseDictation'> {
+  onEnd(keys?: string[]): void
+}
+
 /** Takes every key of the window, until the first one is released. */
-function RecordingKeys({ onEnd }: { onEnd(keys?: string[]): void }) {
+function RecordingKeys({ pauseDictation, onEnd }: RecordingKeysProps) {
   const [needsModifier, setNeedsModifier] = useState(false)
   const [pressed] = useState(() => new Set<string>())
 
@@ -67,6 +75,9 @@ function RecordingKeys({ onEnd }: { onEnd(keys?: string[]): void }) {
     if (isPlainKey(keys)) setNeedsModifier(true)
     else onEnd(keys)
   })
+
+  const pause = useEffectEvent(pauseDictation)
+  useEffect(() => pause(), [])
 
   useEffect(() => {
     const listen = (event: KeyboardEvent) => handleKey(event)
