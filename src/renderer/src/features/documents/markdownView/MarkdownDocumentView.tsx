@@ -15,8 +15,7 @@ import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
-import { OpenConflictsBadge } from '../conflicts/OpenConflictsBadge'
-import { TextResolvePanel } from '../conflicts/TextResolvePanel'
+import { DocumentConflicts } from '../conflicts/DocumentConflicts'
 import { markdownText } from '../saving/documentFormat'
 import type { SaveSession } from '../saving/saveSessionTypes'
 import { useSaveSession } from '../saving/saveSessions'
@@ -60,7 +59,7 @@ function ConnectedView({
   const { document, canEdit, toolbarHost } = props
   const session = useSaveSession(connection, document, markdownText)
   const state = useStore(session.store)
-  const { access, resolve, conflicts } = state
+  const { access, resolve } = state
   useEffect(() => session.setCanEdit(canEdit), [session, canEdit])
   const body = useRef<HTMLDivElement>(null)
   const { isEditing, startEditing, stopEditing } = useEditing(session, canEdit, body)
@@ -100,24 +99,7 @@ function ConnectedView({
             <EditButton title="Edit this document" onClick={startEditing} />
           ))}
       </Toolbar>
-      {canEdit && !resolve && conflicts.length > 0 && (
-        <div className="markdown-doc-conflicts">
-          <OpenConflictsBadge
-            conflicts={conflicts}
-            onOpen={(conflict) => void session.openConflict(conflict)}
-          />
-        </div>
-      )}
-      {canEdit && resolve && (
-        <TextResolvePanel
-          key={resolve.mergedContent}
-          mergedContent={resolve.mergedContent}
-          resolving={state.isResolving}
-          error={state.resolveError}
-          onResolve={(content) => void session.resolveConflict(content)}
-          onLoadLatest={() => void session.loadLatest()}
-        />
-      )}
+      {canEdit && <DocumentConflicts session={session} />}
       {imageError && (
         <div className="markdown-doc-image-error" role="alert">
           {imageError}

@@ -1,3 +1,4 @@
+import { textMarkers } from '@loomwell/app-html'
 import { createSerialQueue } from '@shared/async/queue'
 import { backoff, type BackoffRule } from '@shared/time/backoff'
 import { createStore } from 'zustand/vanilla'
@@ -8,12 +9,7 @@ import type {
 import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import { joinTexts } from './joinTexts'
-import {
-  type ParkedConflict,
-  type ResolveState,
-  resolveStateFromConflict,
-  textMarkers,
-} from './resolveState'
+import { type ParkedConflict, type ResolveState, resolveStateFromConflict } from './resolveState'
 import type {
   KeptSaveSession,
   SaveSessionPorts,

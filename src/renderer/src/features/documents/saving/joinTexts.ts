@@ -1,5 +1,5 @@
+import { textMarkers } from '@loomwell/app-html'
 import { diff3Merge } from 'node-diff3'
-import { textMarkers } from './resolveState'
 
 const lines = (text: string): string[] => text.split('\n')
 

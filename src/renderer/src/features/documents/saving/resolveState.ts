@@ -26,7 +26,3 @@ export const resolveStateFromConflict = (conflict: ParkedConflict): ResolveState
   currentRevision: conflict.current_revision,
   mergedContent: conflict.merged_content,
 })
-
-/** Frames two texts as the deployment frames lines that it could not join. */
-export const textMarkers = (mine: string, theirs: string): string =>
-  `<<<<<<< mine\n${mine}\n=======\n${theirs}\n>>>>>>> theirs\n`

@@ -1,0 +1,29 @@
+import { useStore } from 'zustand'
+import type { SaveSession } from '../saving/saveSessionTypes'
+import { OpenConflictsBadge } from './OpenConflictsBadge'
+import { ResolveConflictPanel } from './ResolveConflictPanel'
+
+/** Stands above the text of a document that several people changed at once. */
+export function DocumentConflicts({ session }: { session: SaveSession }) {
+  const { resolve, conflicts, isResolving, resolveError } = useStore(session.store)
+  if (!resolve) {
+    return (
+      <OpenConflictsBadge
+        conflicts={conflicts}
+        onOpen={(conflict) => void session.openConflict(conflict)}
+      />
+    )
+  }
+  return (
+    <ResolveConflictPanel
+      // What was chosen or typed belongs to this merge alone.
+      key={resolve.mergedContent}
+      tier={resolve.tier}
+      mergedContent={resolve.mergedContent}
+      resolving={isResolving}
+      error={resolveError}
+      onResolve={(content) => void session.resolveConflict(content)}
+      onLoadLatest={() => void session.loadLatest()}
+    />
+  )
+}

@@ -1,0 +1,52 @@
+import { TriangleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import './conflicts.css'
+
+export interface ResolvePanelProps {
+  mergedContent: string
+  /** A resolved text is on its way. */
+  resolving?: boolean
+  error: string
+  onResolve: (content: string) => void
+  onLoadLatest: () => void
+}
+
+interface FrameProps extends Pick<ResolvePanelProps, 'resolving' | 'error' | 'onLoadLatest'> {
+  title: string
+  /** What is still missing before the conflict can be resolved. */
+  hint?: string
+  onResolve: () => void
+  children: ReactNode
+}
+
+/** What the panels share: why they are there, and the two ways out. */
+export function ResolvePanel({
+  title,
+  hint = '',
+  resolving = false,
+  error,
+  onResolve,
+  onLoadLatest,
+  children,
+}: FrameProps) {
+  return (
+    <section className="resolve-panel" role="alert">
+      <header>
+        <TriangleAlert />
+        <p>{title}</p>
+      </header>
+      {children}
+      {error && <p className="resolve-panel-error">{error}</p>}
+      <footer>
+        <span>{hint}</span>
+        <Button variant="ghost" disabled={resolving} onClick={onLoadLatest}>
+          Load latest
+        </Button>
+        <Button variant="primary" loading={resolving} disabled={hint !== ''} onClick={onResolve}>
+          Resolve
+        </Button>
+      </footer>
+    </section>
+  )
+}
