@@ -1,18 +1,13 @@
-import { LoaderCircle, Paperclip, X } from 'lucide-react'
-import { type ChangeEvent, useRef } from 'react'
 import { useStore } from 'zustand'
-import { acceptedFiles, EMAIL_ATTACHMENT_EXTENSIONS } from '@shared/knowledge/fileExtensions'
 import { Button } from '@renderer/kit/controls/Button'
-import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
-import type { EmailAttachment } from '@renderer/services/loomwell/emailDrafts/emailDraft'
 import type { ReviewedDraft, ReviewedDraftState } from './createReviewedDraft'
+import { AddFile, AttachmentChip } from './EmailAttachments'
 import { EmailBodyEditor } from './EmailBodyEditor'
 import { EmailError } from './EmailError'
 import { EmailFrame } from './EmailFrame'
 import { isEdited } from './draftText'
 import { CHANGED_ELSEWHERE } from './emailDraftErrors'
-import { formatBytes } from './formatBytes'
 
 interface EmailDraftCardProps {
   draft: ReviewedDraft
@@ -31,8 +26,6 @@ const FIELDS = [
   { field: 'bcc', label: 'Bcc', example: 'bcc@example.com' },
   { field: 'subject', label: 'Subject', example: 'Subject' },
 ] as const
-
-const MAX_ATTACHMENTS = 10
 
 const lacksSignature = ({ draft: { provider, signatureState } }: ReviewedDraftState) =>
   provider === 'gmail' && (signatureState === 'unavailable' || signatureState === 'legacy')
@@ -185,74 +178,5 @@ function EmailSignature({ state, disabled, onRetry }: EmailSignatureProps) {
         Try again
       </Button>
     </p>
-  )
-}
-
-interface AttachmentChipProps {
-  attachment: EmailAttachment
-  disabled: boolean
-  onRemove(): void
-}
-
-const AttachmentChip = ({
-  attachment: { filename, sizeBytes, source },
-  disabled,
-  onRemove,
-}: AttachmentChipProps) => (
-  <li>
-    <Paperclip />
-    <b title={filename}>{filename}</b>
-    <small>
-      {[
-        typeof sizeBytes === 'number' && formatBytes(sizeBytes),
-        source === 'agent_selected' && 'Added by Agent',
-      ]
-        .filter(Boolean)
-        .join(' · ')}
-    </small>
-    <IconButton
-      variant="borderless"
-      size="xs"
-      aria-label={`Remove ${filename}`}
-      disabled={disabled}
-      onClick={onRemove}
-    >
-      <X />
-    </IconButton>
-  </li>
-)
-
-interface AddFileProps {
-  state: ReviewedDraftState
-  disabled: boolean
-  onAdd(file: File): Promise<void>
-}
-
-function AddFile({ state: { draft, isUploading, progress }, disabled, onAdd }: AddFileProps) {
-  const picker = useRef<HTMLInputElement>(null)
-  const isFull = draft.attachments.length >= MAX_ATTACHMENTS
-
-  function add({ target }: ChangeEvent<HTMLInputElement>) {
-    const [file] = target.files ?? []
-    // The same file can be chosen again.
-    target.value = ''
-    if (file) void onAdd(file)
-  }
-
-  return (
-    <Tooltip text={isFull ? `An email takes ${MAX_ATTACHMENTS} files.` : undefined}>
-      <input
-        ref={picker}
-        type="file"
-        hidden
-        accept={acceptedFiles(EMAIL_ATTACHMENT_EXTENSIONS)}
-        onChange={add}
-      />
-      <Button variant="ghost" disabled={disabled || isFull} onClick={() => picker.current?.click()}>
-        {isUploading ? <LoaderCircle className="email-uploading" /> : <Paperclip />}
-        {!isUploading && 'Add file'}
-        {isUploading && (progress === null ? 'Uploading…' : `Uploading ${progress}%`)}
-      </Button>
-    </Tooltip>
   )
 }

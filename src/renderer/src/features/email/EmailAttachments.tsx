@@ -1,0 +1,85 @@
+import { LoaderCircle, Paperclip, X } from 'lucide-react'
+import { type ChangeEvent, useRef } from 'react'
+import { acceptedFiles, EMAIL_ATTACHMENT_EXTENSIONS } from '@shared/knowledge/fileExtensions'
+import { Button } from '@renderer/kit/controls/Button'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import type { EmailAttachment } from '@renderer/services/loomwell/emailDrafts/emailDraft'
+import type { ReviewedDraftState } from './createReviewedDraft'
+import { formatBytes } from './formatBytes'
+
+const MAX_ATTACHMENTS = 10
+
+interface AttachmentChipProps {
+  attachment: EmailAttachment
+  disabled: boolean
+  onRemove(): void
+}
+
+export const AttachmentChip = ({
+  attachment: { filename, sizeBytes, source },
+  disabled,
+  onRemove,
+}: AttachmentChipProps) => (
+  <li>
+    <Paperclip />
+    <b title={filename}>{filename}</b>
+    <small>
+      {[
+        typeof sizeBytes === 'number' && formatBytes(sizeBytes),
+        source === 'agent_selected' && 'Added by Agent',
+      ]
+        .filter(Boolean)
+        .join(' · ')}
+    </small>
+    <IconButton
+      variant="borderless"
+      size="xs"
+      aria-label={`Remove ${filename}`}
+      disabled={disabled}
+      onClick={onRemove}
+    >
+      <X />
+    </IconButton>
+  </li>
+)
+
+interface AddFileProps {
+  state: ReviewedDraftState
+  disabled: boolean
+  onAdd(file: File): Promise<void>
+}
+
+/** Chooses a file to send with the e-mail, and tells how far it is. */
+export function AddFile({
+  state: { draft, isUploading, progress },
+  disabled,
+  onAdd,
+}: AddFileProps) {
+  const picker = useRef<HTMLInputElement>(null)
+  const isFull = draft.attachments.length >= MAX_ATTACHMENTS
+
+  function add({ target }: ChangeEvent<HTMLInputElement>) {
+    const [file] = target.files ?? []
+    // The same file can be chosen again.
+    target.value = ''
+    if (file) void onAdd(file)
+  }
+
+  return (
+    <Tooltip text={isFull ? `An email takes ${MAX_ATTACHMENTS} files.` : undefined}>
+      <input
+        ref={picker}
+        type="file"
+        hidden
+        accept={acceptedFiles(EMAIL_ATTACHMENT_EXTENSIONS)}
+        onChange={add}
+      />
+      <Button variant="ghost" disabled={disabled || isFull} onClick={() => picker.current?.click()}>
+        {isUploading ? <LoaderCircle className="email-uploading" /> : <Paperclip />}
+        {!isUploading && 'Add file'}
+        {isUploading && (progress === null ? 'Uploading…' : `Uploading ${progress}%`)}
+      </Button>
+    </Tooltip>
+  )
+}
