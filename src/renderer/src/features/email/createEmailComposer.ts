@@ -82,6 +82,8 @@ interface Reading {
   isReady(listed: readonly EmailDraft[]): boolean
   /** After so many answers any will do. */
   attempts: number
+  /** What an agent has done was sent or discarded since: an old stream tells it again. */
+  isOver?(listed: readonly EmailDraft[]): boolean
   /** Their texts give way to what the deployment has. */
   replaced?: ReadonlySet<ReviewedDraft>
 }
@@ -130,7 +132,7 @@ export function createEmailComposer({
   /** Reads the drafts until they are as wanted, and shows what there is meanwhile. */
   async function read(
     conversationId: string,
-    { isReady, attempts, replaced = new Set() }: Reading,
+    { isReady, isOver, attempts, replaced = new Set() }: Reading,
   ) {
     const reading = nextReading(signal)
     const client = createEmailDraftClient(transport, conversationId)
@@ -149,6 +151,8 @@ export function createEmailComposer({
         if (reading.aborted) return
         const isCurrent = staged.every(({ id }) => unchanged.get(id)?.() ?? true)
         for (const draft of added) known.set(draft.id, draft)
+        for (const draft of listed) if (!isStaged(draft)) known.get(draft.id)?.forget()
+        if (staged.length === 0 && isOver?.(listed)) return close()
         const isDone = isReady(listed) || isLast
         if (staged.length > 0 || isDone) {
           for (const draft of staged) if (unchanged.get(draft.id)?.()) take(draft, replaced)
@@ -189,10 +193,7 @@ export function createEmailComposer({
     const drafts = [...staged.map(({ id }) => known.get(id)), ...leaving].filter(
       (draft) => draft !== undefined,
     )
-    for (const draft of before.filter((each) => !drafts.includes(each))) {
-      known.delete(draft.id)
-      draft.forget()
-    }
+    for (const draft of before) if (!drafts.includes(draft)) known.delete(draft.id)
     const shown = drafts.findIndex((draft) => draft === before[activeIndex])
     store.setState({
       status: drafts.length > 0 ? 'open' : 'unavailable',
@@ -262,6 +263,7 @@ export function createEmailComposer({
         listed.some(({ id, revision }) => before.get(id) !== revision)
       void read(conversationId, {
         attempts: isAttaching ? 120 : 6,
+        isOver: (listed) => listed.some((draft) => draft.id === draftId && !isStaged(draft)),
         isReady(listed) {
           if (target) return listed.some(({ id, revision }) => `${id} ${revision}` === target)
           return isAttaching ? isChanged(listed) : listed.filter(isStaged).length > before.size

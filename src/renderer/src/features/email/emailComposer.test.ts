@@ -235,12 +235,15 @@ it('does not send over an agent where the deployment would not notice', async ()
   expect([draft.status, shown().store.getState().hasConflict]).toEqual(['staged', true])
 })
 
-it('stays closed when it was closed while drafts were awaited', async () => {
+it('closes for good while drafts are awaited, and by itself when they are sent already', async () => {
   const { composer, tell, state, clock } = setUp()
-  const draft = stage('a', { status: 'sent' })
-  tell('attachFilesToEmailDraft', { ...draft, revision: 7 })
+  const sent = stage('a', { status: 'sent' })
+  tell('attachFilesToEmailDraft', { ...sent, id: 'b' })
   expect(state().status).toBe('loading')
   composer.close()
   await clock.advance(60_000)
   expect([state().status, clock.pending()]).toEqual(['closed', []])
+  tell('composeGmail', sent)
+  expect(state().status).toBe('loading')
+  await expect.poll(() => state().status).toBe('closed')
 })
