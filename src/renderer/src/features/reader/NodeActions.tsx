@@ -12,6 +12,8 @@ interface NodeActionsProps {
   /** There is room for printing and downloading beside that menu. */
   isWide?: boolean
   onOpenHistory?: () => void
+  /** Whether people change here who may open it. */
+  hasAccess?: boolean
   /** The host's own tools. */
   children?: ReactNode
 }
@@ -22,18 +24,29 @@ export function NodeActions({
   label: menuLabel = 'Document actions',
   isWide = false,
   onOpenHistory = tools.openHistory,
+  hasAccess = true,
   children,
 }: NodeActionsProps) {
   const [isMenuOpen, setIsMenuOpen] = useState(false)
-  const { canPrint, canDownload, hasHistory, isHistoryOpen, moreOptionsRef, permissions } = tools
+  const { canPrint, canDownload, hasHistory, moreOptionsRef, permissions } = tools
   const whole = [
     { label: 'Print page', icon: <Printer />, run: tools.print, isOffered: canPrint },
     { label: 'Download file', icon: <Download />, run: tools.download, isOffered: canDownload },
   ].filter(({ isOffered }) => isOffered)
   const behind = [
     ...(isWide ? [] : whole),
-    { label: 'History', icon: <History />, run: onOpenHistory, isOffered: hasHistory },
-    { label: 'Access', icon: <Lock />, run: tools.openAccess, isOffered: permissions.value },
+    {
+      label: 'History',
+      icon: <History />,
+      run: onOpenHistory,
+      isOffered: hasHistory,
+    },
+    {
+      label: 'Access',
+      icon: <Lock />,
+      run: tools.openAccess,
+      isOffered: hasAccess && permissions.value,
+    },
   ].filter(({ isOffered }) => isOffered)
   return (
     <>
@@ -55,7 +68,6 @@ export function NodeActions({
             aria-label="More options"
             aria-haspopup="menu"
             aria-expanded={isMenuOpen}
-            disabled={isHistoryOpen}
             onClick={() => setIsMenuOpen(!isMenuOpen)}
           >
             <Ellipsis />
@@ -65,6 +77,7 @@ export function NodeActions({
       {isMenuOpen && (
         <FloatingMenu
           label={menuLabel}
+          role="toolbar"
           anchorRef={moreOptionsRef}
           onClose={() => setIsMenuOpen(false)}
         >

@@ -1,5 +1,3 @@
-import { Download, Ellipsis, History, Lock, Printer } from 'lucide-react'
-import { useState } from 'react'
 import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
 import { parentPathFor } from '@shared/knowledge/treePaths'
 import { lastSegment } from '@shared/text/pathSegments'
@@ -9,9 +7,7 @@ import {
   documentViewer,
   type NodeTools,
 } from '@renderer/features/documents'
-import { FloatingMenu, FloatingMenuItem } from '@renderer/kit/controls/FloatingMenu'
-import { IconButton } from '@renderer/kit/controls/IconButton'
-import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { NodeActions } from '@renderer/features/reader'
 import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import { GalleryNavigation } from './GalleryNavigation'
 import type { GalleryPosition } from './imageGallery'
@@ -63,74 +59,14 @@ export function FileHeader({ file, tools, gallery, onOpenImage }: FileHeaderProp
         {file.accessSource === 'company_wide' && (
           <span className="document-read-only">Read-only</span>
         )}
-        {tools.canPrint && (
-          <Tooltip text="Print page">
-            <IconButton
-              variant="borderless"
-              size="sm"
-              aria-label="Print page"
-              onClick={tools.print}
-            >
-              <Printer />
-            </IconButton>
-          </Tooltip>
-        )}
-        <Tooltip text="Download file">
-          <IconButton
-            variant="borderless"
-            size="sm"
-            aria-label="Download file"
-            onClick={tools.download}
-          >
-            <Download />
-          </IconButton>
-        </Tooltip>
-        <MoreOptions tools={tools} isDocument={document !== null} />
+        <NodeActions
+          tools={tools}
+          label={document ? 'Document actions' : 'File actions'}
+          isWide
+          // Files have no access rules of their own here.
+          hasAccess={document !== null}
+        />
       </div>
     </header>
-  )
-}
-
-function MoreOptions({ tools, isDocument }: { tools: NodeTools; isDocument: boolean }) {
-  const [isOpen, setIsOpen] = useState(false)
-  const { hasHistory, isHistoryOpen } = tools
-  // Files have no access rules of their own here.
-  const hasAccess = isDocument && tools.permissions.value !== undefined
-  if (!hasHistory && !hasAccess) return null
-  return (
-    <>
-      <Tooltip text={isOpen ? undefined : 'More options'}>
-        <IconButton
-          ref={tools.moreOptionsRef}
-          variant="borderless"
-          size="sm"
-          aria-label="More options"
-          aria-haspopup="menu"
-          aria-expanded={isOpen}
-          onClick={() => setIsOpen(!isOpen)}
-        >
-          <Ellipsis />
-        </IconButton>
-      </Tooltip>
-      {isOpen && (
-        <FloatingMenu
-          label={isDocument ? 'Document actions' : 'File actions'}
-          role="toolbar"
-          anchorRef={tools.moreOptionsRef}
-          onClose={() => setIsOpen(false)}
-        >
-          {hasHistory && !isHistoryOpen && (
-            <FloatingMenuItem icon={<History />} onSelect={tools.openHistory}>
-              History
-            </FloatingMenuItem>
-          )}
-          {hasAccess && (
-            <FloatingMenuItem icon={<Lock />} onSelect={tools.openAccess}>
-              Access
-            </FloatingMenuItem>
-          )}
-        </FloatingMenu>
-      )}
-    </>
   )
 }

@@ -1,0 +1,89 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+let page: Page
+beforeAll(async () => {
+  site = await openWebSite()
+  page = await site.visit()
+  await signIn(page)
+})
+afterAll(() => site.close())
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const chat = () => page.getByRole('region', { name: /^Chat about/ })
+const question = () => chat().getByRole('textbox')
+
+async function open(name: string) {
+  await page.keyboard.press('Control+k')
+  await page.getByRole('combobox').fill(name)
+  await page.getByRole('option', { name }).first().click()
+  await page.getByRole('heading', { name: `Source ${name}` }).waitFor()
+}
+
+it('talks about a document beside it, and keeps what was begun while it is out of sight', async () => {
+  await open('Launch plan.md')
+  expect(await button('Chat about this document').count()).toBe(0)
+  await button('Fullscreen').click()
+  await button('Chat about this document').click()
+  await question().fill('A long guide')
+  await question().press('Enter')
+  await chat().getByText('Step 1').first().waitFor()
+  await question().fill('And shorter')
+  await button('Steer response').waitFor()
+
+  await button('Exit fullscreen').click()
+  expect(await chat().count()).toBe(0)
+  await button('Fullscreen').click()
+  await expect.poll(() => question().inputValue()).toBe('And shorter')
+  await chat().getByText('Step 1').first().waitFor()
+  await button('Stop response').click()
+  await button('Send message').waitFor()
+  await question().fill('')
+
+  await button('More options').click()
+  await button('History').click()
+  await page.getByRole('heading', { name: 'Version history' }).waitFor()
+  expect(await chat().count()).toBe(0)
+  await button('Close version history').click()
+  await button('Chat about this document').click()
+  await chat().getByText('A long guide').waitFor()
+  await button('Clear conversation').click()
+  await expect.poll(() => chat().getByText('A long guide').count()).toBe(0)
+  await button('Close chat').click()
+  await button('Collapse document reader').click()
+})
+
+it('shows a pinned application as its agent has changed it, and a link of the chat beside it', async () => {
+  const path = 'company/Launch board.html'
+  await button('Open Launch board').click()
+  const board = page.frameLocator('iframe')
+  await board.getByText('resellers to get a sample').waitFor()
+
+  await button('Rename application').click()
+  await page.keyboard.type('The board')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'The board' }).waitFor()
+
+  const { knowledge, people } = site.deployment.data
+  const [, ines] = people
+  if (!ines) throw new Error('Nobody is there.')
+  const { node } = knowledge.open(path, ines)
+  knowledge.commit(node, '<!doctype html><p>All done</p>', { id: ines.id, label: ines.email })
+  await board.getByText('All done').waitFor()
+
+  await button('Chat about this app').click()
+  await question().fill('sources')
+  await question().press('Enter')
+  await chat()
+    .getByText(/^Sources: /)
+    .click({ timeout: 30_000 })
+  await chat()
+    .getByRole('button', { name: /Launch plan/ })
+    .last()
+    .click()
+  await page.getByRole('complementary', { name: 'Document reader' }).waitFor()
+  await board.getByText('All done').waitFor()
+})
