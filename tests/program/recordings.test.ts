@@ -49,13 +49,16 @@ it('records a meeting, says who spoke and what came of it, plays it, and forgets
   await press('Rename speaker Me')
   await page.keyboard.type('Maria')
   await page.keyboard.press('Enter')
-  await page.keyboard.press('Escape')
+  // The focus is on the list of speakers again.
+  await page.keyboard.press('Enter')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
   expect(await page.locator('.transcript-speaker').first().textContent()).toBe('Maria')
 
   await press('Edit Recording title')
   await page.keyboard.type('Notes for Friday')
   await page.keyboard.press('Enter')
   await page.getByTitle('Notes for Friday').waitFor()
+  await page.locator('[aria-label="Edit Recording title"]:focus').waitFor()
 
   await press('Play recording')
   await expect.poll(() => page.getByLabel('Seek').inputValue().then(Number)).toBeGreaterThan(0.3)

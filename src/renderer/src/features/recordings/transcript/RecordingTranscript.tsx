@@ -51,7 +51,11 @@ interface RowProps extends SpeakerChoice {
 const Row = memo(function Row({ row, isSame, ...button }: RowProps) {
   return (
     <li className={classNames(isSame && 'is-same')}>
-      <time>{row.timestamp.slice(1, -1)}</time>
+      <time>
+        <span className="visually-hidden">[</span>
+        {row.timestamp.slice(1, -1)}
+        <span className="visually-hidden">]</span>
+      </time>
       <SpeakerButton row={row} {...button} />
       <p>{row.text}</p>
     </li>

@@ -11,6 +11,7 @@ import {
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import type { TranscriptRow } from './parseTranscript'
 import { addSpeaker, assignSpeaker, renameSpeaker, type Speaker, type Speakers } from './speakers'
 
@@ -66,6 +67,7 @@ export function SpeakerMenu({
               label={`Rename speaker ${name}`}
               name={name}
               submit={{ label: `Save speaker name ${name}`, icon: <Check /> }}
+              findNext={() => list.current?.querySelector<HTMLElement>('[role=menuitem]') ?? null}
               onCancel={() => setRenamed(null)}
               onSubmit={(next) => {
                 onChange(renameSpeaker(speakers, rows, id, next))
@@ -117,12 +119,16 @@ interface NameFormProps {
   /** The name that is changed; the field has the focus then. */
   name?: string
   submit: { label: string; icon: ReactNode }
+  /** Gets the focus when the form is gone, and with it whatever opened it. */
+  findNext?(): HTMLElement | null
   onCancel?(): void
   onSubmit(name: string): void
 }
 
-function NameForm({ label, placeholder, name, submit, onCancel, onSubmit }: NameFormProps) {
+function NameForm(props: NameFormProps) {
+  const { label, placeholder, name, submit, findNext, onCancel, onSubmit } = props
   const [draft, setDraft] = useState(name ?? '')
+  useFocusReturn(findNext)
 
   const cancelByKey = useEffectEvent((event: KeyboardEventInit & Event) => {
     if (event.key !== 'Escape' || !onCancel) return
