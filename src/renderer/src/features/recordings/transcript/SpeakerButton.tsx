@@ -29,7 +29,12 @@ export function SpeakerButton(props: SpeakerChoice) {
         <ChevronDown />
       </button>
       {isOpen && (
-        <FloatingPanel anchorRef={button} className="speaker-menu" onClose={() => setIsOpen(false)}>
+        <FloatingPanel
+          anchorRef={button}
+          placement="under"
+          className="speaker-menu"
+          onClose={() => setIsOpen(false)}
+        >
           <SpeakerMenu
             {...props}
             onChoose={(speakers) => {
