@@ -2,6 +2,8 @@ import { gzipSync } from 'node:zlib'
 import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { authWindowTargetSize } from '../../src/shared/mainWindowSizes'
+import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
 
 let site: WebSite
@@ -124,4 +126,34 @@ it('gives a new password for a code, and says so only until the next attempt', a
   await fill(page, { Password: password })
   await page.keyboard.press('Enter')
   await workspace(page)
+})
+
+it('leaves nothing of a person in the browser when they log out', async () => {
+  const page = await site.visit()
+  await signIn(page)
+  const noted = () =>
+    page.evaluate<string>('JSON.stringify([{ ...localStorage }, { ...sessionStorage }])')
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('launch plan.md')
+  await page.getByRole('option', { name: 'engineering/Launch/Launch plan.md' }).first().click()
+  await page.getByRole('button', { name: 'Show spaces' }).click()
+  await page.locator('[data-path="engineering"]').click()
+  expect(await noted()).toContain('Launch plan')
+
+  await press(page, 'Account menu')
+  await page.getByRole('menuitem', { name: 'Log out' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Log out', exact: true }).click()
+  await page.getByLabel('Loomwell URL').waitFor()
+  await expect.poll(noted).not.toMatch(/launch|engineering|maria|::/i)
+})
+
+it('fits a registration with an invite key into the window of the program', async () => {
+  site.deployment.settings.registration = 'invite'
+  const page = await site.visit()
+  await page.setViewportSize(authWindowTargetSize)
+  await press(page, 'Create an account')
+  await page.getByLabel('Invite key').waitFor()
+  const lowest = await page.getByRole('button', { name: 'Finish registration' }).boundingBox()
+  expect((lowest?.y ?? Infinity) + (lowest?.height ?? 0)).toBeLessThan(authWindowTargetSize.height)
+  site.deployment.settings.registration = 'open'
 })

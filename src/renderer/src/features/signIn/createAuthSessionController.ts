@@ -2,6 +2,7 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
 import { createAuthClient } from '@renderer/services/loomwell/auth'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { forgetPersonalValues } from '@renderer/services/session/personalValues'
 import { storedSignIn } from '@renderer/services/session/signInRecord'
 import { createAddressForm } from './addressForm'
 import type { AuthContext, AuthPlatform } from './authContext'
@@ -133,9 +134,11 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
         // What could not be saved would be lost.
         return host.current.setAppError(formatLoomwellError(failure))
       }
+      const userId = store.getState().session?.userId
       await deployments.signOut(deployment)
       if (!platform.bridge) deployments.editAddress()
       host.current.navigate('/', { replace: true })
+      if (userId) forgetPersonalValues(userId, deps.localValues, deps.sessionValues)
     },
   }
 }

@@ -11,8 +11,7 @@ export interface StoredValues {
   writeText(key: string, value: string): void
   writeJson(key: string, value: unknown): void
   remove(key: string): void
-  /** Removes every value whose key begins so. */
-  removeAll(prefix: string): void
+  removeAll(isMeant: (key: string) => boolean): void
   /** Hears when another page of this browser removes the value. Answers what ends that. */
   onRemovedElsewhere(key: string, listener: () => void): () => void
   /** Runs while no other page of this browser does so with the same value, where the browser can tell. */
@@ -48,10 +47,10 @@ export function createStoredValues(
     writeText,
     writeJson: (key, value) => writeText(key, JSON.stringify(value)),
     remove: (key) => void attempt((values) => values.removeItem(key)),
-    removeAll: (prefix) =>
+    removeAll: (isMeant) =>
       void attempt((values) => {
         const keys = Array.from({ length: values.length }, (_, index) => values.key(index) ?? '')
-        for (const key of keys) if (key.startsWith(prefix)) values.removeItem(key)
+        for (const key of keys) if (isMeant(key)) values.removeItem(key)
       }),
     onRemovedElsewhere(key, listener) {
       const onChange = (change: Event & Partial<StorageEvent>) => {

@@ -88,6 +88,7 @@ const forgetWithDeployments = (roster: InstanceRoster): (() => void) =>
   roster.store.subscribe(({ instances }, before) => {
     const kept = new Set(instances.map(({ id }) => id))
     for (const { id } of before.instances) {
-      if (!kept.has(id)) localValues.removeAll(keyOf(deploymentSnapshotKey(id)))
+      const prefix = keyOf(deploymentSnapshotKey(id))
+      if (!kept.has(id)) localValues.removeAll((key) => key.startsWith(prefix))
     }
   })

@@ -1,0 +1,19 @@
+import type { StoredValues } from '@renderer/kit/lib/storedValues'
+
+/** Keys that name no person but tell of documents, folders or projects. */
+const TELLING_KEYS = [
+  'loomwell.appSideChatOpen:',
+  'loomwell.fileBrowser.selected',
+  'loomwell.fileTree.expandedPaths',
+  'loomwell.projectConversations.expandedGroups',
+]
+
+/**
+ * Removes what pages have noted of somebody's work: whoever signs in next on this computer learns nothing of
+ * it. How the program looks and listens belongs to the computer and stays.
+ */
+export function forgetPersonalValues(userId: string, ...places: readonly StoredValues[]): void {
+  const isPersonal = (key: string) =>
+    key.includes(userId) || TELLING_KEYS.some((telling) => key.startsWith(telling))
+  for (const values of places) values.removeAll(isPersonal)
+}
