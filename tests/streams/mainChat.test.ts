@@ -255,7 +255,9 @@ it('edits the latest question, and shows the old one again when that is refused'
   const running = { turn_id: 'other', status: 'running', resume_from_seq: 0, presentation_id: '' }
   stored().active_turn = running
   chat.editUserMessage(id, 'think')
-  await person.until(() => shown(chat).status === 'error')
+  await person.until(() => shown(chat).error !== null)
+  await person.until(() => answer(chat) !== null)
+  expect(shown(chat).error).toBeTruthy()
   stored().active_turn = null
   await rests(chat)
   expect(textsOf(chat)[0]).toBe('user: help')

@@ -136,9 +136,16 @@ const restingThread = (thread: ChatThread): ChatThread =>
         isInterrupted: true,
         canSteer: false,
         connectionStatus: null,
+        messages: thread.messages.filter(isKnownTo(thread)),
         queuedMessages: thread.queuedMessages.map((each) => ({ ...each, isSteering: false })),
       }
     : thread
+
+/** The answer to a question that has made no conversation yet is nowhere. */
+const isKnownTo =
+  ({ conversationId }: ChatThread) =>
+  ({ kind }: Transcript[number]): boolean =>
+    kind !== 'live' || conversationId !== null
 
 export const threadHasUnsentContent = ({ draft, attachments }: ChatThread): boolean =>
   draft.trim() !== '' || attachments.length > 0

@@ -11,11 +11,12 @@ import {
 } from './chatThread'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
-import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import type { ChatThreadController, ChatThreadState } from './chatSessionTypes'
 import type { ConversationList } from './conversationList'
 import type { ActivationPorts, ThreadActivation } from './threadActivation'
+import { rejectReplies } from './outgoingMessages'
 import type { ThreadTurns } from './threadTurns'
 
 /** The moves of one conversation that are not all answered yet. */
@@ -95,8 +96,7 @@ export function createConversationActions(
   }
 
   function forgetThread(key: ChatThreadKey) {
-    const unsent = store.getState().chatThreads.get(key)?.queuedMessages ?? []
-    for (const { delivery } of unsent) delivery?.onRejected?.(new Error(REMOVED))
+    rejectReplies(store.getState().chatThreads.get(key)?.queuedMessages ?? [])
     turns.drop(key)
     if (store.getState().chatThreads.has(key))
       threads.updateThread(key, (thread) => ({ ...thread, draft: '' }))
@@ -119,15 +119,19 @@ export function createConversationActions(
     const signal = opening(current.session.signal)
     try {
       const client = createChatClient(current.transport)
+      const follower = turns.of(thread.key)
+      const before = follower?.changes()
       const conversation = await client.getChatConversation(id, signal)
       signal.throwIfAborted()
+      // A turn has begun or ended meanwhile, of which this answer knows nothing.
+      if (follower?.changes() !== before) return await readConversation(id, thread)
       const read = turns.receive(conversation)
       // Who went on to another chat meanwhile is not called back.
       if (!isActive(read.key)) return
       project.selectChatProjectTarget(read.projectTarget)
       if (read.calendarSelection !== thread.calendarSelection) navigateToThread(read)
     } catch (failure) {
-      if (signal.aborted) return
+      if (signal.aborted || !isActive(thread.key)) return
       const forgetFailure = status.showError(formatLoomwellError(failure))
       retry = async () => {
         if (current.session.signal.aborted) return
@@ -174,6 +178,7 @@ export function createConversationActions(
         } catch (failure) {
           if (!signal.aborted) status.showError(formatLoomwellError(failure))
         }
+        if (session.aborted) moving.delete(id)
         if (signal.aborted) return
         moving.delete(id)
         if (moves.row) list.put(moves.row)
@@ -189,15 +194,23 @@ export function createConversationActions(
       list.put(renamed)
     },
 
-    async handleDeleteChatConversation(id) {
-      if (isLocalChatKey(id) && store.getState().chatThreads.has(id)) {
-        forgetThread(id)
-        if (isActive(id)) showNewChat()
+    async handleDeleteChatConversation(listedId) {
+      const listed = isLocalChatKey(listedId) && store.getState().chatThreads.get(listedId)
+      if (listed && !listed.conversationId) {
+        forgetThread(listedId)
+        if (isActive(listedId)) showNewChat()
         return
       }
+      // The deployment may have made the conversation while the person was asked.
+      const id = (listed && listed.conversationId) || listedId
       const { client, signal } = signedIn('deleting a chat')
       status.clearError()
-      await status.whileBusy(() => client.deleteChatConversation(id))
+      await status.whileBusy(() =>
+        client.deleteChatConversation(id).catch((failure: unknown) => {
+          // Somebody was quicker, on another device.
+          if (!isNotFound(failure)) throw failure
+        }),
+      )
       signal.throwIfAborted()
       const key = threads.keyOf(id)
       const row = store.getState().chatConversations.find((each) => each.id === id)
@@ -217,8 +230,6 @@ export function createConversationActions(
     },
   }
 }
-
-const REMOVED = 'The queued notification follow-up was removed with its conversation.'
 
 const without = <Key, Value>(
   entries: ReadonlyMap<Key, Value>,

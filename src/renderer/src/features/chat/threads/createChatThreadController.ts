@@ -13,6 +13,7 @@ import type { ReasoningEffortController } from '../reasoningEffort'
 import { followReasoningChoice } from './liveReasoning'
 import { createLocalFolderSetup } from './localFolderSetup'
 import { createNotificationFollowUps } from './notificationFollowUps'
+import { withInterruptedQuestion } from './outgoingMessages'
 import { createPdfDraftActions } from './pdfDrafts'
 import { createQuickActions } from './quickActions'
 import { createThreadActivation, type ActivationPorts } from './threadActivation'
@@ -56,6 +57,13 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
   const { submitChat } = turnActions
   followReasoningChoice(store, shared)
 
+  // One failure shows at a time, the latest.
+  ports.status.store.subscribe(({ error }, before) => {
+    const { activeChatKey: key } = store.getState()
+    if (error && error !== before.error && key !== null)
+      threads.updateThread(key, (thread) => (thread.error ? { ...thread, error: null } : thread))
+  })
+
   const startNewChat: ChatThreadController['startNewChat'] = ({ retargetPendingThread } = {}) => {
     const pending = retargetPendingThread ? threads.retargetPendingThread() : null
     const key = pending ?? threads.beginThread().key
@@ -95,6 +103,9 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
       const session = snapshot ?? emptySession()
       const chatThreads = normalizeRestoredChatThreads(session.chatThreads)
       store.setState({ ...session, chatThreads })
+      for (const { key, conversationId, isInterrupted } of chatThreads.values())
+        if (isInterrupted && conversationId === null)
+          threads.updateThread(key, (thread) => withInterruptedQuestion(thread, false))
       // The others wait until somebody opens them.
       const shown = session.activeChatKey && chatThreads.get(session.activeChatKey)
       if (shown && shown.isInterrupted)

@@ -4,6 +4,8 @@ import type { ComposerAttachment, SentMessage } from '@renderer/features/transcr
 import type { OutgoingMessage } from './chatSessionTypes'
 import type { ChatThread, MessageDelivery, QueuedMessage } from './chatThread'
 
+const REMOVED = 'The queued notification follow-up was removed with its conversation.'
+
 export const queuedMessage = (
   message: Pick<OutgoingMessage, 'text' | 'attachments' | 'delivery'>,
 ): QueuedMessage => ({
@@ -35,6 +37,11 @@ function joinDeliveries(deliveries: readonly MessageDelivery[]): Required<Messag
   }
 }
 
+/** Tells who waits for replies that they go with their conversation. */
+export function rejectReplies(queue: readonly QueuedMessage[]) {
+  for (const { delivery } of queue) delivery?.onRejected?.(new Error(REMOVED))
+}
+
 export const EMPTY_COMPOSER = {
   draft: '',
   attachments: [],
@@ -52,8 +59,9 @@ export function withLostQuestion(
   const { draft, attachments, messages, queuedMessages } = thread
   const place = messages.findIndex(({ id }) => id === question.id)
   const reason = messages[place + 1]
+  const isReason = reason?.kind === 'live' && reason.state === 'failed'
   const left = messages.filter(
-    (message) => message !== messages[place] && !(message === reason && message?.kind === 'live'),
+    (message) => message !== messages[place] && !(isReason && message === reason),
   )
   if (isBusy)
     return {
@@ -68,6 +76,19 @@ export function withLostQuestion(
     draft: question.text,
     attachments: question.attachments?.map(chipOf) ?? [],
   }
+}
+
+const UNCONFIRMED = 'Could not confirm whether the message was sent.'
+
+/**
+ * The window went to another deployment before this one had taken a question, and the deployment does not
+ * have it: it is offered once more. `isBusy` when another turn stands in its way.
+ */
+export function withInterruptedQuestion(thread: ChatThread, isBusy: boolean): ChatThread {
+  const question = thread.messages.findLast((message) => message.kind === 'sent')
+  if (question?.kind !== 'sent' || question.isAccepted) return thread
+  const change = isBusy ? {} : ({ status: 'error', error: UNCONFIRMED } as const)
+  return withLostQuestion({ ...thread, ...change }, question, isBusy)
 }
 
 const chipOf = (file: ChatAttachment): ComposerAttachment => ({

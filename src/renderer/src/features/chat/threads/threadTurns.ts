@@ -2,7 +2,6 @@ import type { StoreApi } from 'zustand/vanilla'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import {
   conversationMessagesForUi,
-  latestQuestion,
   messageText,
   renewTranscript,
 } from '@renderer/features/transcript'
@@ -16,6 +15,7 @@ import type { ChatThreadState } from './chatSessionTypes'
 import { createChatThread, type ChatThread, type ChatThreadKey } from './chatThread'
 import type { ConversationList } from './conversationList'
 import { pendingSummary } from './conversationRows'
+import { rejectReplies, withInterruptedQuestion } from './outgoingMessages'
 import { describedBy, type ActivationPorts, type ThreadActivation } from './threadActivation'
 
 export interface ThreadTurnPorts extends Pick<ActivationPorts, 'project'> {
@@ -81,11 +81,16 @@ export function createThreadTurns(
       renew(conversation, followed, change) {
         const stored = conversationMessagesForUi(conversation)
         threads.bindConversation(key, conversation.id)
-        threads.updateThread(key, (thread) => ({
-          ...changed(resumed(thread, conversation), change),
-          ...describedBy(thread, conversation),
-          messages: renewTranscript(thread.messages, stored, followed),
-        }))
+        threads.updateThread(key, (thread) => {
+          const renewed = {
+            ...changed(resumed(thread, conversation), change),
+            ...describedBy(thread, conversation),
+            messages: renewTranscript(thread.messages, stored, followed),
+          }
+          return thread.isInterrupted
+            ? withInterruptedQuestion(renewed, Boolean(conversation.active_turn))
+            : renewed
+        })
         const row = parseConversationSummary(conversation)
         if (row) list.put(row)
         if (isActive(key)) project.selectChatProjectTarget(threadOf(key).projectTarget)
@@ -97,6 +102,14 @@ export function createThreadTurns(
       ended() {
         // Whoever has stopped a new chat at once may find it on the deployment all the same.
         if (!threadOf(key).conversationId) void list.refreshChatConversations()
+      },
+      gone() {
+        const { queuedMessages } = threadOf(key)
+        threads.updateThread(key, (thread) => ({
+          ...thread,
+          queuedMessages: thread.queuedMessages.filter(({ delivery }) => !delivery),
+        }))
+        rejectReplies(queuedMessages)
       },
       listener: {
         onAck({ conversationId }) {
@@ -112,7 +125,11 @@ export function createThreadTurns(
           const { conversationId } = threadOf(key)
           if (conversationId) events.dispatchChatActivity({ conversationId, activity })
         },
-        shouldNotifyOnSuccess: () => latestQuestion(threadOf(key).messages)?.origin == null,
+        // What a schedule or a workflow has asked, nobody waits for.
+        shouldNotifyOnSuccess() {
+          const question = threadOf(key).messages.findLast(({ role }) => role === 'user')
+          return question?.kind !== 'stored' || question.origin === null
+        },
       },
     }
   }

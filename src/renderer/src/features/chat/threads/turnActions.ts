@@ -65,9 +65,11 @@ export function createTurnActions(
     const { message, attachments, delivery } = joinMessages(waiting)
     const approveMode = options.approveMode ?? thread.approveMode
     const isNew = conversationId === null
+    const chosenSearch = isNew ? options.companyWideSearch : undefined
+    const companyWideSearch = chosenSearch ?? thread.companyWideSearch
     updateQueue(key, (queue) => queue.filter((each) => !waiting.includes(each)), {
       approveMode,
-      companyWideSearch: isNew ? options.companyWideSearch === true : thread.companyWideSearch,
+      companyWideSearch,
       localFolderSetupId: null,
       localFolderTitle: null,
     })
@@ -80,7 +82,7 @@ export function createTurnActions(
         title: options.title ?? undefined,
         projectId: projectIdOf(thread.projectTarget),
         approveMode,
-        companyWideSearch: options.companyWideSearch,
+        companyWideSearch,
       }),
     }
     const question = askedTurn(current, request, {
@@ -107,16 +109,20 @@ export function createTurnActions(
   })
 
   async function steer(key: ChatThreadKey, { id, text, attachments, delivery }: QueuedMessage) {
-    const settle = (error: string | null) =>
+    const signal = connection()?.session.signal
+    const settle = (error: string | null) => {
+      if (signal?.aborted) return
       updateQueue(
         key,
         (queue) => queue.map((each) => (each.id === id ? { ...each, isSteering: false } : each)),
         error === null ? {} : { error },
       )
+    }
     const turn = turns.of(key)
     if (!turn) return settle(null)
     try {
       const meta = await turn.steer(text, attachments)
+      if (signal?.aborted) return
       updateQueue(key, (queue) => queue.filter((each) => each.id !== id))
       delivery?.onAccepted?.(meta)
       // The deployment has made a turn of its own of it, which nobody follows yet.

@@ -1,5 +1,9 @@
 import { latest } from '@shared/async/latest'
-import { formatChatUiError, isRecoverableDelegationFailure } from '@renderer/services/chatFailure'
+import {
+  chatReplyLoadErrorMessage,
+  formatChatUiError,
+  isRecoverableDelegationFailure,
+} from '@renderer/services/chatFailure'
 import { latestQuestion } from '@renderer/features/transcript'
 import { isTerminalHydrationError, type ChatStreamEventMeta } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
@@ -26,6 +30,8 @@ export interface TurnFollower {
   drop(): void
   /** The turn whose end is awaited. */
   current(): Readonly<FollowedTurn> | null
+  /** Rises when a turn begins or ends: a conversation that was asked for before may lack what it brought. */
+  changes(): number
 }
 
 type TurnEnd = { conversation: ChatConversation } | { failure: unknown }
@@ -34,6 +40,7 @@ type TurnEnd = { conversation: ChatConversation } | { failure: unknown }
 const READS_FOR_NAMED_ANSWER = 6
 export const NOT_STEERABLE = 'The running response is not ready for steering.'
 const UNREAD_NOTE = 'Waiting for the rest of this answer...'
+const GONE = 'This chat no longer exists.'
 const NO_CONTROLS = { canSteer: false, connectionStatus: null } as const
 
 /** Follows one turn at a time, whoever began it, until its stored answer is in the transcript. */
@@ -42,9 +49,11 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
   const following = latest()
   const stops = createTurnStop(host, stopReason)
   let current: FollowedTurn | null = null
+  let changes = 0
 
   async function follow(start: TurnStart) {
     const replaced = following(session.signal)
+    changes += 1
     let failures = 0
     try {
       for (let next: TurnStart | null = start; next; failures += 1)
@@ -54,6 +63,7 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
       return
     }
     current = null
+    changes += 1
     port.ended()
   }
 
@@ -110,9 +120,10 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     }).finally(away.abort)
   }
 
-  function finish(turn: FollowedTurn, conversation: ChatConversation): null {
-    const status = turn.stop ? 'stopped' : 'done'
-    port.renew(conversation, null, { ...NO_CONTROLS, status, error: null })
+  function finish(turn: FollowedTurn, conversation: ChatConversation, failure?: unknown): null {
+    const error = failure ? untoldFailure(turn, conversation, failure) : null
+    const status = turn.stop ? 'stopped' : error ? 'failed' : 'done'
+    port.renew(conversation, null, { ...NO_CONTROLS, status, error })
     return null
   }
 
@@ -125,7 +136,9 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     const named = isTerminalHydrationError(failure) ? failure.assistantMessageId : null
     if (!turn.stop) {
       port.show(NO_CONTROLS)
-      turn.live.change((now) => ({ ...now, ending: { state: 'unread', note: UNREAD_NOTE } }))
+      // What a turn waits for holds without its stream, and people can still answer it.
+      if (turn.isOver || turn.live.answer().state !== 'waiting')
+        turn.live.change((now) => ({ ...now, ending: { state: 'unread', note: UNREAD_NOTE } }))
     }
     const conversation = await readUntil(
       host,
@@ -137,8 +150,10 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
       },
       turn.replaced,
     )
-    if (!conversation) return null
-    return attachTo(conversation) ?? finish(turn, conversation)
+    if (conversation) return attachTo(conversation) ?? finish(turn, conversation, failure)
+    if (!turn.stop) showRefusal(turn, new Error(GONE))
+    port.gone?.()
+    return null
   }
 
   /** The question stays with the reason, unless the deployment has it after all. */
@@ -147,14 +162,16 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     const retry = start.retry?.(failure)
     if (!retry) showRefusal(turn, failure)
     const { question } = start
-    if (!turn.conversationId) {
+    current = retry ? turn : null
+    const conversation =
+      turn.conversationId && (await readUntil(host, soonMs, () => true, turn.replaced))
+    if (!conversation) {
+      if (retry) showRefusal(turn, failure)
       if (question) start.onLost?.(question, false)
       start.onRejected?.(failure)
+      if (turn.conversationId) port.gone?.()
       return null
     }
-    current = retry ? turn : null
-    const conversation = await readUntil(host, soonMs, () => true, turn.replaced)
-    if (!conversation) return null
     port.renew(conversation, null, {})
     const running = attachTo(conversation)
     const next = running ?? retry?.(port.messages())
@@ -167,6 +184,8 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
       start.onAccepted?.({ turnId })
       port.show({ status: 'done', error: null })
     }
+    // Whoever edits meanwhile is told why it was refused, and sees the turn that runs instead.
+    if (running && start.undo) return { ...running, error: formatChatUiError(failure) }
     return next ?? null
   }
 
@@ -179,9 +198,12 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
 
   function showRefusal({ live, start }: FollowedTurn, failure: unknown) {
     const error = isRecoverableDelegationFailure(failure) ? null : formatChatUiError(failure)
-    const change = { ...NO_CONTROLS, status: 'failed', error } as const
-    if (start.undo) return port.show({ ...change, messages: start.undo(port.messages()) })
-    port.show(change)
+    // The answer that was to be replaced is there as before.
+    if (start.undo) {
+      const messages = start.undo(port.messages())
+      return port.show({ ...NO_CONTROLS, status: 'done', error, messages })
+    }
+    port.show({ ...NO_CONTROLS, status: 'failed', error })
     live.change((now) => ({ ...now, ending: { state: 'failed', note: error ?? undefined } }))
   }
 
@@ -209,6 +231,7 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     follow,
     drop,
     current: () => current,
+    changes: () => changes,
     async steer(text, attachments) {
       const turn = current
       if (!turn?.controls) throw new Error(NOT_STEERABLE)
@@ -221,8 +244,26 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     },
     receive,
     async refresh() {
-      const conversation = await readUntil(host, soonMs, () => true, session.signal)
+      let before
+      let conversation
+      do {
+        before = changes
+        conversation = await readUntil(host, soonMs, () => true, session.signal)
+      } while (before !== changes)
       if (conversation) receive(conversation)
     },
   }
+}
+
+/** Why a question has no answer, where the deployment has stored neither an answer nor a reason. */
+function untoldFailure(
+  { stop, turnId }: FollowedTurn,
+  { messages, turn_presentations: turns }: ChatConversation,
+  failure: unknown,
+): string | null {
+  const isUnanswered = messages.findLast(({ role }) => role !== 'system')?.role === 'user'
+  const isStopped = turns?.some((turn) => turn.chat_turn_id === turnId && turn.status === 'stopped')
+  if (stop || isStopped || !isUnanswered || isRecoverableDelegationFailure(failure)) return null
+  if (!isTerminalHydrationError(failure)) return formatChatUiError(failure)
+  return failure.terminalStatus === 'cancelled' ? null : chatReplyLoadErrorMessage
 }

@@ -134,7 +134,7 @@ export function beginTurn(
     status: 'streaming',
     canSteer: false,
     connectionStatus: null,
-    error: null,
+    error: start.error ?? null,
   } as const
   const answer = live.answer()
   if (typeof start.begin === 'function')

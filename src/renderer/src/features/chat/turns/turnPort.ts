@@ -30,6 +30,8 @@ export interface TurnPort {
   read(signal: AbortSignal): Promise<ChatConversation | null>
   /** No turn is followed any more. */
   ended(): void
+  /** Somebody has deleted the conversation elsewhere. */
+  gone?(): void
   /** Hears of every turn what no answer shows. */
   listener?: Pick<ChatStreamCallbacks, 'onAck' | 'onTitle' | 'onActivity' | 'shouldNotifyOnSuccess'>
 }

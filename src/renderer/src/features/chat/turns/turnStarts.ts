@@ -28,6 +28,8 @@ export interface TurnStart {
   initial: LiveTurnState
   /** What a person asks, unless it stands in the transcript. */
   question?: SentMessage
+  /** What stays on screen of an attempt before. */
+  error?: string
   /** The transcript with the answer in its place. A turn that runs already comes with its conversation. */
   begin: ((shown: Transcript, answer: LiveAnswer) => Transcript) | ChatConversation
   stream(callbacks: ChatStreamCallbacks, signal: AbortSignal): Promise<ChatConversation>
