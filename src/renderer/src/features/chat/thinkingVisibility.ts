@@ -5,7 +5,7 @@ const VISIBLE_KEY = 'loomwell.thinkingVisible'
 
 /** Whether people see what the agent thinks before it answers, in every chat and in windows to come. */
 export const thinkingVisibility = createStore<boolean>()(
-  () => localValues.readJson(VISIBLE_KEY) !== false,
+  () => (localValues.readText(VISIBLE_KEY) ?? 'true') === 'true',
 )
 
 export function toggleThinking(): void {

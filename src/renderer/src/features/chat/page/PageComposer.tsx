@@ -37,8 +37,9 @@ export function PageComposer({ previewPrompt, ...dropping }: PageComposerProps) 
   const thread = useStore(
     chat.store,
     useShallow((state) => {
-      const { key, draft, attachments, status, queuedMessages, canSteer, approveMode } =
-        activeThread(state)
+      const { connectionStatus, ...thread } = activeThread(state)
+      const { key, draft, attachments, status, queuedMessages, approveMode } = thread
+      const canSteer = thread.canSteer && connectionStatus?.state !== 'reconnecting'
       return { key, draft, attachments, status, queuedMessages, canSteer, approveMode }
     }),
   )

@@ -176,8 +176,12 @@ export function createThreadActivation(
 
 export type ThreadActivation = ReturnType<typeof createThreadActivation>
 
-const seen = (thread: ChatThread): ChatThread =>
-  thread.status === 'done-unread' ? { ...thread, status: 'idle' } : thread
+/** What went wrong on the way is over; why a thread could not go on is not. */
+const seen = (thread: ChatThread): ChatThread => ({
+  ...thread,
+  status: thread.status === 'done-unread' ? 'idle' : thread.status,
+  error: thread.status === 'error' ? thread.error : null,
+})
 
 /** What a conversation says of its thread besides the messages. */
 export const describedBy = (
