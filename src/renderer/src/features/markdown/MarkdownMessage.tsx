@@ -53,6 +53,7 @@ function useSurface(
   authoredSources: MarkdownSurface['authoredSources'],
 ): MarkdownSurface {
   const {
+    awaitsCitations = false,
     citationConversationId,
     citations = NO_CITATIONS,
     companyWide = false,
@@ -69,6 +70,7 @@ function useSurface(
   return useMemo(
     () => ({
       authoredSources,
+      awaitsCitations,
       citationConversationId,
       citations,
       companyWide,
@@ -84,6 +86,7 @@ function useSurface(
     }),
     [
       authoredSources,
+      awaitsCitations,
       citationConversationId,
       citations,
       companyWide,

@@ -12,6 +12,8 @@ export type WikiLinkClick = (target: string, event: MouseEvent) => void
 /** What the place where a text is shown gives its links and images. */
 export interface MarkdownSurface {
   citations: readonly CitationSource[]
+  /** The answer still comes: what it cites is told with its end. */
+  awaitsCitations: boolean
   authoredSources: readonly AuthoredSourceEntry[]
   /** Absent when nothing happens there. */
   onCitationClick?: CitationClick
@@ -25,6 +27,7 @@ export interface MarkdownSurface {
 
 export const SurfaceContext = createContext<MarkdownSurface>({
   citations: [],
+  awaitsCitations: false,
   authoredSources: [],
   companyWide: false,
   renderImageLinks: false,

@@ -27,8 +27,9 @@ export function StableCitationReference({ referenceIds }: { referenceIds: readon
     const source = surface.citations.find(({ referenceId }) => referenceId === id)
     return source && !isSourceClosed(source, surface) ? source : undefined
   })
-  if (sources.length > 1) return <ReferenceList sources={sources} />
   const [source] = sources
+  if (surface.awaitsCitations && !source) return <AwaitedReference count={sources.length} />
+  if (sources.length > 1) return <ReferenceList sources={sources} />
   if (!source) return <ReferenceUnavailable />
   const title = citationSourceTitle(source)
   return (
@@ -45,6 +46,15 @@ export function StableCitationReference({ referenceIds }: { referenceIds: readon
     </span>
   )
 }
+
+/** Holds the place of a citation until the answer is whole. */
+const AwaitedReference = ({ count }: { count: number }) => (
+  <span className="citation-reference">
+    <span className="citation-reference-trigger" role="img" aria-label="Citation">
+      {count > 1 ? <Layers /> : <FileText />}
+    </span>
+  </span>
+)
 
 type Sources = readonly (CitationSource | undefined)[]
 

@@ -87,9 +87,12 @@ test.each([
 )
 
 test('an answer names one record, counts several and says which are gone', () => {
-  const draw = (text: string) =>
-    renderToStaticMarkup(<MarkdownMessage text={text} citations={[source()]} />)
+  const draw = (text: string, awaitsCitations = false) =>
+    renderToStaticMarkup(
+      <MarkdownMessage text={text} citations={[source()]} awaitsCitations={awaitsCitations} />,
+    )
   expect(draw('[cite:planplan11,planplan11]')).toContain('aria-label="Citation: Plan"')
   expect(draw('[cite:planplan11,gonegone22]')).toContain('2 references')
   expect(draw('[cite:gonegone22]')).toContain('Reference unavailable')
+  expect(draw('[cite:gonegone22]', true)).toContain('aria-label="Citation"')
 })

@@ -1,5 +1,5 @@
 import type { Element } from 'hast'
-import { attribute, box, childrenOf, complete, textOf } from './build'
+import { attribute, box, childrenOf, complete, textOf, unitOf } from './build'
 import { formatNumber, parseNumber, percentageOf, sum } from './numbers'
 
 /** More series than these are summed up. */
@@ -52,7 +52,7 @@ export function buildBars(bars: Element): Element | undefined {
   const all = rows.flatMap(({ values }) => values.map(({ number }) => number))
   const maximum = parseNumber(attribute(bars, 'max')) ?? Math.max(0, ...all)
   if (maximum <= 0) return undefined
-  const unit = attribute(bars, 'unit') ?? ''
+  const unit = unitOf(bars)
   const isDense = count >= COLOURS
   const isTruncated = count > COLOURS
   return box(

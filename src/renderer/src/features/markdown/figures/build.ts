@@ -22,6 +22,10 @@ export const box = (
 export const attribute = (element: Element, name: string): string | undefined =>
   String(element.properties[name] ?? '').trim() || undefined
 
+/** What stands behind each number. A blank before it is meant: "9 W", but "9%". */
+export const unitOf = (element: Element): string =>
+  attribute(element, 'unit') ? String(element.properties['unit']).trimEnd() : ''
+
 const joinText = (node: Nodes): string => {
   if (node.type === 'text') return node.value
   return 'children' in node ? node.children.map(joinText).join('') : ''

@@ -1,6 +1,6 @@
 import type { Element } from 'hast'
 import { legendItem } from './bars'
-import { attribute, box, childrenOf, complete, textOf } from './build'
+import { attribute, box, childrenOf, complete, textOf, unitOf } from './build'
 import { formatDelta, parseNumber, percentageOf } from './numbers'
 
 /** Two values of each row on one line, and how far they lie apart. */
@@ -20,7 +20,7 @@ export function buildDumbbell(dumbbell: Element): Element | undefined {
   const maximum = parseNumber(attribute(dumbbell, 'max')) ?? largest
   if (maximum <= 0) return undefined
   const title = attribute(dumbbell, 'title')
-  const unit = attribute(dumbbell, 'unit') ?? ''
+  const unit = unitOf(dumbbell)
   return box('div', 'cb-block cb-dumbbell', [
     box('div', 'cb-dumbbell-header', [
       title && box('span', 'cb-dumbbell-title', [title]),

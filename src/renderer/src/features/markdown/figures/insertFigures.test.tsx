@@ -53,7 +53,7 @@ describe('a figure that an agent wrote', () => {
       '<bars unit=" %"><bar value="12abc">A</bar><bar value="1,200">B</bar></bars>',
     )
     expect(texts(single, '.cb-legend-item')).toEqual([])
-    expect(texts(single, '.cb-bar-row-value')).toEqual(['12abc%', '1,200%'])
+    expect(texts(single, '.cb-bar-row-value')).toEqual(['12abc %', '1,200 %'])
     expect(styles(single, '.cb-bar-fill')).toEqual(['width:1%', 'width:100%'])
 
     const many = draw(`<bars title="T" series="a,b,c,d,e">${bar('A', '4,1,1,1,0.1,0.2')}</bars>`)

@@ -44,7 +44,11 @@ export function AgentMessage({
   )
   const isOver = isTerminalLifecycle(turn.lifecycle)
   const citations = message.kind === 'stored' ? message.sources : undefined
-  const withCitations = useMemo(() => ({ ...markdown, citations }), [markdown, citations])
+  const awaitsCitations = message.kind === 'live' || !isOver
+  const withCitations = useMemo(
+    () => ({ ...markdown, citations, awaitsCitations }),
+    [markdown, citations, awaitsCitations],
+  )
   return (
     <AgentTurn
       {...shown}
