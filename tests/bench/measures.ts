@@ -3,6 +3,7 @@ import { measureChatPage } from './chatPage'
 import { measureEditor } from './editor'
 import { measureFileTree } from './fileTree'
 import { measureBridge } from './host'
+import { measureOpenDocument } from './openDocument'
 import { measurePalette } from './palette'
 import { measureScripts } from './scripts'
 import { measureStart } from './start'
@@ -105,6 +106,19 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
     return [
       { name: 'Word drawn below 200 KB of an answer', result: after200KB, unit: 'ms', atMost: 2 },
       { name: 'The same, against one below 2 KB', result: share, unit: '×', atMost: 2 },
+    ]
+  },
+
+  async document() {
+    const { firstScreen, whole } = await measureOpenDocument()
+    return [
+      {
+        name: 'First screen of a document of 200 KB',
+        result: firstScreen,
+        unit: 'ms',
+        atMost: 100,
+      },
+      { name: 'All of it', result: whole, unit: 'ms', atMost: 300 },
     ]
   },
 

@@ -113,13 +113,15 @@ it('joins what two people write at the same time, through an outage', async () =
 it('keeps unsaved words while access is verified, and stores them only with the right to', async () => {
   const reading = { method: 'GET', path: `/v1/knowledge/documents/${encodeURI(path)}` }
   site.deployment.faults.add({ ...reading, delayMs: 300, answer: { status: 503 } })
-  await page.keyboard.type(' Zebra')
+  await page.keyboard.press('Home')
+  await page.keyboard.type('Zebra ')
   setRole('writer')
   await page.getByText('Checking current file access…').waitFor()
-  await editor().getByText('The end. Zebra').waitFor()
-  await expect.poll(() => stored().content).toContain('Zebra')
+  await editor().getByText('Zebra The end.').waitFor()
+  await page.keyboard.type('and ')
+  await expect.poll(() => stored().content).toBe(TEXT.replace('The end', 'Zebra and The end'))
 
-  await page.keyboard.type(' Quagga')
+  await page.keyboard.type('Quagga ')
   setRole('reader')
   await page
     .getByText('Unsaved changes are kept in this session because write access changed.')
@@ -130,7 +132,27 @@ it('keeps unsaved words while access is verified, and stores them only with the 
   expect(stored().content).not.toContain('Quagga')
   setRole('writer')
   await button('Edit').click()
-  await editor().getByText('Zebra Quagga').waitFor()
+  await editor().getByText('Zebra and Quagga').waitFor()
   await button('Done editing').click()
-  await expect.poll(() => stored().content).toContain('Zebra Quagga')
+  await expect.poll(() => stored().content).toContain('Zebra and Quagga')
+})
+
+it('steps through the images of a folder, and comes back to the last one', async () => {
+  const folder = 'engineering/Pictures'
+  const { bytes } = data().knowledge.open('engineering/Lamp 2/Parts.webp', person(1)).node
+  data().knowledge.create({ kind: 'folder', path: folder }, person(1))
+  for (const name of ['b.webp', 'A.webp', 'c.webp']) {
+    const image = { kind: 'file', content_type: 'image/webp', bytes } as const
+    data().knowledge.create({ ...image, path: `${folder}/${name}` }, person(1))
+  }
+  await row(folder).click()
+  await row(`${folder}/A.webp`).click()
+  await page.getByText('1 of 3').waitFor()
+  expect(await button('Previous image').isDisabled()).toBe(true)
+  await button('Next image').click()
+  await page.getByRole('img', { name: 'b.webp' }).waitFor()
+  await page.keyboard.press('ArrowRight')
+  await page.getByText('3 of 3').waitFor()
+  await page.reload()
+  await page.getByRole('img', { name: 'c.webp' }).waitFor()
 })

@@ -15,6 +15,8 @@ export interface EditorSurfaceProps {
   session: SaveSession
   documentPath: string
   companyWide: boolean
+  /** Nobody can write for a moment. */
+  isOutOfSight?: boolean
   /** Empty when images were inserted. */
   onImageError: (message: string) => void
 }
@@ -47,6 +49,7 @@ function ReadySurface({
   session,
   documentPath,
   companyWide,
+  isOutOfSight = false,
   onImageError,
   documentEditor,
 }: EditorSurfaceProps & { documentEditor: DocumentEditor }) {
@@ -69,6 +72,11 @@ function ReadySurface({
     documentEditor.start()
     documentEditor.editor.view.focus()
   }, [documentEditor])
+  // Whoever was writing goes on where they were, unless they are somewhere else by now.
+  useLayoutEffect(() => {
+    const isFocusLost = document.activeElement === document.body
+    if (!isOutOfSight && isFocusLost) documentEditor.editor.view.focus()
+  }, [documentEditor, isOutOfSight])
   const edited = useMemo(() => ({ path: documentPath, companyWide }), [documentPath, companyWide])
 
   return (

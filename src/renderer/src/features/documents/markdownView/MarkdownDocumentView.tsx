@@ -17,7 +17,7 @@ import { lazyPage } from '@renderer/services/lazyPage'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { DocumentConflicts } from '../conflicts/DocumentConflicts'
 import { markdownText } from '../saving/documentFormat'
-import type { SaveSession } from '../saving/saveSessionTypes'
+import type { SaveSession, SaveSessionState } from '../saving/saveSessionTypes'
 import { useSaveSession } from '../saving/saveSessions'
 import { ReadView } from './ReadView'
 import { SaveIndicator } from './SaveIndicator'
@@ -62,23 +62,16 @@ function ConnectedView({
   const { access, resolve } = state
   useEffect(() => session.setCanEdit(canEdit), [session, canEdit])
   const body = useRef<HTMLDivElement>(null)
-  const { isEditing, startEditing, stopEditing } = useEditing(session, canEdit, body)
+  const { isEditing, hasEdited, startEditing, stopEditing } = useEditing(session, canEdit, body)
   const [imageError, setImageError] = useState('')
 
-  if (access !== 'allowed') {
-    return (
-      <div className="markdown-doc-view">
-        <p className="document-reader-state" role="status">
-          {access === 'denied'
-            ? 'Access to this document could not be verified.'
-            : 'Checking current document access…'}
-        </p>
-      </div>
-    )
-  }
+  // While access is verified, the editor waits out of sight with its caret.
+  const isChecking = access === 'pending' && isEditing
+  if (access !== 'allowed' && !isChecking) return <AccessStatus access={access} />
 
   return (
     <div className="markdown-doc-view">
+      {isChecking && <AccessStatus access={access} />}
       <Toolbar host={toolbarHost}>
         {!canEdit && <ReadOnlyStatus isKept={state.isDirty} />}
         {canEdit && (isEditing || state.isDirty) && <SaveIndicator session={session} />}
@@ -116,7 +109,8 @@ function ConnectedView({
       <div
         ref={body}
         className={classNames('markdown-doc-body', resolve && 'markdown-doc-body--parked')}
-        inert={resolve !== null}
+        hidden={isChecking}
+        inert={resolve !== null || isChecking}
       >
         {isEditing ? (
           <EditorSurface
@@ -124,15 +118,24 @@ function ConnectedView({
             session={session}
             documentPath={state.path}
             companyWide={document.companyWide ?? false}
+            isOutOfSight={isChecking}
             onImageError={setImageError}
           />
         ) : (
-          <ReadView {...props} content={state.stored.content} />
+          <ReadView {...props} content={state.stored.content} isWholeAtOnce={hasEdited} />
         )}
       </div>
     </div>
   )
 }
+
+const AccessStatus = ({ access }: Pick<SaveSessionState, 'access'>) => (
+  <p className="document-reader-state" role="status">
+    {access === 'denied'
+      ? 'Access to this document could not be verified.'
+      : 'Checking current document access…'}
+  </p>
+)
 
 /** Editing begins once the editor is there, and ends when all text is stored. */
 function useEditing(
@@ -141,6 +144,7 @@ function useEditing(
   body: React.RefObject<HTMLElement | null>,
 ) {
   const [isEditing, setIsEditing] = useState(false)
+  const [hasEdited, setHasEdited] = useState(false)
   if (isEditing && !canEdit) setIsEditing(false)
   const scrollTop = useRef(0)
 
@@ -159,9 +163,11 @@ function useEditing(
   const switchTo = (editing: boolean) => {
     scrollTop.current = body.current?.scrollTop ?? 0
     setIsEditing(editing)
+    setHasEdited(true)
   }
   return {
     isEditing,
+    hasEdited,
     async startEditing() {
       // Without it, the page says what is missing, and tries again.
       await EditorSurface.preload().catch(() => {})

@@ -10,7 +10,7 @@ import {
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
-import { failureMessage } from '@renderer/services/loomwell/transport'
+import { refusalMessage } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { type OpenFile, openFilesOf, pathOf, type ReadFileOptions, withPath } from './openFiles'
 import type { StoredSelection } from './selection'
@@ -124,10 +124,7 @@ export function createFileBrowser({
       } catch (failure) {
         cancelWait()
         // What can come back is waited for, and opens as soon as it is there.
-        if (!signal.aborted) {
-          const error = failureMessage(failure, 'Unable to open this file.')
-          show({ status: 'error', path, error })
-        }
+        if (!signal.aborted) show({ status: 'error', path, error: refusalMessage(failure) })
         throw failure
       }
     }
@@ -162,8 +159,7 @@ export function createFileBrowser({
       showAgain(file, fresh)
     } catch (failure) {
       if (signal.aborted) return
-      const error = failureMessage(failure, 'Unable to open this document.')
-      show({ status: 'error', path: pathOf(file), error })
+      show({ status: 'error', path: pathOf(file), error: refusalMessage(failure) })
     }
     isRefreshing = false
   }

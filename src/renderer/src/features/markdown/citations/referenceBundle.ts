@@ -61,6 +61,7 @@ interface DocumentReferenceBundle {
 
 /** Undefined without a bundle, and for a damaged one: nothing is made of half of its records. */
 function readBundle(markdown: string): DocumentReferenceBundle | undefined {
+  if (!markdown.includes(SENTINEL)) return undefined
   const [before = '', ...after] = maskMarkdownCode(markdown).split(SENTINEL)
   const start = before.length
   if (after.length !== 1 || !/(^|\n)$/.test(before)) return undefined
