@@ -62,8 +62,20 @@ async function follow(child) {
   return code ?? 0
 }
 
+/** The program would only say so in its log, behind an empty window. */
+function checkAddress(address) {
+  const typed = address.includes('://') ? address : `https://${address}`
+  const { protocol, hostname, pathname, search, hash } = URL.canParse(typed) ? new URL(typed) : {}
+  const isOrigin = pathname === '/' && !search && !hash && !hostname.includes('%')
+  if (isOrigin && ['http:', 'https:'].includes(protocol)) return
+  throw new SetupError(
+    `"${address}" is not the address of a deployment. It looks like https://loomwell.example.`,
+  )
+}
+
 /** Answers the exit code once everything has ended. */
 export async function start(address, env = {}) {
+  if (address) checkAddress(address)
   ensurePackages()
   const browser = hasDisplay() ? ensureBrowser() : undefined
   await build()

@@ -39,7 +39,7 @@ it('loses nothing when a page cannot be loaded, and shows it once the network is
   await press('Show recordings')
   await page.getByText('This page could not be loaded.').waitFor()
   await page.context().setOffline(false)
-  await page.getByRole('heading', { name: 'Recordings' }).waitFor()
+  await page.getByRole('heading', { name: 'Recordings', exact: true }).waitFor()
   await press('Show chats')
   expect(await composer().inputValue()).toBe('Ask Ines about the plug')
 })
@@ -57,7 +57,7 @@ it('keeps the page as it is behind settings, and comes back to it', async () => 
 
 it('shows a document beside the chat when the page has no room for it', async () => {
   await press('Show recordings')
-  await page.getByRole('heading', { name: 'Recordings' }).waitFor()
+  await page.getByRole('heading', { name: 'Recordings', exact: true }).waitFor()
   await openDocument()
   await page.getByRole('complementary', { name: 'Document reader' }).waitFor()
   await press('Collapse document reader')

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -25,5 +25,14 @@ it.each(['sample.js', 'index.js'])(
     })
     program.disconnect()
     expect(await ended).toEqual([0, null])
+  },
+)
+
+it.each(['ftp://team.example', 'https://team.example/path', 'two words'])(
+  'ends with one line when it is started with %j',
+  (address) => {
+    const script = fileURLToPath(new URL('../../scripts/start.mjs', import.meta.url))
+    const { status, stderr } = spawnSync(process.execPath, [script, address], { encoding: 'utf8' })
+    expect([status, stderr.trim().split('\n')]).toEqual([1, [expect.stringContaining(address)]])
   },
 )

@@ -14,7 +14,8 @@ export async function followLaunchArguments(
   try {
     await connectTo(instances, deployment)
   } catch (error) {
-    console.error('[startup] cannot use the deployment of the launch', error)
+    const reason = error instanceof Error ? error.message : String(error)
+    console.error(`[startup] cannot use the deployment of the launch: ${reason}`)
   }
 }
 
