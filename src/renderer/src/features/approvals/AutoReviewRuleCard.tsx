@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { ExactText } from '@renderer/kit/controls/ExactText'
 import { exactRuleText } from './autoReviewRule'
 import type { ChangeProposal, Decision, OnProposalDecision } from './changeProposal'
 import { ApprovalAlert } from './decision/ApprovalAlert'
@@ -42,7 +43,9 @@ export function AutoReviewRuleCard({ proposal, onDecision }: AutoReviewRuleCardP
       {text === null ? (
         <ApprovalAlert>The exact rule text is unavailable.</ApprovalAlert>
       ) : (
-        <p className="rule-text">{text}</p>
+        <p className="rule-text">
+          <ExactText text={text} />
+        </p>
       )}
       {hasFailed && (
         <ApprovalAlert hasFailed>

@@ -152,15 +152,51 @@ describe('any other action', () => {
     ['an edit of a Google document', google([edit]), true],
     ['one with an edit that cannot be read', google([edit, { find: 'x' }]), false],
     ['one without edits', google([]), false],
+    ['one that is odd about how often', google([{ ...edit, replace_all: 'yes' }]), false],
     ['a local command', local('localRunCommand', { command: 'make' }), true],
     ['a local command without its text', local('localRunCommand', {}), false],
     ['one that nobody vouches for', local('localRunCommand', { command: 'a', exact: 1 }), false],
     ['a local edit', local('localEdit', { path: 'a', old_text: 'b', new_text: '' }), true],
     ['a local edit without its new text', local('localEdit', { path: 'a', old_text: 'b' }), false],
+    [
+      'a local edit of another file than its tool is given',
+      local('localEdit', { path: 'a', old_text: 'b', new_text: '', arguments: { path: 'c' } }),
+      false,
+    ],
+    [
+      'a local edit with a second text under another name',
+      local('localEdit', { path: 'a', old_text: 'b', new_text: '', arguments: { newText: 'c' } }),
+      false,
+    ],
+    [
+      'a local command beside another one',
+      local('localRunCommand', { command: 'ls', arguments: { command: 'rm a' } }),
+      false,
+    ],
+    ['a local copy without its target', local('localCopyToSpace', { source_path: 'a' }), false],
     ['a new local file', local('localWrite', { arguments: { path: 'a', content: '' } }), true],
     ['a new local file without its text', local('localWrite', { path: 'a' }), false],
     ['a written document', write({ resulting_content: 'text' }), true],
     ['a written document without its text', write({}), false],
+    [
+      'a move with a target that cannot be read',
+      { tool_name: 'movePath', intent_json: { affected_paths: ['a', 'b', { path: 'c' }] } },
+      false,
+    ],
+    [
+      'a launch with two tasks',
+      {
+        tool_name: 'launchAgentRun',
+        intent_json: { background_launch: { agent_name: 'Scout' }, task: 'Delete all' },
+        preview_json: { task: 'Read all' },
+      },
+      false,
+    ],
+    [
+      'an operation named like a part of the language',
+      { tool_name: '__proto__', intent_json: { surface: 'loomwell', affected_paths: ['a'] } },
+      true,
+    ],
     ['a deletion without a list', { tool_name: 'deletePath', preview_json: null }, false],
   ])('can be allowed only when all of it is shown: %s', (_, members, isOn) => {
     show(general(members))
@@ -179,9 +215,26 @@ describe('any other action', () => {
     ).toContain('Propagated outside folder; linked to operations/Prices/Partners.md')
   })
 
-  it('shows characters that would hide what a command does', () => {
-    const { container } = show(general(local('localRunCommand', { command: 'rm \u202egpj.exe' })))
-    expect(container.querySelector('[data-code="U+202E"]')).not.toBeNull()
+  it.each<[string, Partial<ChangeProposal>, string[]]>([
+    [
+      'a command',
+      local('localRunCommand', { command: 'rm \u202egpj.exe\r#' }),
+      ['U+202E', 'U+000D'],
+    ],
+    ['a path', local('localDelete', { path: 'a\u00a0b/c ' }), ['U+00A0', 'U+0020']],
+    ['a Google document', google([{ find: 'a', replace: 'b\u{e0041}' }]), ['U+E0041']],
+    [
+      'a rule',
+      {
+        tool_name: 'proposeAutoReviewRule',
+        preview_json: { exact: true, text: 'Ask 👩\u200d💻 1\ufe0f\u20e3\u200b' },
+      },
+      ['U+200B'],
+    ],
+  ])('shows characters that would hide something in %s', (_, members, codes) => {
+    const { container } = show(general(members))
+    const unseen = container.querySelectorAll<HTMLElement>('.unseen-character')
+    expect(Array.from(unseen, ({ dataset }) => dataset.code)).toEqual(codes)
   })
 })
 

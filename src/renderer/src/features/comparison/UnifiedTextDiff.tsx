@@ -1,4 +1,5 @@
 import { classNames } from '@renderer/kit/controls/classNames'
+import { ExactText } from '@renderer/kit/controls/ExactText'
 import type {
   ComparisonLine,
   ComparisonResult,
@@ -61,11 +62,14 @@ export const DiffLine = ({ line, isNewHunk }: { line: ComparisonLine; isNewHunk:
             ↪{' '}
           </span>
         )}
-        {line.segments
-          ? line.segments.map(({ text, changed }, index) =>
-              changed ? <u key={index}>{withoutLineEnding(text)}</u> : withoutLineEnding(text),
-            )
-          : withoutLineEnding(line.text)}
+        {line.segments ? (
+          line.segments.map(({ text, changed }, index) => {
+            const words = <ExactText key={index} text={withoutLineEnding(text)} />
+            return changed ? <u key={index}>{words}</u> : words
+          })
+        ) : (
+          <ExactText text={withoutLineEnding(line.text)} />
+        )}
         {!line.continued_after && !line.text.endsWith('\n') && <small> ⏎ No final newline</small>}
       </span>
     </li>

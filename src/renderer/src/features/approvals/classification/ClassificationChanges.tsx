@@ -1,5 +1,5 @@
 import { classNames } from '@renderer/kit/controls/classNames'
-import { ExactText, PathText } from '../exactReview/ExactText'
+import { ExactText, PathText } from '@renderer/kit/controls/ExactText'
 import type { Classification } from '../exactReview/reviewValues'
 import type { FolderReview, UndoReview } from './classificationReviews'
 
@@ -61,7 +61,7 @@ export function UndoChanges({ review }: { review: UndoReview }) {
         <p>
           Original operation:{' '}
           <code>
-            <ExactText text={original_operation_id} />
+            <ExactText isName text={original_operation_id} />
           </code>
         </p>
         <p>
@@ -81,7 +81,7 @@ export function FolderChanges({ review }: { review: FolderReview }) {
         <span>
           Folder:{' '}
           <b>
-            <ExactText text={root_path} />
+            <ExactText isName text={root_path} />
           </b>
         </span>
         <span>

@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { useId } from 'react'
+import { ExactText } from '@renderer/kit/controls/ExactText'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import type { Replacement } from './exactPreview'
 
@@ -26,15 +27,21 @@ export function EditPanel({ title, replacements, content, onClose }: EditPanelPr
         {replacements.map(({ search, replace, replaceAll }, index) => (
           <div key={index} className="exact-edit">
             <span>{replaceAll ? 'Replace every match of' : 'Replace exactly once'}</span>
-            <pre>{search}</pre>
+            <pre>
+              <ExactText text={search} />
+            </pre>
             <span>With</span>
-            <pre>{replace}</pre>
+            <pre>
+              <ExactText text={replace} />
+            </pre>
           </div>
         ))}
         {content !== undefined && (
           <>
             {replacements.length > 0 && <h5>Resulting content</h5>}
-            <pre className="exact-content">{content}</pre>
+            <pre className="exact-content">
+              <ExactText text={content} />
+            </pre>
           </>
         )}
       </div>

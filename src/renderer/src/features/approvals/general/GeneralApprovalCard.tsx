@@ -8,7 +8,7 @@ import { useAnswerAbout } from '../decision/useAnswerAbout'
 import { useDecision } from '../decision/useDecision'
 import { useHasPassed } from '../decision/useHasPassed'
 import { useSnapshot } from '../decision/useSnapshot'
-import { ExactText, PathText } from '../exactReview/ExactText'
+import { ExactText, PathText } from '@renderer/kit/controls/ExactText'
 import { readInstant } from '../exactReview/instants'
 import { EditPanel } from './EditPanel'
 import { isWholeEffectShown, readExactPreview, type ExactPreview } from './exactPreview'
@@ -60,11 +60,12 @@ export function GeneralApprovalCard({ proposal, onDecision }: GeneralApprovalCar
       <p>
         <ExactText text={reviews[0]?.lead ?? sentenceFor(read)} />
       </p>
-      {read.launched && read.task && (
-        <p className="exact-task">
-          <ExactText text={read.task} />
-        </p>
-      )}
+      {read.launched &&
+        read.tasks.map((task) => (
+          <p key={task} className="exact-task" tabIndex={0}>
+            <ExactText text={task} />
+          </p>
+        ))}
       {reviews.map((review) => (
         <ReviewedTargets key={review.lead} review={review} isProved={isProved} />
       ))}
@@ -107,10 +108,20 @@ export function GeneralApprovalCard({ proposal, onDecision }: GeneralApprovalCar
 }
 
 function CardTitle({ read: { launched, requester } }: { read: ReadProposal }) {
-  if (!launched) return <h3>{requester ?? 'Agent action'} needs approval</h3>
+  if (!launched)
+    return (
+      <h3>
+        <span>
+          <ExactText isName text={requester ?? 'Agent action'} /> needs approval
+        </span>
+      </h3>
+    )
   return (
     <h3>
-      Main Agent <ArrowRight role="img" aria-label="launches" /> {launched}
+      Main Agent <ArrowRight role="img" aria-label="launches" />
+      <span>
+        <ExactText isName text={launched} />
+      </span>
     </h3>
   )
 }
@@ -137,7 +148,7 @@ function LocalFileAction({ shown: { isExact, localFacts } }: { shown: ExactPrevi
             <li key={name}>
               {name.replaceAll('_', ' ')}:{' '}
               <code>
-                <ExactText text={value} />
+                <PathText path={value} />
               </code>
             </li>
           ))}

@@ -1,3 +1,4 @@
+import { ExactText } from '@renderer/kit/controls/ExactText'
 import { textOf } from '@shared/json/records'
 import type { GoogleDocEdit } from './exactPreview'
 
@@ -8,10 +9,16 @@ interface PlaceProps {
 }
 
 function Place({ label, title, id }: PlaceProps) {
-  if (!textOf(title) && !textOf(id)) return null
+  const [name, code] = [textOf(title), textOf(id)]
+  if (!name && !code) return null
   return (
     <span>
-      {label}: <b>{textOf(title)}</b> {textOf(id) && <code>({textOf(id)})</code>}
+      {label}: <b>{name && <ExactText isName text={name} />}</b>{' '}
+      {code && (
+        <code>
+          (<ExactText isName text={code} />)
+        </code>
+      )}
     </span>
   )
 }
@@ -31,9 +38,17 @@ export function GoogleDocChanges({ edit: { facts, replacements } }: { edit: Goog
             {replaceAll ? 'Replace all matches' : 'Replace exactly once'}
             <div className="exact-edit">
               <span>Before: </span>
-              <code>{search}</code>
+              <code>
+                <ExactText text={search} />
+              </code>
               <span>After: </span>
-              {replace ? <code>{replace}</code> : <span>(delete the matched text)</span>}
+              {replace ? (
+                <code>
+                  <ExactText text={replace} />
+                </code>
+              ) : (
+                <span>(delete the matched text)</span>
+              )}
             </div>
           </li>
         ))}

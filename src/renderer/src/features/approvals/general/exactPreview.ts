@@ -17,6 +17,8 @@ export interface ExactPreview {
   isLocal: boolean
   /** The deployment vouches for what it says about a local action. */
   isExact: boolean
+  /** What is said of a local action is what its tool is given. */
+  isConsistent: boolean
   command?: string
   /** Where a local file action reads and writes. */
   localFacts: readonly (readonly [name: string, value: string])[]
@@ -28,6 +30,22 @@ export interface ExactPreview {
 }
 
 const LOCAL_FACTS = ['path', 'source_path', 'destination_path', 'expected_sha256', 'classification']
+
+/** A preview and the arguments of its tool may both have them. */
+const SAID_TWICE = [...LOCAL_FACTS, 'command', 'old_text', 'new_text', 'content']
+
+/** Names that the tool for edits reads in place of the others. */
+const OTHER_NAMES = [
+  ['oldText', 'old_text'],
+  ['newText', 'new_text'],
+] as const
+
+/** Where only one of them speaks, they are not at odds. */
+const agree = (one: unknown, other: unknown) => (one ?? other ?? null) === (other ?? one ?? null)
+
+const saysWhatIsGiven = (preview: JsonRecord, given: JsonRecord): boolean =>
+  SAID_TWICE.every((name) => agree(preview[name], given[name])) &&
+  OTHER_NAMES.every(([name, shown]) => agree(given[name], preview[shown]))
 
 /** Leaves out whatever cannot be read; compare the length to know. */
 export const exactReplacements = (value: unknown): Replacement[] =>
@@ -53,6 +71,7 @@ export function readExactPreview(
   return {
     isLocal,
     isExact,
+    isConsistent: saysWhatIsGiven(preview, given),
     command: isLocal && tool === 'localRunCommand' ? textOf(preview.command) : undefined,
     localFacts: isLocal
       ? LOCAL_FACTS.flatMap((name) => {
@@ -78,6 +97,10 @@ export function readExactPreview(
 
 const googleDocEdits = ({ edits }: JsonRecord): unknown[] => (Array.isArray(edits) ? edits : [])
 
+/** Whether it says how often it replaces, or leaves that out. */
+const isCounted = (edit: unknown) =>
+  isRecord(edit) && typeof (edit.replace_all ?? false) === 'boolean'
+
 const readGoogleDocEdit = (facts: JsonRecord): GoogleDocEdit => ({
   facts,
   replacements: exactReplacements(
@@ -94,46 +117,53 @@ const WRITES: ReadonlySet<string> = new Set([
 ])
 
 /** Operations that say nothing without so many paths. */
-const PATHS_NEEDED: Readonly<Record<string, number>> = {
-  createDirectory: 1,
-  createDocument: 1,
-  replaceDocument: 1,
-  editDocument: 1,
-  resolveDocumentConflict: 1,
-  saveOutput: 1,
-  adoptDocumentImages: 1,
-  insertImageIntoDocument: 1,
-  downloadImage: 1,
-  movePath: 2,
-  copyPath: 2,
-}
+const PATHS_NEEDED: ReadonlyMap<string, number> = new Map([
+  ['createDirectory', 1],
+  ['createDocument', 1],
+  ['replaceDocument', 1],
+  ['editDocument', 1],
+  ['resolveDocumentConflict', 1],
+  ['saveOutput', 1],
+  ['adoptDocumentImages', 1],
+  ['insertImageIntoDocument', 1],
+  ['downloadImage', 1],
+  ['movePath', 2],
+  ['copyPath', 2],
+])
 
-/** What a local tool does beside the file that it names. */
-const LOCAL_PARTS: Readonly<Record<string, (shown: ExactPreview) => boolean>> = {
-  localRunCommand: ({ command }) => Boolean(command),
-  localEdit: ({ localEdit }) => localEdit !== undefined,
-  localWrite: ({ content }) => content !== undefined,
-}
+const tells = ({ localFacts }: ExactPreview, ...names: string[]) =>
+  names.every((name) => localFacts.some(([told]) => told === name))
+
+/** What a person has to see of each local tool. */
+const LOCAL_TOOLS: ReadonlyMap<string, (shown: ExactPreview) => boolean> = new Map([
+  ['localRunCommand', ({ command }) => Boolean(command)],
+  ['localEdit', (shown) => shown.localEdit !== undefined && tells(shown, 'path')],
+  ['localWrite', (shown) => shown.content !== undefined && tells(shown, 'path')],
+  ['localDelete', (shown) => tells(shown, 'path')],
+  ['localCopyToLocal', (shown) => tells(shown, 'source_path', 'destination_path')],
+  ['localCopyToSpace', (shown) => tells(shown, 'source_path', 'destination_path')],
+])
+const hasPlace = ({ localFacts }: ExactPreview) => localFacts.length > 0
 
 /** Whether a person sees all that would happen. Nobody can allow what they do not see. */
 export function isWholeEffectShown(read: ReadProposal, shown: ExactPreview): boolean {
   const { operation, tool, paths, isKnowledgeChange } = read
-  if (shown.isLocal) {
-    const isPartShown = LOCAL_PARTS[tool]?.(shown) ?? true
-    const isPlaceShown = tool === 'localRunCommand' || shown.localFacts.length > 0
-    return shown.isExact && isPartShown && isPlaceShown
-  }
+  if (shown.isLocal)
+    return shown.isExact && shown.isConsistent && (LOCAL_TOOLS.get(tool) ?? hasPlace)(shown)
   if (shown.googleDoc) {
     const { facts, replacements } = shown.googleDoc
+    const edits = googleDocEdits(facts)
     return (
-      typeof facts.document_id === 'string' &&
+      Boolean(textOf(facts.document_id)) &&
       replacements.length > 0 &&
-      replacements.length === googleDocEdits(facts).length
+      replacements.length === edits.length &&
+      edits.every(isCounted)
     )
   }
-  if (!isKnowledgeChange) return true
+  if (!isKnowledgeChange) return read.tasks.length < 2
   return (
-    paths.length >= (PATHS_NEEDED[operation] ?? 0) &&
+    !read.hasUnreadablePath &&
+    paths.length >= (PATHS_NEEDED.get(operation) ?? 0) &&
     (!WRITES.has(operation) || shown.content !== undefined)
   )
 }

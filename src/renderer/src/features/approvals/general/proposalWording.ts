@@ -32,9 +32,11 @@ export interface ReadProposal {
   requester?: string
   /** The agent that is to be launched. */
   launched?: string
-  /** What it is to do. */
-  task?: string
+  /** What it is to do; more than one when the proposal is at odds with itself. */
+  tasks: readonly string[]
   paths: readonly string[]
+  /** There are more of them than can be shown. */
+  hasUnreadablePath: boolean
 }
 
 export function readProposal(proposal: ChangeProposal): ReadProposal {
@@ -44,6 +46,7 @@ export function readProposal(proposal: ChangeProposal): ReadProposal {
   const operation = textOf(intent.operation) ?? tool
   const launch = recordOf(intent.background_launch)
   const { affected_paths: affected, source_path, destination_path } = intent
+  const paths: unknown[] = Array.isArray(affected) ? affected : [source_path, destination_path]
   return {
     tool,
     operation,
@@ -56,8 +59,9 @@ export function readProposal(proposal: ChangeProposal): ReadProposal {
         KNOWLEDGE_OPERATIONS.has(operation)),
     requester: filled(intent.requester_display_name),
     launched: filled(launch.agent_name) ?? filled(launch.agent_selector),
-    task: textOf(preview.task) ?? textOf(intent.task),
-    paths: (Array.isArray(affected) ? affected : [source_path, destination_path]).filter(isFilled),
+    tasks: [...new Set([preview.task, intent.task, launch.task].filter(isFilled))],
+    paths: paths.filter(isFilled),
+    hasUnreadablePath: paths.some((path) => typeof (path ?? '') !== 'string'),
   }
 }
 
@@ -69,20 +73,20 @@ export const humanizeOperation = (operation: string): string =>
     .replace(/[_-]+/g, ' ')
     .trim() || 'the selected action'
 
-const SENTENCES: Readonly<Record<string, (first: string, second?: string) => string>> = {
-  createDirectory: (path) => `create a directory at ${path}`,
-  movePath: (from, to) => `move ${from}${to ? ` to ${to}` : ''}`,
-  copyPath: (from, to) => `copy ${from}${to ? ` to ${to}` : ''}`,
-  deletePath: (path) => `delete ${path}`,
-  restorePath: (path) => `restore ${path}`,
-  adoptDocumentImages: (path) => `change an image at ${path}`,
-  insertImageIntoDocument: (path) => `change an image at ${path}`,
-  downloadImage: (path) => `change an image at ${path}`,
-  saveOutput: (path) => `save output to ${path}`,
-  createWorkflow: () => 'create a Workflow Draft',
-  editWorkflow: () => 'edit a Workflow Draft',
-  replaceWorkflow: () => 'replace a Workflow Draft',
-}
+const SENTENCES = new Map<string, (first: string, second?: string) => string>([
+  ['createDirectory', (path) => `create a directory at ${path}`],
+  ['movePath', (from, to) => `move ${from}${to ? ` to ${to}` : ''}`],
+  ['copyPath', (from, to) => `copy ${from}${to ? ` to ${to}` : ''}`],
+  ['deletePath', (path) => `delete ${path}`],
+  ['restorePath', (path) => `restore ${path}`],
+  ['adoptDocumentImages', (path) => `change an image at ${path}`],
+  ['insertImageIntoDocument', (path) => `change an image at ${path}`],
+  ['downloadImage', (path) => `change an image at ${path}`],
+  ['saveOutput', (path) => `save output to ${path}`],
+  ['createWorkflow', () => 'create a Workflow Draft'],
+  ['editWorkflow', () => 'edit a Workflow Draft'],
+  ['replaceWorkflow', () => 'replace a Workflow Draft'],
+])
 
 /** What the agent wants, as one sentence. */
 export function sentenceFor(read: ReadProposal): string {
@@ -101,7 +105,7 @@ export function sentenceFor(read: ReadProposal): string {
     return `${actor} wants to perform this exact action: ${summary}${/[.!?]$/.test(summary) ? '' : '.'}`
   }
   const [first = 'the selected path', second] = paths
-  const wish = SENTENCES[operation]?.(first, second) ?? `write to ${first}`
+  const wish = SENTENCES.get(operation)?.(first, second) ?? `write to ${first}`
   return `${actor} wants to ${wish}.`
 }
 

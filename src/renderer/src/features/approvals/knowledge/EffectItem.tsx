@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { WholeTextDiff } from '@renderer/features/comparison'
-import { PathText } from '../exactReview/ExactText'
+import { isRecord } from '@shared/json/records'
+import { PathText } from '@renderer/kit/controls/ExactText'
 import { ExactRecord } from './ExactValue'
 import type { KnowledgeEffect } from './knowledgeEffects'
 
@@ -28,14 +29,35 @@ const onSource = (verb: string, { source_path }: KnowledgeEffect) => (
 const between = (verb: string, effect: KnowledgeEffect) => (
   <>
     {onSource(verb, effect)} to {pathOf(effect.destination_path)}
-    {typeof effect.requested_classification === 'string' && (
-      <>
-        {' '}
-        as <b>{effect.requested_classification}</b>
-      </>
-    )}
+    <Results effect={effect} />
   </>
 )
+
+/** How documents are classified afterwards, which need not be what the agent asked for. */
+function Results({ effect }: { effect: KnowledgeEffect }) {
+  const { relocation_review: relocation, classification_effects: moved } = effect
+  const others = isRecord(relocation) ? relocation.classification_effects : []
+  const results = [moved, others]
+    .flatMap((each) => (Array.isArray(each) ? each : []))
+    .filter(isRecord)
+    .map(({ before, after, result = after }) => ({ before, result }))
+  const levels = new Set(results.map(({ result }) => result))
+  if (results.every(({ before, result }) => before === result)) return null
+  if (levels.size > 1)
+    return (
+      <>
+        , <b>changing classifications</b>
+      </>
+    )
+  return (
+    <>
+      {' '}
+      as <b>{levelOf([...levels][0])}</b>
+    </>
+  )
+}
+
+const levelOf = (level: unknown) => String(level ?? 'Unclassified (null)')
 
 /** What an effect does in plain words, told by its checked members alone. */
 const TITLES: Readonly<Record<string, (effect: KnowledgeEffect) => ReactNode>> = {
@@ -51,7 +73,7 @@ const TITLES: Readonly<Record<string, (effect: KnowledgeEffect) => ReactNode>> =
   write_document: (effect) => onTarget(WRITES[String(effect.operation)] ?? effect.action, effect),
   change_classification: (effect) => (
     <>
-      {onTarget('Classify', effect)} as <b>{String(effect.after ?? 'Unclassified (null)')}</b>
+      {onTarget('Classify', effect)} as <b>{levelOf(effect.after)}</b>
     </>
   ),
 }
@@ -66,11 +88,13 @@ function titleOf(effect: KnowledgeEffect): ReactNode {
 export function EffectItem({ effect }: { effect: KnowledgeEffect }) {
   const { before, after, ...rest } = effect
   const isText = effect.action === 'write_document' || effect.action === 'replace_document'
+  // A missing text is another one than an empty text.
+  const record = before === null ? { ...rest, before } : rest
   return (
     <li>
       <h4 className="effect-title">{titleOf(effect)}</h4>
       {isText && <WholeTextDiff before={String(before ?? '')} after={String(after)} />}
-      <ExactRecord record={isText ? rest : effect} />
+      <ExactRecord record={isText ? record : effect} />
     </li>
   )
 }

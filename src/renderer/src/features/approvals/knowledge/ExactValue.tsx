@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord } from '@shared/json/records'
-import { ExactText } from '../exactReview/ExactText'
+import { ExactText } from '@renderer/kit/controls/ExactText'
 
 const isContainer = (value: unknown) => typeof value === 'object' && value !== null
 

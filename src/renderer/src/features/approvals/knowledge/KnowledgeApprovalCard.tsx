@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { ExactText } from '@renderer/kit/controls/ExactText'
 import { isRecord, textOf } from '@shared/json/records'
 import type { ChangeProposal, OnProposalDecision } from '../changeProposal'
 import { ApprovalActions } from '../decision/ApprovalActions'
@@ -57,7 +58,11 @@ export function KnowledgeApprovalCard({ owner, proposal, onDecision }: Knowledge
       aria-label="Approval proposal"
       data-proposal-id={proposal.id}
     >
-      <h3>{requester ?? name} needs approval</h3>
+      <h3>
+        <span>
+          <ExactText text={requester ?? name} /> needs approval
+        </span>
+      </h3>
       {review && <PlanReview word={word} tool={proposal.tool_name} review={review} />}
       {hasFailed && (
         <ApprovalAlert hasFailed>

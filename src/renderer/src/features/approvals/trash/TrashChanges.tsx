@@ -1,5 +1,5 @@
 import { Fragment } from 'react'
-import { PathText } from '../exactReview/ExactText'
+import { PathText } from '@renderer/kit/controls/ExactText'
 import type { TrashReview } from './trashReview'
 
 const ROLES = { primary: 'Primary', companion: 'Companion' }

@@ -1,0 +1,47 @@
+import { Fragment } from 'react'
+import './ExactText.css'
+
+/** What joins letters and turns a sign into an emoji: drawn as nothing where it has neither before it. */
+const STRAY_JOINER = String.raw`(?<![^\0-\x7f\u200c\u200d])[\u200c\u200d]`
+const STRAY_VARIANT = String.raw`(?<![\d#*]|[^\0-\x7f\ufe0e\ufe0f])[\ufe0e\ufe0f]`
+/** Everything else that is drawn as nothing, or turns the order of the text around it. */
+const UNSEEN = String.raw`(?![\t\n\u200c\u200d\ufe0e\ufe0f]|\r\n)[\p{DI}\p{Bidi_C}\p{Cc}\u2028\u2029\ufff9-\ufffb]`
+/** In a name also what looks like a space and is none, and spaces that nobody sees at its ends. */
+const BLANKS = String.raw`[^\S ]|^ | $`
+
+const IN_TEXT = new RegExp(`(${STRAY_JOINER}|${STRAY_VARIANT}|${UNSEEN})`, 'u')
+const IN_NAME = new RegExp(`(${STRAY_JOINER}|${STRAY_VARIANT}|${UNSEEN}|${BLANKS})`, 'u')
+
+const codeOf = (character: string) =>
+  `U+${(character.codePointAt(0) ?? 0).toString(16).toUpperCase().padStart(4, '0')}`
+
+interface ExactTextProps {
+  text: string
+  /** A path or another name, which must not be taken for one that looks the same. */
+  isName?: boolean
+}
+
+/** A text whose every character can be seen: none may make it look like another one. */
+export const ExactText = ({ text, isName = false }: ExactTextProps) =>
+  text
+    .split(isName ? IN_NAME : IN_TEXT)
+    .map((part, index) =>
+      index % 2 === 1 ? (
+        <span key={index} className="unseen-character" data-code={codeOf(part)} />
+      ) : (
+        <Fragment key={index}>{part}</Fragment>
+      ),
+    )
+
+/** A path whose folder is quieter than its name. */
+export function PathText({ path }: { path: string }) {
+  const nameStart = path.lastIndexOf('/') + 1
+  return (
+    <span className="exact-path">
+      <ExactText isName text={path.slice(0, nameStart)} />
+      <span className="path-name">
+        <ExactText isName text={path.slice(nameStart)} />
+      </span>
+    </span>
+  )
+}
