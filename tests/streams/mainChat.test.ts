@@ -1,6 +1,7 @@
 import type { ChatThreadController } from '@renderer/features/chat'
 import type { OutgoingMessage } from '@renderer/features/chat/threads/chatSessionTypes'
 import { messageText } from '@renderer/features/transcript'
+import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { openChatWindow, threadOnScreen } from './chatWindow'
 import { signIn, type SignedIn } from './signedIn'
@@ -219,6 +220,75 @@ it('offers a question once more that never arrived', async () => {
   write(chat, shown(chat).draft)
   await rests(chat)
   expect(textsOf(chat)).toHaveLength(2)
+})
+
+it('offers a question once more that had not arrived when the window went to another deployment', async () => {
+  const first = openWindow()
+  write(first, 'help hesitate')
+  const back = openWindow()
+  back.restoreChatSession(first.snapshotChatSession())
+  expect(shown(back)).toMatchObject({
+    draft: 'help hesitate',
+    messages: [],
+    error: 'Could not confirm whether the message was sent.',
+  })
+
+  write(back, 'help')
+  await rests(back)
+  person.deployment.sockets.refuse(999)
+  write(back, 'think')
+  const again = openWindow()
+  again.restoreChatSession(back.snapshotChatSession())
+  await person.until(() => shown(again).draft !== '')
+  expect(shown(again).draft).toBe('think')
+  expect(textsOf(again)).toHaveLength(2)
+})
+
+it('says so when a turn has left no answer', async () => {
+  const chat = openWindow()
+  write(chat, 'help')
+  await person.until(() => shown(chat).conversationId !== null)
+  const path = `/v1/chat-conversations/${stored().id}`
+  const recover = person.deployment.faults.add({ path, times: 99, answer: { status: 500 } })
+  await person.until(() => answer(chat)?.state === 'unread')
+  stored().messages.pop()
+  recover()
+  await rests(chat)
+  expect(shown(chat)).toMatchObject({
+    status: 'error',
+    error: 'The turn ended, but its reply couldn’t be loaded. Reopen this Chat to refresh it.',
+  })
+})
+
+it('ends with a chat that was deleted elsewhere, and keeps what its person had queued', async () => {
+  const chat = openWindow()
+  write(chat, 'A long guide')
+  await writes(chat)
+  write(chat, 'mine')
+  const onRejected = vi.fn()
+  chat.submitChat({ text: 'a reply', delivery: { onRejected } })
+  const deleting = createChatClient(person.transport).deleteChatConversation(stored().id)
+  await person.until(() => shown(chat).status === 'error')
+  await deleting
+  expect(shown(chat).error).toBe('This chat no longer exists.')
+  expect(queue(chat)).toEqual(['mine'])
+  expect(onRejected).toHaveBeenCalledOnce()
+})
+
+it('keeps what was asked and answered while an older reading of the chat was on its way', async () => {
+  const chat = openWindow()
+  write(chat, 'help')
+  await rests(chat)
+  const { id } = stored()
+  const body = await createChatClient(person.transport).getChatConversation(id)
+  const path = `/v1/chat-conversations/${id}`
+  person.deployment.faults.add({ path, delayMs: 300, answer: { status: 200, body } })
+  let isOpen = false
+  void chat.openChatConversation(id).then(() => (isOpen = true))
+  write(chat, 'think')
+  await person.until(() => isOpen)
+  await rests(chat)
+  expect(textsOf(chat)).toHaveLength(4)
 })
 
 it('produces an answer again, also one that another window has replaced meanwhile', async () => {

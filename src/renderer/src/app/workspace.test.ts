@@ -108,6 +108,36 @@ it('drops what a deployment answers after its window has left', async () => {
   expect(workspace.status.store.getState()).toEqual({ pending: 0, error: '' })
 })
 
+it('leaves a running chat, its queue and one that is being opened with their deployment', async () => {
+  const { chat } = workspace
+  const thread = () => {
+    const { activeChatKey, chatThreads } = chat.store.getState()
+    return chatThreads.get(activeChatKey ?? '')
+  }
+  signIn(northlight)
+  const key = chat.startNewChat()
+  chat.submitChat({ text: 'A long guide' })
+  chat.submitChat({ text: 'help' })
+  await expect.poll(() => thread()?.conversationId).toBeTruthy()
+  const running = thread()?.conversationId ?? ''
+  const [other] = northlight.data.chats.conversations
+  const path = `/v1/chat-conversations/${other?.id}`
+  northlight.faults.add({ path, delayMs: 60 })
+  void chat.openChatConversation(other?.id ?? '')
+  void chat.openChatConversation(running)
+
+  signIn(harbour)
+  await expect.poll(() => northlight.traffic.to('GET', path).at(-1)?.status).toBe(200)
+  await new Promise(setImmediate)
+  expect([...chat.store.getState().chatThreads.keys()]).toEqual([])
+
+  signIn(northlight)
+  expect(thread()?.key).toBe(key)
+  await expect.poll(() => thread()?.status).toBe('streaming')
+  expect(thread()?.queuedMessages).toHaveLength(1)
+  expect(harbour.traffic.requests.filter(({ status }) => status !== 200)).toEqual([])
+})
+
 it('lists a chat that nobody has sent yet', () => {
   signIn(northlight)
   write('What is  still\nopen?')

@@ -99,10 +99,11 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
       return session
     },
     restoreChatSession(snapshot) {
-      list.dropRequests()
       const session = snapshot ?? emptySession()
       const chatThreads = normalizeRestoredChatThreads(session.chatThreads)
+      // First of all: whoever listens asks the deployment on screen about the chats that are there.
       store.setState({ ...session, chatThreads })
+      list.dropRequests()
       for (const { key, conversationId, isInterrupted } of chatThreads.values())
         if (isInterrupted && conversationId === null)
           threads.updateThread(key, (thread) => withInterruptedQuestion(thread, false))

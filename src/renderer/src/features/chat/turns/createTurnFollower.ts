@@ -151,7 +151,7 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
       turn.replaced,
     )
     if (conversation) return attachTo(conversation) ?? finish(turn, conversation, failure)
-    if (!turn.stop) showRefusal(turn, new Error(GONE))
+    if (!turn.stop) showFailure(turn, GONE)
     port.gone?.()
     return null
   }
@@ -196,8 +196,10 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     return turn.turnId === runningId
   }
 
-  function showRefusal({ live, start }: FollowedTurn, failure: unknown) {
-    const error = isRecoverableDelegationFailure(failure) ? null : formatChatUiError(failure)
+  const showRefusal = (turn: FollowedTurn, failure: unknown) =>
+    showFailure(turn, isRecoverableDelegationFailure(failure) ? null : formatChatUiError(failure))
+
+  function showFailure({ live, start }: FollowedTurn, error: string | null) {
     // The answer that was to be replaced is there as before.
     if (start.undo) {
       const messages = start.undo(port.messages())
