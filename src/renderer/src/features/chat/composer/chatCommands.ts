@@ -37,7 +37,9 @@ export function parseChatCommand(draft: string): ParsedChatCommand | null {
 }
 
 /** The commands that a draft may become, as long as only a name was typed. */
-export function matchChatCommandSuggestions(draft: string): readonly ChatCommand[] {
+export function matchChatCommandSuggestions(
+  draft: string,
+): readonly (typeof chatCommands)[number][] {
   const typed = draft.trimStart()
   return typed ? chatCommands.filter(({ name }) => name.startsWith(typed)) : []
 }

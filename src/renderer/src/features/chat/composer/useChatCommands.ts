@@ -18,7 +18,8 @@ export function useChatCommands({
   const [runs, setRuns] = useState(false)
   const [highlighted, setHighlighted] = useState<string | null>(null)
   const [failure, setFailure] = useState<{ chatKey: string; text: string } | null>(null)
-  const suggestions = commands ? matchChatCommandSuggestions(draft) : []
+  const isOffered = { '/thinking': commands?.onToggleThinking, '/compact': commands?.onCompact }
+  const suggestions = matchChatCommandSuggestions(draft).filter(({ name }) => isOffered[name])
   const marked = suggestions.findIndex(({ name }) => name === highlighted)
 
   function complete(name: string) {
