@@ -131,6 +131,21 @@ it('keeps frames away from this machine and its neighbours', async () => {
   expect(stranger.requests).toEqual([])
 })
 
+it('lets no page connect to others directly', async () => {
+  const candidates = await test.run(
+    window,
+    `new Promise(async (resolve) => {
+      const found = []
+      const connection = new RTCPeerConnection()
+      connection.createDataChannel('any')
+      connection.onicecandidate = ({ candidate }) =>
+        candidate?.candidate ? found.push(candidate.candidate) : resolve(found)
+      await connection.setLocalDescription(await connection.createOffer())
+    })`,
+  )
+  expect(candidates).toEqual([])
+})
+
 it('serves the built pages at an origin that stays the same', async () => {
   const read = (path: string) =>
     test.run(

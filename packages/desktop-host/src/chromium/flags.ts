@@ -37,6 +37,8 @@ export function browserFlags(windowClass: string, profileDirectory: string): str
     '--disable-domain-reliability',
     '--disable-sync',
     '--no-pings',
+    // A page could look for this machine's neighbours past every content policy.
+    '--webrtc-ip-handling-policy=disable_non_proxied_udp',
     // A covered window keeps up with its streams.
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
