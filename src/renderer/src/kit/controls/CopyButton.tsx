@@ -8,6 +8,8 @@ const CHECK_MARK_MS = 1500
 interface CopyButtonProps extends Pick<IconButtonProps, 'size' | 'variant' | 'className'> {
   /** What the button says until it has copied. */
   label?: string
+  /** What it is called for a moment afterwards. */
+  copiedLabel?: string
   /** Made only when it is copied. */
   text: string | (() => string)
 }
@@ -15,13 +17,14 @@ interface CopyButtonProps extends Pick<IconButtonProps, 'size' | 'variant' | 'cl
 /** Puts a text on the clipboard and shows a check mark for a moment. */
 export function CopyButton({
   label = 'Copy',
+  copiedLabel = 'Copied',
   text,
   variant = 'borderless',
   size = 'xs',
   className,
 }: CopyButtonProps) {
   const [copies, setCopies] = useState(0)
-  const name = copies > 0 ? 'Copied' : label
+  const hasCopied = copies > 0
 
   useEffect(() => {
     if (copies === 0) return
@@ -39,15 +42,15 @@ export function CopyButton({
   }
 
   return (
-    <Tooltip text={name}>
+    <Tooltip text={hasCopied ? 'Copied' : label}>
       <IconButton
         variant={variant}
         size={size}
         className={className}
-        aria-label={name}
+        aria-label={hasCopied ? copiedLabel : label}
         onClick={copy}
       >
-        {copies > 0 ? <Check /> : <Copy />}
+        {hasCopied ? <Check /> : <Copy />}
       </IconButton>
     </Tooltip>
   )

@@ -61,7 +61,10 @@ export function ChatTranscript() {
 function useTranscriptMarkdown(): Partial<MarkdownMessageProps> {
   const { documents } = useMessageScope()
   const id = useStore(useChats().store, citingConversationId)
-  return useMemo(() => ({ ...documents.markdown, citationConversationId: id }), [documents, id])
+  return useMemo(
+    () => ({ ...documents.markdown, citationConversationId: id, renderImageLinks: true }),
+    [documents, id],
+  )
 }
 
 function ForkFailure() {

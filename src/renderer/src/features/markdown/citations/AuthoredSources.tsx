@@ -15,7 +15,7 @@ export function CitationMarker({ index }: { index: number }) {
     <CitationElement
       action={action}
       className={action ? 'citation-link' : 'citation-link citation-link--static'}
-      title={entry?.target || undefined}
+      title={entry?.target || action?.href}
     >
       {index}
     </CitationElement>

@@ -32,9 +32,13 @@ export function MermaidDiagram({ source }: { source: string }) {
     return <div className="mermaid-diagram mermaid-diagram--loading">Rendering diagram…</div>
   }
   if ('failure' in drawing) {
+    const [sentence, ...place] = drawing.failure.split('\n')
     return (
       <div className="mermaid-diagram mermaid-diagram--error">
-        <p>Unable to render Mermaid diagram: {drawing.failure}</p>
+        <p>
+          Unable to render Mermaid diagram: {sentence}
+          {place.length > 0 && <span>{place.join('\n')}</span>}
+        </p>
         <pre>
           <code>{source}</code>
         </pre>

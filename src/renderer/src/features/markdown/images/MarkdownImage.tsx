@@ -40,6 +40,7 @@ export function MarkdownImage({
       {image}
       <CopyButton
         label="Copy image reference"
+        copiedLabel="Copied image reference"
         text={LOOMWELL_IMAGE_PREFIX + asset.assetId}
         variant="default"
       />

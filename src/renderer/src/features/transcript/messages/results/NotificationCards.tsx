@@ -182,7 +182,11 @@ export function NotificationSentCardDeck({
   )
   return notifications.map((notification, at) => (
     // The others stay, with what was done to them.
-    <div key={notification.notificationId} hidden={at !== active}>
+    <div
+      key={notification.notificationId}
+      className="notification-deck-entry"
+      hidden={at !== active}
+    >
       <NotificationSentCard
         notification={notification}
         status={statuses?.get(notification.notificationId)}
