@@ -20,6 +20,8 @@ interface AgentRunDetailProps extends Pick<AgentRunsState, 'events' | 'approval'
 
 /** Everything that the owner of a run may know of it, and what they can do about it. */
 export function AgentRunDetail({ run, runs, events, approval, busy, links }: AgentRunDetailProps) {
+  // Kept while its field is away: an approval may take the place, or another run that takes no steering.
+  const [draft, setDraft] = useState('')
   return (
     <div className="agent-run-detail">
       <header>
@@ -80,7 +82,9 @@ export function AgentRunDetail({ run, runs, events, approval, busy, links }: Age
         </section>
       )}
       <RunApproval approval={approval} runs={runs} conversationId={run.conversation_id} />
-      {canSteer(run) && !approval && <SteerForm run={run} runs={runs} busy={busy} />}
+      {canSteer(run) && !approval && (
+        <SteerForm run={run} runs={runs} busy={busy} draft={draft} onChange={setDraft} />
+      )}
       <RunOutcome run={run} links={links} />
       <RunLog key={run.id} events={events} links={links} />
     </div>
@@ -110,12 +114,15 @@ const Facts = ({ facts, children }: FactsProps) => (
   </dl>
 )
 
-function SteerForm({ run, runs, busy }: Pick<AgentRunDetailProps, 'run' | 'runs' | 'busy'>) {
-  const [draft, setDraft] = useState('')
+interface SteerFormProps extends Pick<AgentRunDetailProps, 'run' | 'runs' | 'busy'> {
+  draft: string
+  onChange(draft: string): void
+}
 
+function SteerForm({ run, runs, busy, draft, onChange }: SteerFormProps) {
   async function send(event: FormEvent) {
     event.preventDefault()
-    if (await runs.steer(run.id, draft)) setDraft('')
+    if (await runs.steer(run.id, draft)) onChange('')
   }
 
   return (
@@ -128,7 +135,7 @@ function SteerForm({ run, runs, busy }: Pick<AgentRunDetailProps, 'run' | 'runs'
           placeholder="Send bounded guidance…"
           maxLength={4000}
           value={draft}
-          onChange={(event) => setDraft(event.target.value)}
+          onChange={(event) => onChange(event.target.value)}
         />
         <Button type="submit" loading={busy === 'steer'} disabled={busy !== null || !draft.trim()}>
           Send steering

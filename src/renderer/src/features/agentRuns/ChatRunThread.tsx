@@ -19,6 +19,8 @@ interface ChatRunThreadProps extends Pick<AgentRunsState, 'events' | 'approval' 
 
 /** A sub-agent's run as a short chat: its task, its work, its answer, and a field to tell it more. */
 export function ChatRunThread({ run, runs, events, approval, busy, links }: ChatRunThreadProps) {
+  // Kept while an approval takes the place of its field.
+  const [draft, setDraft] = useState('')
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   useFollowEnd(scroller, content, 1)
@@ -69,7 +71,13 @@ export function ChatRunThread({ run, runs, events, approval, busy, links }: Chat
         {approval ? (
           <RunApproval approval={approval} runs={runs} conversationId={run.conversation_id} />
         ) : (
-          <SteerField run={run} runs={runs} isBusy={busy !== null} />
+          <SteerField
+            run={run}
+            runs={runs}
+            isBusy={busy !== null}
+            draft={draft}
+            onChange={setDraft}
+          />
         )}
       </div>
     </>
@@ -98,15 +106,16 @@ interface SteerFieldProps {
   run: AgentRun
   runs: AgentRuns
   isBusy: boolean
+  draft: string
+  onChange(draft: string): void
 }
 
-function SteerField({ run, runs, isBusy }: SteerFieldProps) {
-  const [draft, setDraft] = useState('')
+function SteerField({ run, runs, isBusy, draft, onChange }: SteerFieldProps) {
   const isListening = canSteer(run)
 
   async function send(event: FormEvent) {
     event.preventDefault()
-    if (isListening && !isBusy && (await runs.steer(run.id, draft))) setDraft('')
+    if (isListening && !isBusy && (await runs.steer(run.id, draft))) onChange('')
   }
 
   return (
@@ -119,7 +128,7 @@ function SteerField({ run, runs, isBusy }: SteerFieldProps) {
         value={draft}
         disabled={!isListening}
         readOnly={isBusy}
-        onChange={(event) => setDraft(event.target.value)}
+        onChange={(event) => onChange(event.target.value)}
       />
     </form>
   )
