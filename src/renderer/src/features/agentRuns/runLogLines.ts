@@ -13,13 +13,16 @@ export interface RunLogLine {
 /** A line for every event that has words. Pieces of one answer share a line: alone, their Markdown is broken. */
 export function runLogLines(events: readonly AgentRunEvent[]): readonly RunLogLine[] {
   const lines: RunLogLine[] = []
+  let isNewAttempt = false
   for (const event of events) {
     const { id, kind, created_at: createdAt } = event
     const text = wordsOf(event)
     const last = lines.at(-1)
+    if (kind === 'attempt_reset') isNewAttempt = true
     if (!text) continue
-    if (kind === 'output_delta' && last?.kind === kind) last.text += text
+    if (kind === 'output_delta' && last?.kind === kind && !isNewAttempt) last.text += text
     else lines.push({ id, kind, createdAt, text })
+    isNewAttempt = false
   }
   return lines.filter(({ text }) => text.trim())
 }
