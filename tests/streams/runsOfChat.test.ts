@@ -112,4 +112,12 @@ it.each([
   expect(state().notice).toBe(
     'Run cleared from the working list. Its history remains available here.',
   )
+
+  const third = launch('Ask before you save the comparison')
+  await person.until(() => state().runs?.length === 3)
+  runs.select(third.id)
+  await person.until(() => state().approval !== null)
+  expect(await runs.stop(third.id)).toBe(true)
+  await person.until(() => state().selectedRun?.status === 'stopped')
+  await person.until(() => state().approval === null)
 })
