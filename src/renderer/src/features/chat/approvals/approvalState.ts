@@ -33,9 +33,10 @@ export const NOTHING_KNOWN: ChatApprovalState = {
 export const canAutoReview = (status: AutoReviewStatus | null): boolean =>
   status?.configured === true && status.acknowledged
 
-/** What a snapshot offers a person, without what is decided already. */
+/** What the snapshot of a conversation offers a person, without what is decided already. */
 export function waitingIn(
   snapshot: ChatApproveStatus,
+  conversationId: string,
   decided: ReadonlySet<string>,
 ): Pick<ChatApprovalState, 'proposals' | 'approvals'> {
   const isManual = snapshot.approve_mode === 'manual'
@@ -44,8 +45,10 @@ export function waitingIn(
     proposals: pending_human_proposals
       .filter(isChangeProposal)
       .filter(
-        ({ id, tool_name }) =>
-          !decided.has(id) && (isManual || tool_name === AUTO_REVIEW_RULE_TOOL),
+        ({ id, tool_name, conversation_id }) =>
+          !decided.has(id) &&
+          conversation_id === conversationId &&
+          (isManual || tool_name === AUTO_REVIEW_RULE_TOOL),
       ),
     // The deployment takes decisions about sub-agents from a chat only while the turn that sent them runs.
     approvals: pending_background_approvals

@@ -90,18 +90,19 @@ export function createChatApprovals({ connection, chat }: ApprovalPorts): ChatAp
     try {
       if (!conversationId)
         return store.setState({ autoReview: await ask(client.getAutoReviewStatus) })
-      receive(key, await ask(() => client.getChatApproveStatus(conversationId, signal)))
+      const snapshot = await ask(() => client.getChatApproveStatus(conversationId, signal))
+      receive(key, conversationId, snapshot)
     } catch {
       // Refused: what is known stays, and the next occasion asks again.
     }
   }
 
-  function receive(key: string, snapshot: ChatApproveStatus) {
+  function receive(key: string, conversationId: string, snapshot: ChatApproveStatus) {
     chat.setApproveMode(key, snapshot.approve_mode)
     store.setState({
       snapshot,
       autoReview: snapshot.auto_review,
-      ...waitingIn(snapshot, decided),
+      ...waitingIn(snapshot, conversationId, decided),
     })
   }
 
@@ -164,7 +165,11 @@ export function createChatApprovals({ connection, chat }: ApprovalPorts): ChatAp
         throw new Error('This can no longer be decided here.')
       await command(conversationId, () => send(current.transport, snapshot))
       decided.add(id)
-      store.setState((state) => (state.snapshot ? waitingIn(state.snapshot, decided) : state))
+      // Another chat may be on screen by now; what it offers is its own.
+      if (!isShown(conversationId)) return
+      store.setState((state) =>
+        state.snapshot ? waitingIn(state.snapshot, conversationId, decided) : state,
+      )
     },
   }
 }
