@@ -55,7 +55,7 @@ export function createAgentRuns({
   const ended = AbortSignal.any([life.signal, session.signal])
   const nextLoad = latest()
   const nextSelection = latest()
-  const approvalOf = createApprovalReader({ transport, clock, signal: ended, onRead: showSoon })
+  const approvals = createApprovalReader({ transport, clock, signal: ended, onRead: showSoon })
   const announced = new Map<string, AgentRunStatusSummary>()
   let book = createRunBook(conversationId)
   let follower: RunFollower | null = null
@@ -83,7 +83,7 @@ export function createAgentRuns({
       selectedRun,
       events,
       isHistoryLoading: log.length < awaitedSeq,
-      approval: selectedRun && approvalOf(selectedRun, events),
+      approval: selectedRun && approvals.approvalOf(selectedRun, events),
     })
     // Its events don't tell which files and documents it leaves behind.
     if (before && selectedRun?.id === before.id && isOver(selectedRun) && !isOver(before))
@@ -331,6 +331,8 @@ export function createAgentRuns({
     }
   }
 
+  const commands = createRunCommands(client, command)
+
   const stopChecking = [
     every(clock, READ_SELECTED_MS, oneAtATime(checkSelected)),
     every(
@@ -344,7 +346,13 @@ export function createAgentRuns({
   return {
     store,
     select: (runId) => void select(runId),
-    ...createRunCommands(client, command),
+    ...commands,
+    async decide(approval, decision, binding) {
+      const isTaken = await commands.decide(approval, decision, binding)
+      const run = book.run(approval.run_id)
+      if (!isTaken && run) approvals.renew(approval, run.conversation_id)
+      return isTaken
+    },
     reload: () => void load(),
     close() {
       life.abort()

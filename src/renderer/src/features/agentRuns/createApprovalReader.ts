@@ -6,6 +6,9 @@ import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered
 import type { Connection } from '@renderer/services/session/connection'
 import { askedApproval } from './runApproval'
 
+const keyOf = ({ id, action_hash, policy_generation }: AgentRunApproval) =>
+  [id, action_hash, policy_generation].join()
+
 interface ApprovalReaderPorts extends Pick<Connection, 'transport' | 'clock'> {
   signal: AbortSignal
   onRead(): void
@@ -28,22 +31,31 @@ export function createApprovalReader({ transport, clock, signal, onRead }: Appro
     )
     return pending
       .filter(isAgentRunApproval)
-      .find(({ id, action_hash }) => id === asked.id && action_hash === asked.action_hash)
+      .find(
+        ({ id, run_id, action_hash }) =>
+          id === asked.id && run_id === asked.run_id && action_hash === asked.action_hash,
+      )
   }
 
-  return (run: AgentRun, events: readonly AgentRunEvent[]): AgentRunApproval | null => {
-    const asked = askedApproval(run, events)
-    if (!asked) return null
-    const key = [asked.id, asked.action_hash, asked.policy_generation].join()
-    const known = approvals.get(key)
-    if (known !== undefined) return known
-    approvals.set(key, null)
-    void read(asked, run.conversation_id)
-      .catch(() => undefined)
-      .then((whole) => {
-        approvals.set(key, whole ?? asked)
-        if (!signal.aborted) onRead()
-      })
-    return null
+  async function renew(asked: AgentRunApproval, conversationId: string) {
+    const key = keyOf(asked)
+    const whole = await read(asked, conversationId).catch(() => undefined)
+    approvals.set(key, whole ?? approvals.get(key) ?? asked)
+    if (!signal.aborted) onRead()
+  }
+
+  return {
+    approvalOf(run: AgentRun, events: readonly AgentRunEvent[]): AgentRunApproval | null {
+      const asked = askedApproval(run, events)
+      if (!asked) return null
+      const known = approvals.get(keyOf(asked))
+      if (known !== undefined) return known
+      approvals.set(keyOf(asked), null)
+      void renew(asked, run.conversation_id)
+      return null
+    },
+    /** After a decision that was not confirmed: it may be taken again once it is listed again. */
+    renew: (approval: AgentRunApproval, conversationId: string) =>
+      void renew(approval, conversationId),
   }
 }

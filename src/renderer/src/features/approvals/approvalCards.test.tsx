@@ -77,7 +77,7 @@ describe('the plan of a change to the knowledge store', () => {
   })
 
   it('says that a decision was not confirmed, and still takes a No', async () => {
-    const { onDecision } = show(
+    const { onDecision, change } = show(
       mainProposal(),
       vi.fn(() => Promise.reject(new Error('502'))),
     )
@@ -87,6 +87,9 @@ describe('the plan of a change to the knowledge store', () => {
     expect(yes().disabled).toBe(true)
     await press(no())
     expect(onDecision).toHaveBeenLastCalledWith(expect.anything(), 'deny')
+    // The deployment has listed it again.
+    change(mainProposal())
+    expect(yes().disabled).toBe(false)
   })
 
   it('comes from a sub-agent with the identity of its run', async () => {

@@ -8,8 +8,8 @@ export type Permit = { binding?: KnowledgeApprovalBinding } | null
 
 export interface CardDecision {
   phase: 'open' | 'sending' | 'sent'
-  /** The proposal as it was when its last decision failed. */
-  failed: string | null
+  /** The proposal whose last decision failed, as it was then. */
+  failed: ChangeProposal | null
   /** What was pressed last. */
   pressed: Decision | null
   decide(decision: Decision): Promise<void>
@@ -27,7 +27,7 @@ export function useDecision(
   const [press] = useState(latest)
   const isSending = useRef(false)
   const [phase, setPhase] = useState<CardDecision['phase']>('open')
-  const [failed, setFailed] = useState<string | null>(null)
+  const [failed, setFailed] = useState<ChangeProposal | null>(null)
   const [pressed, setPressed] = useState<Decision | null>(null)
 
   async function decide(decision: Decision) {
@@ -46,7 +46,7 @@ export function useDecision(
       setPhase('sent')
     } catch {
       // The card says so itself: whoever pressed is looking at it.
-      setFailed(JSON.stringify(proposal))
+      setFailed(proposal)
       setPhase('open')
     } finally {
       isSending.current = false

@@ -45,8 +45,12 @@ export function KnowledgeApprovalCard({ owner, proposal, onDecision }: Knowledge
     const isStillTrue = review && review.expires > Date.now() && snapshot.isCurrent()
     return binding && isStillTrue ? { binding } : null
   })
-  const hasFailed = decision.failed === snapshot.text
-  const canAllow = isProved && !hasFailed
+  const hasFailed = useMemo(
+    () => decision.failed !== null && JSON.stringify(decision.failed) === snapshot.text,
+    [decision.failed, snapshot.text],
+  )
+  // The deployment may have it although it did not say so. Yes is back once it lists the proposal again.
+  const canAllow = isProved && decision.failed !== proposal
   if (decision.phase === 'sent') return null
 
   const requester = isRecord(proposal.intent_json)
