@@ -6,7 +6,15 @@ const invalid = [7, { loc: ['body'] }, { msg: 'Value error, Title is required ' 
 
 it.each([
   ['an empty body', 404, '', 'not_found', 'Loomwell request failed', undefined, true],
-  ['plain text', 502, ' Bad gateway ', 'backend_error', 'Bad gateway', undefined, true],
+  [
+    'the page of a gateway',
+    502,
+    '<html><h1>Bad gateway</h1></html>',
+    'backend_error',
+    'The deployment is not available just now (502). Try again in a moment.',
+    undefined,
+    false,
+  ],
   ['a list', 400, [1], 'validation_failed', '[1]', undefined, true],
   ['a message', 403, { message: ' No ' }, 'unauthorized', 'No', undefined, false],
   [

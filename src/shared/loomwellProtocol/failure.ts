@@ -21,12 +21,26 @@ const CODE_OF_STATUS: Record<number, KnownErrorCode> = {
   409: 'stale_revision',
   422: 'validation_failed',
 }
+const UNAVAILABLE = 'The deployment is not available just now. Try again in a moment.'
+const STATUS_WORDING: Record<number, string | undefined> = {
+  401: 'The deployment asks for a new sign-in.',
+  403: 'You have no access to this.',
+  404: 'The deployment does not have this.',
+  413: 'This is larger than the deployment accepts.',
+  429: 'The deployment gets too many requests. Try again in a moment.',
+  502: UNAVAILABLE,
+  503: UNAVAILABLE,
+  504: UNAVAILABLE,
+}
 const SPACE_CONFLICT = /^A Space (named|storage path) /
 
 export function parseLoomwellFailure(status: number, text: string): LoomwellFailure {
   const raw = text.trim()
   const body = parseJson(raw)
   const statusCode = CODE_OF_STATUS[status] ?? 'backend_error'
+  if (raw && body === undefined) {
+    return { code: statusCode, message: wordStatus(status), status, verbatim: false }
+  }
   if (!isRecord(body)) {
     return { code: statusCode, message: raw || 'Loomwell request failed', status, verbatim: true }
   }
@@ -55,6 +69,16 @@ export function parseLoomwellFailure(status: number, text: string): LoomwellFail
     detail: code === 'replay_resync_required' ? body : (body.details ?? body.detail),
     verbatim: message === undefined,
   }
+}
+
+/** For the pages of gateways and proxies, which are made for browsers. */
+function wordStatus(status: number): string {
+  const message =
+    STATUS_WORDING[status] ??
+    (status >= 500
+      ? 'The deployment could not answer. Try again in a moment.'
+      : 'The deployment refused the request.')
+  return message.replace('.', ` (${status}).`)
 }
 
 /** The first message in a list of refused request members. */
