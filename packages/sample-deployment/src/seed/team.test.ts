@@ -26,7 +26,9 @@ test.each(['2026-01-01T09:00:00Z', '2027-02-27T23:30:00Z', '2028-06-14T05:00:00Z
 
     const messages = data.chats.conversations.flatMap((conversation) => conversation.messages)
     const uncited = messages.filter(({ citations = [], content }) => {
-      const cited = new Set([...content.matchAll(/\[cite:(\w*)\]/g)].map(([, id]) => id))
+      const cited = new Set(
+        [...content.matchAll(/\[cite:([\w,]*)\]/g)].flatMap(([, ids = '']) => ids.split(',')),
+      )
       const known = citations.filter(({ locator }) => (locator?.line_start ?? 0) > 0)
       return known.length !== cited.size || !known.every((each) => cited.has(each.reference_id))
     })

@@ -25,10 +25,14 @@ export function parseScript(source: string): ScriptStep[] {
   })
 }
 
-/** In a text [^2] stands for the second quote, and {{id path}} for the id of a file of the team. */
+/**
+ * In a text [^2] stands for the second quote, and {{id path}} for the id of a file of the team. Quotes side
+ * by side are one citation.
+ */
 const filled = (text: string, cites: readonly string[]) =>
   text
     .replace(/\[\^(\d)\]/g, (mark, number: string) => cites[Number(number) - 1] ?? mark)
+    .replace(/(?<=\[cite:[\w,]+)\] ?\[cite:/g, ',')
     .replace(/\{\{id (.+?)\}\}/g, (_mark, path: string) => stableId(`node ${path}`))
 
 /** The lines of a change that go (-) or come (+). */
