@@ -125,6 +125,7 @@ export function createSaveSession(
       ownRevisions.add(stored.revision)
     }
     failures = 0
+    unanswered = null
     setState({ stored, savedAt: clock.now(), saveError: '' })
     onStored({ ...stored, path: state().path })
     return stored
@@ -153,6 +154,7 @@ export function createSaveSession(
 
   function park(resolve: ResolveState, mine: string) {
     cancelTimer()
+    unanswered = null
     parkedText = mine
     setState({ resolve, resolveError: '' })
   }
@@ -176,8 +178,7 @@ export function createSaveSession(
 
   /** Without this, what was typed since would be in conflict with the person's own text. */
   async function findUnanswered({ base, mine }: Pick<RefusedWrite, 'base' | 'mine'>) {
-    const fresh = await readQuietly()
-    if (!fresh) return
+    const fresh = await client.readDocument(state().path)
     unanswered = null
     // Others may have written on top of it, so the text need not be the same.
     const joined = joinTexts(mine, editable(base), editable(fresh))
@@ -188,6 +189,11 @@ export function createSaveSession(
     setState({ saveError: '' })
     try {
       if (unanswered && canWrite()) await findUnanswered(unanswered)
+    } catch (failure) {
+      // A document that is gone may have been moved: the next write finds out.
+      if (!isFinalFailure(failure)) return fail(failure)
+    }
+    try {
       for (let attempt = 0; draft && canWrite(); attempt += 1) {
         const { base } = draft
         const mine = draft.text()

@@ -1,7 +1,6 @@
 import {
   documentMarkdownBody,
   documentReferenceBundleIsCorrupt,
-  documentReferenceCitations,
   mergedMarkdownBody,
   preserveDocumentReferenceBundle,
 } from '@renderer/features/markdown'
@@ -26,21 +25,10 @@ export const plainText: DocumentFormat = {
   isDamaged: () => false,
 }
 
-/** The sources that a document cites stand at its end. They stay byte for byte while all are cited. */
-function markdownToStore(edited: string, ...stored: string[]): string {
-  const rebuilt = preserveDocumentReferenceBundle(edited, ...stored)
-  const [last = '', ...others] = stored
-  const sources = last.slice(documentMarkdownBody(last).length)
-  const areAllCited =
-    documentReferenceCitations(rebuilt).length === documentReferenceCitations(last).length
-  return sources && areAllCited && others.length === 0
-    ? documentMarkdownBody(edited) + sources
-    : rebuilt
-}
-
+/** The sources that a document cites stand at its end. */
 export const markdownText: DocumentFormat = {
   editableText: documentMarkdownBody,
   editableMerge: mergedMarkdownBody,
-  storedText: markdownToStore,
+  storedText: preserveDocumentReferenceBundle,
   isDamaged: documentReferenceBundleIsCorrupt,
 }

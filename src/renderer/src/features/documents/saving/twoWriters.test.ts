@@ -62,6 +62,7 @@ it.each([1, 2, 3, 4, 5, 6])(
       { method: 'PUT', cut: 'request' as const },
       { method: 'PUT', answer: { status: 503 } },
       { method: 'PUT', delayMs: 10 },
+      { method: 'GET', cut: 'request' as const },
     ]
 
     const words: string[] = []
