@@ -146,6 +146,10 @@ describe('a table', () => {
     appendTableAxis(editor, 'row')
     expect(activeTable(editor.state)).toMatchObject({ row: 2, map: { height: 4 } })
     expect(text()).toBe(`${TABLE.trimEnd()}\n| | |\n`)
+    const newRow = editor.state.doc.firstChild?.lastChild
+    expect(newRow?.children.map(({ attrs }) => attrs.align)).toEqual(['left', null])
+    editor.commands.undo()
+    expect(text()).toBe(TABLE)
   })
 
   it('is written as HTML when Markdown cannot hold it, and read back as a table', () => {

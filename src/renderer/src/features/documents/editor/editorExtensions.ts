@@ -6,10 +6,12 @@ import { SlashCommand } from './blocks/SlashCommand'
 import { JoinLists } from './joinLists'
 import { SCHEMA_EXTENSIONS } from './schemaExtensions'
 import { ActiveTableCell } from './tables/ActiveTableCell'
+import { AlignNewCells } from './tables/alignNewCells'
 
 export const EDITOR_EXTENSIONS: Extensions = [
   ...SCHEMA_EXTENSIONS,
   ActiveTableCell,
+  AlignNewCells,
   Placeholder.configure({
     placeholder: ({ node }) =>
       node.type.name === 'heading' ? 'Heading' : "Type '/' for commands…",
