@@ -1,6 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import './conflicts.css'
 
 export interface ResolvePanelProps {
@@ -30,8 +31,15 @@ export function ResolvePanel({
   onLoadLatest,
   children,
 }: FrameProps) {
+  const panel = useRef<HTMLElement>(null)
+  useFocusReturn()
+  useEffect(() => {
+    const { activeElement, body } = document
+    // Whoever typed in the text goes on here; nobody is called away from elsewhere.
+    if (activeElement === body || activeElement?.closest('[inert]')) panel.current?.focus()
+  }, [])
   return (
-    <section className="resolve-panel" role="alert">
+    <section ref={panel} className="resolve-panel" role="alert" tabIndex={-1}>
       <header>
         <TriangleAlert />
         <p>{title}</p>

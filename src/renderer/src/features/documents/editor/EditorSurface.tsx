@@ -17,7 +17,7 @@ export interface EditorSurfaceProps {
   companyWide: boolean
   /** Nobody can write for a moment. */
   isOutOfSight?: boolean
-  /** Empty when images were inserted. */
+  /** Empty when other images are dropped. */
   onImageError: (message: string) => void
 }
 
@@ -62,10 +62,7 @@ function ReadySurface({
       const { access, canEdit } = session.store.getState()
       return access === 'allowed' && canEdit
     },
-    onInserted() {
-      onImageError('')
-      session.insertImages(documentEditor.text())
-    },
+    onInserted: () => session.insertImages(documentEditor.text()),
     onError: onImageError,
   })
   useLayoutEffect(() => {

@@ -27,6 +27,7 @@ export interface ImageDropOptions {
   /** Nothing is uploaded or inserted while this person may not write. */
   canWrite: () => boolean
   onInserted: () => void
+  /** Called with an empty text when a new drop begins. */
   onError: (message: string) => void
 }
 
@@ -87,6 +88,7 @@ async function insertImages(
   }
   editor.on('transaction', follow)
   let hasInserted = false
+  onError('')
   for (const file of files) {
     try {
       const image = await upload(client, documentPath(), file)

@@ -32,8 +32,11 @@ const answer: WebCommands = async (_, command, args) => {
       }
       stored = String(args['content'])
       return { status: 'committed', revision: uniqueId(), content: stored }
-    case 'loomwell_document_image_upload':
-      return { asset_id: 'image', name: isRecord(args['file']) ? args['file']['name'] : '' }
+    case 'loomwell_document_image_upload': {
+      const name = isRecord(args['file']) ? args['file']['name'] : ''
+      if (name === 'broken.png') throw new Error('Broken')
+      return { asset_id: 'image', name }
+    }
     default:
       return { conflicts: [] }
   }
@@ -106,12 +109,13 @@ it('keeps unsaved words while the person may not write', async () => {
   await waitFor(() => expect(stored).toContain('Zebra'))
 })
 
-it('stores dropped images with the document, in their order', async () => {
+it('stores dropped images with the document, in their order, and names what it could not store', async () => {
   open()
   await startEditing()
   const image = (name: string) => new File([new Uint8Array([1])], name, { type: 'image/png' })
   const files = [
     image('a.png'),
+    image('broken.png'),
     new File(['x'], 'notes.txt', { type: 'text/plain' }),
     image('b.png'),
   ]
@@ -119,7 +123,8 @@ it('stores dropped images with the document, in their order', async () => {
     dataTransfer: { files, items: [], types: ['Files'] },
   })
   await waitFor(() => expect(stored).toMatch(/!\[a[^]*\n\n +!\[b[^\]]*\]\(loomwell-image:/))
-  expect(stored).not.toContain('notes')
+  expect(stored).not.toMatch(/notes|broken/)
+  expect(screen.getByRole('alert').textContent).toMatch(/^broken\.png: ./)
 })
 
 it.each([

@@ -75,22 +75,9 @@ function ConnectedView({
       <Toolbar host={toolbarHost}>
         {!canEdit && <ReadOnlyStatus isKept={state.isDirty} />}
         {canEdit && (isEditing || state.isDirty) && <SaveIndicator session={session} />}
-        {canEdit &&
-          (isEditing ? (
-            <Tooltip text="Done editing">
-              <IconButton
-                variant="borderless"
-                size="sm"
-                className="markdown-doc-done"
-                aria-label="Done editing"
-                onClick={stopEditing}
-              >
-                <Check />
-              </IconButton>
-            </Tooltip>
-          ) : (
-            <EditButton title="Edit this document" onClick={startEditing} />
-          ))}
+        {canEdit && (
+          <EditButton isEditing={isEditing} onClick={isEditing ? stopEditing : startEditing} />
+        )}
       </Toolbar>
       {canEdit && <DocumentConflicts session={session} />}
       {imageError && (
@@ -184,18 +171,27 @@ function Toolbar({ host, children }: { host?: HTMLElement | null; children: Reac
   return host ? createPortal(toolbar, host) : toolbar
 }
 
+/** One button for both ways, so that it keeps the focus. */
 function EditButton({
-  title,
+  isEditing = false,
+  title = isEditing ? 'Done editing' : 'Edit this document',
   ...button
 }: {
-  title: string
+  isEditing?: boolean
+  title?: string
   disabled?: boolean
   onClick?: () => void
 }) {
   return (
     <Tooltip text={title}>
-      <IconButton variant="borderless" size="sm" aria-label="Edit" {...button}>
-        <Pencil />
+      <IconButton
+        variant="borderless"
+        size="sm"
+        className={isEditing ? 'markdown-doc-done' : undefined}
+        aria-label={isEditing ? title : 'Edit'}
+        {...button}
+      >
+        {isEditing ? <Check /> : <Pencil />}
       </IconButton>
     </Tooltip>
   )
