@@ -62,6 +62,7 @@ export function createTurnActions(
     const { conversationId, queuedMessages, ...thread } = threadOf(key)
     const waiting = queuedMessages.filter(({ isSteering }) => !isSteering)
     if (!current || waiting.length === 0) return
+    status.clearError()
     const { message, attachments, delivery } = joinMessages(waiting)
     const approveMode = options.approveMode ?? thread.approveMode
     const isNew = conversationId === null
@@ -141,6 +142,7 @@ export function createTurnActions(
       (queue) => queue.map((each) => (each === message ? { ...each, isSteering: true } : each)),
       { error: null },
     )
+    status.clearError()
     void steer(key, message)
     return true
   }
@@ -155,8 +157,10 @@ export function createTurnActions(
     const thread = key ? threadOf(key) : null
     if (!current || !thread?.conversationId || thread.status === 'streaming') return false
     const start = make(current, thread, thread.conversationId)
-    if (start) void turns.of(thread.key)?.follow(start)
-    return start !== null
+    if (!start) return false
+    status.clearError()
+    void turns.of(thread.key)?.follow(start)
+    return true
   }
 
   return {
@@ -191,6 +195,7 @@ export function createTurnActions(
 
     async stopChatGeneration() {
       const { activeChatKey } = store.getState()
+      status.clearError()
       if (activeChatKey) await turns.of(activeChatKey)?.stop()
     },
 

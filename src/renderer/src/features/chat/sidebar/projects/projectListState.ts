@@ -1,7 +1,7 @@
 import { createContext, useContext, useState } from 'react'
 import { useStore } from 'zustand'
 import type { ChatProjectController, ChatThreadController } from '../../threads/chatSessionTypes'
-import { activeChatId } from '../../threads/selectors'
+import { activeChatId, activeThread } from '../../threads/selectors'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { useExpandedGroups } from './expandedGroups'
@@ -14,8 +14,6 @@ export interface ProjectListProps {
   onDeleteChatProject(projectId: string): Promise<void>
   /** The window is at work for the person. */
   appBusy: boolean
-  /** A chat is being prepared for a local folder; no other begins meanwhile. */
-  localFolderSetupPending?: boolean
 }
 
 export type OpenDialog =
@@ -24,14 +22,14 @@ export type OpenDialog =
   | { kind: 'instructions'; project: ChatProject }
 
 /** What the list shows, and the forms and dialogs that are open in it: one of each kind at most. */
-export function useProjectListState({
-  localFolderSetupPending = false,
-  ...props
-}: ProjectListProps) {
+export function useProjectListState(props: ProjectListProps) {
   const { chat, project } = props
   const projects = useStore(project.store)
   const isLoadingChats = useStore(chat.store, (state) => state.isLoadingChatHistory)
   const areChatsKnown = useStore(chat.store, (state) => state.isChatHistoryKnown)
+  const chatKey = useStore(chat.store, (state) => activeThread(state).key)
+  /** The chat on screen is being prepared for a local folder; no other begins meanwhile. */
+  const isPreparing = useStore(chat.localFolderSetups, (setups) => setups.has(chatKey))
   const isLoading = isLoadingChats || projects.isLoadingChatProjects
   const [answeredRequestId, setAnsweredRequestId] = useState(projects.projectCreationRequestId)
   const [renamedProjectId, renameProject] = useState<string | null>(null)
@@ -47,7 +45,7 @@ export function useProjectListState({
     isLoading,
     areChatsKnown,
     /** Neither chats nor projects can begin for the moment. */
-    cannotBegin: isLoading || localFolderSetupPending,
+    cannotBegin: isLoading || isPreparing,
     isCreating: projects.projectCreationRequestId !== answeredRequestId,
     stopCreating: () => setAnsweredRequestId(projects.projectCreationRequestId),
     renamedProjectId,
