@@ -6,7 +6,7 @@ export interface ComposerAttachment {
   id: string
   filename: string
   status: 'uploading' | 'ready' | 'failed'
-  /** Kept for another try. */
+  /** Kept for another try; absent where none can help. */
   file?: File
   error?: string
   progressPercent?: number

@@ -31,6 +31,7 @@ it('numbers sub-agents that people would read as the same name', () => {
     'Scout · Run 2 · Researcher',
     'Scout · Run 1 · Researcher',
   ])
+  expect(namesOf([run('a', 'Researcher', 1)])).toEqual(['Researcher'])
 })
 
 it('words every state, and shows no colour of a palette that it does not know', () => {

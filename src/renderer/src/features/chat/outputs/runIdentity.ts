@@ -60,7 +60,10 @@ const aliasKey = (alias: string): string => alias.normalize('NFKC').toLowerCase(
 export function identity(run: PillRun, others: readonly PillRun[]): string {
   const { alias, agent_name, agent_selector } = run
   const name = agent_name || agent_selector
-  return [alias && alias + runNumber(run, others), name].filter(Boolean).join(' · ')
+  const isSameName = aliasKey(alias) === aliasKey(name)
+  return [alias && alias + runNumber(run, others), !(alias && isSameName) && name]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 function runNumber(run: PillRun, others: readonly PillRun[]): string {

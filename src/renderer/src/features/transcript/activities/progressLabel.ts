@@ -102,12 +102,12 @@ function toolLabel(activity: LiveActivity, activities: Activities): string {
   return unknownTool(activity)
 }
 
-/** A pending operation on the user's computer may wait for the user: it is told before all else. */
-function localOperationLabel(activities: Activities, isBetweenPhases: boolean): string | undefined {
-  const operations = activities.filter((activity) => activity.localOperationState)
-  const pending = operations.findLast(({ localOperationState: state }) => PENDING_STATES.has(state))
-  const operation = pending ?? (isBetweenPhases ? operations.at(-1) : undefined)
-  return operation && localOperationProgressLabel(operation)
+/** An operation on the user's computer that has not ended, if there is one. */
+export function pendingOperationLabel(activities: Activities = []): string | undefined {
+  const pending = activities.findLast(({ localOperationState }) =>
+    PENDING_STATES.has(localOperationState),
+  )
+  return pending && localOperationProgressLabel(pending)
 }
 
 /** What a running turn does right now, in one line. */
@@ -116,11 +116,13 @@ export function liveProgressLabel(
   phase: LiveTurnPhase | undefined,
 ): string {
   const activities = liveVisibleActivities(liveActivities)
-  const operation = localOperationLabel(activities, !phase)
+  // It may wait for the user, so it is told before all else.
+  const operation = pendingOperationLabel(activities)
   if (operation) return operation
   const latest = activities.at(-1)
   if (latest?.kind === 'warning') return latest.message || SEARCHING
   if (phase) return phase === 'thinking' ? 'Thinking' : 'Responding'
+  if (latest?.localOperationState) return localOperationProgressLabel(latest) ?? SEARCHING
   switch (latest?.kind) {
     case 'reading':
       return 'Reading'

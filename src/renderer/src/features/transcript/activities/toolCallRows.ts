@@ -143,7 +143,7 @@ const AFTER_MAIL: readonly Grouping[] = [
   byTool(calendarActionActivityCopy),
   byTool(calendarToolCallActivityCopy),
   builtinToolCallActivityCopy,
-  toolboxToolCallActivityCopy,
+  byTool(toolboxToolCallActivityCopy),
   notificationToolCallActivityCopy,
   colleague,
 ]

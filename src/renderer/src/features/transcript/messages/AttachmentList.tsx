@@ -55,12 +55,13 @@ const DraftChip = ({
   filename,
   status,
   error,
+  file,
   onRemove,
   onRetry,
 }: AttachmentChipItem & ChipActions) => (
   <>
     {error && <em>{error}</em>}
-    {status === 'failed' && onRetry && (
+    {status === 'failed' && file && onRetry && (
       <Button variant="link" onClick={() => onRetry(id)}>
         Retry
       </Button>

@@ -1,4 +1,5 @@
 import { useMemo, useRef } from 'react'
+import { pendingOperationLabel } from '../activities/progressLabel'
 import type { LiveAnswer, StoredMessage } from '../chatMessage'
 import { normalizeTurnPresentation } from '../turnWork/history'
 import { isTerminalLifecycle } from '../turnWork/lifecycle'
@@ -9,7 +10,7 @@ import { useTurnWork } from './useTurnWork'
 
 interface AgentMessageProps extends Omit<
   AgentTurnProps,
-  'ref' | 'turn' | 'stoppedAtMs' | 'workPlaceholder'
+  'ref' | 'turn' | 'stoppedAtMs' | 'missingWork'
 > {
   /** Also a question whose turn was stopped before it had an answer. */
   message: LiveAnswer | StoredMessage
@@ -57,24 +58,25 @@ export function AgentMessage({
       turn={turn}
       stoppedAtMs={message.kind === 'live' ? message.workStoppedAtMs : undefined}
       markdown={withCitations}
-      workPlaceholder={record && isOver && !items ? workPlaceholder(isRefused) : undefined}
+      missingWork={record && isOver && !items ? (isRefused ? 'refused' : 'loading') : undefined}
     >
       {message.kind === 'live' && <LiveAnswerStatus answer={message} />}
-      {message.kind === 'stored' && (isOver ? children : <LiveProgress />)}
+      {message.kind === 'stored' &&
+        (isOver ? (
+          children
+        ) : (
+          <LiveProgress activities={items?.flatMap(({ activity }) => activity ?? [])} />
+        ))}
     </AgentTurn>
   )
 }
-
-const workPlaceholder = (isRefused: boolean): string =>
-  isRefused ? 'Unable to load saved work for this turn.' : 'Loading saved work…'
 
 /** What the turn does or waits for. */
 function LiveAnswerStatus({ answer }: { answer: LiveAnswer }) {
   const { state, statusNote, liveActivity, currentPhase } = answer
   const activities = answer.liveActivities ?? (liveActivity && [liveActivity])
   if (state === 'stopped' || state === 'failed') return null
-  const isLocal = activities?.some(({ localOperationState }) => localOperationState) ?? false
-  if (!statusNote || (state === 'waiting' && isLocal))
-    return <LiveProgress activities={activities} phase={currentPhase} />
-  return <LiveStatus label={statusNote.replace(/(?:\.\.\.|…)$/, '')} />
+  if (!statusNote) return <LiveProgress activities={activities} phase={currentPhase} />
+  const operation = state === 'waiting' ? pendingOperationLabel(activities) : undefined
+  return <LiveStatus label={operation ?? statusNote.replace(/(?:\.\.\.|…)$/, '')} />
 }

@@ -14,10 +14,18 @@ export interface AgentTurnProps extends ResultActions {
   stoppedAtMs?: number
   showReasoning?: boolean
   markdown?: TurnMarkdown
-  workPlaceholder?: string
+  /** The work of a turn that is over is still to be read, or cannot be. */
+  missingWork?: 'loading' | 'refused'
   /** The last line: what happens now, later the actions of the answer. Both are equally high. */
   children?: ReactNode
 }
+
+/** Stands where the answer may be when the work alone can tell of one. */
+const MissingWork = ({ isRefused }: { isRefused: boolean }) => (
+  <p className="missing-work" role={isRefused ? 'alert' : 'status'}>
+    {isRefused ? 'Unable to load saved work for this turn.' : 'Loading saved work…'}
+  </p>
+)
 
 /**
  * One turn of an agent: its work, its answer and what it left behind. Under one key, a turn that ends keeps
@@ -29,11 +37,12 @@ export function AgentTurn({
   stoppedAtMs,
   showReasoning,
   markdown,
-  workPlaceholder,
+  missingWork,
   children,
   ...resultActions
 }: AgentTurnProps) {
   const { answer, failure, driveSearches, results } = turn
+  const placeholder = missingWork && <MissingWork isRefused={missingWork === 'refused'} />
   return (
     <section ref={ref} className="agent-turn" aria-label="Agent turn work">
       <WorkDisclosure
@@ -41,8 +50,9 @@ export function AgentTurn({
         stoppedAtMs={stoppedAtMs}
         showReasoning={showReasoning}
         markdown={markdown}
-        placeholder={workPlaceholder}
+        placeholder={answer ? placeholder : undefined}
       />
+      {!answer && placeholder}
       {driveSearches.length > 0 && (
         <div className="drive-searches" role="region" aria-label="Google Drive searches">
           <ActivityList rows={driveSearches} variant="live" />

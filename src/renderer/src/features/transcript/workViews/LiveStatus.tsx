@@ -1,5 +1,6 @@
 import { classNames } from '@renderer/kit/controls/classNames'
 import { useClock } from '@renderer/kit/controls/useClock'
+import { liveVisibleActivities } from '../activities/activityRows'
 import type { LiveActivity } from '../activities/liveActivity'
 import { STATE_MESSAGES } from '../activities/localOperations'
 import { liveProgressLabel } from '../activities/progressLabel'
@@ -34,12 +35,13 @@ interface LiveProgressProps {
 }
 
 /** Says what the agent does, and counts down the seconds until it tries again. */
-export function LiveProgress({ activities = [], phase }: LiveProgressProps) {
-  const latest = activities.at(-1)
+export function LiveProgress({ activities, phase }: LiveProgressProps) {
+  const visible = liveVisibleActivities(activities)
+  const latest = visible.at(-1)
   const isCounting = latest !== undefined && isRetryCountdown(latest)
   const nowMs = useClock(isCounting)
   const shown = isCounting
-    ? activities.with(-1, { ...latest, message: retryCountdownMessage(latest, nowMs) })
-    : activities
+    ? visible.with(-1, { ...latest, message: retryCountdownMessage(latest, nowMs) })
+    : visible
   return <LiveStatus label={liveProgressLabel(shown, phase)} />
 }

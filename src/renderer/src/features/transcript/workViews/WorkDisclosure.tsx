@@ -1,12 +1,13 @@
+import type { ReactNode } from 'react'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { useClock } from '@renderer/kit/controls/useClock'
-import { isSuppressedTurnActivity } from '../activities/parseWorkActivity'
 import { formatTurnDuration } from '../turnWork/duration'
 import { isTerminalLifecycle } from '../turnWork/lifecycle'
-import type { TurnWorkItem } from '../turnWork/records'
+import type { TurnLifecycle, TurnWorkItem } from '../turnWork/records'
 import type { ShownTurn } from './shownTurn'
 import './WorkDisclosure.css'
 import { type TurnMarkdown, WorkRounds } from './WorkRounds'
+import { isTurnResult, workRows } from './workRows'
 
 interface WorkDisclosureProps {
   turn: Pick<ShownTurn, 'lifecycle' | 'durationMs' | 'work'>
@@ -15,7 +16,7 @@ interface WorkDisclosureProps {
   showReasoning?: boolean
   markdown?: TurnMarkdown
   /** Stands in for work that is not known. */
-  placeholder?: string
+  placeholder?: ReactNode
 }
 
 /** What the agent of a turn did: open while it works, folded to one line once it is done. */
@@ -28,7 +29,7 @@ export function WorkDisclosure({
 }: WorkDisclosureProps) {
   const { lifecycle, durationMs, work } = turn
   const isOver = isTerminalLifecycle(lifecycle)
-  const hasContent = work.some((item) => isVisible(item, showReasoning))
+  const hasContent = work.some((item) => isVisible(item, lifecycle, showReasoning))
   const label = <WorkTime durationMs={durationMs} isOver={isOver} stoppedAtMs={stoppedAtMs} />
   if (isOver && !hasContent && !placeholder)
     return durationMs(0) === null ? null : <p className="turn-work-label">{label}</p>
@@ -36,11 +37,7 @@ export function WorkDisclosure({
     <div role="region" aria-label="Agent work history">
       {/* Another key folds the work at once: the answer below it must not travel. */}
       <Disclosure key={isOver ? 'over' : 'running'} label={label} isInitiallyOpen={!isOver}>
-        {placeholder ? (
-          <p className="turn-work-placeholder" role="status">
-            {placeholder}
-          </p>
-        ) : (
+        {placeholder ?? (
           <WorkRounds
             items={work}
             lifecycle={lifecycle}
@@ -53,8 +50,17 @@ export function WorkDisclosure({
   )
 }
 
-function isVisible({ kind, text, activity }: TurnWorkItem, showReasoning: boolean): boolean {
-  if (kind === 'activity') return activity !== undefined && !isSuppressedTurnActivity(activity)
+function isVisible(
+  { kind, text, activity }: TurnWorkItem,
+  lifecycle: TurnLifecycle,
+  showReasoning: boolean,
+): boolean {
+  if (kind === 'activity')
+    return (
+      activity !== undefined &&
+      !isTurnResult(activity, lifecycle) &&
+      workRows(activity, lifecycle).length > 0
+    )
   return Boolean(text) && (kind !== 'reasoning_summary' || showReasoning)
 }
 

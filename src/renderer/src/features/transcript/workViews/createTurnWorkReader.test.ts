@@ -65,14 +65,16 @@ test('a refused read fails, and whoever comes next tries again', async () => {
   expect(shown).toEqual(['a'])
 })
 
-test('a running turn is read again until nobody looks any more', async () => {
-  const { clock, asked, shown, follow } = readerOf(page('a'), page('bb'), page('ccc'))
+test('a running turn is read again until nobody looks any more, also after a refusal', async () => {
+  const broken = { ...page('b'), has_more: true }
+  const { clock, asked, shown, follow } = readerOf(page('a'), broken, page('ccc'), page('dddd'))
   const looking = new AbortController()
   const followed = follow(turn('running'), looking.signal)
-  await clock.advance(1000)
-  expect(shown).toEqual(['a', 'bb'])
+  await clock.advance(750)
+  await clock.advance(1500)
+  expect(shown).toEqual(['a', 'ccc'])
   looking.abort()
   await expect(followed).rejects.toThrow()
   await clock.advance(5000)
-  expect(asked).toHaveLength(2)
+  expect(asked).toHaveLength(3)
 })

@@ -18,7 +18,7 @@ export interface TurnWorkReader {
   known(turn: StoredTurnPresentation): Work | undefined
   /**
    * Shows what the agent of a turn did, and goes on to do so until the turn is over. Waits for a deployment
-   * that is away; fails with what the deployment refuses, or with the signal's reason.
+   * that is away; fails with what the deployment refuses of a turn that is over, or with the signal's reason.
    */
   follow(
     turn: StoredTurnPresentation,
@@ -36,6 +36,7 @@ interface TurnWorkReaderOptions {
 
 const MAX_KEPT_TURNS = 100
 const POLL_MS = 750
+const POLL_AFTER_REFUSAL_MS = 1500
 /** A long conversation has hundreds of turns, and other screens want to read as well. */
 const READS_AT_ONCE = 4
 
@@ -102,10 +103,13 @@ export function createTurnWorkReader({
         return show(await untilAborted(readOnce(turn), signal))
       let work: Work = []
       for (;;) {
-        const now = await readWork(turn, signal)
-        work = orSameAsBefore(now, work)
-        show(work)
-        await sleep(clock, POLL_MS, signal)
+        const now = await readWork(turn, signal).catch(() => null)
+        signal.throwIfAborted()
+        if (now) {
+          work = orSameAsBefore(now, work)
+          show(work)
+        }
+        await sleep(clock, now ? POLL_MS : POLL_AFTER_REFUSAL_MS, signal)
       }
     },
   }

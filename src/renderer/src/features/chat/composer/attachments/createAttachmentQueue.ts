@@ -63,9 +63,9 @@ const contentTypeOf = ({ name, type }: File) =>
   type || (CONTENT_TYPES[name.trim().toLowerCase().split('.').at(-1) ?? ''] ?? 'text/plain')
 
 function newAttachment(file: File): ComposerAttachment {
-  const chip = { id: uniqueId(), file, filename: file.name }
+  const chip = { id: uniqueId(), filename: file.name }
   return isSupported(file.name)
-    ? { ...chip, status: 'uploading' }
+    ? { ...chip, file, status: 'uploading' }
     : { ...chip, status: 'failed', error: describeUnsupportedAttachment(file.name) }
 }
 
@@ -162,7 +162,7 @@ export function createAttachmentQueue({
 
     retry(target, id) {
       const chip = find(target, id)
-      if (chip?.status !== 'failed' || !chip.file || !isSupported(chip.filename)) return
+      if (chip?.status !== 'failed' || !chip.file) return
       target.write(reduceAttachments(target.read(), { type: 'started', id }))
       void upload(connection(), target, id)
     },

@@ -48,6 +48,7 @@ const countFiles = (count: number) => `${count} ${count === 1 ? 'file' : 'files'
 function FileChangeCard({ entries, ...actions }: EntryActions & { entries: FileChangeGroup[] }) {
   const id = useId()
   const [showsAll, setShowsAll] = useState(false)
+  const [restores, setRestores] = useState<ReadonlyMap<string, RestoreState>>(new Map())
   const labels = new Set(entries.map(({ action }) => fileChangeActionLabel(action)))
   const [label] = labels
   const hiddenCount = entries.length - SHOWN_ENTRIES
@@ -62,7 +63,15 @@ function FileChangeCard({ entries, ...actions }: EntryActions & { entries: FileC
       <ul id={`${id}-list`}>
         {(showsAll ? entries : entries.slice(0, SHOWN_ENTRIES)).map((entry) => (
           <li key={entry.key}>
-            <FileChangeEntry entry={entry} showsAction={labels.size > 1} {...actions} />
+            <FileChangeEntry
+              entry={entry}
+              showsAction={labels.size > 1}
+              restoreState={restores.get(entry.key)}
+              onRestoreState={(state) =>
+                setRestores((before) => new Map(before).set(entry.key, state))
+              }
+              {...actions}
+            />
           </li>
         ))}
       </ul>
@@ -84,13 +93,28 @@ function FileChangeCard({ entries, ...actions }: EntryActions & { entries: FileC
   )
 }
 
-interface FileChangeEntryProps extends EntryActions {
+type RestoreState = 'idle' | 'restoring' | 'restored' | 'unavailable'
+
+/** Held by the card: an entry that is folded away and shown again is as it was. */
+interface Restoring {
+  restoreState?: RestoreState
+  onRestoreState: (state: RestoreState) => void
+}
+
+interface FileChangeEntryProps extends EntryActions, Restoring {
   entry: FileChangeGroup
   /** Where the card tells of different actions. */
   showsAction: boolean
 }
 
-function FileChangeEntry({ entry, showsAction, onRestore, ...opening }: FileChangeEntryProps) {
+function FileChangeEntry({
+  entry,
+  showsAction,
+  onRestore,
+  restoreState,
+  onRestoreState,
+  ...opening
+}: FileChangeEntryProps) {
   const title = (
     <>
       {showsAction && <span>{fileChangeActionLabel(entry.action)}</span>}
@@ -99,9 +123,7 @@ function FileChangeEntry({ entry, showsAction, onRestore, ...opening }: FileChan
   )
   if (entry.action === 'deleted')
     return (
-      <DeletedEntry entry={entry} onRestore={onRestore}>
-        {title}
-      </DeletedEntry>
+      <DeletedEntry {...{ entry, onRestore, restoreState, onRestoreState }}>{title}</DeletedEntry>
     )
   return (
     <>
@@ -147,13 +169,18 @@ function OpenableEntry({ entry, onOpen, onPrefetch, children }: OpenableEntryPro
   )
 }
 
-interface DeletedEntryProps extends Pick<EntryActions, 'onRestore'> {
+interface DeletedEntryProps extends Pick<EntryActions, 'onRestore'>, Restoring {
   entry: FileChangeGroup
   children: ReactNode
 }
 
-function DeletedEntry({ entry, onRestore, children }: DeletedEntryProps) {
-  const [state, setState] = useState<'idle' | 'restoring' | 'restored' | 'unavailable'>('idle')
+function DeletedEntry({
+  entry,
+  onRestore,
+  restoreState: state = 'idle',
+  onRestoreState: setState,
+  children,
+}: DeletedEntryProps) {
   const path = formatLoomwellPathForDisplay(entry.path || entry.filename)
 
   async function restore() {

@@ -65,6 +65,11 @@ it.each<[what: string, changes: FileChange[], entries: string[]]>([
     ['deleted a 3'],
   ],
   [
+    'a file whose folder moved afterwards, which is opened where it is now',
+    [save('created', 'a/b', '1'), move('a', 'c'), change('edited', 'ab')],
+    ['created c/b 1 1', 'moved c 1', 'edited ab 1'],
+  ],
+  [
     'different files',
     [change('edited', 'b'), change('deleted', 'a')],
     ['edited b 1', 'deleted a 1'],

@@ -59,6 +59,19 @@ export function combineMoveChains(changes: readonly FileChange[]): FileChange[] 
   return combined
 }
 
+const isInside = (path: string, place: string) => path === place || path.startsWith(`${place}/`)
+
+/** Where a changed file is once the turn is over: nothing can be opened where it was before it moved. */
+function pathAfter(changes: readonly FileChange[], { action, path }: FileChange, index: number) {
+  if (action === 'moved' || action === 'deleted') return path
+  return changes
+    .slice(index + 1)
+    .reduce((place, { action: later, sourcePath, destinationPath }) => {
+      const isMoved = later === 'moved' && sourcePath && isInside(place, sourcePath)
+      return isMoved && destinationPath ? destinationPath + place.slice(sourcePath.length) : place
+    }, path)
+}
+
 const stronger = (one: string, other: string) =>
   ACTIONS.find((action) => action === one || action === other) ?? one
 
@@ -105,13 +118,15 @@ export function groupFileChanges(changes: readonly FileChange[]): FileChangeGrou
     return isDeletion ? position : undefined
   }
 
+  const paths = new Map(changes.map((change, index) => [change, pathAfter(changes, change, index)]))
   for (const change of combineMoveChains(changes)) {
+    const shown = { ...change, path: paths.get(change) ?? change.path }
     const key = fileChangeKey(change)
     const position = byKey.get(key) ?? positionAtPath(change) ?? groups.length
     const group = groups[position]
     groups[position] = group
-      ? addChange(group, change)
-      : { ...change, key, count: 1, savedEdits: editsOf(change) }
+      ? addChange(group, shown)
+      : { ...shown, key, count: 1, savedEdits: editsOf(change) }
     byKey.set(key, position)
     byPath.set(change.path, position)
   }
