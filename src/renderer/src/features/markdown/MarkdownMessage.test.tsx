@@ -51,6 +51,14 @@ describe('the dialect', () => {
     expect(draw(text)).toBe(`<p>${html}</p>`)
   })
 
+  it('leaves wiki links in code and HTML as they were written', () => {
+    const written = '[[~/a (1).md]] [[b|[B]]'
+    expect(draw(`~~~\n${written}\n~~~`)).toBe(`<pre><code>${written}\n</code></pre>`)
+    expect(draw(`    ${written}`)).toBe(`<pre><code>${written}\n</code></pre>`)
+    expect(draw(`\`one\n${written}\``)).toBe(`<p><code>one ${written}</code></p>`)
+    expect(draw(`<div>${written}</div>`)).toBe(`<div>${written}</div>`)
+  })
+
   it('joins the records that a document cites side by side', () => {
     const cite = (id: string) => `[A](#loomwell-wiki:a "loomwell:cite:v1:${id}")`
     const [one, two] = [cite('a1b2c3d4e5'), cite('b1b2c3d4e5')]
