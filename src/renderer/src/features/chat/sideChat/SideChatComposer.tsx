@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { messageText } from '@renderer/features/transcript'
 import type { createOwnAttachments } from '../composer/attachments/attachmentStores'
 import { ChatComposer } from '../composer/ChatComposer'
 import type { ChatSubmitPayload } from '../composer/composerTypes'
@@ -32,6 +33,13 @@ export function SideChatComposer({ chat, path, title, attachments }: SideChatCom
     })),
   )
 
+  /** Why something failed, unless a message of the transcript says it. */
+  const untold = useStore(chat.store, ({ error, messages }) =>
+    messages.length === 0 || messages.some((message) => messageText(message) === error)
+      ? null
+      : error,
+  )
+
   async function submit({ prompt, attachments: sent, steer }: ChatSubmitPayload) {
     setSteerError('')
     try {
@@ -58,7 +66,9 @@ export function SideChatComposer({ chat, path, title, attachments }: SideChatCom
       {compactionState === 'failed' && (
         <ChatBanner message="Compacting this conversation failed. You can try /compact again." />
       )}
-      {steerError && <ChatBanner message={steerError} />}
+      {[...new Set([steerError, untold])].map(
+        (message) => message && <ChatBanner key={message} message={message} />,
+      )}
       <ChatComposer
         chatKey={chatKey}
         label={`Ask about ${title}`}
