@@ -99,3 +99,12 @@ it('gives the pieces of an answer one line of the log, and what has no words non
   const lines = runLogLines(eventsOf([...steps, ['steering', { message: ' \u0007 ' }]]))
   expect(lines.map(({ text }) => text)).toEqual(['readFile · a.md', 'See [[Plan]] '])
 })
+
+it('starts a new line of the log when an agent starts over', () => {
+  const restart: Step = ['attempt_reset', { attempt: 2, reason: 'steering' }]
+  const steps = [say('The second '), think('Prices first'), say('off'), restart, say('The first')]
+  expect(runLogLines(eventsOf(steps)).map(({ text }) => text)).toEqual([
+    'The second off',
+    'The first',
+  ])
+})

@@ -52,6 +52,35 @@ describe('the plan of a change to the knowledge store', () => {
     )
   })
 
+  it.each([
+    [['internal', 'internal'], 'Copy a to b'],
+    [['public', 'public'], 'Copy a to b as public'],
+    [['public', 'confidential'], 'Copy a to b, changing classifications'],
+  ])(
+    'names the classifications that come out as %j, not the one that was wanted',
+    (levels, title) => {
+      const shared = { source_node_id: id(20), node_count: 2, outcome: 'planned' }
+      const results = levels.map((after, index) => ({
+        node_id: id(20 + index),
+        source_path: ['a', 'a/c'][index],
+        before: 'internal',
+        after,
+      }))
+      const copy = {
+        ...shared,
+        action: 'structural_copy',
+        source_path: 'a',
+        destination_path: 'b',
+        requested_classification: 'public',
+        classification_manifest_hash: null,
+        classification_effects: results,
+      }
+      show(mainProposal({ tool: 'copyPath', effects: [copy] }))
+      const heading = screen.getByRole('heading', { name: /^Copy/ })
+      expect(heading.textContent).toBe(title)
+    },
+  )
+
   it('turns Yes off at the moment it expires, without any input', async () => {
     const now = Date.now()
     vi.useFakeTimers({ now, toFake: ['Date', 'setTimeout', 'clearTimeout'] })

@@ -1,0 +1,43 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
+import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
+import { run as sampleRun, uuid } from '@renderer/services/loomwell/agentRuns/testing/sampleRuns'
+import type { AgentRuns } from './agentRunsState'
+import { ChatRunThread } from './ChatRunThread'
+
+afterEach(cleanup)
+
+const run = sampleRun() as AgentRun
+const approval = {
+  id: uuid(3),
+  run_id: run.id,
+  parent_turn_id: run.parent_turn_id,
+  tool_call_id: 'call-1',
+  action_hash: 'a',
+  policy_generation: 1,
+  safe_preview: { summary: 'Write to the makers' },
+  state: 'pending',
+}
+
+it('keeps what was typed for a sub-agent while an approval stands in its place', () => {
+  const thread = (waiting: typeof approval | null) => (
+    <ChatRunThread
+      run={run}
+      runs={{} as AgentRuns}
+      events={[]}
+      approval={waiting}
+      busy={null}
+      links={{}}
+    />
+  )
+  const field = () => screen.queryByRole<HTMLInputElement>('textbox', { name: 'Steer sub-agent' })
+  const { rerender } = render(thread(null))
+  fireEvent.change(field() ?? document.body, { target: { value: 'Count returns, too' } })
+  rerender(thread(approval))
+  expect(screen.getByRole('region', { name: 'Pending approval' }).textContent).toContain(
+    'Write to the makers.',
+  )
+  expect(field()).toBeNull()
+  rerender(thread(null))
+  expect(field()?.value).toBe('Count returns, too')
+})
