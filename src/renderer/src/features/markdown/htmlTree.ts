@@ -5,6 +5,7 @@ import type { Root } from 'mdast'
 import { toHast, type Handlers } from 'mdast-util-to-hast'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { joinAnnotatedLinks } from './dialect/citationAnnotations'
+import { keepAsWritten } from './dialect/codeAsWritten'
 import { convertDashes } from './dialect/emDash'
 import { linkTokens } from './dialect/inlineSyntax'
 import { LOOMWELL_IMAGE_PREFIX } from './dialect/links'
@@ -36,6 +37,7 @@ const MAY_BE_HTML = /<[a-z/!?]/i
 export function dialectTree(source: string, { definitions, asked, isLoose }: Drawing): Root {
   const tree = markdownTree(source, definitions, asked)
   if (isLoose !== undefined) setSpacing(tree, isLoose)
+  keepAsWritten(tree)
   joinAnnotatedLinks(tree)
   linkTokens(tree)
   convertDashes(tree)

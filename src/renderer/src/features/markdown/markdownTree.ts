@@ -9,7 +9,6 @@ import type {
   PhrasingContent,
   Root,
 } from 'mdast'
-import { withWikiLinksAsWritten } from './dialect/links'
 import { environment, parser, type Definitions } from './parser'
 
 /** The tokens of the parser as the standard Markdown tree, on which the dialect's steps work. */
@@ -88,21 +87,15 @@ function blockNode(token: Token, open: Parents[]): Nodes {
         type: 'code',
         lang: lang || null,
         meta: meta || null,
-        value: withoutLastBreak(
-          token.markup.startsWith('~') ? withWikiLinksAsWritten(token.content) : token.content,
-        ),
+        value: withoutLastBreak(token.content),
       }
     }
     case 'code_block':
-      return {
-        type: 'code',
-        lang: null,
-        value: withoutLastBreak(withWikiLinksAsWritten(token.content)),
-      }
+      return { type: 'code', lang: null, value: withoutLastBreak(token.content) }
     case 'hr':
       return { type: 'thematicBreak' }
     case 'html_block':
-      return { type: 'html', value: withoutLastBreak(withWikiLinksAsWritten(token.content)) }
+      return { type: 'html', value: withoutLastBreak(token.content) }
     case 'table_open':
       return { type: 'table', align: [], children: [] }
     case 'tr_open':
@@ -170,7 +163,7 @@ function inlineNode(token: Token): PhrasingContent {
     case 'hardbreak':
       return { type: 'break' }
     case 'code_inline':
-      return { type: 'inlineCode', value: withWikiLinksAsWritten(token.content) }
+      return { type: 'inlineCode', value: token.content }
     case 'html_inline':
       return { type: 'html', value: token.content }
     case 'em_open':

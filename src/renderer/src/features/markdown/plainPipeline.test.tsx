@@ -8,6 +8,7 @@ import { gfm } from 'micromark-extension-gfm'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, it } from 'vitest'
 import { joinAnnotatedLinks } from './dialect/citationAnnotations'
+import { keepAsWritten } from './dialect/codeAsWritten'
 import { convertDashes } from './dialect/emDash'
 import { linkTokens } from './dialect/inlineSyntax'
 import { toElements } from './elements'
@@ -27,6 +28,7 @@ function drawPlainly(text: string): string {
     extensions: [gfm()],
     mdastExtensions: [gfmFromMarkdown()],
   })
+  keepAsWritten(tree)
   joinAnnotatedLinks(tree)
   linkTokens(tree)
   convertDashes(tree)

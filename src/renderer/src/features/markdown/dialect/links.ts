@@ -1,5 +1,3 @@
-import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
-
 /** The dialect's own constructs are links with an address that begins with one of these. */
 export const LOOMWELL_WIKI_PREFIX = '#loomwell-wiki:'
 export const LOOMWELL_CITATION_PREFIX = '#loomwell-citation:'
@@ -9,18 +7,6 @@ export const LOOMWELL_IMAGE_PREFIX = 'loomwell-image:'
 /** A parenthesis would end the address of a Markdown link. */
 export const wikiLinkUrl = (target: string): string =>
   LOOMWELL_WIKI_PREFIX + encodeURIComponent(target).replaceAll('(', '%28').replaceAll(')', '%29')
-
-const WIKI_LINK_AS_LINK = /\[((?:\\.|[^\]\\])+)\]\(#loomwell-wiki:([^)\s]+)\)/g
-
-/** Code and HTML as they were written: wiki links become links line by line, before anybody knows of either. */
-export const withWikiLinksAsWritten = (text: string): string =>
-  text.replace(WIKI_LINK_AS_LINK, (_, escapedLabel: string, address: string) => {
-    const label = escapedLabel.replace(/\\([\\[\]])/g, '$1')
-    const target = decodeURIComponent(address)
-    return label === formatLoomwellPathForDisplay(target)
-      ? `[[${target}]]`
-      : `[[${target}|${label}]]`
-  })
 
 export const citationUrl = (indexes: readonly number[]): string =>
   LOOMWELL_CITATION_PREFIX + encodeURIComponent(indexes.join(','))
