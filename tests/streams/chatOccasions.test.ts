@@ -326,6 +326,23 @@ it('keeps the chat open for a folder although the token was renewed meanwhile', 
   await expect(setup).resolves.toMatchObject({ error: null })
 })
 
+it('makes a PDF in a chat that its person has left, and keeps what is being answered there', async () => {
+  const { chat } = openChatWindow(person)
+  await ask(chat, 'A pdf, please')
+  const { conversationId, key } = shown(chat)
+  chat.submitChat({ text: 'A long guide' })
+  const answer = () => {
+    const last = chat.store.getState().chatThreads.get(key)?.messages.at(-1)
+    return last?.kind === 'live' ? messageText(last) : ''
+  }
+  await person.until(() => answer().length > 300)
+  const written = answer()
+  const next = chat.startNewChat()
+  await during(chat.finalizeGeneratedPdfDraft({ scopeType: 'chat', scopeId: conversationId ?? '' }))
+  expect(answer().startsWith(written)).toBe(true)
+  expect(shown(chat).key).toBe(next)
+})
+
 it('makes a PDF of a draft, and has another one written without touching the composer', async () => {
   const { chat, error } = openChatWindow(person)
   await ask(chat, 'A pdf, please')
