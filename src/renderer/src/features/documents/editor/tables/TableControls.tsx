@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { Ellipsis, EllipsisVertical, Plus } from 'lucide-react'
 import { type CSSProperties, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { isMac } from '@renderer/kit/lib/isMac'
 import { TableMenu } from './TableMenu'
 import { appendTableAxis, selectTableAxis, type TableAxis } from './tableActions'
 import { useTableLayout } from './useTableLayout'
@@ -23,19 +24,23 @@ export function TableControls({ editor }: { editor: Editor }) {
     } else if (selectTableAxis(editor, axis)) setMenu(axis)
   }
 
-  const rail = (axis: TableAxis, style: CSSProperties) => (
-    <button
-      type="button"
-      className="markdown-doc-table-rail"
-      style={style}
-      aria-label={axis === 'row' ? 'Row options' : 'Column options'}
-      aria-haspopup="menu"
-      aria-expanded={menu === axis}
-      onClick={({ currentTarget }) => toggle(axis, currentTarget)}
-    >
-      {axis === 'row' ? <EllipsisVertical /> : <Ellipsis />}
-    </button>
-  )
+  const rail = (axis: TableAxis, style: CSSProperties) => {
+    const label = axis === 'row' ? 'Row options' : 'Column options'
+    return (
+      <button
+        type="button"
+        className="markdown-doc-table-rail"
+        style={style}
+        aria-label={label}
+        title={`${label} (${isMac() ? '⌘' : 'Ctrl+'}/)`}
+        aria-haspopup="menu"
+        aria-expanded={menu === axis}
+        onClick={({ currentTarget }) => toggle(axis, currentTarget)}
+      >
+        {axis === 'row' ? <EllipsisVertical /> : <Ellipsis />}
+      </button>
+    )
+  }
   const append = (axis: TableAxis, style: CSSProperties) => {
     const label = axis === 'row' ? 'Add row' : 'Add column'
     return (
@@ -61,6 +66,7 @@ export function TableControls({ editor }: { editor: Editor }) {
           aria-label="Table editing"
           // The text keeps focus and selection.
           onMouseDown={(event) => event.preventDefault()}
+          onKeyDown={({ key }) => key === 'Escape' && editor.commands.focus()}
         >
           {columnWidth > 0 &&
             rail('column', { left: columnLeft, top: top - 17, width: columnWidth, height: 13 })}

@@ -8,6 +8,7 @@ import {
   type LucideIcon,
   Redo2,
   Quote,
+  Type,
   Undo2,
 } from 'lucide-react'
 import { useState } from 'react'
@@ -79,6 +80,7 @@ export function EditorToolbar({ editor }: { editor: Editor }) {
     <div className="editor-toolbar" data-editor-toolbar="">
       <div className="editor-toolbar-tools" role="group" aria-label="Document formatting">
         <span className="editor-style">
+          <Type />
           <select
             aria-label="Text style"
             value={state.heading ?? 'paragraph'}
