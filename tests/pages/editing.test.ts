@@ -11,12 +11,17 @@ afterAll(() => site.close())
 
 const PATH = 'engineering/Launch/Launch plan.md'
 
-function storedText(): string {
+const OTHER = 'engineering/Launch/Open points.md'
+
+function openNode(path: string) {
   const { knowledge, people } = site.deployment.data
   const [maria] = people
   if (!maria) throw new Error('Nobody works here.')
-  return knowledge.open(PATH, maria).node.content
+  return knowledge.open(path, maria).node
 }
+const storedText = (path = PATH) => openNode(path).content
+const write = (path: string, content: string) =>
+  site.deployment.data.knowledge.commit(openNode(path), content, { id: 'ines', label: 'Ines' })
 
 test('a document is edited from the keyboard, and only what was typed changes', async () => {
   const page = await site.visit()
@@ -36,4 +41,28 @@ test('a document is edited from the keyboard, and only what was typed changes', 
   await page.keyboard.type('By keyboard')
   await page.getByText('Saved just now').waitFor()
   expect(storedText()).toBe(`${before.trimEnd()}\n\n### By keyboard\n`)
+})
+
+test('two people change the same words, and one of them settles it from the keyboard', async () => {
+  const page = await site.visit()
+  await signIn(page)
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('Open points')
+  await page.getByText(OTHER).first().click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByLabel('Markdown editor').waitFor()
+  const before = storedText(OTHER)
+
+  await page.keyboard.type(' Maria')
+  write(OTHER, `${before.trimEnd()} Ines\n`)
+  await page.getByRole('alert').getByText('This document changed elsewhere.').waitFor()
+  await page.keyboard.type('nothing of this is lost or written')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Control+a')
+  await page.keyboard.insertText(`${before.trimEnd()} Maria and Ines\n`)
+  for (const key of ['Tab', 'Tab', 'Enter']) await page.keyboard.press(key)
+  await page.getByRole('button', { name: 'Resolve' }).waitFor({ state: 'detached' })
+  await page.keyboard.type('!')
+  await page.getByText('Saved just now').waitFor()
+  await expect.poll(() => storedText(OTHER)).toBe(`${before.trimEnd()} Maria and Ines!\n`)
 })
