@@ -8,9 +8,17 @@ const STRAY_VARIANT = String.raw`(?<![\d#*]|[^\0-\x7f\ufe0e\ufe0f])[\ufe0e\ufe0f
 const UNSEEN = String.raw`(?![\t\n\u200c\u200d\ufe0e\ufe0f]|\r\n)[\p{DI}\p{Bidi_C}\p{Cc}\u2028\u2029\ufff9-\ufffb]`
 /** In a name also what looks like a space and is none, and spaces that nobody sees at its ends. */
 const BLANKS = String.raw`[^\S ]|^ | $`
+/** And what looks like a slash, a dot or the Latin letters beside it. */
+const LIKE_LATIN = String.raw`[\p{sc=Cyrillic}ΑΒΕΖΗΙΚΜΝΟΡΤΥΧονυ]`
+const LOOK_ALIKES = String.raw`[\u2024\u2044\u2215\u29f8\uff0e\uff0f]|(?<=\p{sc=Latin})${LIKE_LATIN}|${LIKE_LATIN}(?=\p{sc=Latin})`
 
 const IN_TEXT = new RegExp(`(${STRAY_JOINER}|${STRAY_VARIANT}|${UNSEEN})`, 'u')
-const IN_NAME = new RegExp(`(${STRAY_JOINER}|${STRAY_VARIANT}|${UNSEEN}|${BLANKS})`, 'u')
+const IN_NAME = new RegExp(
+  `(${STRAY_JOINER}|${STRAY_VARIANT}|${UNSEEN}|${BLANKS}|${LOOK_ALIKES})`,
+  'u',
+)
+
+const HAS_SHAPE = /[\p{L}\p{P}\p{S}]/u
 
 const codeOf = (character: string) =>
   `U+${(character.codePointAt(0) ?? 0).toString(16).toUpperCase().padStart(4, '0')}`
@@ -21,17 +29,17 @@ interface ExactTextProps {
   isName?: boolean
 }
 
-/** A text whose every character can be seen: none may make it look like another one. */
+/** A text whose every character can be told: none may make it look like another one. */
 export const ExactText = ({ text, isName = false }: ExactTextProps) =>
-  text
-    .split(isName ? IN_NAME : IN_TEXT)
-    .map((part, index) =>
-      index % 2 === 1 ? (
-        <span key={index} className="unseen-character" data-code={codeOf(part)} />
-      ) : (
-        <Fragment key={index}>{part}</Fragment>
-      ),
-    )
+  text.split(isName ? IN_NAME : IN_TEXT).map((part, index) =>
+    index % 2 === 1 ? (
+      <span key={index} className="unseen-character" data-code={codeOf(part)}>
+        {HAS_SHAPE.test(part) && part}
+      </span>
+    ) : (
+      <Fragment key={index}>{part}</Fragment>
+    ),
+  )
 
 /** A path whose folder is quieter than its name. */
 export function PathText({ path }: { path: string }) {
