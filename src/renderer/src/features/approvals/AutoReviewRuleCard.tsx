@@ -4,6 +4,7 @@ import { ExactText } from '@renderer/kit/controls/ExactText'
 import { exactRuleText } from './autoReviewRule'
 import type { ChangeProposal, Decision, OnProposalDecision } from './changeProposal'
 import { ApprovalAlert } from './decision/ApprovalAlert'
+import { useHasStood } from './decision/useHasStood'
 
 interface AutoReviewRuleCardProps {
   proposal: ChangeProposal
@@ -16,6 +17,7 @@ export function AutoReviewRuleCard({ proposal, onDecision }: AutoReviewRuleCardP
   const [isBusy, setIsBusy] = useState(false)
   const [hasFailed, setHasFailed] = useState(false)
   const text = exactRuleText(proposal)
+  const hasStood = useHasStood(text ?? '')
 
   async function decide(decision: Decision) {
     if (isSending.current || text === null) return
@@ -54,7 +56,11 @@ export function AutoReviewRuleCard({ proposal, onDecision }: AutoReviewRuleCardP
       )}
       <div className="approval-proposal-actions">
         <span>This applies to future Auto Reviews. Nothing is saved unless you confirm.</span>
-        <Button variant="primary" disabled={isDisabled} onClick={() => void decide('allow')}>
+        <Button
+          variant="primary"
+          disabled={isDisabled || !hasStood}
+          onClick={() => void decide('allow')}
+        >
           Save rule
         </Button>
         <Button disabled={isDisabled} onClick={() => void decide('deny')}>

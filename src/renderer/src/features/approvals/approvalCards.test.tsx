@@ -235,6 +235,15 @@ describe('any other action', () => {
     expect([yes().disabled, no().disabled]).toEqual([!isOn, false])
   })
 
+  it('cannot be allowed in the moment in which its words change', async () => {
+    const { change, onDecision } = show(general(local('localRunCommand', { command: 'ls' })))
+    change(general(local('localRunCommand', { command: 'rm -r .' })))
+    expect([yes().disabled, no().disabled]).toEqual([true, false])
+    await isYesOn()
+    await press(yes())
+    expect(onDecision).toHaveBeenCalledOnce()
+  })
+
   it('lists everything that goes to the Trash or is classified', async () => {
     show(trashProposal())
     await isYesOn()
@@ -254,6 +263,11 @@ describe('any other action', () => {
       ['U+202E', 'U+000D'],
     ],
     ['a path', local('localDelete', { path: 'a\u00a0b/c ' }), ['U+00A0', 'U+0020']],
+    [
+      'a path in two scripts',
+      local('localDelete', { path: 'Отчёт/p\u0430y\u2215a.md' }),
+      ['U+0430', 'U+2215'],
+    ],
     ['a Google document', google([{ find: 'a', replace: 'b\u{e0041}' }]), ['U+E0041']],
     [
       'a rule',

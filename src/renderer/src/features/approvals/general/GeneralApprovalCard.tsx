@@ -7,6 +7,7 @@ import { ApprovalAlert } from '../decision/ApprovalAlert'
 import { useAnswerAbout } from '../decision/useAnswerAbout'
 import { useDecision } from '../decision/useDecision'
 import { useHasPassed } from '../decision/useHasPassed'
+import { useHasStood } from '../decision/useHasStood'
 import { useSnapshot } from '../decision/useSnapshot'
 import { ExactText, PathText } from '@renderer/kit/controls/ExactText'
 import { readInstant } from '../exactReview/instants'
@@ -36,9 +37,10 @@ export function GeneralApprovalCard({ proposal, onDecision }: GeneralApprovalCar
     [snapshot.text],
   )
   const isProved = useAnswerAbout(snapshot.text, () => areAllProved(reviews))
+  const hasStood = useHasStood(snapshot.text)
   const isOver = useHasPassed(readInstant(proposal.expires_at))
   const isWhole = shown.isExact && (reviews.length > 0 || isWholeEffectShown(read, shown))
-  const canAllow = isWhole && (reviews.length === 0 || isProved === true)
+  const canAllow = isWhole && hasStood && (reviews.length === 0 || isProved === true)
 
   const decision = useDecision(proposal, onDecision, async () => {
     const isStillProved = canAllow && (await areAllProved(targetReviewsOf(proposal)))

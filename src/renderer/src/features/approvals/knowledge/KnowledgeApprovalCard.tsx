@@ -7,6 +7,7 @@ import { ApprovalAlert } from '../decision/ApprovalAlert'
 import { useAnswerAbout } from '../decision/useAnswerAbout'
 import { useDecision } from '../decision/useDecision'
 import { useHasPassed } from '../decision/useHasPassed'
+import { useHasStood } from '../decision/useHasStood'
 import { useSnapshot } from '../decision/useSnapshot'
 import { parseChildKnowledgeReview } from './childKnowledgeReview'
 import { EffectItem } from './EffectItem'
@@ -36,12 +37,13 @@ export function KnowledgeApprovalCard({ owner, proposal, onDecision }: Knowledge
     [parse, snapshot.text],
   )
   const proved = useAnswerAbout(snapshot.text, async () => (await review?.verify()) ?? null)
+  const hasStood = useHasStood(snapshot.text)
   const isOver = useHasPassed(review?.expires ?? null)
 
   const isProved = Boolean(review && proved && !isOver && proposal.state === 'pending_human')
 
   const decision = useDecision(proposal, onDecision, async () => {
-    const binding = isProved ? await parse(proposal)?.verify() : null
+    const binding = isProved && hasStood ? await parse(proposal)?.verify() : null
     const isStillTrue = review && review.expires > Date.now() && snapshot.isCurrent()
     return binding && isStillTrue ? { binding } : null
   })
@@ -50,7 +52,7 @@ export function KnowledgeApprovalCard({ owner, proposal, onDecision }: Knowledge
     [decision.failed, snapshot.text],
   )
   // The deployment may have it although it did not say so. Yes is back once it lists the proposal again.
-  const canAllow = isProved && decision.failed !== proposal
+  const isAvailable = isProved && decision.failed !== proposal
   if (decision.phase === 'sent') return null
 
   const requester = isRecord(proposal.intent_json)
@@ -73,7 +75,7 @@ export function KnowledgeApprovalCard({ owner, proposal, onDecision }: Knowledge
           The decision was not confirmed. Refresh the original {word} review before trying again.
         </ApprovalAlert>
       )}
-      {!canAllow && (
+      {!isAvailable && (
         <ApprovalAlert isBrief={review !== null && proved === undefined}>
           The complete current {word} review is unavailable, expired or still being checked. This
           action cannot be approved.
@@ -82,7 +84,7 @@ export function KnowledgeApprovalCard({ owner, proposal, onDecision }: Knowledge
       <ApprovalActions
         help={`Review the complete original ${word} knowledge action. Later failure can leave confirmed earlier changes; unconfirmed effects must not be repeated.`}
         decision={decision}
-        canAllow={canAllow}
+        canAllow={isAvailable && hasStood}
       />
     </article>
   )
