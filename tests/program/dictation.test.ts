@@ -77,6 +77,17 @@ it('writes what a person says into the program in front of them', async () => {
   expect((await written()).match(/meeting/g)).toHaveLength(1)
 })
 
+it('pastes on a keyboard whose letters stand elsewhere', async () => {
+  await clear()
+  execFileSync('setxkbmap', ['us', '-variant', 'dvorak'])
+  press(...HOTKEY)
+  await sleep(300)
+  await sound.speak('microphone', NOTES)
+  release(...HOTKEY)
+  await expect.poll(written).toMatch(/meeting notes/)
+  execFileSync('setxkbmap', ['us'])
+})
+
 it('offers the text when the person holds a key that would spoil the pasting', async () => {
   await clear()
   press(...HOTKEY)

@@ -43,6 +43,7 @@ function createThread(listener: KeyWorkerListener) {
     },
     keys: KEYS,
     commandKey: KEYS.Ctrl,
+    placeOfLetter: () => null,
     clock,
     insertText: () => new Promise<void>((resolve) => (thread.finishInsertion = resolve)),
     tell: listener.hear,

@@ -3,6 +3,7 @@ import { systemClock } from '@shared/time/clock'
 import { UiohookKey, uIOhook } from 'uiohook-napi'
 import { insertNativeText, macTextBackend } from '../macText'
 import type { KeyCommand } from './messages'
+import { placeOfLetter } from './linuxLayout'
 import { serveKeys } from './serveKeys'
 
 if (!parentPort) throw new Error('The keyboard is watched in a thread of its own.')
@@ -12,6 +13,7 @@ const obey = serveKeys({
   hook: uIOhook,
   keys: UiohookKey,
   commandKey: process.platform === 'darwin' ? UiohookKey.Meta : UiohookKey.Ctrl,
+  placeOfLetter: process.platform === 'linux' ? placeOfLetter : () => null,
   clock: systemClock,
   insertText: async (request) => insertNativeText(request, macTextBackend(), systemClock),
   tell: (news) => port.postMessage(news),

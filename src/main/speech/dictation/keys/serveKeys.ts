@@ -28,6 +28,8 @@ export interface KeyServiceDeps {
   keys: Readonly<Record<string, number>>
   /** Command on macOS, else Control. */
   commandKey: number
+  /** Letters stand elsewhere on other layouts, and a key is pressed by its place. Null: where `keys` says. */
+  placeOfLetter(letter: string): number | null
   clock: Clock
   insertText(request: NativeTextRequest): Promise<void>
   tell(news: KeyNews): void
@@ -74,7 +76,7 @@ export function serveKeys(deps: KeyServiceDeps): (command: KeyCommand) => Promis
     if (isModifierDown) throw new Error('Release the modifier keys before inserting text.')
     const key = keys[name]
     if (key === undefined) throw new Error(`Unknown key "${name}".`)
-    hook.keyTap(key, [deps.commandKey])
+    hook.keyTap(deps.placeOfLetter(name) ?? key, [deps.commandKey])
   }
 
   async function insertText(request: NativeTextRequest) {
