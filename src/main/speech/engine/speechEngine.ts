@@ -67,6 +67,9 @@ export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
   function ensureProcess(): EngineProcess {
     if (isDestroyed) throw new Error('The program is ending.')
     if (current?.isUsable()) return current
+    forget()
+    // Someone who heard of the end may have asked for the next one already.
+    if (current) return current
     const program = deps.locate()
     generation += 1
     const started: EngineProcess = createEngineProcess({
@@ -79,10 +82,7 @@ export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
         events.tell(event)
       },
       onEnded() {
-        if (current !== started) return
-        current = null
-        diagnostics.end()
-        endings.tell()
+        if (current === started) forget()
       },
     })
     current = started
@@ -93,6 +93,14 @@ export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
       )
     }
     return started
+  }
+
+  /** The process is over, or about to be: whoever needs it has to begin anew. */
+  function forget() {
+    if (!current) return
+    current = null
+    diagnostics.end()
+    endings.tell()
   }
 
   function write(
