@@ -24,4 +24,5 @@ export type ConversationSpeechEvent = { generation: string; sessionId?: string }
   | { type: 'recording' | 'transcribing' | 'cancelled' }
 )
 
-export type DictationOverlayState = 'idle' | 'held' | 'transcribing' | 'done'
+/** "arming": the microphone is on, and the press may still prove too short. */
+export type DictationOverlayState = 'idle' | 'arming' | 'held' | 'transcribing' | 'done'

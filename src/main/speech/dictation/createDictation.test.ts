@@ -133,7 +133,7 @@ it('shows the pill from the hold until the text is pasted', async () => {
   await letGo()
   expect(keys.pasted).toEqual(['Hello there.'])
   await clock.advance(1000)
-  expect(pillStates()).toEqual(['held', 'transcribing', 'done', 'idle'])
+  expect(pillStates()).toEqual(['arming', 'held', 'transcribing', 'done', 'idle'])
   expect([pill().isShown, dictation.isDictationCapturing()]).toEqual([false, false])
 })
 
@@ -142,9 +142,24 @@ it('takes a short press for a key of another program, and hears the hold right a
   keys.up('Alt')
   keys.down('Alt')
   await clock.advance(1000)
-  expect([engine.isMicrophoneOn, pillStates()]).toEqual([true, ['held']])
+  expect([engine.isMicrophoneOn, pillStates()]).toEqual([true, ['arming', 'arming', 'held']])
   await letGo()
   expect(keys.pasted).toEqual(['Hello there.'])
+})
+
+it('shows the pill for as long as the microphone is on, and keeps nothing of a short press', async () => {
+  keys.down('Control', 'Alt')
+  await clock.advance(50)
+  expect([engine.isMicrophoneOn, pill().isShown]).toEqual([true, true])
+  keys.up('Alt')
+  await clock.advance(500)
+  expect([engine.isMicrophoneOn, pill().isShown, pillStates()]).toEqual([
+    false,
+    false,
+    ['arming', 'idle'],
+  ])
+  dictation.copyLastDictation()
+  expect([keys.pasted, host.machine.clipboard]).toEqual([[], ''])
 })
 
 it('listens again to a person who speaks on while the last text arrives', async () => {
@@ -221,6 +236,7 @@ it.each<[string, () => void]>([
   ['dictation is switched off', () => dictation.setDictationEnabled(false)],
   ['the program ends', () => dictation.disposeDictation()],
   ['nobody watches the keys any more', () => keys.lose(false)],
+  ['the hotkey is taken away', () => dictation.setHotkeyConfig({ keys: [] })],
   [
     'the hotkey changes and the old one is released',
     () => {
@@ -246,10 +262,16 @@ it('says with a notification that it listens where no pill can be shown', async 
   expect([signs(), keys.pasted]).toEqual([[['Dictation is listening', true]], ['Hello there.']])
 })
 
-it('leaves no pill behind when the microphone or its engine is gone', async () => {
+it('says why it cannot listen, and leaves no pill behind', async () => {
   engine.startFailure = new Error('The microphone is already in use.')
+  await speak(100)
+  await letGo()
+  expect(host.shownNotifications).toEqual([])
   await speak()
-  expect([pill().isShown, dictation.isDictationCapturing(), boxes()]).toEqual([false, false, []])
+  expect([pill().isShown, dictation.isDictationCapturing()]).toEqual([false, false])
+  expect(host.shownNotifications).toMatchObject([
+    { title: 'Dictation could not start', body: 'The microphone is already in use.' },
+  ])
   await letGo()
   engine.startFailure = null
   await speak()

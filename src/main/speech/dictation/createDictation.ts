@@ -9,11 +9,13 @@ import { deliverText, withoutEchoes } from './deliverText'
 import { parseHotkey, type Hotkey } from './hotkey'
 import type { GlobalKeys } from './keys'
 import type { Pill } from './pill'
-import { offerTranscript, reportFailure } from './dialogs'
+import { explain, offerTranscript, reportFailure } from './dialogs'
 
 /** The keys of a paste, and of a person who lets go of the hotkey late, start nothing. */
 const SUPPRESS_KEYS_MS = 600
 const DONE_VISIBLE_MS = 520
+
+const UNAVAILABLE = 'Dictation is not available'
 
 export interface DictationDeps {
   host: DesktopHost
@@ -55,6 +57,8 @@ interface Session {
   /** Whether the microphone came on. */
   capture: Promise<boolean>
   isCapturing: boolean
+  /** Why it did not. Nobody needs to know after a press that was too short. */
+  problem: string | null
   cancelArming(): void
 }
 
@@ -74,7 +78,7 @@ export function createDictation(deps: DictationDeps): Dictation {
   /** The hotkey went down and has started nothing yet. */
   let isCalling = false
   let isDelivering = false
-  let deafUntil = 0
+  let isDeaf = false
   let lastTranscript = ''
   let cancelFarewell = () => {}
 
@@ -90,17 +94,30 @@ export function createDictation(deps: DictationDeps): Dictation {
       canWatchKeys = host.platform !== 'linux' || hasDisplay
       if (canWatchKeys) return followKeys()
       console.warn('[dictation] this desktop lets no program see its keys')
-      if (isEnabled) setDictationEnabled(true)
+      if (!isEnabled) return
+      explain(host, UNAVAILABLE, 'This desktop lets no program see which keys you hold.')
+      setDictationEnabled(true)
     })
   }
 
   // The hotkey
 
   function followKeys() {
-    if (isListening()) return keys.start()
-    keys.stop()
+    if (isListening()) {
+      keys.start()
+      // An engine that has to start first would miss the first word.
+      engine.sendRequest('get-state').catch(() => undefined)
+    } else {
+      keys.stop()
+      forgetKeys()
+    }
+  }
+
+  /** Nobody would see the keys go up, and the microphone would stay on. */
+  function forgetKeys() {
     pressed.clear()
     isCalling = false
+    if (session) release(session)
   }
 
   function keyDown(token: string) {
@@ -119,7 +136,7 @@ export function createDictation(deps: DictationDeps): Dictation {
 
   /** Also when the last text has only now arrived: whoever speaks on keeps holding the keys. */
   function answerCall() {
-    if (!isCalling || session || isDelivering || clock.now() < deafUntil) return
+    if (!isCalling || session || isDelivering || isDeaf) return
     isCalling = false
     arm()
   }
@@ -136,13 +153,16 @@ export function createDictation(deps: DictationDeps): Dictation {
       page,
       capture: Promise.resolve(false),
       isCapturing: false,
+      problem: null,
       cancelArming: clock.after(hotkey.minHoldMs, () => {
         started.phase = 'recording'
-        if (!page) pill.show()
+        if (started.problem) giveUp(started.problem)
+        else if (!page) pill.setState('held')
       }),
     }
     session = started
     cancelFarewell()
+    if (!page) pill.show()
     // It listens before the press has proved long enough, so that the first word is not lost.
     started.capture = startCapture(started)
   }
@@ -159,8 +179,11 @@ export function createDictation(deps: DictationDeps): Dictation {
       const message =
         (error instanceof Error && error.message) ||
         'Microphone unavailable. Check permissions or try again.'
-      if (page) conversation.emitConversationSpeech(page, { type: 'start-error', message })
-      abort()
+      if (page) {
+        conversation.emitConversationSpeech(page, { type: 'start-error', message })
+        abort()
+      } else if (started.phase === 'arming') started.problem = message
+      else giveUp(message)
       return false
     }
     if (!signal.aborted) {
@@ -168,6 +191,11 @@ export function createDictation(deps: DictationDeps): Dictation {
       setMetering(true)
     }
     return true
+  }
+
+  function giveUp(problem: string) {
+    abort()
+    explain(host, 'Dictation could not start', problem)
   }
 
   function setMetering(enabled: boolean) {
@@ -232,8 +260,11 @@ export function createDictation(deps: DictationDeps): Dictation {
       void offerTranscript(host, text)
     } finally {
       isDelivering = false
-      deafUntil = clock.now() + SUPPRESS_KEYS_MS
-      clock.after(SUPPRESS_KEYS_MS, answerCall)
+      isDeaf = true
+      clock.after(SUPPRESS_KEYS_MS, () => {
+        isDeaf = false
+        answerCall()
+      })
     }
   }
 
@@ -247,13 +278,15 @@ export function createDictation(deps: DictationDeps): Dictation {
   function abort() {
     if (!session) return
     cancelCapture(session)
-    pill.hide()
     endSession()
   }
 
   function cancelCapture({ page, captureId }: Session) {
-    if (page) conversation.cancelConversationSpeech(page, captureId)
-    else void slot.cancelCapture(captureId)
+    if (page) return conversation.cancelConversationSpeech(page, captureId)
+    // The sign stays for as long as the microphone is on, unless the next session needs it.
+    void slot.cancelCapture(captureId).then(() => {
+      if (!session || session.page) pill.hide()
+    })
   }
 
   function endSession() {
@@ -273,11 +306,10 @@ export function createDictation(deps: DictationDeps): Dictation {
     else keyUp(token)
   })
   keys.onLost((isFinal) => {
-    pressed.clear()
-    isCalling = false
-    // Nobody would see the key go up, and the microphone would stay on.
-    if (session) release(session)
-    if (isFinal) setDictationEnabled(false)
+    forgetKeys()
+    if (!isFinal) return
+    explain(host, UNAVAILABLE, 'The keyboard can no longer be watched. Dictation is off now.')
+    setDictationEnabled(false)
   })
   engine.onSpeechEvent((event) => {
     if (!session) return
@@ -302,10 +334,7 @@ export function createDictation(deps: DictationDeps): Dictation {
   function setDictationEnabled(isOn: boolean) {
     const wasEnabled = isEnabled
     isEnabled = isOn && canWatchKeys !== false
-    if (!isEnabled) {
-      cancelFarewell()
-      abort()
-    }
+    if (!isEnabled) abort()
     askDesktop()
     followKeys()
     // Whoever asked in vain has to hear of it, too.

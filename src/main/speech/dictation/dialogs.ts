@@ -1,14 +1,28 @@
 import type { DesktopHost, HostDialogs } from '@loomwell/desktop-host'
 
-export async function reportFailure(dialogs: HostDialogs, error: unknown): Promise<void> {
+export async function reportFailure(
+  dialogs: HostDialogs,
+  error: unknown,
+  title = 'Dictation failed',
+): Promise<void> {
   await dialogs.showMessage({
     kind: 'error',
-    title: 'Dictation failed',
+    title,
     message: (error instanceof Error && error.message) || 'Could not transcribe the recording.',
     buttons: ['OK'],
     defaultButton: 0,
     cancelButton: 0,
   })
+}
+
+/** For what a person will notice anyway, and would wonder about. */
+export function explain(
+  { notifications, dialogs }: Pick<DesktopHost, 'notifications' | 'dialogs'>,
+  title: string,
+  body: string,
+): void {
+  if (notifications.isSupported) notifications.show({ title, body })
+  else void reportFailure(dialogs, new Error(body), title)
 }
 
 const COPY = 0

@@ -13,6 +13,7 @@ export interface Pill {
   open(): void
   /** Whether this desktop has a place for it. */
   isSupported(): Promise<boolean>
+  /** Appears quietly: most short presses are meant for other programs. */
   show(): void
   setState(state: DictationOverlayState): void
   setLevel(rms: number): void
@@ -67,7 +68,7 @@ export function createPill({ host, clock }: PillDeps): Pill {
     show() {
       cancelHiding()
       isWanted = true
-      setState('held')
+      setState('arming')
       void reveal()
     },
     setState,
