@@ -34,9 +34,9 @@ it.each([
 it('hands on what can be used, whatever else the main process refuses', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const speech = {
-    listModels: async () => ({
+    listModels: vi.fn(async () => ({
       models: [speechModel('small', 'ready'), speechModel('large', 'downloading')],
-    }),
+    })),
     setDictationEnabled: vi.fn(() => Promise.reject(new Error('No engine'))),
     setHotkeyConfig: vi.fn(async () => {}),
     setSelectedModel: vi.fn(async () => {}),
@@ -44,6 +44,9 @@ it('hands on what can be used, whatever else the main process refuses', async ()
     listInputDevices: async () => ({ devices: [{ id: 'desk', label: 'Desk', isDefault: false }] }),
     setInputDevice: vi.fn(async () => {}),
   }
+  store({})
+  await pushSpeechSettings(speech, localValues)
+  expect(speech.listModels, 'nothing is chosen, so no engine has to start').not.toHaveBeenCalled()
   store({
     'loomwell.speech.model.v1': 'small',
     'loomwell.speech.meetingModel.v1': 'large',

@@ -72,6 +72,8 @@ function chosenModel(models: readonly SpeechModel[], values: StoredValues, key: 
 }
 
 async function pushSelectedModels(speech: SpeechBridge, values: StoredValues) {
+  // Whoever never set up speech needs no engine, and the first question would start it.
+  if (!values.readText(MEETING_MODEL_KEY) && !values.readText(SELECTED_MODEL_KEY)) return
   const { models } = await speech.listModels()
   const meetingModel = chosenModel(models, values, MEETING_MODEL_KEY)
   const selectedModel = chosenModel(models, values, SELECTED_MODEL_KEY)
@@ -92,6 +94,7 @@ export async function readyDictationModel(
   speech: Pick<SpeechBridge, 'listModels'>,
   values: StoredValues,
 ): Promise<string | null> {
+  if (!values.readText(SELECTED_MODEL_KEY)) return null
   const { models } = await speech.listModels()
   return chosenModel(models, values, SELECTED_MODEL_KEY)
 }

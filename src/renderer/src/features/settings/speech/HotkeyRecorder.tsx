@@ -83,11 +83,15 @@ function RecordingKeys({ pauseDictation, onEnd }: RecordingKeysProps) {
     const listen = (event: KeyboardEvent) => handleKey(event)
     window.addEventListener('keydown', listen, true)
     window.addEventListener('keyup', listen, true)
+    // Keys that are released in another window are not heard of.
+    const forget = () => pressed.clear()
+    window.addEventListener('blur', forget)
     return () => {
+      window.removeEventListener('blur', forget)
       window.removeEventListener('keydown', listen, true)
       window.removeEventListener('keyup', listen, true)
     }
-  }, [])
+  }, [pressed])
 
   return (
     <div className="hotkey-recorder hotkey-recorder--recording">

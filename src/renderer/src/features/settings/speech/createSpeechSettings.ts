@@ -71,7 +71,8 @@ export function createSpeechSettings(
   const store = createStore<SpeechSettingsState>()(() => ({
     models: [],
     devices: [],
-    isLoading: false,
+    // Whoever shows them has them loaded.
+    isLoading: true,
     hasFailed: false,
     voiceModelId: null,
     meetingModelId: values.readText(MEETING_MODEL_KEY),
@@ -80,6 +81,7 @@ export function createSpeechSettings(
   }))
   const { getState, setState } = store
   const hasLoaded = { models: false, devices: false }
+  let isAsking = false
 
   const tellOthers = () => void page.dispatchEvent(new Event(SPEECH_MODEL_CHANGED))
 
@@ -124,7 +126,8 @@ export function createSpeechSettings(
     store,
 
     async loadModels() {
-      if (hasLoaded.models || getState().isLoading) return
+      if (hasLoaded.models || isAsking) return
+      isAsking = true
       setState({ isLoading: true, hasFailed: false })
       const chosen = values.readText(SELECTED_MODEL_KEY)
       try {
@@ -137,6 +140,8 @@ export function createSpeechSettings(
         for (const { id, state } of models) if (state === 'downloading') void download(id)
       } catch {
         setState({ isLoading: false, hasFailed: true })
+      } finally {
+        isAsking = false
       }
     },
 
