@@ -27,7 +27,11 @@ export function AuthoredSourceList() {
   const surface = use(SurfaceContext)
   const { authoredSources } = surface
   return (
-    <Disclosure className="authored-source-content" label={`Sources ${authoredSources.length}`}>
+    <Disclosure
+      className="authored-source-content"
+      label={`Sources ${authoredSources.length}`}
+      regionName="Sources"
+    >
       <ol className="authored-source-list">
         {authoredSources.map(({ index, title, target }, at) => {
           const action = authoredSourceAction(index, target, surface)
