@@ -77,7 +77,7 @@ export function createChatAgent(
         message: 'Running a command',
         command,
         call_id: newId(),
-        operation_id: sha256(newId()),
+        operation_id: newId(),
       }
       agent.show({ ...operation, state: 'queued' })
       stage.tell('local_operation_wait')

@@ -85,11 +85,27 @@ function namedFile(activity: LiveActivity): GroupedText | undefined {
   return { iconKey: 'computer', prefix: 'Read', label }
 }
 
+/** The operation whose output the deployment keeps. */
+const commandId = ({ localOperationId, operationId }: LiveActivity): string | undefined =>
+  [localOperationId, operationId].find(isUuid)
+
+function localOperationRow(activity: LiveActivity): ActivityBubbleRow {
+  const { tool, command, localOperationState: state } = activity
+  const row = localOperationActivityRow(activity)
+  const hasRun = tool === 'localRunCommand' && (state === 'succeeded' || state === 'failed')
+  return hasRun && command ? { ...row, localOperationId: commandId(activity) } : row
+}
+
 function localCommandRow(activity: LiveActivity, command: string): ActivityBubbleRow {
   if (activity.action !== 'ran')
     return { iconKey: 'computer', label: 'Command Not Run', command, emphasis: true }
-  const localOperationId = [activity.localOperationId, activity.operationId].find(isUuid)
-  return { iconKey: 'computer', label: 'Ran Command', command, emphasis: true, localOperationId }
+  return {
+    iconKey: 'computer',
+    label: 'Ran Command',
+    command,
+    emphasis: true,
+    localOperationId: commandId(activity),
+  }
 }
 
 /** Adds the row of a shell command; false for any other activity. */
@@ -154,7 +170,7 @@ const addActivity: AddRow = (rows, activity, activities) => {
     if (outcome && rows.isNew(`native-terminal:${activity.operationId}`)) rows.add(outcome)
     return
   }
-  if (activity.localOperationState) return rows.add(localOperationActivityRow(activity))
+  if (activity.localOperationState) return rows.add(localOperationRow(activity))
   if (isPendingNativeRead(activity)) return
   const file = namedFile(activity)
   if (file) return rows.group(file)
