@@ -71,13 +71,15 @@ describe.runIf(process.platform === 'linux')(
     const isSecret = (result: unknown) => JSON.stringify(result ?? '').includes('SECRET')
     const textOf = async (path: string) => String((await files.read(path)).bytes)
 
-    it('a read by path is led out, so the attack is real', async () => {
-      const byPath = async () => {
+    it('a read by path is led out, so the attack is real', async ({ signal }) => {
+      async function readByPath() {
         for (const path of ['in/a', 'in/a/b', 'in/a/b/text'])
           if (lstatSync(join(base, path)).isSymbolicLink()) throw new Error('link')
         return String(await readFile(join(base, 'in/a/b/text')))
       }
-      expect(await attack(byPath, isSecret)).toBeGreaterThan(0)
+      // Chance says in which round, and a busy machine needs many.
+      let text: string | null = null
+      while (text !== 'SECRET' && !signal.aborted) text = await readByPath().catch(() => null)
     })
 
     it.each<[string, (round: number) => Promise<unknown>, (r: unknown, round: number) => boolean]>([
