@@ -16,7 +16,7 @@ export async function killTree(commandId: string, firstId: number): Promise<void
 /** Ends what a command left running when the program was killed. */
 export async function killMarked(commandId: string): Promise<void> {
   for (let round = 0; round < ROUNDS; round++) {
-    const left = await findMarked(`${MARK}=${commandId}\0`)
+    const left = await findMarked(Buffer.from(`${MARK}=${commandId}\0`))
     if (left.filter(killProcess).length === 0) return
     await wait(20)
   }
@@ -32,12 +32,12 @@ function killProcess(id: number): boolean {
   }
 }
 
-async function findMarked(mark: string): Promise<number[]> {
+async function findMarked(mark: Buffer): Promise<number[]> {
   const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
   const found = await Promise.all(
     // Unreadable are the processes of other people and those that have just ended.
     ids.map(async (id) =>
-      (await readFile(`/proc/${id}/environ`, 'latin1').catch(() => '')).includes(mark),
+      (await readFile(`/proc/${id}/environ`).catch(() => Buffer.alloc(0))).includes(mark),
     ),
   )
   return ids.filter((_, place) => found[place]).map(Number)

@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { LocalFiles } from '../files'
 import { checkDirectoryChanges } from './directoryChange'
 import { createOutputFile, type OutputFile } from './outputFile'
-import { killTree, markOf } from './processTree'
+import { killMarked, killTree, markOf } from './processTree'
 import { CommandRefusal } from './refusal'
 
 const TIMEOUT_MS = 30_000
@@ -50,10 +50,10 @@ export async function runCommand(command: string, options: CommandOptions): Prom
   if (command.trim() === '' || command.length > MAX_LENGTH || command.includes('\0')) {
     throw new CommandRefusal('invalid_command')
   }
-  checkDirectoryChanges(command, files.root)
   let isStarting = false
   try {
     return await files.useRoot(async (root) => {
+      checkDirectoryChanges(command, files.root)
       if (signal.aborted) throw new CommandRefusal('cancelled')
       isStarting = true
       const rest = await createOutputFile()
@@ -84,14 +84,30 @@ async function run(
     detached: true,
     stdio: ['ignore', 'pipe', 'pipe'],
   })
-  const pipes = [child.stdout, child.stderr]
+  // Attached before anything else: nobody would hear of a command that could not start, and the program would end.
+  const ended = new Promise<void>((resolve) => {
+    child.once('close', () => resolve())
+    child.once('error', () => {
+      stop('io_error')
+      resolve()
+    })
+  })
+  // There are none when too many files are open.
+  const pipes = [child.stdout, child.stderr].filter(Boolean)
   let failure: Failure | null = null
   function stop(reason: Failure) {
     if (failure) return
     failure = reason
-    void (child.pid ? killTree(id, child.pid) : Promise.resolve())
-      .then(() => wait(LAST_WORDS_MS))
+    void endTree()
+      .catch((error) => console.error('[localFolders] A command may still be running', error))
       .then(() => pipes.forEach((pipe) => pipe.destroy()))
+  }
+  async function endTree() {
+    if (!child.pid) return
+    await killTree(id, child.pid)
+    await wait(LAST_WORDS_MS)
+    // A process that is only just starting has no environment yet, and no mark.
+    await killMarked(id)
   }
   const cancel = () => stop('cancelled')
   const timer = setTimeout(() => stop('timeout'), timeoutMs)
@@ -114,13 +130,7 @@ async function run(
     })
   }
   try {
-    await new Promise<void>((resolve) => {
-      child.once('close', () => resolve())
-      child.once('error', () => {
-        stop('io_error')
-        resolve()
-      })
-    })
+    await ended
     await written
   } finally {
     clearTimeout(timer)
