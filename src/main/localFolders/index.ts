@@ -25,7 +25,7 @@ export interface LocalFolders {
   start(): void
   /** Forgets every connection without telling the deployments. */
   stop(): void
-  /** Ends every connection of an instance; never fails. */
+  /** Ends every connection of an instance at once, and tells its deployment meanwhile; never fails. */
   revokeInstance(instanceId: string): Promise<void>
 
   // For the user of the active deployment
@@ -77,7 +77,10 @@ export function createLocalFolders(deps: LocalFoldersDeps): LocalFolders {
       dispatcher.stop()
       connections.stop()
     },
-    revokeInstance: connections.disconnectAll,
+    async revokeInstance(instanceId) {
+      // Whoever goes to another deployment doesn't wait for this one: a lease that stays runs out by itself.
+      void connections.disconnectAll(instanceId)
+    },
 
     async listShortcuts() {
       const owner = owners.current()

@@ -176,6 +176,33 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
     await afterPolls(() => journal().entries.length === 0)
   })
 
+  it('does what an agent asks for next without waiting for the next look, and nothing again', async () => {
+    await connect()
+    const command = { command: 'echo x >> log' }
+    const first = ask('localRunCommand', command)
+    const second = first.outcome.then(() => ask('localRunCommand', command).outcome)
+    await client.clock.advance(2000)
+    expect(await second).toMatchObject({ state: 'done' })
+    await afterPolls(() => journal().entries.length === 0)
+
+    const connection = deployment.data.localConnections.get(conversationId)
+    for (const record of connection ? deployment.data.localOperations.of(connection) : [])
+      record.status = 'queued'
+    const looks = requests('operations').length
+    await afterPolls(() => requests('operations').length > looks + 1)
+    expect(requests('claim')).toHaveLength(2)
+    expect(readFileSync(inside('log'), 'utf8')).toBe('x\nx\n')
+  })
+
+  it('lets nobody who leaves a deployment wait until it knows', async () => {
+    await connect()
+    deployment.faults.add({ method: 'DELETE', path: /\/connection$/, delayMs: 300 })
+    await folders.revokeInstance(client.roster.activeId ?? '')
+    const isLeased = () => deployment.data.localConnections.get(conversationId)?.active
+    expect([await folders.statusForRenderer(conversationId), isLeased()]).toEqual([null, true])
+    await eventually(() => !isLeased())
+  })
+
   it('delivers a result whose receipt was lost after a restart, and does nothing twice', async () => {
     await connect()
     deployment.faults.add({ path: /\/result$/, cut: 'answer', times: 1 })

@@ -154,7 +154,8 @@ async function connectFiles(deps: FolderSetupDeps, setup: Setup): Promise<Connec
   if (!(await isStillChosen(setup))) throw new SetupEnded(BECAME_UNAVAILABLE)
   requireOwner(deps, owner, LEFT_BEFORE)
   const former = connections.find(conversationId)
-  if (former?.files.root === files.root && (await former.files.isStillThere())) {
+  const isSame = former?.files.root === files.root && (await former.files.isStillThere())
+  if (isSame && connections.find(conversationId) === former) {
     await files.close()
     return connected({ connection: former.status })
   }

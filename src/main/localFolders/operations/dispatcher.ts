@@ -1,4 +1,5 @@
 import { every, type Clock } from '@shared/time/clock'
+import { LoomwellClientError } from '../../loomwellClient/transport'
 import type { FolderConnection, FolderConnections, FolderOwners } from '../connections'
 import type { OperationJournal } from './journal'
 import type { LocalOperation } from './operation'
@@ -37,6 +38,8 @@ export function createDispatcher({
   /** The operations that somebody works on, with the kind of work. */
   const running = new Map<string, 'read' | 'effect' | 'settled'>()
   const scanning = new Set<FolderConnection>()
+  /** Taken up since the program started. Once settled they never run again, even if they are listed anew. */
+  const taken = new Set<string>()
   /** Where the listing of a connection goes on. */
   const cursors = new WeakMap<FolderConnection, string>()
   let stop = () => {}
@@ -46,19 +49,26 @@ export function createDispatcher({
     operation: LocalOperation,
     kind: 'read' | 'effect' | 'settled',
   ) {
+    const hasResult = () => journal.get(operation.id)?.phase === 'result_ready'
+    const hadResult = hasResult()
+    let isReported = false
     running.set(operation.id, kind)
     try {
       await advanceOperation(connection, operation, journal, requests)
+      isReported = hasResult()
     } catch {
       // The journal says how far it came; the next listing goes on from there.
     } finally {
       running.delete(operation.id)
+      if (journal.get(operation.id)) taken.add(operation.id)
     }
+    // An agent that has its answer often wants the next thing done at once.
+    if (isReported && !hadResult) void scan(connection)
   }
 
   function canStart({ id, status }: LocalOperation, kind: 'read' | 'effect'): boolean {
     const phase = journal.get(id)?.phase
-    if (status !== 'queued' && !phase) return false
+    if (!phase && (status !== 'queued' || taken.has(id))) return false
     if (status === 'uncertain' && phase !== 'result_ready') return false
     return [...running.values()].filter((other) => other === kind).length < MAX_AT_ONCE
   }
@@ -88,8 +98,9 @@ export function createDispatcher({
         }
         cursors.set(connection, next)
       }
-    } catch {
-      // The deployment is away; the next scan goes on where this one ended.
+    } catch (error) {
+      // A deployment that is away is asked on from here; one that refuses may not know this place any more.
+      if (isRefusal(error)) cursors.delete(connection)
     } finally {
       scanning.delete(connection)
     }
@@ -119,3 +130,6 @@ export function createDispatcher({
     stop: () => stop(),
   }
 }
+
+const isRefusal = (error: unknown) =>
+  error instanceof LoomwellClientError && error.status !== undefined && error.status < 500

@@ -175,7 +175,12 @@ async function fetchStream(
       throw new Error('space_source_stream_unavailable')
     }
     const copy = { sha256: expected, maxBytes: MAX_STREAM_BYTES, signal }
-    return { ok: true, ...(await connection.files.copyIn(path, response.body, copy)) }
+    try {
+      return { ok: true, ...(await connection.files.copyIn(path, response.body, copy)) }
+    } finally {
+      // A refused path leaves the answer unread, and its connection open.
+      await response.body.cancel().catch(() => undefined)
+    }
   } finally {
     cancel()
   }
