@@ -35,6 +35,8 @@ const NOT_CONFIRMED =
   'The Chat is ready, but the folder connection could not be confirmed. Local access is off; you can send normally or retry after the previous connection expires (up to 45 seconds).'
 const FOLDER_CHANGED =
   'The selected folder changed or became unavailable during setup. Local access is off; choose the folder again to connect.'
+const CLOCK_AHEAD =
+  'The Chat is ready, but the clock of this computer is too far ahead to connect a folder. Local access is off; set the clock and choose the folder again, or send normally.'
 const LEFT_BEFORE = 'The signed-in Deployment changed before setup finished. Nothing was connected.'
 const LEFT_PREPARING =
   'The signed-in Deployment changed during setup. The prepared Chat was not opened.'
@@ -187,6 +189,8 @@ async function connectFiles(deps: FolderSetupDeps, setup: Setup): Promise<Connec
     if (!(await isStillChosen(setup))) throw new SetupEnded(FOLDER_CHANGED, conversation)
     requireOwner(deps, owner, LEFT_CONNECTING)
     connections.add(owner, lease, files)
+    // A lease that has only just been given, and has run out already, would never let agents in.
+    if (!connections.find(conversationId)) throw new SetupEnded(CLOCK_AHEAD, conversation)
     return connected({
       conversation,
       connection: lease.status,

@@ -84,7 +84,7 @@ export async function replaceEntry(
   old: Buffer,
   bytes: Buffer,
 ): Promise<void> {
-  const { gid, mode, uid } = await lstat(at(parent, name))
+  const { gid, mode, uid } = await readEntry(parent, name, async (_, found) => found)
   const fill = async (file: FileHandle) => {
     await file.writeFile(bytes)
     // Only the administrator may give files away; a group of one's own can be kept.

@@ -32,7 +32,12 @@ export async function readLines(
   while (scanned < MAX_SCANNED && !page.isFull()) {
     // A page that was cut short would look complete.
     if (signal?.aborted) throw new LocalFileError('operation_failed')
-    const { bytesRead } = await file.read(buffer, 0, Math.min(CHUNK, MAX_SCANNED - scanned), scanned)
+    const { bytesRead } = await file.read(
+      buffer,
+      0,
+      Math.min(CHUNK, MAX_SCANNED - scanned),
+      scanned,
+    )
     if (bytesRead === 0) break
     scanned += bytesRead
     page.add(buffer.subarray(0, bytesRead))

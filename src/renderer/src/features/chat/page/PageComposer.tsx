@@ -154,9 +154,9 @@ function useLocalFolder(): ComposerLocalFolder {
         companyWideSearch: companyWideSearch && isAvailable,
         shortcutId,
       })
-      // Another folder of the same chat is shown at once, not with the next look at its state.
-      const connected = result?.connection
-      if (connected) onConnectionChange(connected.conversation_id, connected)
+      // Another folder of the same chat, or none any more, is shown at once, not with the next look at its state.
+      const id = result?.connection?.conversation_id ?? result?.conversation?.id
+      if (id) onConnectionChange(id, result?.connection ?? null)
       return result
     },
   }

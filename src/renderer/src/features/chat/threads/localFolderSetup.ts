@@ -27,8 +27,6 @@ const failed = (error: string): ConnectPreparedResult => ({
 const TOO_LATE = 'A local folder can only be added before the first Chat turn.'
 const UNAVAILABLE = 'Local Folder setup is unavailable. You can still use ordinary Chat.'
 const CHANGED = 'Chat changed while folder setup was open. Nothing was connected to the new Chat.'
-const STILL_CONNECTED =
-  'Chat changed while folder setup was open. The folder could not be disconnected from the Chat that was prepared for it.'
 
 /** Lets the agent of a new chat work in a folder of this computer, from its first turn on. */
 export function createLocalFolderSetup(
@@ -113,12 +111,10 @@ export function createLocalFolderSetup(
     })
     if (!result) return null
     if (current.session.signal.aborted || circumstances(key) !== before) {
-      if (!result.connection?.active) return failed(CHANGED)
-      const disconnected = bridge.localBridge.disconnect(conversationId)
-      return disconnected.then(
-        () => failed(CHANGED),
-        () => failed(STILL_CONNECTED),
-      )
+      // Access ends also when the deployment cannot be told.
+      if (result.connection?.active)
+        await bridge.localBridge.disconnect(conversationId).catch(() => undefined)
+      return failed(CHANGED)
     }
     if (result.conversation) bind(key, result.conversation, options, current.clock.now())
     return result

@@ -25,7 +25,7 @@ export function LocalFolderChip(folder: ComposerLocalFolder) {
         <span title={name}>{name}</span>
       ) : (
         <>
-          <LocalFolderMenu {...folder} folderName={name} pending={isBusy} />
+          <LocalFolderMenu key={conversationId} {...folder} folderName={name} pending={isBusy} />
           <IconButton
             variant="borderless"
             size="xs"

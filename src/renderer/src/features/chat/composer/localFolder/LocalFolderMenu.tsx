@@ -45,8 +45,8 @@ export function LocalFolderMenu(props: LocalFolderMenuProps) {
   }, [])
 
   /** The person may have gone to another chat while the system asked them for a folder. */
-  function report(problem: string) {
-    if (isOnScreen.current) setError(problem)
+  function report(problem: string, isLeaving = false) {
+    if (isOnScreen.current && !isLeaving) setError(problem)
     else toast.error(problem, { duration: READING_MS })
   }
 
@@ -58,7 +58,9 @@ export function LocalFolderMenu(props: LocalFolderMenuProps) {
     try {
       const outcome = await onSetup(shortcutId)
       if (setup !== latestSetup.current || !outcome) return
-      if (outcome.error) report(outcome.error)
+      // The former folder goes from the screen, and this menu with it, when no other took its place.
+      const isRemoved = folderName !== undefined && outcome.conversation !== null
+      if (outcome.error) report(outcome.error, isRemoved)
       if (outcome.shortcut) saved.add(outcome.shortcut)
     } catch {
       if (setup === latestSetup.current)
