@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { isRecord } from '@shared/json/records'
@@ -107,6 +107,25 @@ it('keeps unsaved words while the person may not write', async () => {
   expect(screen.getByLabelText('Markdown editor').textContent).toContain('Zebra')
   fireEvent.click(screen.getByRole('button', { name: 'Done editing' }))
   await waitFor(() => expect(stored).toContain('Zebra'))
+})
+
+it('lets a refused link be corrected where it was typed', async () => {
+  open()
+  const editor = await startEditing()
+  act(() => void editor.commands.setTextSelection({ from: 1, to: 6 }))
+  const toolbar = within(screen.getByRole('group', { name: 'Document formatting' }))
+  fireEvent.click(toolbar.getByRole('button', { name: 'Link' }))
+  const field = screen.getByLabelText('Link URL')
+  const apply = (value: string) => {
+    fireEvent.change(field, { target: { value } })
+    fireEvent.click(screen.getByRole('button', { name: 'Apply link' }))
+  }
+  apply('javascript:run()')
+  await new Promise(requestAnimationFrame)
+  expect(screen.getByText('Enter a valid link URL.')).toBeTruthy()
+  expect(document.activeElement).toBe(field)
+  apply(' https://loomwell.example ')
+  await waitFor(() => expect(stored).toContain('[First](https://loomwell.example) line'))
 })
 
 it('stores dropped images with the document, in their order, and names what it could not store', async () => {

@@ -390,7 +390,10 @@ export function createSaveSession(
 
     receive(fresh) {
       setState({ path: fresh.path })
-      if (state().access === 'denied') setState({ access: 'allowed' })
+      if (state().access === 'denied') {
+        setState({ access: 'allowed' })
+        if (draft && canWrite()) planWrite()
+      }
       if (fresh.revision === state().stored.revision || ownRevisions.has(fresh.revision)) return
       if (ownRevisions.size === 0 && !state().isSaving) return adopt(fresh)
       // It may have been read before the last write of this window.

@@ -28,8 +28,10 @@ export function LinkForm({ editor, hasLink, onClose }: LinkFormProps) {
     event.preventDefault()
     const href = address.trim()
     if (!href) return removeLink()
-    if (editor.chain().focus().extendMarkRange('link').setLink({ href }).run()) onClose()
-    else setError('Enter a valid link URL.')
+    // Asked first, so that the focus stays in the field: the next keys correct the address.
+    if (!editor.can().setLink({ href })) return setError('Enter a valid link URL.')
+    editor.chain().focus().extendMarkRange('link').setLink({ href }).run()
+    onClose()
   }
 
   function cancelByKey(event: KeyboardEvent) {
