@@ -136,7 +136,7 @@ interface ReviewedTargetsProps {
 
 function ReviewedTargets({ review, isProved }: ReviewedTargetsProps) {
   if (!review.list || isProved === false) return <ApprovalAlert>{review.unavailable}</ApprovalAlert>
-  if (isProved) return review.list
+  if (isProved || !review.checking) return review.list
   return <p role="status">{review.checking}</p>
 }
 

@@ -1,4 +1,4 @@
-import { type PropsWithChildren, useEffect, useMemo } from 'react'
+import { type PropsWithChildren, useEffect, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { lazyPage } from '@renderer/services/lazyPage'
@@ -27,9 +27,12 @@ const ProposalCards = lazyPage(async () => (await import('./ProposalCards')).Pro
 export function PendingApprovals() {
   const { store } = useChatApprovals()
   const count = useStore(store, ({ proposals, approvals }) => proposals.length + approvals.length)
+  const countBefore = useRef(count)
   useEffect(() => {
+    const isFewer = count < countBefore.current
+    countBefore.current = count
     // A decided card takes the focus with it; people go on in the field below.
-    if (document.activeElement === document.body) focusComposer()
+    if (isFewer && document.activeElement === document.body) focusComposer()
   }, [count])
   return count > 0 && <ApprovalDock />
 }
