@@ -160,7 +160,9 @@ export function isWholeEffectShown(read: ReadProposal, shown: ExactPreview): boo
       edits.every(isCounted)
     )
   }
-  if (!isKnowledgeChange) return read.tasks.length < 2
+  // Their effect has a form of its own, which is missing here.
+  const isUntold = tool === 'editGoogleDoc' || LOCAL_TOOLS.has(tool)
+  if (!isKnowledgeChange) return read.tasks.length < 2 && (read.isOfSubagent || !isUntold)
   return (
     !read.hasUnreadablePath &&
     paths.length >= (PATHS_NEEDED.get(operation) ?? 0) &&

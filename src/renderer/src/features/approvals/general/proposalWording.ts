@@ -28,6 +28,8 @@ export interface ReadProposal {
   intent: JsonRecord
   preview: JsonRecord
   isKnowledgeChange: boolean
+  /** A sub-agent asks, of whose action there may be one sentence only. */
+  isOfSubagent: boolean
   /** The agent that asks, if it is named. */
   requester?: string
   /** The agent that is to be launched. */
@@ -57,6 +59,7 @@ export function readProposal(proposal: ChangeProposal): ReadProposal {
       (proposal.intent === 'content' ||
         intent.surface === 'loomwell' ||
         KNOWLEDGE_OPERATIONS.has(operation)),
+    isOfSubagent: proposal.intent === 'background_controlled_action',
     requester: filled(intent.requester_display_name),
     launched: filled(launch.agent_name) ?? filled(launch.agent_selector),
     tasks: [...new Set([preview.task, intent.task, launch.task].filter(isFilled))],
