@@ -239,3 +239,20 @@ it('brings a crashed page back', async () => {
     expect(await test.run(window, 'document.title')).toBe('A page of the program')
   })
 })
+
+it('types into the field that has the focus, and says when there is none', async () => {
+  await test.run(
+    window,
+    `void (document.body.innerHTML = '<input><p contenteditable><b>One</b></p><button>Go</button>')`,
+  )
+  const focus = (selector: string) =>
+    test.run(window, `document.querySelector('${selector}').focus()`)
+  await focus('input')
+  await window.insertText('Hello')
+  await focus('p')
+  await window.insertText('Two ')
+  await focus('button')
+  await expect(window.insertText('Lost')).rejects.toThrow('No text field has the focus.')
+  expect(await test.run(window, `document.querySelector('input').value`)).toBe('Hello')
+  expect(await test.run(window, `document.querySelector('p').textContent`)).toContain('Two ')
+})

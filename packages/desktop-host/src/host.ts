@@ -160,7 +160,7 @@ export interface HostWindow {
   focus(): void
   restore(): void
   close(): void
-  /** Types the text into the page's focused field. */
+  /** Types the text into the page's focused field; fails when there is none. */
   insertText(text: string): Promise<void>
   /** The outer size, frame included. */
   size(): WindowSize

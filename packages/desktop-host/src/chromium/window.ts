@@ -21,6 +21,9 @@ const SETTLED_MS = 150
 export const WORK_AREA =
   '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })'
 
+/** A frame keeps to itself what has the focus in it. */
+const TAKES_TEXT = `document.activeElement?.matches(':read-write, iframe') ?? false`
+
 /** Windows are of the same kind when they may become equally small. */
 export const kindOf = ({ width, height, minWidth = width, minHeight = height }: WindowOptions) =>
   `${minWidth}x${minHeight}`
@@ -171,6 +174,9 @@ export abstract class ChromiumWindow implements HostWindow {
   async insertText(text: string) {
     const window = await this.opened
     if (!window || this.isDestroyed) throw new Error('The window has closed.')
+    const { result } = await window.page.send('Runtime.evaluate', { expression: TAKES_TEXT })
+    // The browser would drop the text without a word.
+    if (result.value !== true) throw new Error('No text field has the focus.')
     await window.page.send('Input.insertText', { text })
   }
   close() {
