@@ -1,5 +1,5 @@
-import { cleanup, render, screen } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { act, cleanup, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
 import { lazyPage } from './lazyPage'
 
 afterEach(cleanup)
@@ -9,4 +9,20 @@ it('shows a page at once that was loaded before', async () => {
   await Greeting.preload()
   render(<Greeting name="Maria" />)
   expect(screen.getByText('Hello Maria')).toBeDefined()
+})
+
+it('goes on trying until a page can be loaded, also when the first attempt after a reconnection fails', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockReturnValue()
+  const load = vi.fn(async () => () => <p>Hello</p>)
+  load.mockRejectedValueOnce(new Error('Offline')).mockRejectedValueOnce(new Error('Still offline'))
+  const Greeting = lazyPage(load)
+  render(<Greeting />)
+  await act(() => vi.advanceTimersByTimeAsync(0))
+  expect(screen.getByText(/^This page could not be loaded/)).toBeDefined()
+  await act(async () => void window.dispatchEvent(new Event('online')))
+  expect(load).toHaveBeenCalledTimes(2)
+  await act(() => vi.advanceTimersByTimeAsync(2000))
+  expect(screen.getByText('Hello')).toBeDefined()
+  vi.useRealTimers()
 })

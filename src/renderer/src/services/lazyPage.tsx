@@ -7,8 +7,9 @@ import {
   useState,
 } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
-import { useEventCount } from './useEventCount'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+import { readUntilAnswered } from './loomwell/readUntilAnswered'
+import { useEventCount } from './useEventCount'
 
 export type LazyPage<Props> = ComponentType<Props> & {
   /** A page that has been loaded before it is opened shows at once. */
@@ -37,13 +38,23 @@ export function lazyPage<Props extends object>(
     const reconnections = useEventCount('online')
 
     useEffect(() => {
-      preload().then(
-        () => setPage(() => loaded),
-        (failure: unknown) => {
+      const leaving = new AbortController()
+      async function read() {
+        try {
+          await preload()
+        } catch (failure) {
           console.error('Unable to load a page.', failure)
-          setHasFailed(true)
+          if (!leaving.signal.aborted) setHasFailed(true)
+          throw failure
+        }
+      }
+      readUntilAnswered(read, leaving.signal).then(
+        () => setPage(() => loaded),
+        () => {
+          // Somebody has left the page, or the next attempt has begun.
         },
       )
+      return () => leaving.abort()
     }, [attempt, reconnections])
 
     function tryAgain() {
