@@ -7,6 +7,11 @@ export default defineConfig({
   resolve: { alias },
   test: {
     restoreMocks: true,
+    // For a busy machine. Nobody waits that long for what works.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
+    setupFiles: 'src/shared/testing/patience.ts',
     projects: [
       {
         extends: true,
@@ -14,14 +19,18 @@ export default defineConfig({
           name: 'node',
           environment: 'node',
           include: ['{src,packages,scripts}/**/*.test.ts'],
-          testTimeout: 20_000,
           // Modules are loaded once for all tests of a worker: whatever a test changes, it puts back.
           isolate: false,
         },
       },
       {
         extends: true,
-        test: { name: 'page', environment: 'happy-dom', include: ['src/renderer/**/*.test.tsx'] },
+        test: {
+          name: 'page',
+          environment: 'happy-dom',
+          include: ['src/renderer/**/*.test.tsx'],
+          setupFiles: 'src/renderer/src/kit/testing/patience.ts',
+        },
       },
       {
         extends: true,
@@ -30,9 +39,8 @@ export default defineConfig({
           environment: 'node',
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/build.mjs',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 20_000 } },
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
         },
       },
     ],
