@@ -1,7 +1,6 @@
 import type { Root } from 'hast'
 import { raw } from 'hast-util-raw'
 import { sanitize } from 'hast-util-sanitize'
-import type { Nodes } from 'mdast'
 import { fromMarkdown } from 'mdast-util-from-markdown'
 import { gfmFromMarkdown } from 'mdast-util-gfm'
 import { toHast } from 'mdast-util-to-hast'
@@ -12,7 +11,6 @@ import { joinAnnotatedLinks } from './dialect/citationAnnotations'
 import { keepAsWritten } from './dialect/codeAsWritten'
 import { convertDashes } from './dialect/emDash'
 import { linkTokens } from './dialect/inlineSyntax'
-import { withWikiLinksAsWritten } from './dialect/links'
 import { toElements } from './elements'
 import { insertFigures } from './figures/insertFigures'
 import { grow, startGrowing } from './growing'
@@ -20,12 +18,6 @@ import { MarkdownBlocks } from './MarkdownBlocks'
 import { LOOMWELL_CHAT_SANITIZE_SCHEMA } from './sanitizeSchemas'
 import { randomMarkdown } from './testing/randomMarkdown'
 import { heldLines, newReader, readLine } from './text/textReader'
-
-function showCodeAsWritten(node: Nodes): void {
-  if (node.type === 'code' || node.type === 'inlineCode' || node.type === 'html') {
-    node.value = withWikiLinksAsWritten(node.value)
-  } else if ('children' in node) node.children.forEach(showCodeAsWritten)
-}
 
 /** The steps one after the other on the whole text, read by the editor's parser. */
 function drawPlainly(text: string): string {
@@ -39,7 +31,6 @@ function drawPlainly(text: string): string {
   keepAsWritten(tree)
   joinAnnotatedLinks(tree)
   linkTokens(tree)
-  showCodeAsWritten(tree)
   convertDashes(tree)
   const html = sanitize(
     raw(toHast(tree, { allowDangerousHtml: true })),
