@@ -11,7 +11,7 @@ beforeEach(() => {
 
 const read = (program: TestProgram, owner: object) => program.window().request('drafts:read', owner)
 
-it('keeps drafts through a restart, each for its person, and none after the log-out', async () => {
+it('keeps drafts and what nobody has taken through a restart, each for its person, and none after the log-out', async () => {
   const folder = createDataFolder()
   const saved = () =>
     readFileSync(join(folder, 'app.loomwell.desktop.dev/drafts.json'), 'utf8').toString()
@@ -26,12 +26,22 @@ it('keeps drafts through a restart, each for its person, and none after the log-
   await write(first, 'conversation:1', 'Ask Ines')
   await write(first, 'conversation:2', 'Sent')
   await write(first, 'conversation:2', '')
+  const send = (chat: string, text: string) =>
+    first.window().request('drafts:write', { ...maria, chat, text, isSent: true })
+  await send('conversation:1', 'Taken')
+  await send('conversation:1', '')
+  await send('conversation:1', 'Still there?')
+  await send('conversation:3', 'Hello')
+  expect(await read(first, maria)).toEqual({ 'conversation:1': 'Ask Ines' })
   expect(first.window().sent.filter(([channel]) => channel === 'drafts:changed')).toEqual([])
   await first.quit()
 
   const second = await startTestProgram(folder)
   await second.signedIn()
-  expect(await read(second, maria)).toEqual({ 'conversation:1': 'Ask Ines' })
+  expect(await read(second, maria)).toEqual({
+    'conversation:1': 'Still there?\n\nAsk Ines',
+    'conversation:3': 'Hello',
+  })
   expect(await read(second, { ...maria, userId: 'tomas' })).toEqual({})
 
   await second.invoke('loomwell_auth_clear_refresh_token')

@@ -1,5 +1,5 @@
 import type { DraftChange, DraftOwner } from '@shared/bridge'
-import { having, text } from '@shared/json/checks'
+import { flag, having, text } from '@shared/json/checks'
 import type { Clock } from '@shared/time/clock'
 import { readJsonFile, writeJsonFile } from '../files/jsonFile'
 
@@ -20,11 +20,14 @@ export const DRAFTS_FILE = 'drafts.json'
 const SAVE_DELAY_MS = 300
 
 export const isDraftOwner = having({ instanceId: text, userId: text })
-export const isDraftChange = having({ instanceId: text, userId: text, chat: text, text })
+export const isDraftChange = having(
+  { instanceId: text, userId: text, chat: text, text },
+  { isSent: flag },
+)
 
 export function createDrafts({ path, clock }: { path: string; clock: Clock }): Drafts {
   const saved = readJsonFile(path)
-  let drafts: readonly DraftChange[] = Array.isArray(saved) ? saved.filter(isDraftChange) : []
+  let drafts = Array.isArray(saved) ? withLostMessages(saved.filter(isDraftChange)) : []
   let cancelSave: (() => void) | null = null
 
   function save() {
@@ -38,7 +41,7 @@ export function createDrafts({ path, clock }: { path: string; clock: Clock }): D
     }
   }
 
-  function change(next: readonly DraftChange[]) {
+  function change(next: KeptDraft[]) {
     drafts = next
     cancelSave ??= clock.after(SAVE_DELAY_MS, save)
   }
@@ -46,11 +49,13 @@ export function createDrafts({ path, clock }: { path: string; clock: Clock }): D
   return {
     read: (owner) =>
       Object.fromEntries(
-        drafts.filter((each) => isOf(each, owner)).map((each) => [each.chat, each.text]),
+        drafts
+          .filter((each) => !each.isSent && isOf(each, owner))
+          .map((each) => [each.chat, each.text]),
       ),
-    write({ instanceId, userId, chat, text }) {
-      const draft = { instanceId, userId, chat, text }
-      const others = drafts.filter((each) => each.chat !== chat || !isOf(each, draft))
+    write({ instanceId, userId, chat, text, isSent = false }) {
+      const draft = { instanceId, userId, chat, text, isSent }
+      const others = drafts.filter((each) => !isSameChat(each, draft) || each.isSent !== isSent)
       change(text ? [...others, draft] : others)
     },
     forget(instanceId) {
@@ -60,6 +65,22 @@ export function createDrafts({ path, clock }: { path: string; clock: Clock }): D
     save,
   }
 }
+
+type KeptDraft = DraftChange & { isSent: boolean }
+
+/** What was on its way when the program ended stands in its chat again, before what was written since. */
+function withLostMessages(saved: readonly DraftChange[]): KeptDraft[] {
+  const chats = new Map<string, KeptDraft>()
+  const sentFirst = saved.toSorted((a, b) => Number(b.isSent ?? false) - Number(a.isSent ?? false))
+  for (const draft of sentFirst) {
+    const chat = JSON.stringify([draft.instanceId, draft.userId, draft.chat])
+    const texts = [chats.get(chat)?.text, draft.text].filter(Boolean)
+    chats.set(chat, { ...draft, text: texts.join('\n\n'), isSent: false })
+  }
+  return [...chats.values()]
+}
+
+const isSameChat = (a: DraftChange, b: DraftChange): boolean => a.chat === b.chat && isOf(a, b)
 
 const isOf = (draft: DraftOwner, owner: DraftOwner): boolean =>
   draft.instanceId === owner.instanceId && draft.userId === owner.userId

@@ -20,6 +20,7 @@ export function draftHandlers(
       if (!isDraftChange(change)) throw new Error('This is no draft.')
       if (!isSignedIn(change.instanceId)) return
       drafts.write(change)
+      if (change.isSent) return
       for (const other of windows.all())
         if (other !== window) sendToWindow(other, 'drafts:changed', change)
     },

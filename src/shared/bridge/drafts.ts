@@ -9,4 +9,6 @@ export interface DraftOwner {
 export interface DraftChange extends DraftOwner {
   chat: string
   text: string
+  /** It was sent from there, and nobody has taken it yet. It becomes a draft again if the program ends before. */
+  isSent?: boolean
 }

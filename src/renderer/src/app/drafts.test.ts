@@ -13,6 +13,7 @@ async function openProgram() {
   const chat = deployment.data.chats.start({ title: 'Plug' }, person)
   const keeper = createPageDraftKeeper()
   const windows = new Set<(change: DraftChange) => void>()
+  const underWay: string[] = []
   const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
 
   async function openWindow() {
@@ -23,6 +24,7 @@ async function openProgram() {
       keeper: {
         ...keeper,
         async write(change) {
+          if (change.isSent) return void underWay.push(change.text)
           await keeper.write(change)
           for (const other of windows) if (other !== hear) other(change)
         },
@@ -66,7 +68,7 @@ async function openProgram() {
       },
     }
   }
-  return { openWindow }
+  return { deployment, openWindow, underWay }
 }
 
 it('shows one draft of a chat in all windows, and changes none that somebody writes in', async () => {
@@ -96,4 +98,20 @@ it('goes on with a new chat that a closed window has left', async () => {
   expect(next.text()).toBe('What is still open?')
   next.chat.submitChat({ text: next.text(), isFromComposer: true })
   await expect.poll(async () => (await openWindow()).text()).toBe('')
+})
+
+it('keeps what was sent until the deployment has taken it', async () => {
+  const { deployment, openWindow, underWay } = await openProgram()
+  const { chat, open, text, type } = await openWindow()
+  await open()
+  await type('A long guide')
+  chat.submitChat({ text: text(), isFromComposer: true })
+  expect([text(), underWay.at(-1)]).toEqual(['', 'A long guide'])
+  await expect.poll(() => underWay.at(-1)).toBe('')
+
+  chat.submitChat({ text: 'And a short one' })
+  expect(underWay.at(-1)).toBe('And a short one')
+  await deployment.goDown()
+  await type('Later')
+  expect([text(), underWay.at(-1)]).toEqual(['Later', 'And a short one'])
 })

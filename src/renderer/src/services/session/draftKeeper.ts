@@ -12,7 +12,9 @@ export function createPageDraftKeeper(): DraftKeeper {
   const keyOf = ({ instanceId, userId }: DraftOwner) => JSON.stringify([instanceId, userId])
   return {
     read: async (owner) => drafts.get(keyOf(owner)) ?? {},
-    async write({ chat, text, ...owner }: DraftChange) {
+    async write({ chat, text, isSent, ...owner }: DraftChange) {
+      // What was sent from a page goes with the page.
+      if (isSent) return
       const { [chat]: _before, ...others } = drafts.get(keyOf(owner)) ?? {}
       drafts.set(keyOf(owner), text ? { ...others, [chat]: text } : others)
     },

@@ -21,6 +21,8 @@ export interface Drafts {
   textOf(chat: string): string
   /** An empty text removes the draft, as sending it does. */
   write(chat: string, text: string): void
+  /** Keeps what was sent from a chat until somebody has taken it; empty when all of it was taken. */
+  writeSent(chat: string, text: string): void
   /** Another person or deployment is on screen; null while nobody is signed in. */
   enter(session: Session | null): void
   /** The person has logged out. */
@@ -51,12 +53,15 @@ export function createDrafts({ keeper = createPageDraftKeeper(), field }: DraftP
     const { chat } = change
     const count = (by: 1 | -1) => sending.set(chat, (sending.get(chat) ?? 0) + by)
     count(1)
+    await keep(change)
+    count(-1)
+  }
+
+  async function keep(change: DraftChange) {
     try {
       await keeper.write(change)
     } catch (failure) {
       console.warn('Unable to keep a draft.', failure)
-    } finally {
-      count(-1)
     }
   }
 
@@ -94,6 +99,9 @@ export function createDrafts({ keeper = createPageDraftKeeper(), field }: DraftP
       if (text === textOf(chat)) return
       take([[chat, text]])
       if (owner) void send({ ...owner, chat, text })
+    },
+    writeSent(chat, text) {
+      if (owner) void keep({ ...owner, chat, text, isSent: true })
     },
     enter(session) {
       owner = session && ownerOf(session)

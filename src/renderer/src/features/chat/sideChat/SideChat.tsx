@@ -7,6 +7,7 @@ import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { createOwnAttachments } from '../composer/attachments/attachmentStores'
+import { useDrafts } from '../drafts/useDraft'
 import { createDocumentActions } from '../messageActions/createDocumentActions'
 import { createMessageActions } from '../messageActions/createMessageActions'
 import { MessageScopeProvider } from '../messageActions/messageScope'
@@ -43,7 +44,7 @@ function ConnectedSideChat({
   onClose,
   onTurnSettled,
 }: SideChatProps & { connection: Connection }) {
-  const chat = scopedChatsOf(connection).getOrCreateScopedChatSession(path)
+  const chat = scopedChatsOf(connection, useDrafts()).getOrCreateScopedChatSession(path)
   const queue = useAttachmentQueue()
   const [attachments] = useState(createOwnAttachments)
   const scope = useMemo(() => {

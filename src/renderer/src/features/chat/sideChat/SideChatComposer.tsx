@@ -7,6 +7,7 @@ import { ChatComposer } from '../composer/ChatComposer'
 import type { ChatSubmitPayload } from '../composer/composerTypes'
 import { useDraft } from '../drafts/useDraft'
 import { ChatBanner } from '../page/ChatBanner'
+import { draftKeyOf } from './createScopedChats'
 import type { ScopedChatSession } from './scopedChatTypes'
 
 interface SideChatComposerProps {
@@ -18,7 +19,7 @@ interface SideChatComposerProps {
 
 /** Asks about the document, or goes into the answer that is under way. */
 export function SideChatComposer({ chat, path, title, attachments }: SideChatComposerProps) {
-  const chatKey = `document:${path}`
+  const chatKey = draftKeyOf(path)
   const [draft, writeDraft] = useDraft(chatKey)
   const files = useStore(attachments.store)
   const [steerError, setSteerError] = useState('')

@@ -1,6 +1,8 @@
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
+import type { Drafts } from '../drafts/createDrafts'
+import { untakenText, wasTaken } from '../drafts/untakenText'
 import { createScopedChatSession } from './createScopedChatSession'
 import type { ScopedChatPorts, ScopedChatSession } from './scopedChatTypes'
 
@@ -12,7 +14,7 @@ export interface ScopedChats {
 
 export function createScopedChats(
   connection: Connection,
-  display: Pick<ScopedChatPorts, 'nextFrame'> = { nextFrame },
+  { drafts, ...display }: ScopedChatOptions = { nextFrame },
 ): ScopedChats {
   const ports: ScopedChatPorts = {
     ...connection,
@@ -22,9 +24,31 @@ export function createScopedChats(
   const sessions = new Map<string, ScopedChatSession>()
   return {
     getOrCreateScopedChatSession(path) {
-      const known = sessions.get(path) ?? createScopedChatSession(path, ports)
-      sessions.set(path, known)
-      return known
+      const known = sessions.get(path)
+      if (known) return known
+      const made = createScopedChatSession(path, ports)
+      if (drafts) keepSent(made, drafts, draftKeyOf(path))
+      sessions.set(path, made)
+      return made
     },
   }
+
+  /** What is on its way outlives the program, until the deployment has taken it. */
+  function keepSent({ store }: ScopedChatSession, drafts: Drafts, key: string) {
+    store.subscribe(({ messages }, before) => {
+      if (messages === before.messages || connection.session.signal.aborted) return
+      const text = untakenText(messages)
+      if (text !== untakenText(before.messages)) drafts.writeSent(key, text)
+      const isFirstLook = before.conversationId === null && before.messages.length === 0
+      if (isFirstLook && wasTaken(drafts.textOf(key), messages)) drafts.write(key, '')
+    })
+  }
 }
+
+interface ScopedChatOptions extends Pick<ScopedChatPorts, 'nextFrame'> {
+  /** Without them, what was not taken is gone with the window. */
+  drafts?: Drafts
+}
+
+/** The draft of the chat about a document. */
+export const draftKeyOf = (path: string): string => `document:${path}`

@@ -99,7 +99,12 @@ export function createConversationActions(
     rejectReplies(store.getState().chatThreads.get(key)?.queuedMessages ?? [])
     turns.drop(key)
     if (store.getState().chatThreads.has(key))
-      threads.updateThread(key, (thread) => ({ ...thread, draft: '' }))
+      threads.updateThread(key, (thread) => ({
+        ...thread,
+        draft: '',
+        messages: [],
+        queuedMessages: [],
+      }))
     store.setState(({ chatThreads, conversationIdToKey }) => ({
       chatThreads: without(chatThreads, (each) => each === key),
       conversationIdToKey: without(conversationIdToKey, (_id, its) => its === key),

@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { Drafts } from '../drafts/createDrafts'
+import { untakenText } from '../drafts/untakenText'
 import type { ChatThreadState } from './chatSessionTypes'
 import {
   conversationChatKey,
@@ -13,13 +14,27 @@ import {
 export const draftKeyOf = ({ conversationId, key }: ChatThread): string =>
   conversationId === null ? key : conversationChatKey(conversationId)
 
-/** Tells the drafts what has changed in a thread's composer. */
+/** Tells the drafts what has changed in a thread's composer, and on its way from there. */
 export function keepDraft(drafts: Drafts, before: ChatThread | undefined, now: ChatThread) {
+  keepSent(drafts, before, now)
   const key = draftKeyOf(now)
   if (before && draftKeyOf(before) !== key) drafts.write(draftKeyOf(before), '')
   else if (now.draft === (before?.draft ?? '')) return
   drafts.write(key, now.draft)
 }
+
+function keepSent(drafts: Drafts, before: ChatThread | undefined, now: ChatThread) {
+  const key = draftKeyOf(now)
+  const formerKey = before && draftKeyOf(before)
+  const former = before ? sentTextOf(before) : ''
+  const text = sentTextOf(now)
+  if (formerKey === key && former === text) return
+  if (formerKey && formerKey !== key && former) drafts.writeSent(formerKey, '')
+  if (text || former) drafts.writeSent(key, text)
+}
+
+const sentTextOf = ({ messages, queuedMessages }: ChatThread): string =>
+  [untakenText(messages), ...queuedMessages.map(({ text }) => text)].filter(Boolean).join('\n\n')
 
 /** Shows in each thread what was written for its chat, also in another window or before a restart. */
 export function followDrafts(store: StoreApi<ChatThreadState>, drafts: Drafts) {

@@ -10,6 +10,7 @@ import { parseConversationSummary } from '@renderer/services/loomwell/chats/conv
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import type { Connection } from '@renderer/services/session/connection'
 import { createTurnFollower, type TurnFollower } from '../turns/createTurnFollower'
+import { wasTaken } from '../drafts/untakenText'
 import type { TurnChange, TurnPort, TurnStatus } from '../turns/turnPort'
 import type { ChatThreadState } from './chatSessionTypes'
 import { createChatThread, type ChatThread, type ChatThreadKey } from './chatThread'
@@ -82,10 +83,12 @@ export function createThreadTurns(
         const stored = conversationMessagesForUi(conversation)
         threads.bindConversation(key, conversation.id)
         threads.updateThread(key, (thread) => {
+          const isFirstLook = !thread.isRead && thread.messages.length === 0
           const renewed = {
             ...changed(resumed(thread, conversation), change),
             ...describedBy(thread, conversation),
             messages: renewTranscript(thread.messages, stored, followed),
+            ...(isFirstLook && wasTaken(thread.draft, stored) && { draft: '' }),
           }
           return thread.isInterrupted
             ? withInterruptedQuestion(renewed, Boolean(conversation.active_turn))
