@@ -10,7 +10,7 @@ import { useTurnWork } from './useTurnWork'
 
 interface AgentMessageProps extends Omit<
   AgentTurnProps,
-  'ref' | 'turn' | 'stoppedAtMs' | 'missingWork'
+  'ref' | 'turn' | 'stoppedAtMs' | 'missingWork' | 'note'
 > {
   /** Also a question whose turn was stopped before it had an answer. */
   message: LiveAnswer | StoredMessage
@@ -58,6 +58,10 @@ export function AgentMessage({
       turn={turn}
       stoppedAtMs={message.kind === 'live' ? message.workStoppedAtMs : undefined}
       markdown={withCitations}
+      // Whoever sees that a turn failed or was stopped knows that its answer is not whole.
+      note={
+        message.kind === 'stored' && turn.lifecycle === 'succeeded' ? message.statusNote : undefined
+      }
       missingWork={record && isOver && !items ? (isRefused ? 'refused' : 'loading') : undefined}
     >
       {message.kind === 'live' && <LiveAnswerStatus answer={message} />}

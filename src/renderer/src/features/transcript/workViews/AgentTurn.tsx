@@ -16,13 +16,15 @@ export interface AgentTurnProps extends ResultActions {
   markdown?: TurnMarkdown
   /** The work of a turn that is over is still to be read, or cannot be. */
   missingWork?: 'loading' | 'refused'
+  /** What the answer does not say of itself. */
+  note?: string
   /** The last line: what happens now, later the actions of the answer. Both are equally high. */
   children?: ReactNode
 }
 
 /** Stands where the answer may be when the work alone can tell of one. */
 const MissingWork = ({ isRefused }: { isRefused: boolean }) => (
-  <p className="missing-work" role={isRefused ? 'alert' : 'status'}>
+  <p className="turn-note" role={isRefused ? 'alert' : 'status'}>
     {isRefused ? 'Unable to load saved work for this turn.' : 'Loading saved work…'}
   </p>
 )
@@ -38,6 +40,7 @@ export function AgentTurn({
   showReasoning,
   markdown,
   missingWork,
+  note,
   children,
   ...resultActions
 }: AgentTurnProps) {
@@ -59,6 +62,7 @@ export function AgentTurn({
         </div>
       )}
       {answer && <MarkdownMessage {...markdown} text={answer} renderChatBlocks />}
+      {note && <p className="turn-note">{note}</p>}
       {failure && <TurnFailure message={failure} />}
       <TurnResultsArea results={results} {...resultActions} />
       {children}
