@@ -43,6 +43,8 @@ export interface WorkspaceWindow extends Pick<WorkspacePorts, 'navigate'> {
   connect(session: Session): Connection
   /** Absent where no further window can be opened. */
   openDocumentWindow?(path: string): void
+  /** Shows an address in the person's browser; absent on the web. */
+  openExternal?(url: string): Promise<void>
   /** Absent on the web. */
   bridge?: FileBridge & ChatBridge
   /** Without them each window has its own. */

@@ -18,6 +18,7 @@ export function useWorkspace(platform: PagePlatform, isMainWindow: boolean): Wor
       }),
       // Only the main window may open further ones.
       openDocumentWindow: isMainWindow ? documentWindowOpener(platform) : undefined,
+      openExternal: platform.bridge?.openExternal,
       hasLists: isMainWindow,
       navigate: (path) => void navigate(path),
     }),

@@ -41,6 +41,8 @@ interface ReaderPorts extends Pick<WorkspacePorts, 'connection' | 'status'> {
   activeChatKey(): string | null
   /** Absent where no further window can be opened. */
   openDocumentWindow?: DocumentWindowOpener
+  /** Shows an address in the person's browser; absent where the page itself is in one. */
+  openExternal?(url: string): Promise<void>
 }
 
 /** Something that people asked to see, once it is certain that it may be looked up. */
@@ -96,6 +98,7 @@ export function createDocumentReader({
   status,
   activeChatKey,
   openDocumentWindow,
+  openExternal,
 }: ReaderPorts): DocumentReaderController {
   const readers = createReaderStore(activeChatKey)
   const prefetched = createPrefetchCache<Prefetched>(() => connection()?.clock.now() ?? 0)
@@ -189,13 +192,13 @@ export function createDocumentReader({
       const found =
         ahead?.found ?? (await whenReached(() => content.readDocument(paths, context, documentId)))
       signal.throwIfAborted()
-      const name = title ?? found.document.title ?? common.title
+      const name = title || found.document.title || common.title
       readers.show({ ...common, ...found, title: name, status: 'ready' })
     } catch (failure) {
       if (signal.aborted) return
-      // A link may name a folder, or a file, as well.
-      const node =
-        isNotFound(failure) && !isFound ? await content.findNode(paths, companyWide) : null
+      // A link may name a folder, or a file, as well; what is cited by its id is that document or none.
+      const isElsewhere = isNotFound(failure) && !isFound && !(documentId && citationConversationId)
+      const node = isElsewhere ? await content.findNode(paths, companyWide) : null
       if (signal.aborted) return
       if (node)
         return show(reached, { ...node, target, title, wordFailure, isFound: true }, context)
@@ -224,9 +227,15 @@ export function createDocumentReader({
     return isConnected
   }
 
-  function openExternally(url: string): Promise<boolean> {
-    window.open(url, '_blank', 'noopener,noreferrer')
-    return Promise.resolve(false)
+  async function openExternally(url: string): Promise<boolean> {
+    status.clearError()
+    try {
+      if (openExternal) await openExternal(url)
+      else window.open(url, '_blank', 'noopener,noreferrer')
+    } catch (failure) {
+      status.showError(formatLoomwellError(failure))
+    }
+    return false
   }
 
   /** Opens again what is on screen, on the rights that the person has now. */
@@ -240,7 +249,7 @@ export function createDocumentReader({
     void openLoomwellPath(path, { ...scopeOf(scope), title, hint: { type, contentType } })
   }
 
-  const followed = followKnowledge({ readers, forget: prefetched.drop, verifyAccess })
+  const followed = followKnowledge({ readers, prefetched, verifyAccess })
 
   return {
     store: readers.store,

@@ -117,6 +117,15 @@ it('looks elsewhere only for a document that is not where the link says', async 
   await settled('error')
 })
 
+it('takes no other document for one that is cited by its id', async () => {
+  const documentId = '00000000-0000-4000-8000-000000000000'
+  const cited = { id: 's', path: PLAN, documentId, title: '', content: '', citationIndex: 1 }
+  const options = { citationConversationId: documentId }
+  await reader.openSource({ ...cited, kind: 'loomwell_document' }, options)
+  await settled('error')
+  expect(reads(PLAN)).toHaveLength(0)
+})
+
 it('never shows a late answer in another chat', async () => {
   await reader.openLoomwellPath(PLAN)
   await showing(PLAN)

@@ -41,8 +41,8 @@ export const closedDocumentReaderState: DocumentReaderState = {
 }
 
 /** What people call the document on screen. */
-export const documentName = ({ path, title }: DocumentReaderState): string =>
-  title ?? lastSegment(path ?? '') ?? ''
+export const documentName = ({ document, path, title }: DocumentReaderState): string =>
+  document?.title || title || (lastSegment(path ?? '') ?? '')
 
 export interface OpenOptions {
   title?: string

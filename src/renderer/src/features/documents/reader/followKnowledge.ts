@@ -5,12 +5,13 @@ import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered
 import type { Connection } from '@renderer/services/session/connection'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { DocumentReaderState } from './documentReaderTypes'
+import type { PrefetchCache } from './prefetchCache'
 import type { ReaderStore } from './readerStore'
 
 interface FollowerPorts {
   readers: ReaderStore
-  /** Something read ahead may be out of date. */
-  forget(path: string): void
+  /** What was read ahead may be out of date. */
+  prefetched: Pick<PrefetchCache<unknown>, 'drop' | 'clear'>
   verifyAccess(): void
 }
 
@@ -22,7 +23,7 @@ const scopeKeyOf = ({ path, companyWide, citationConversationId }: DocumentReade
   JSON.stringify([path, companyWide, citationConversationId])
 
 /** Keeps open documents as the deployment has them, in every chat. */
-export function followKnowledge({ readers, forget, verifyAccess }: FollowerPorts) {
+export function followKnowledge({ readers, prefetched, verifyAccess }: FollowerPorts) {
   /** One for each scope: a newer reading makes the one before it worthless. */
   const readings = new Map<string, Latest>()
   /** The change of access up to which everything shown has been verified. */
@@ -82,13 +83,15 @@ export function followKnowledge({ readers, forget, verifyAccess }: FollowerPorts
       const ends = [
         accessChanges.subscribe(checkAccess),
         events.onKnowledgeEvent(({ path, payload }) => {
-          forget(path)
+          prefetched.drop(path)
           if (payload.origin !== CLIENT_ID) refresh(connection, path)
         }),
-        events.onKnowledgeGap(() =>
-          refreshAll(connection, (state) => isOpenAt(state.path ?? '')(state)),
-        ),
+        events.onKnowledgeGap(() => {
+          prefetched.clear()
+          refreshAll(connection, (state) => isOpenAt(state.path ?? '')(state))
+        }),
         events.onDocumentStored(({ path, content, revision }) => {
+          prefetched.drop(path)
           readers.patch((state) =>
             isOpenAt(path)(state) && state.document
               ? { ...state, document: { ...state.document, content, revision } }

@@ -47,7 +47,8 @@ test.each<[string, ReaderEntityHint | undefined, string, string[]]>([
 test('only what its folder calls a document gets a window of its own', async () => {
   const find = (paths: string[], hint?: ReaderEntityHint) =>
     resolveAuthoritativeDocumentPath(lookups, paths, hint)
-  expect(await find(['', 'away/a.md', 'notes/scan', 'notes/plan.png'])).toBe('notes/plan.png')
+  expect(await find(['', 'empty/a.md', 'notes/scan', 'notes/plan.png'])).toBe('notes/plan.png')
+  expect(await find(['away/a.md', 'notes/plan.png'])).toBeNull()
   expect(await find(['readme.md'])).toBeNull()
   expect(await find(['readme.md'], { type: 'document' })).toBe('readme.md')
   expect(await find(['notes/plan.png'], { type: 'folder' })).toBeNull()

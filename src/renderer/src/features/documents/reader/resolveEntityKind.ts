@@ -10,6 +10,7 @@ import type {
   KnowledgeClient,
   KnowledgeTreeEntry,
 } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import { isNotFound } from '@renderer/services/loomwell/transport'
 
 export interface EntityLookups extends Pick<KnowledgeClient, 'getKnowledgeTree'> {
   /** Fails where no document is. */
@@ -36,6 +37,17 @@ function knownKind(path: string, entries: readonly KnowledgeTreeEntry[]): Reader
   return entry ? entityKind(entry.type, entry.content_type) : null
 }
 
+type Folders = Pick<EntityLookups, 'getKnowledgeTree'>
+
+/**
+ * The folder that holds what a path names, or the Space itself. Null when it cannot be read: the next path
+ * could then lead to something else.
+ */
+const listingFor = ({ getKnowledgeTree }: Folders, path: string, companyWide = false) =>
+  getKnowledgeTree(parentOf(path) || path, { companyWide }).catch((failure: unknown) =>
+    isNotFound(failure) ? [] : null,
+  )
+
 export interface FoundNode {
   paths: readonly [string]
   kind: ReaderEntityKind
@@ -43,12 +55,13 @@ export interface FoundNode {
 
 /** The first of the paths at which there is anything; null when there is nothing at any. */
 export async function findNode(
-  { getKnowledgeTree }: Pick<EntityLookups, 'getKnowledgeTree'>,
+  folders: Folders,
   paths: readonly string[],
   companyWide = false,
 ): Promise<FoundNode | null> {
   for (const path of paths) {
-    const entries = await getKnowledgeTree(parentOf(path) || path, { companyWide }).catch(() => [])
+    const entries = await listingFor(folders, path, companyWide)
+    if (!entries) return null
     const kind = knownKind(path, entries)
     if (kind) return { paths: [path], kind }
   }
@@ -78,14 +91,15 @@ async function resolveKindFromTree(
  * known to be a document. Names of files are no proof here.
  */
 export async function resolveAuthoritativeDocumentPath(
-  { getKnowledgeTree }: Pick<EntityLookups, 'getKnowledgeTree'>,
+  folders: Folders,
   paths: readonly string[],
   hint: ReaderEntityHint = {},
 ): Promise<string | null> {
   const candidates = uniquePaths(paths)
   if (hint.type) return (hint.type === 'document' && candidates[0]) || null
   for (const path of candidates.filter(parentOf)) {
-    const entries = await getKnowledgeTree(parentOf(path)).catch(() => [])
+    const entries = await listingFor(folders, path)
+    if (!entries) return null
     if (entries.some((entry) => entry.path === path && entry.type === 'document')) return path
   }
   return null
