@@ -8,7 +8,11 @@ import {
   type LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
-import { failureMessage, isNotFound } from '@renderer/services/loomwell/transport'
+import {
+  failureMessage,
+  isNotFound,
+  LoomwellHttpError,
+} from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 
 export interface PinnedDocumentState {
@@ -26,6 +30,9 @@ export interface PinnedDocument {
   refresh(): void
 }
 
+const isRefused = (failure: unknown) =>
+  failure instanceof LoomwellHttpError && [401, 403].includes(failure.httpStatus)
+
 /** The document of one pin. A pin knows it by its id, so that it is found again after a move. */
 export function createPinnedDocument(
   { transport, session, clock, events }: Connection,
@@ -36,6 +43,8 @@ export function createPinnedDocument(
   const store = createStore<PinnedDocumentState>()(() => ({}))
   const reads = latest()
   let isReading = false
+  /** Whether it was read since the person's access last changed. */
+  let isVerified = true
 
   async function find(): Promise<LoomwellDocument> {
     const { document } = store.getState()
@@ -56,8 +65,12 @@ export function createPinnedDocument(
     isReading = true
     try {
       store.setState({ document: await readUntilAnswered(find, signal, clock) }, true)
+      isVerified = true
     } catch (failure) {
       if (signal.aborted) return
+      // What people are working with stays, unless they may no longer see it.
+      if (store.getState().document && isVerified && !isRefused(failure))
+        return console.debug('[app-refresh] refetch failed', failure)
       const error = failureMessage(failure, 'Unable to load this pinned application.')
       store.setState({ error }, true)
     } finally {
@@ -77,7 +90,10 @@ export function createPinnedDocument(
           if (isShown(event.path) && event.payload.origin !== CLIENT_ID) refresh()
         }),
         events.onKnowledgeGap(refresh),
-        events.accessChanges.countFor(session).subscribe(refresh),
+        events.accessChanges.countFor(session).subscribe(() => {
+          isVerified = false
+          refresh()
+        }),
         events.onDocumentStored((stored) => {
           const { document } = store.getState()
           if (!document || !isShown(stored.path)) return

@@ -46,6 +46,19 @@ it('takes no other document for one that it may not read', async () => {
   expect([shown().document, onFoundById.mock.calls]).toEqual([undefined, []])
 })
 
+it('stays on screen when a refresh fails, unless access has changed', async () => {
+  const { shown, refresh } = open(null, BOARD)
+  await expect.poll(() => shown().document?.path).toBe(BOARD)
+  deployment.faults.add({ path: /knowledge/, answer: { status: 404 }, times: 10 })
+  const debug = vi.spyOn(console, 'debug').mockReturnValue()
+  refresh()
+  await expect.poll(() => debug.mock.calls.length).toBe(1)
+  expect(shown()).toMatchObject({ document: { path: BOARD } })
+  connection.events.accessChanges.note(connection.session, null)
+  await expect.poll(() => shown().error).toBeTruthy()
+  expect(shown().document).toBeUndefined()
+})
+
 it('shows what was stored here also when an older answer comes late', async () => {
   const { shown, refresh } = open(idOf(PLAN), PLAN)
   await expect.poll(() => shown().document?.path).toBe(PLAN)
