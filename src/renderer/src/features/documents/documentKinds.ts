@@ -32,6 +32,17 @@ export function isSlideDocument(document: NamedDocument): boolean {
 
 export type DocumentViewer = 'yaml' | 'html' | 'slides' | 'markdown'
 
+const TOOLS_LABELS: Record<DocumentViewer, string> = {
+  html: 'HTML document controls',
+  slides: 'Slide deck controls',
+  markdown: 'Markdown document controls',
+  yaml: 'Markdown document controls',
+}
+
+/** Names the place in the head where the viewer of a document puts its tools. */
+export const viewerToolsLabel = (document: NamedDocument): string =>
+  TOOLS_LABELS[documentViewer(document)]
+
 /** How a document is shown. Its name comes first, so that a workflow that holds a page stays a workflow. */
 export function documentViewer(document: NamedDocument): DocumentViewer {
   if (isYamlDocument(document)) return 'yaml'

@@ -38,6 +38,7 @@ export {
   isWorkflowFile,
   isYamlDocument,
   looksLikeHtmlContent,
+  viewerToolsLabel,
 } from './documentKinds'
 export type { ResolveState } from './saving/resolveState'
 export type { SaveSession, SaveSessionState, SessionEditor } from './saving/saveSessionTypes'

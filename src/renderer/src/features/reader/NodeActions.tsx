@@ -28,7 +28,7 @@ export function NodeActions({
   children,
 }: NodeActionsProps) {
   const [isMenuOpen, setIsMenuOpen] = useState(false)
-  const { canPrint, canDownload, hasHistory, moreOptionsRef, permissions } = tools
+  const { canPrint, canDownload, hasHistory, isHistoryOpen, moreOptionsRef, permissions } = tools
   const whole = [
     { label: 'Print page', icon: <Printer />, run: tools.print, isOffered: canPrint },
     { label: 'Download file', icon: <Download />, run: tools.download, isOffered: canDownload },
@@ -39,7 +39,7 @@ export function NodeActions({
       label: 'History',
       icon: <History />,
       run: onOpenHistory,
-      isOffered: hasHistory,
+      isOffered: hasHistory && !isHistoryOpen,
     },
     {
       label: 'Access',
@@ -48,6 +48,7 @@ export function NodeActions({
       isOffered: hasAccess && permissions.value,
     },
   ].filter(({ isOffered }) => isOffered)
+  const isEmpty = behind.length === 0
   return (
     <>
       {isWide &&
@@ -59,7 +60,8 @@ export function NodeActions({
           </Tooltip>
         ))}
       {children}
-      {behind.length > 0 && (
+      {/* Whoever closes the history comes back to this button. */}
+      {(!isEmpty || isHistoryOpen) && (
         <Tooltip text={isMenuOpen ? undefined : 'More options'}>
           <IconButton
             ref={moreOptionsRef}
@@ -67,14 +69,15 @@ export function NodeActions({
             size="sm"
             aria-label="More options"
             aria-haspopup="menu"
-            aria-expanded={isMenuOpen}
-            onClick={() => setIsMenuOpen(!isMenuOpen)}
+            aria-expanded={isMenuOpen && !isEmpty}
+            aria-disabled={isEmpty || undefined}
+            onClick={() => setIsMenuOpen(!isMenuOpen && !isEmpty)}
           >
             <Ellipsis />
           </IconButton>
         </Tooltip>
       )}
-      {isMenuOpen && (
+      {isMenuOpen && !isEmpty && (
         <FloatingMenu
           label={menuLabel}
           role="toolbar"

@@ -12,6 +12,7 @@ import {
   previewNodeOf,
   useDocumentReader,
   useNodeTools,
+  viewerToolsLabel,
 } from '@renderer/features/documents'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
@@ -76,12 +77,14 @@ export function OpenNode({ reader, about, actions, isWide }: OpenNodeProps) {
         createPortal(
           <>
             {isWide && place}
-            <div
-              ref={tools.setToolbarHost}
-              className="reader-editing"
-              role="group"
-              aria-label="Markdown document controls"
-            />
+            {document && (
+              <div
+                ref={tools.setToolbarHost}
+                className="reader-editing"
+                role="group"
+                aria-label={viewerToolsLabel(document)}
+              />
+            )}
           </>,
           about,
         )}

@@ -44,7 +44,10 @@ function ControlOfNode({ projection, onUpdated }: ClassificationControlProps) {
   // A host that only hands over its old record again knows nothing of what was changed here.
   if (given !== projection) {
     setGiven(projection)
-    if (!hasSameContent(given, projection)) setShown(projection)
+    if (!hasSameContent(given, projection)) {
+      setShown(projection)
+      setError('')
+    }
   }
 
   const adopt = useEffectEvent((changed: ClassificationProjection) => {

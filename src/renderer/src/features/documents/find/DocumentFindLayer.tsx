@@ -59,7 +59,7 @@ export function DocumentFindLayer({ contentRef, revision }: DocumentFindLayerPro
         if (isWritingElsewhere(contentRef.current)) return
         setIsOpen(true)
         focusAll(input.current)
-      } else if (isOpen && event.key === 'Escape') close()
+      } else if (isOpen && event.key === 'Escape' && !event.defaultPrevented) close()
       else if (isOpen && isFindNextChord(event)) {
         if (event.shiftKey) find.previous()
         else find.next()

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { DocumentComparison } from '@renderer/features/comparison'
 import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
@@ -8,7 +8,10 @@ import type { HistoryEvent } from '@renderer/services/loomwell/history/versionRe
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { failureMessage } from '@renderer/services/loomwell/transport'
+import { useConnection } from '@renderer/services/session/connection'
 import type { NodeRead } from '../nodeTools/useNodeRead'
+import type { PrintAction } from '../preview/EntityPreview'
+import { printHtmlMarkup, printRenderedElement } from '../printing/printDocument'
 import { ClassificationEventDetail } from './ClassificationEventDetail'
 import {
   actorName,
@@ -32,6 +35,8 @@ export interface DocumentHistoryPanelProps {
   context?: ReadContext
   canRestore: boolean
   isFilePointer?: boolean
+  /** Prints what is chosen, else the list. */
+  printRef?: Ref<PrintAction>
   onRestored(): void
   onClose(): void
 }
@@ -42,13 +47,25 @@ export const DocumentHistoryPanel = (props: DocumentHistoryPanelProps) => (
 )
 
 function HistoryPanel(props: DocumentHistoryPanelProps) {
-  const { path, history, document, context, isFilePointer = false, onClose } = props
+  const { path, history, document, context, isFilePointer = false, printRef, onClose } = props
   const events = history.value
   const items = useMemo(() => collapsedHistoryItems(events ?? []), [events])
   const versions = useMemo(() => savedVersions(events ?? []), [events])
   const [selected, setSelected] = useState<HistoryItem | 'current' | null>(null)
   const newest = versions.at(-1)
   const title = isFilePointer ? 'File Pointer history' : 'Version history'
+  const connection = useConnection()
+  const preview = useRef<HTMLDivElement>(null)
+  const list = useRef<HTMLDivElement>(null)
+
+  useImperativeHandle(printRef, () => async () => {
+    const shown = selected ? preview.current : list.current
+    if (!connection || !shown) return
+    const name = document?.title || path
+    const page = shown.querySelector<HTMLIFrameElement>('.stored-page')
+    if (page) return printHtmlMarkup(connection.transport, page.srcdoc, name)
+    await printRenderedElement(connection.transport, shown, name)
+  })
 
   return (
     <section
@@ -57,7 +74,7 @@ function HistoryPanel(props: DocumentHistoryPanelProps) {
       onKeyDown={(event) => event.key === 'Escape' && !event.defaultPrevented && onClose()}
     >
       <div className="history-columns">
-        <div className="history-list">
+        <div ref={list} className="history-list">
           <div className="history-bar">
             <h3>{title}</h3>
             <IconButton
@@ -89,8 +106,13 @@ function HistoryPanel(props: DocumentHistoryPanelProps) {
             />
           )}
         </div>
-        <div className={classNames('history-preview', !selected && 'history-preview--empty')}>
-          {selected === null && items.length > 0 && <p>Choose a version to see what changed.</p>}
+        <div
+          ref={preview}
+          className={classNames('history-preview', !selected && 'history-preview--empty')}
+        >
+          {selected === null && items.some(hasPreview) && (
+            <p>Choose a version to see what changed.</p>
+          )}
           {selected === 'current' && document && newest !== undefined && (
             <>
               <div className="history-bar">
@@ -186,6 +208,10 @@ function rowHint({ event }: HistoryItem): string {
   return `${labelAction(event.action)} — no content snapshot`
 }
 
+/** Whether there is anything to see of an event. */
+const hasPreview = ({ event }: HistoryItem) =>
+  event.snapshotSeq !== null || isClassificationEvent(event)
+
 interface HistoryRowProps extends Pick<HistoryRowsProps, 'onSelect'> {
   item: HistoryItem
   isSelected: boolean
@@ -199,7 +225,7 @@ function HistoryRow({ item, isSelected, onSelect }: HistoryRowProps) {
       type="button"
       title={rowHint(item)}
       className="history-row"
-      disabled={event.snapshotSeq === null && !isClassificationEvent(event)}
+      disabled={!hasPreview(item)}
       aria-current={isSelected || undefined}
       onClick={() => onSelect(item)}
     >

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { DocumentComparison } from '@renderer/features/comparison'
 import { MarkdownMessage } from '@renderer/features/markdown'
 import { Button } from '@renderer/kit/controls/Button'
@@ -96,6 +96,7 @@ export function VersionPreview(props: VersionPreviewProps) {
 
 function RestoreButton({ path, seq, onRestored }: VersionPreviewProps) {
   const connection = useConnection()
+  const button = useRef<HTMLButtonElement>(null)
   const [isRestoring, setIsRestoring] = useState(false)
   const [error, setError] = useState('')
 
@@ -108,7 +109,8 @@ function RestoreButton({ path, seq, onRestored }: VersionPreviewProps) {
       const { content, revision } = await restoreDocumentVersion(path, seq)
       // Whoever shows the document takes it from here, and nobody who shows another one.
       connection.events.dispatchDocumentStored({ path, content, revision })
-      onRestored()
+      // People may have gone on to something else.
+      if (button.current) onRestored()
     } catch (failure) {
       setError(failureMessage(failure, 'Restore failed. Please try again.'))
     } finally {
@@ -123,7 +125,7 @@ function RestoreButton({ path, seq, onRestored }: VersionPreviewProps) {
           {error}
         </span>
       )}
-      <Button disabled={isRestoring} onClick={() => void restore()}>
+      <Button ref={button} disabled={isRestoring} onClick={() => void restore()}>
         {isRestoring ? 'Restoring…' : 'Restore this version'}
       </Button>
     </>

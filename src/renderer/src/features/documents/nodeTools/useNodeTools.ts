@@ -66,6 +66,8 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
 
   const [historyPath, setHistoryPath] = useState<string | null>(null)
   const isHistoryOpen = path !== null && historyPath === path
+  // Whoever comes back to a node wants to see it, not what was open over it.
+  if (historyPath !== null && !isHistoryOpen) setHistoryPath(null)
   const moreOptionsRef = useRef<HTMLButtonElement>(null)
   const { reload } = history
   useEffect(() => {
@@ -78,12 +80,14 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
   }, [connection, isHistoryOpen, path, reload])
 
   function closeHistory() {
+    if (!isHistoryOpen) return
     setHistoryPath(null)
     moreOptionsRef.current?.focus()
   }
 
   const [toolbarHost, setToolbarHost] = useState<HTMLElement | null>(null)
   const printRef = useRef<PrintAction>(null)
+  const printHistoryRef = useRef<PrintAction>(null)
 
   async function download() {
     if (!connection) return
@@ -126,8 +130,9 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
     /** For the button behind which the history is found; closing the history gives the focus back to it. */
     moreOptionsRef,
 
-    canPrint: document !== undefined && !isHistoryOpen,
-    print: () => void printRef.current?.(),
+    canPrint: document !== undefined,
+    /** Prints what is on screen: the document, or what its history shows. */
+    print: () => void (isHistoryOpen ? printHistoryRef : printRef).current?.(),
     canDownload: document !== undefined || asset !== undefined,
     download: () => void download(),
 
@@ -147,6 +152,7 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
       context,
       canRestore: document !== undefined && !isForeign && WRITING.includes(level),
       isFilePointer: asset !== undefined,
+      printRef: printHistoryRef,
       onRestored: closeHistory,
       onClose: closeHistory,
     },

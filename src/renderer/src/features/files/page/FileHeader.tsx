@@ -3,9 +3,8 @@ import { parentPathFor } from '@shared/knowledge/treePaths'
 import { lastSegment } from '@shared/text/pathSegments'
 import {
   ClassificationControl,
-  type DocumentViewer,
-  documentViewer,
   type NodeTools,
+  viewerToolsLabel,
 } from '@renderer/features/documents'
 import { NodeActions } from '@renderer/features/reader'
 import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
@@ -19,13 +18,6 @@ interface FileHeaderProps {
   /** Null for everything but an image. */
   gallery: GalleryPosition | null
   onOpenImage(image: KnowledgeTreeEntry): void
-}
-
-const CONTROLS: Record<DocumentViewer, string> = {
-  html: 'HTML document controls',
-  slides: 'Slide deck controls',
-  markdown: 'Markdown document controls',
-  yaml: 'Markdown document controls',
 }
 
 /** What is open, and what people can do with it. */
@@ -50,11 +42,7 @@ export function FileHeader({ file, tools, gallery, onOpenImage }: FileHeaderProp
       <div className="document-actions">
         {gallery && gallery.total > 1 && <GalleryNavigation {...gallery} onOpen={onOpenImage} />}
         {document && (
-          <span
-            ref={tools.setToolbarHost}
-            role="group"
-            aria-label={CONTROLS[documentViewer(document)]}
-          />
+          <span ref={tools.setToolbarHost} role="group" aria-label={viewerToolsLabel(document)} />
         )}
         {file.accessSource === 'company_wide' && (
           <span className="document-read-only">Read-only</span>
