@@ -80,7 +80,6 @@ it('connects nothing to a chat that was begun while the dialog was open', async 
   const dialog = await openDialog(page)
   await composer(page).fill('Sort these photos')
   await press(page, 'Launch overview')
-  await page.screenshot({ path: '/tmp/lf-2.png' })
   await chooseFolder(dialog)
   await page
     .getByText('Chat changed while folder setup was open. Nothing was connected to the new Chat.')

@@ -291,6 +291,13 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
     expect(deployment.data.localConnections.get(conversationId)?.active).toBe(false)
   })
 
+  it('does not show a folder as connected that the clock of this computer keeps closed', async () => {
+    vi.spyOn(client.clock, 'now').mockReturnValue(Date.now() + 3_600_000)
+    const { connection, error } = await connect()
+    expect([connection, error]).toEqual([null, expect.stringMatching(/set the clock/)])
+    expect(deployment.data.localConnections.get(conversationId)?.active).toBe(false)
+  })
+
   it('withdraws a lease whose person signed out, or went to another deployment, meanwhile', async () => {
     const harbour = await startDeployment()
     for (const leave of [
