@@ -8,6 +8,9 @@ import { advanceOperation } from './operationSteps'
 import { createRecovery } from './recovery'
 
 const POLL_MS = 2000
+/** An agent that has its answer often wants the next thing done soon, and would wait for each. */
+const POLL_AT_WORK_MS = 250
+const AT_WORK_MS = 5000
 const PAGES_PER_SCAN = 10
 /** Reads never wait for changes, nor changes for reads. */
 const MAX_AT_ONCE = 4
@@ -40,6 +43,8 @@ export function createDispatcher({
   const scanning = new Set<FolderConnection>()
   /** Taken up since the program started. Once settled they never run again, even if they are listed anew. */
   const taken = new Set<string>()
+  /** When the last result of a connection was reported. */
+  const reportedAt = new WeakMap<FolderConnection, number>()
   /** Where the listing of a connection goes on. */
   const cursors = new WeakMap<FolderConnection, string>()
   let stop = () => {}
@@ -51,19 +56,16 @@ export function createDispatcher({
   ) {
     const hasResult = () => journal.get(operation.id)?.phase === 'result_ready'
     const hadResult = hasResult()
-    let isReported = false
     running.set(operation.id, kind)
     try {
       await advanceOperation(connection, operation, journal, requests)
-      isReported = hasResult()
+      if (hasResult() && !hadResult) reportedAt.set(connection, clock.monotonic())
     } catch {
       // The journal says how far it came; the next listing goes on from there.
     } finally {
       running.delete(operation.id)
       if (journal.get(operation.id)) taken.add(operation.id)
     }
-    // An agent that has its answer often wants the next thing done at once.
-    if (isReported && !hadResult) void scan(connection)
   }
 
   function canStart({ id, status }: LocalOperation, kind: 'read' | 'effect'): boolean {
@@ -119,13 +121,22 @@ export function createDispatcher({
     ])
   }
 
+  const isAtWork = (connection: FolderConnection) =>
+    clock.monotonic() - (reportedAt.get(connection) ?? -Infinity) < AT_WORK_MS
+
   return {
     poll,
     start() {
       stop()
-      stop = every(clock, POLL_MS, () => {
-        poll().catch((error) => console.error('[localFolders] Operations were not read', error))
-      })
+      const ends = [
+        every(clock, POLL_MS, () => {
+          poll().catch((error) => console.error('[localFolders] Operations were not read', error))
+        }),
+        every(clock, POLL_AT_WORK_MS, () => {
+          for (const connection of connections.active().filter(isAtWork)) void scan(connection)
+        }),
+      ]
+      stop = () => ends.forEach((end) => end())
     },
     stop: () => stop(),
   }
