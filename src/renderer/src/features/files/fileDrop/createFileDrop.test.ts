@@ -2,6 +2,7 @@ import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { beforeEach, expect, it } from 'vitest'
+import { toast } from '@renderer/kit/toasts/toastStore'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createFileDrop, type FileDropController } from './createFileDrop'
 
@@ -10,6 +11,7 @@ const DROPS = '/v1/file-drops'
 let deployment: SampleDeployment
 let clock: TestClock
 let drop: FileDropController
+let stop: () => void
 
 const state = () => drop.store.getState()
 const note = (name: string) => new File(['# Note'], name, { type: 'text/markdown' })
@@ -25,7 +27,7 @@ beforeEach(async () => {
   clock = createTestClock()
   const { session, end } = signInTo(deployment)
   drop = createFileDrop(testConnection(session, { clock }))
-  const stop = drop.start()
+  stop = drop.start()
   return () => {
     stop()
     end()
@@ -70,6 +72,17 @@ it('follows only the newest batch, and none once a look has failed', async () =>
   await expect.poll(() => state().error).toContain('Server Error')
   expect(deployment.traffic.to('GET', first)).toEqual([])
   expect(clock.pending()).toEqual([])
+})
+
+it('tells whoever has left the page that their files did not arrive', async () => {
+  drop.select([note('One.md')])
+  deployment.faults.add({ method: 'POST', path: DROPS, delayMs: 20, answer: { status: 503 } })
+  const upload = drop.upload()
+  stop()
+  await upload
+  expect(toast.getToasts()).toMatchObject([
+    { variant: 'error', message: expect.stringMatching(/^File Drop: Server Error/) },
+  ])
 })
 
 it('says why nothing was sent', async () => {

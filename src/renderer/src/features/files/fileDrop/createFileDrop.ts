@@ -2,6 +2,7 @@ import { latest } from '@shared/async/latest'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { sleep } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
+import { toast } from '@renderer/kit/toasts/toastStore'
 import type { Classification } from '@renderer/services/loomwell/classification'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { type FileBridge, onUploadProgress } from '@renderer/services/loomwell/uploads/desktopFiles'
@@ -45,6 +46,7 @@ export function createFileDrop({ session, transport, clock }: Connection, bridge
   const client = createUploadClient(transport)
   const followings = latest()
   let sendingId: string | null = null
+  let isLeft = false
 
   async function follow({ batch_id: batchId, status }: FileDropBatch, signal: AbortSignal) {
     while (!ENDED.includes(status)) {
@@ -78,14 +80,18 @@ export function createFileDrop({ session, transport, clock }: Connection, bridge
       idempotencyKey: uniqueId(),
       uploadId: sendingId,
     })
-    signal.throwIfAborted()
+    if (signal.aborted) return ''
     store.setState({ batch })
-    void follow(batch, signal).catch(showFailure(signal))
+    void follow(batch, signal).catch((failure: unknown) => {
+      if (!signal.aborted) store.setState({ error: formatLoomwellError(failure) })
+    })
     return ''
   }
 
-  const showFailure = (signal: AbortSignal) => (failure: unknown) => {
-    if (!signal.aborted) store.setState({ error: formatLoomwellError(failure) })
+  /** Whoever has left the page meanwhile must not take the files for stored. */
+  function showError(error: string) {
+    store.setState({ error })
+    if (error && isLeft && !session.signal.aborted) toast.error(`File Drop: ${error}`)
   }
 
   return {
@@ -102,18 +108,14 @@ export function createFileDrop({ session, transport, clock }: Connection, bridge
       }
       const signal = followings(session.signal)
       store.setState({ batch: null, unreadable: [], error: '' })
-      try {
-        const error = await send(signal)
-        if (error) store.setState({ error })
-      } catch (failure) {
-        showFailure(signal)(failure)
-      }
+      showError(await send(signal).catch(formatLoomwellError))
       sendingId = null
       store.setState({ progress: null })
     },
 
     /** Listens to how far uploads are. Returns a function that ends everything but what is being sent. */
     start() {
+      isLeft = false
       const unsubscribe = onUploadProgress(bridge, ({ uploadId, bytesSent, totalBytes }) => {
         if (uploadId !== sendingId) return
         const percent =
@@ -121,6 +123,7 @@ export function createFileDrop({ session, transport, clock }: Connection, bridge
         store.setState({ progress: { step: 'sending', percent } })
       })
       return () => {
+        isLeft = true
         unsubscribe()
         followings.abort()
       }
