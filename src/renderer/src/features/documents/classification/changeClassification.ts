@@ -51,7 +51,7 @@ export async function changeClassification(
       message: `Classification changed from ${from} to ${to}.`,
       undoneMessage: `Classification change undone (${to} → ${from}).`,
     },
-    async (client) =>
-      announceNodeChange({ path, projection: await client.getKnowledgeClassification(path) }),
+    async (at, client) =>
+      announceNodeChange({ path: at, projection: await client.getKnowledgeClassification(at) }),
   )
 }

@@ -3,6 +3,7 @@ import {
   type ClassificationClient,
   createClassificationClient,
 } from '@renderer/services/loomwell/classification'
+import { followPath } from '@renderer/services/loomwell/knowledge/nodeChanges'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 
@@ -29,17 +30,20 @@ export function undoDuration(undoExpiresAt: string | null | undefined, now: numb
 export function offerClassificationUndo(
   { transport, clock, session }: Connection,
   { path, message, undoneMessage, operationId, undoExpiresAt }: UndoableChange,
-  onUndone: (client: ClassificationClient) => Promise<void> | void,
+  /** Gets the path at which the node is by then. */
+  onUndone: (path: string, client: ClassificationClient) => Promise<void> | void,
 ) {
   const duration = undoDuration(undoExpiresAt, clock.now())
   if (!operationId || duration === 0) return
   const client = createClassificationClient(transport)
+  const currentPath = followPath(path)
 
   async function undo(id: string) {
     let outcome = undoneMessage
+    const at = currentPath()
     try {
-      await client.undoKnowledgeClassification(path, id)
-      await onUndone(client)
+      await client.undoKnowledgeClassification(at, id)
+      await onUndone(at, client)
     } catch (failure) {
       outcome = formatLoomwellError(failure)
     }

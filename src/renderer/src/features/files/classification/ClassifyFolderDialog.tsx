@@ -100,14 +100,14 @@ async function classifyFolder(
   const client = createClassificationClient(connection.transport)
   const change = await client.bulkSetKnowledgeClassification(path, label, manifestHash ?? '')
   if (connection.session.signal.aborted) return
-  function showChange() {
-    announceNodeChange({ path })
+  function showChange(at: string) {
+    announceNodeChange({ path: at })
     onDone()
   }
   const message = `Classified ${items(change.changedCount)}.`
   const undoneMessage = 'Folder classification change undone.'
   offerClassificationUndo(connection, { ...change, path, message, undoneMessage }, showChange)
-  showChange()
+  showChange(path)
 }
 
 interface FolderContentProps {
@@ -124,15 +124,6 @@ function FolderContent({ content, label, onLabel }: FolderContentProps) {
         {`${items(eligibleCount)} will be updated; ${unclassifiedCount} currently Unclassified.`}
         {sampleTruncated && ' The preview is limited.'}
       </p>
-      {sample.length > 0 && (
-        <ul className="classify-sample">
-          {sample.map((item) => (
-            <li key={item.nodeId} title={item.path}>
-              {`${item.path} · ${classificationLabel(item.classification)}`}
-            </li>
-          ))}
-        </ul>
-      )}
       <div className="classify-label">
         Resulting classification
         <Select
@@ -142,6 +133,15 @@ function FolderContent({ content, label, onLabel }: FolderContentProps) {
           onChange={onLabel}
         />
       </div>
+      {sample.length > 0 && (
+        <ul className="classify-sample">
+          {sample.map((item) => (
+            <li key={item.nodeId} title={item.path}>
+              {`${item.path} · ${classificationLabel(item.classification)}`}
+            </li>
+          ))}
+        </ul>
+      )}
       <p className="classify-note">
         Already classified items are intentionally overwritten. This action is recorded in history.
       </p>

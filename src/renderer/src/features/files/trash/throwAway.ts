@@ -1,31 +1,27 @@
-import { parentPathFor } from '@shared/knowledge/treePaths'
+import { companionAssetsPath, parentPathFor } from '@shared/knowledge/treePaths'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { createTrashClient } from '@renderer/services/loomwell/knowledge/trashClient'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import type { SpacesTree } from '../tree/createSpacesTree'
+import { followItem, type FollowPorts } from '../moving/followItem'
 import type { TreeTarget } from '../tree/treeTarget'
 
-export interface RemovalPorts {
+interface RemovalPorts extends FollowPorts {
   connection: Connection
-  tree: SpacesTree
-  /** Whoever shows the item, or something in it, goes on with it at its new path. */
-  onMoved(from: string, to: string): void
 }
 
 /** Moves an item to the trash, from where it can be called back for a moment. */
 export async function moveToTrash(
-  { connection: { transport, session }, tree, onMoved }: RemovalPorts,
+  { connection: { transport, session }, ...ports }: RemovalPorts,
   { path, name, companionPath }: TreeTarget,
 ) {
+  const { tree } = ports
   const client = createTrashClient(transport)
   const access = tree.access()
   try {
     const { trashPath, trashEntryId } = await client.trashPath(path)
     if (access.aborted) return
-    tree.forget(path)
-    if (companionPath) tree.forget(companionPath)
-    onMoved(path, trashPath)
+    followItem(ports, { path, companionPath }, trashPath)
     const changed = new Set([...tree.foldersShowing(trashPath), parentPathFor(path)])
     changed.forEach(tree.reload)
 
@@ -33,8 +29,11 @@ export async function moveToTrash(
       try {
         const restored = await client.restoreTrashEntry(trashEntryId)
         if (access.aborted) return
-        tree.forget(trashPath)
-        onMoved(trashPath, restored)
+        const trashed = {
+          path: trashPath,
+          companionPath: companionPath && companionAssetsPath(trashPath),
+        }
+        followItem(ports, trashed, restored)
         changed.forEach(tree.reload)
       } catch (failure) {
         if (!session.signal.aborted) toast.error(formatLoomwellError(failure))

@@ -1,4 +1,5 @@
 import { isRecord } from '@shared/json/records'
+import { movedPath } from '@shared/knowledge/treePaths'
 import type { ClassificationProjection } from '../classification'
 
 const NODE_CHANGED = 'loomwell:knowledge-node-changed'
@@ -22,4 +23,15 @@ export function onNodeChange(listener: (change: NodeChange) => void): () => void
   }
   globalThis.window?.addEventListener(NODE_CHANGED, listen)
   return () => globalThis.window?.removeEventListener(NODE_CHANGED, listen)
+}
+
+/** What was moved in this window, in its order. */
+const moves: { from: string; to: string }[] = []
+
+export const noteMove = (from: string, to: string) => void moves.push({ from, to })
+
+/** Answers, at any later time, where the node is that is at this path now. */
+export function followPath(path: string): () => string {
+  const known = moves.length
+  return () => moves.slice(known).reduce((at, { from, to }) => movedPath(at, from, to) ?? at, path)
 }
