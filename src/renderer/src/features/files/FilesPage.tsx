@@ -5,6 +5,7 @@ import { showDocumentAccess, useDocumentReader, useFilesSearch } from '@renderer
 import { classNames } from '@renderer/kit/controls/classNames'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
 import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
+import '@renderer/kit/pages/PageSheet.css'
 import { useConnection } from '@renderer/services/session/connection'
 import { ClassifyFolderDialog } from './classification/ClassifyFolderDialog'
 import './FilesPage.css'
@@ -46,7 +47,7 @@ export function FilesPage() {
   return (
     <div
       ref={page}
-      className={classNames('files-page', isResizing && 'files-page--resizing')}
+      className={classNames('page-with-sheet files-page', isResizing && 'files-page--resizing')}
       style={{ '--file-browser-tree-width': `${width}px` }}
     >
       <div ref={tree} className="files-tree" role="group" aria-label="File browser folders">

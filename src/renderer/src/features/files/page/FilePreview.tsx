@@ -17,7 +17,7 @@ export function FilePreview({ browser, companyWide }: FilePreviewProps) {
   const state = useStore(browser.store)
   const file = state.status === 'loading' ? state.before : state.status === 'ready' && state.file
   return (
-    <section className="file-preview" aria-label="Document preview">
+    <section className="page-sheet file-preview" aria-label="Document preview">
       <OpenFileView file={file || null} browser={browser} companyWide={companyWide} />
       {!file && <Notice {...state} />}
     </section>

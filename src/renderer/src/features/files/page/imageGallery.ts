@@ -5,9 +5,8 @@ import {
   type KnowledgeTreeEntry,
 } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import { useConnection } from '@renderer/services/session/connection'
+import { isGalleryImage } from '../galleryImage'
 import { type OpenFile, pathOf } from './openFiles'
-
-const GALLERY_IMAGE_NAME = /\.(png|jpe?g|gif|webp|bmp|avif|svg)$/i
 
 /** The open image among those of its folder; it has no neighbour beyond either end. */
 export interface GalleryPosition {
@@ -17,10 +16,6 @@ export interface GalleryPosition {
   previous: KnowledgeTreeEntry | null
   next: KnowledgeTreeEntry | null
 }
-
-const isGalleryImage = ({ type, content_type, name }: KnowledgeTreeEntry): boolean =>
-  type === 'file_asset' &&
-  (content_type ? content_type.startsWith('image/') : GALLERY_IMAGE_NAME.test(name.trim()))
 
 /** Names that differ only in their case keep one order, whatever that of the listing is. */
 const byName = (a: KnowledgeTreeEntry, b: KnowledgeTreeEntry): number =>

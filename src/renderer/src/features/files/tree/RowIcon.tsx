@@ -14,18 +14,12 @@ import { createElement } from 'react'
 import { hasExtension } from '@shared/knowledge/fileExtensions'
 import { SKILLS_ROOT } from '@shared/knowledge/pathRoots'
 import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import { isGalleryImage } from '../galleryImage'
 import type { NodeRow } from './treeRows'
-
-const GALLERY_EXTENSIONS = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'avif', 'svg']
-
-/** Whether an entry is an image of its folder. Only one without a type is judged by its name. */
-export const isGalleryImageEntry = ({ type, content_type, name }: KnowledgeTreeEntry): boolean =>
-  type === 'file_asset' &&
-  (content_type ? content_type.startsWith('image/') : hasExtension(name, GALLERY_EXTENSIONS))
 
 function leafIconFor(entry: KnowledgeTreeEntry): LucideIcon {
   const { name, type, content_type } = entry
-  if (content_type?.startsWith('image/') || isGalleryImageEntry(entry)) return Image
+  if (content_type?.startsWith('image/') || isGalleryImage(entry)) return Image
   if (content_type === 'application/pdf' || hasExtension(name, ['pdf'])) return FileText
   if (hasExtension(name, ['html', 'htm'])) return FileCode
   if (hasExtension(name, ['xlsx', 'xls', 'csv'])) return FileSpreadsheet
