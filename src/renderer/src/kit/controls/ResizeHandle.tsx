@@ -20,6 +20,7 @@ export const ResizeHandle = ({
     type="button"
     className={classNames('resize-handle', className)}
     aria-label={label}
+    title={label}
     aria-keyshortcuts="ArrowLeft ArrowRight"
     onPointerDown={onResizeStart}
     onKeyDown={onResizeByKey}

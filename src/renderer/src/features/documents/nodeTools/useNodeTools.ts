@@ -70,14 +70,16 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
   if (historyPath !== null && !isHistoryOpen) setHistoryPath(null)
   const moreOptionsRef = useRef<HTMLButtonElement>(null)
   const { reload } = history
+  /** It begins with the next change. */
+  const isWithoutHistory = history.value?.length === 0
   useEffect(() => {
-    if (!connection || !isHistoryOpen) return
+    if (!connection || !(isHistoryOpen || isWithoutHistory)) return
     const { events } = connection
     const onChange = (changed: { path: string }) => changed.path === path && reload()
     const ends = [events.onKnowledgeEvent(onChange), events.onKnowledgeGap(reload)]
-    reload()
+    if (isHistoryOpen) reload()
     return () => ends.forEach((end) => end())
-  }, [connection, isHistoryOpen, path, reload])
+  }, [connection, isHistoryOpen, isWithoutHistory, path, reload])
 
   function closeHistory() {
     if (!isHistoryOpen) return

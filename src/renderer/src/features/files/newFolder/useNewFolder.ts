@@ -24,7 +24,7 @@ export interface NewFolder {
   submit(): Promise<string | null>
 }
 
-export function useNewFolder({ transport }: Connection, tree: SpacesTree): NewFolder {
+export function useNewFolder({ transport, session }: Connection, tree: SpacesTree): NewFolder {
   const [draft, setDraft] = useState<NewFolderDraft | null>(null)
 
   async function submit(): Promise<string | null> {
@@ -35,11 +35,10 @@ export function useNewFolder({ transport }: Connection, tree: SpacesTree): NewFo
     const name = draft.name.trim()
     if (!name) return (change({ error: 'Enter a folder name.' }), null)
     change({ error: '', isCreating: true })
-    const access = tree.access()
     try {
       const path = await createKnowledgeClient(transport).createFolderPath(parentPath, name)
       change(null)
-      if (access.aborted) return null
+      if (session.signal.aborted) return null
       tree.reload(parentPath)
       toast.success(`Created "${path}"`)
       return path

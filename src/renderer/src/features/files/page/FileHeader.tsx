@@ -3,6 +3,7 @@ import { parentPathFor } from '@shared/knowledge/treePaths'
 import { lastSegment } from '@shared/text/pathSegments'
 import {
   ClassificationControl,
+  documentViewer,
   type NodeTools,
   viewerToolsLabel,
 } from '@renderer/features/documents'
@@ -26,6 +27,12 @@ export function FileHeader({ file, tools, gallery, onOpenImage }: FileHeaderProp
   const document = node.kind === 'document' ? node.document : null
   const path = formatLoomwellPathForDisplay(pathOf(file))
   const fileName = lastSegment(path) ?? path
+  // Where people could write, the viewer says itself that they may not.
+  const isReadOnly =
+    file.accessSource === 'company_wide' ||
+    (document !== null &&
+      documentViewer(document) !== 'markdown' &&
+      tools.previewProps.permissionLevel === 'read_only')
   return (
     <header className="document-header" hidden={file.access !== 'allowed'}>
       <h2>{document?.title || fileName}</h2>
@@ -44,9 +51,7 @@ export function FileHeader({ file, tools, gallery, onOpenImage }: FileHeaderProp
         {document && (
           <span ref={tools.setToolbarHost} role="group" aria-label={viewerToolsLabel(document)} />
         )}
-        {file.accessSource === 'company_wide' && (
-          <span className="document-read-only">Read-only</span>
-        )}
+        {isReadOnly && <span className="document-read-only">Read-only</span>}
         <NodeActions
           tools={tools}
           label={document ? 'Document actions' : 'File actions'}

@@ -33,7 +33,8 @@ export function createSpacesList({ client, clock, store, scope }: SpacesListPort
       store.setState({ spaces: sortKnowledgeFolders(spaces), spacesStatus: 'known' })
     } catch (failure) {
       if (!signal.aborted && isFinalFailure(failure)) {
-        store.setState({ spaces: [], spacesStatus: 'unavailable' })
+        // Whom the deployment refuses the list has no Spaces here.
+        store.setState({ spaces: [], spacesStatus: 'known' })
       }
     }
   }

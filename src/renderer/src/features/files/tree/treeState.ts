@@ -15,7 +15,7 @@ export type FolderListings = ReadonlyMap<string, FolderListing>
 
 export interface SpacesTreeState {
   readonly spaces: readonly KnowledgeFolder[]
-  /** "unavailable" as long as no list could be read. */
+  /** "unavailable" while the deployment is away and no list was read yet. */
   readonly spacesStatus: 'loading' | 'known' | 'unavailable'
   /** Open folders, and documents that show their images. */
   readonly expandedPaths: ReadonlySet<string>
