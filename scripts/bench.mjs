@@ -20,7 +20,7 @@ const figure = (value, unit) => {
 const print = (cells, end) =>
   console.log(cells.map((cell, column) => cell.padEnd(WIDTHS[column])).join('') + end)
 
-/** Answers whether the limit is kept. */
+/** Returns whether the limit is kept. */
 function show({ name, result, unit, atMost, atLeast }) {
   const isKept = atMost === undefined ? result >= atLeast : result <= atMost
   const limit = atMost === undefined ? `at least ${atLeast} ${unit}` : `${atMost} ${unit}`

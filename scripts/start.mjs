@@ -30,7 +30,7 @@ function run(program, { args = [], env }) {
   })
 }
 
-/** Answers once the sample deployment listens and has said who can sign in. */
+/** Resolves once the sample deployment listens and has said who can sign in. */
 async function startSample() {
   const sample = run('sample.js', {
     env: {
@@ -73,7 +73,7 @@ function checkAddress(address) {
   )
 }
 
-/** Answers the exit code once everything has ended. */
+/** Returns the exit code once everything has ended. */
 export async function start(address, env = {}) {
   if (address) checkAddress(address)
   ensurePackages()

@@ -47,7 +47,7 @@ function fillConversations({ deployment }: WebSite) {
   }
 }
 
-/** Answers when the last message of the transcript has been laid out. */
+/** Resolves when the last message of the transcript has been laid out. */
 const OPEN = `async (title) => {
   const row = [...document.querySelectorAll('a, button')].find((each) => each.textContent.includes(title))
   const start = performance.now()

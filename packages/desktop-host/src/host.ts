@@ -63,7 +63,7 @@ export interface HostApp {
 
 export interface HostApplicationsFolder {
   isRunningFromIt(): boolean
-  /** Answers whether the program was moved; the moved copy then starts by itself. */
+  /** Returns whether the program was moved; the moved copy then starts by itself. */
   move(resolveConflict: (existing: 'present' | 'running') => Promise<boolean>): Promise<boolean>
 }
 
@@ -236,9 +236,9 @@ export interface FileFilter {
 }
 
 export interface HostDialogs {
-  /** Answers the index of the chosen button. */
+  /** Returns the index of the chosen button. */
   showMessage(dialog: MessageDialog, parent?: HostWindow | null): Promise<number>
-  /** Answers the chosen path, or null when cancelled. */
+  /** Returns the chosen path, or null when cancelled. */
   saveFile(
     dialog: { title: string; proposedName: string; filters: readonly FileFilter[] },
     parent?: HostWindow | null,
@@ -258,7 +258,7 @@ export interface HostNotification {
 
 export interface HostNotifications {
   readonly isSupported: boolean
-  /** Answers what withdraws the notification. */
+  /** Returns a function that withdraws the notification. */
   show(notification: HostNotification): () => void
 }
 

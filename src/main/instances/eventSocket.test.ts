@@ -23,7 +23,7 @@ afterEach(() => {
   for (const end of ends.splice(0)) end()
 })
 
-/** Answers what waits until the connection stands. */
+/** Returns a function that waits until the connection stands. */
 function open(port: number) {
   const onOpen = vi.fn()
   const url = () => `ws://127.0.0.1:${port}`

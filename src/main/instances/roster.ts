@@ -39,7 +39,7 @@ export interface Roster extends Readonly<RosterRecord> {
   activate(instanceId: string): void
   /** The last of the remaining entries follows an active one. */
   remove(instanceId: string): void
-  /** Answers false when there is no such entry. */
+  /** Returns false when there is no such entry. */
   update(instanceId: string, changes: InstanceChanges): boolean
 }
 

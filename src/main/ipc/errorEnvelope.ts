@@ -2,7 +2,7 @@ import { LW_ERROR_MARKER, type ErrorEnvelope } from '@shared/bridge'
 import { LoomwellClientError } from '../loomwellClient/transport'
 
 /**
- * Answers a failed deployment request as a value, so that its code and status survive the way to the
+ * Returns a failed deployment request as a value, so that its code and status survive the way to the
  * page. Every other failure rejects. A detail may hold anything; only that of `active_runs` is for
  * pages.
  */

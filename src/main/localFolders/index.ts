@@ -31,7 +31,7 @@ export interface LocalFolders {
   // For the user of the active deployment
   listShortcuts(): Promise<SavedFolder[]>
   removeShortcut(shortcutId: unknown): Promise<void>
-  /** Answers null when the user picked no folder. */
+  /** Returns null when the user picked no folder. */
   connectPrepared(request: unknown, window: HostWindow): Promise<ConnectPreparedResult | null>
   statusForRenderer(conversationId: unknown): Promise<LocalBridgeConnectionStatus | null>
   disconnect(conversationId: unknown): Promise<void>

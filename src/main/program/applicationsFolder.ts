@@ -2,7 +2,7 @@ import type { DesktopHost, HostDialogs } from '@loomwell/desktop-host'
 
 /**
  * Updates install only into the Applications folder of macOS, so a program that runs from elsewhere
- * offers to move there. Answers whether it moved; the moved copy then starts by itself.
+ * offers to move there. Returns whether it moved; the moved copy then starts by itself.
  */
 export async function ensureRunningFromApplications({
   app,
@@ -36,7 +36,7 @@ export async function ensureRunningFromApplications({
   }
 }
 
-/** Answers whether the copy in the Applications folder is to be replaced. */
+/** Returns whether the copy in the Applications folder is to be replaced. */
 async function resolveConflict(
   dialogs: HostDialogs,
   existing: 'present' | 'running',

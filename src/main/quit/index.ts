@@ -12,7 +12,7 @@ export interface RunningRecording {
 /** Lets the program end only when no recording is cut off by it. */
 export interface QuitGuard {
   /**
-   * Asks when a meeting records, and then finishes the recording. Answers false when the user wants
+   * Asks when a meeting records, and then finishes the recording. Returns false when the user wants
    * to go on; also when the question is already on screen, since its first caller acts on it.
    */
   mayEnd(): Promise<boolean>

@@ -16,7 +16,7 @@ export interface WindowState {
   /** The sign-in screens make the main window smaller; such sizes are not remembered. */
   setMainWindowStatePersistence(isOn: boolean): void
   followMainWindow(window: HostWindow): void
-  /** Answers whether a remembered size was there to give back. */
+  /** Returns whether a remembered size was there to give back. */
   restoreMainWindowState(window: HostWindow): boolean
 
   documentWindowBounds(): Promise<Rectangle>

@@ -6,7 +6,7 @@ import { readJsonFile, writeJsonFile } from '../files/jsonFile'
 /** One remembered window size in a file of its own. Sizes below the smallest are never kept. */
 export interface SizeMemory {
   read(): WindowSize | null
-  /** Answers whether the window had a size worth keeping. */
+  /** Returns whether the window had a size worth keeping. */
   save(window: HostWindow): boolean
   /** Saves once the user has stopped resizing, and when the window closes, while `isOn`. */
   follow(window: HostWindow, isOn?: () => boolean): void

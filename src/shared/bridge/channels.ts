@@ -137,7 +137,7 @@ export interface BridgeRequests {
   'meetings:rename': (recordingId: string, title: string) => void
   'meetings:read-summary': (recordingId: string) => string | null
   'meetings:read-action-points': (recordingId: string) => string | null
-  /** Answers the new action points. */
+  /** Returns the new action points. */
   'meetings:set-action-point-checked': (
     recordingId: string,
     index: number,

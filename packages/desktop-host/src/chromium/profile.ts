@@ -79,7 +79,7 @@ function write(file: string, preferences: unknown) {
 
 /**
  * The browser files a window's place under its address split at the dots, and looks for it under the whole
- * address. Answers whether there was anything to rename.
+ * address. Returns whether there was anything to rename.
  */
 function renamePlaces(preferences: unknown, host: string): boolean {
   const places = entry(entry(preferences, 'browser'), 'app_window_placement')

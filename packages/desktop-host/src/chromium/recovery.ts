@@ -1,6 +1,6 @@
 const CRASH_LOOP_MS = 30_000
 
-/** Answers whether something that crashed is to be tried again: not when it has only just been. */
+/** Returns whether something that crashed is to be tried again: not when it has only just been. */
 export function createRecovery(): () => boolean {
   let last = -Infinity
   return () => {

@@ -20,7 +20,7 @@ export interface Fault {
 }
 
 export interface Faults {
-  /** Answers what takes the fault back. */
+  /** Returns a function that takes the fault back. */
   add(fault: Fault): () => void
   clear(): void
   /** The fault that meets this request, used up by one. */

@@ -1,7 +1,7 @@
 import type { ServerType } from '@hono/node-server'
 import { once } from 'node:events'
 
-/** Answers the port taken. Nothing outside this machine can reach it. */
+/** Returns the port taken. Nothing outside this machine can reach it. */
 export async function listen(server: ServerType, port: number): Promise<number> {
   server.listen(port, '127.0.0.1')
   await once(server, 'listening')

@@ -57,7 +57,7 @@ export const runError = (code: string, message: string, members = {}): RunFrame 
 })
 
 /**
- * Acknowledges the request, replays what the client has missed, and goes on with what happens. Answers
+ * Acknowledges the request, replays what the client has missed, and goes on with what happens. Returns
  * what ends the subscription.
  */
 export function followRuns(

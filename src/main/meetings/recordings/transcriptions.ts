@@ -34,7 +34,7 @@ export interface TranscriptionDeps {
 
 /** Transcripts that a person asks for: of a sound file, or of a recording once more. */
 export interface Transcriptions {
-  /** Answers the new recording's id once it is transcribed. */
+  /** Returns the new recording's id once it is transcribed. */
   importFile(path: string): Promise<string>
   retranscribe(id: unknown): Promise<void>
 }

@@ -18,7 +18,7 @@ export interface SummaryFiles {
   readSummary(id: unknown): string | null
   readActionPoints(id: unknown): string | null
   save(id: string, summary: string, remote: RemoteAttempt): void
-  /** Answers the new action points. */
+  /** Returns the new action points. */
   checkActionPoint(id: unknown, index: unknown, isDone: unknown): string
 }
 

@@ -1,6 +1,6 @@
 /** Passes every event on to everybody who listens, in the order in which they came to listen. */
 export interface EventBus<Event> {
-  /** Answers what ends the listening. */
+  /** Returns a function that ends the listening. */
   listen(listener: (event: Event) => void): () => void
   dispatch(event: Event): void
 }

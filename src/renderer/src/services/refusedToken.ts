@@ -6,7 +6,7 @@ const RENEWAL_MS = 30_000
 
 type TokenHolder = Partial<Pick<Session, 'accessToken' | 'replaceToken' | 'signal'>>
 
-/** Answers whether the session has another token than the refused one, after trying to get one. */
+/** Returns whether the session has another token than the refused one, after trying to get one. */
 export async function hasNewerToken(
   { session, clock }: { session: TokenHolder; clock: Clock },
   refused: string,

@@ -12,7 +12,7 @@ export interface WorkspaceStatusState {
 export interface WorkspaceStatus {
   readonly store: ReadableStore<WorkspaceStatusState>
   whileBusy<T>(run: () => Promise<T>): Promise<T>
-  /** Answers what takes the line back, unless another one stands there by then. */
+  /** Returns a function that takes the line back, unless another one stands there by then. */
   showError(message: string): () => void
   clearError(): void
 }

@@ -7,7 +7,7 @@ import html from './message.html?raw'
 const WIDTH = 440
 const SHORTEST = 150
 
-/** Answers the index of the chosen button. */
+/** Returns the index of the chosen button. */
 export async function showMessage(
   browser: Browser,
   productName: string,

@@ -27,7 +27,7 @@ export function singleWindowPhase(
   return isForUser ? 'ready' : 'over'
 }
 
-/** Closes such a window when it is over. Answers whether it may show what it holds. */
+/** Closes such a window when it is over. Returns whether it may show what it holds. */
 function useSingleWindow(
   bootstrap: SingleWindowBootstrap | null,
   auth: SignedIn,

@@ -3,7 +3,7 @@ const carriesFiles = ({ files, items }: DataTransfer): boolean =>
 
 /**
  * Lets a file that nobody took drop into nothing: the window would leave the program and show the file.
- * Answers what ends the guard.
+ * Returns a function that ends the guard.
  */
 export function guardAgainstStrayFiles(page: Document): () => void {
   function onDragOver(event: DragEvent) {

@@ -13,7 +13,7 @@ export interface AutoUpdateSnapshot extends UpdaterState {
 
 export interface AutoUpdate {
   readonly store: ReadableStore<AutoUpdateSnapshot>
-  /** Follows the main process, and has it look for a new version. Answers what ends the following. */
+  /** Follows the main process, and has it look for a new version. Returns a function that ends this. */
   startAutoUpdateCheck(): () => void
   checkForUpdate(): Promise<void>
   restartForUpdate(): Promise<void>

@@ -23,7 +23,7 @@ export interface ReasoningEffortController {
   readonly store: ReadableStore<ReasoningEffortState>
   /** Holds for the windows to come, too. */
   setReasoningEffort(effort: ReasoningEffort): void
-  /** Tells what the person chooses, and not what a conversation does not allow. Answers what ends that. */
+  /** Hears what the person chooses, not what a conversation rules out. Returns a function that ends this. */
   onChosen(listener: (effort: ReasoningEffort) => void): () => void
   /** Asks what is allowed in a conversation; null stands for a new one. */
   followConversation(conversationId: string | null): Promise<void>

@@ -67,9 +67,9 @@ export interface Recordings {
   /** Reads what the page shows of a recording, if it is not there yet or has changed. */
   open(recording: ListedRecording): void
   toggleRecording(): Promise<void>
-  /** Answers the new recording's id, or null. */
+  /** Returns the new recording's id, or null. */
   importAudio(): Promise<string | null>
-  /** Answers whether it is gone. */
+  /** Returns whether it is gone. */
   remove(recordingId: string): Promise<boolean>
   /** Fails with the reason. */
   rename(recordingId: string, title: string): Promise<void>

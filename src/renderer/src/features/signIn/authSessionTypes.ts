@@ -45,7 +45,7 @@ interface SessionState {
   currentUserName: string
   currentUserRole: string
   setCurrentUser(user: CurrentUser): void
-  /** Answers false when the browser refuses to keep the sign-in; then nobody is signed in. */
+  /** Returns false when the browser refuses to keep the sign-in; then nobody is signed in. */
   setAuthSession(response: AuthResponse): Promise<boolean>
   clearAuthSession(): Promise<void>
   logout(): Promise<void>

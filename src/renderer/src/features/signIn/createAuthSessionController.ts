@@ -41,7 +41,7 @@ type Actions<Whole> = {
 /** Everything that a window does about signing in; its hook only shows the store. */
 export interface AuthSession extends Actions<AuthSessionController>, MicrosoftSignIn {
   readonly store: ReadableStore<AuthState>
-  /** Answers what ends everything that runs. */
+  /** Returns a function that ends everything that runs. */
   start(): () => void
   /** The window around the controller has changed. */
   setOptions(options: AuthSessionOptions): void

@@ -3,7 +3,7 @@ import type { FocusedDeployment } from './focusedDeployment'
 
 /** How the window comes to a deployment and to a session there: by the roster, or on the web by itself. */
 export interface Deployments {
-  /** Answers what ends everything that runs. */
+  /** Returns a function that ends everything that runs. */
   start(): () => void
   /** Turns to the typed address. Fails when no deployment answers there, and leaves nothing behind. */
   connect(origin: string, signal: AbortSignal): Promise<void>
@@ -11,7 +11,7 @@ export interface Deployments {
   editAddress(): void
   /** The person waits no longer for a saved session. */
   stopWaiting(): void
-  /** Resolves when the session is in force. Answers false when the browser refuses to keep it. */
+  /** Resolves when the session is in force. Returns false when the browser refuses to keep it. */
   signIn(response: AuthResponse, deployment: FocusedDeployment): Promise<boolean>
   signOut(deployment: FocusedDeployment): Promise<void>
   /** Gets the session another token at once, or ends it when the deployment has. Does not fail. */

@@ -18,7 +18,7 @@ export interface Entrance {
     run: (client: AuthClient, deployment: FocusedDeployment) => Promise<void>,
     onFailure: (failure: unknown) => void,
   ): Promise<void>
-  /** Answers false when the browser refuses to keep the sign-in; then nobody is signed in. */
+  /** Returns false when the browser refuses to keep the sign-in; then nobody is signed in. */
   enter(response: AuthResponse, deployment: FocusedDeployment): Promise<boolean>
   /** Closes the forms and goes on to where the person wanted to go. */
   goOn(mode: SignInMode): void

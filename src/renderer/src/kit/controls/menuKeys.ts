@@ -1,7 +1,7 @@
 const CLOSED_MENU =
   ':is([aria-haspopup="menu"], [data-opens-actions])[aria-expanded="false"]:not(:disabled)'
 
-/** The arrow keys open the menu of any button that has one. Answers what ends that. */
+/** The arrow keys open the menu of any button that has one. Returns a function that ends this. */
 export function openMenusByArrowKeys(page: Document): () => void {
   function onKeyDown(event: KeyboardEvent) {
     const isArrow = event.key === 'ArrowDown' || event.key === 'ArrowUp'

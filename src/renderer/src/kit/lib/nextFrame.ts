@@ -4,7 +4,7 @@ declare global {
   function cancelAnimationFrame(handle: number): void
 }
 
-/** Runs with the next frame of the display; a window that nobody sees has none. Answers what cancels it. */
+/** Runs with the next frame; a window that nobody sees has none. Returns a function that cancels it. */
 export function nextFrame(run: () => void): () => void {
   const handle = requestAnimationFrame(run)
   return () => cancelAnimationFrame(handle)

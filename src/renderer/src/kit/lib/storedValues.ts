@@ -12,7 +12,7 @@ export interface StoredValues {
   writeJson(key: string, value: unknown): void
   remove(key: string): void
   removeAll(isMeant: (key: string) => boolean): void
-  /** Hears when another page of this browser removes the value. Answers what ends that. */
+  /** Hears when another page of this browser removes the value. Returns a function that ends this. */
   onRemovedElsewhere(key: string, listener: () => void): () => void
   /** Runs while no other page of this browser does so with the same value, where the browser can tell. */
   withLock<T>(key: string, run: () => Promise<T>): Promise<T>

@@ -133,8 +133,8 @@ export interface KnowledgeSubscription {
 }
 
 /**
- * Listens to the workspace from a web page; in the program the main process does. Answers what ends the
- * subscription.
+ * Listens to the workspace from a web page; in the program the main process does. Returns a function
+ * that ends the subscription.
  */
 export function subscribeToKnowledgeEvents(
   { cursors = { knowledge: 0, notifications: 0 }, ...subscription }: KnowledgeSubscription,

@@ -32,7 +32,7 @@ export interface InstanceRoster {
   signOut(instanceId: string): Promise<void>
   /**
    * Has something finished before the person leaves the deployment or signs out: saving what they wrote.
-   * They stay when it fails, so it limits its own time. Answers what takes the wish back.
+   * They stay when it fails, so it limits its own time. Returns a function that cancels this.
    */
   beforeDeploymentSwitch(finish: () => Promise<void>): () => void
   /** Resolves when everything is finished that has to be. */

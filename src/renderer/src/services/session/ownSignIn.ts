@@ -18,7 +18,7 @@ export interface OwnSignIn {
    * not renew it now.
    */
   restore(origin: string, signal: AbortSignal): Promise<AuthResponse | null>
-  /** Keeps a new sign-in. Answers false when the browser refuses to. */
+  /** Keeps a new sign-in. Returns false when the browser refuses to. */
   keep(origin: string, response: AuthResponse): boolean
   /**
    * Renews it before its time, unless the deployment has just refused that. Does not fail: what cannot be
@@ -27,7 +27,7 @@ export interface OwnSignIn {
   renewNow(): Promise<void>
   /** Keeps what the person has changed about their account. */
   noteUser(user: CurrentUser): void
-  /** Answers the refresh token that was kept. */
+  /** Returns the refresh token that was kept. */
   forget(): string | null
   /** Renews no more; what is kept stays. */
   stop(): void

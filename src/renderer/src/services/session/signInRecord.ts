@@ -16,10 +16,10 @@ export interface KeptSignIn {
 /** The one sign-in that a page keeps. */
 export interface SignInRecord {
   read(): KeptSignIn | null
-  /** Answers whether it is kept now. */
+  /** Returns whether it is kept now. */
   write(signIn: KeptSignIn): boolean
   clear(): void
-  /** Hears when somebody logs out on another page of this browser. Answers what ends that. */
+  /** Hears when somebody logs out on another page of this browser. Returns a function that ends this. */
   onClearedElsewhere(listener: () => void): () => void
   /** Runs while no other page of this browser renews the sign-in. */
   whileRenewing<T>(run: () => Promise<T>): Promise<T>

@@ -11,7 +11,7 @@ export interface SocketListener {
 }
 
 export interface Socket {
-  /** Sends a frame as JSON text. Answers false, and sends nothing, while the socket is not open. */
+  /** Sends a frame as JSON text. Returns false, and sends nothing, while the socket is not open. */
   send(frame: JsonRecord): boolean
   /** Ends the socket; its listener hears nothing more. */
   close(code: number, reason: string): void

@@ -13,7 +13,7 @@ export const chatStreamBackoffMs = (attempt: number): number =>
 export const knowledgeEventsBackoffMs = (attempt: number): number =>
   backoff(attempt, { baseMs: 1000, maxExponent: 4, ceilingMs: 15_000 })
 
-/** Waits, and tells the whole seconds that are left at once and then every second. Answers what cancels it. */
+/** Waits, and reports the whole seconds left, now and every second. Returns a function that cancels it. */
 export function countDown(
   clock: Clock,
   ms: number,

@@ -13,5 +13,5 @@ export interface KnowledgeReview {
   verify(): Promise<KnowledgeApprovalBinding | null>
 }
 
-/** Answers null when anything is missing, unknown or at odds with the proposal. */
+/** Returns null when anything is missing, unknown or at odds with the proposal. */
 export type ParseKnowledgeReview = (proposal: ChangeProposal) => KnowledgeReview | null

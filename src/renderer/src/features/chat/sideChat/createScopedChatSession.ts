@@ -62,7 +62,7 @@ export function createScopedChatSession(path: string, ports: ScopedChatPorts): S
     await conversation.reread()
   }
 
-  /** Answers why the conversation is still there, if it is. */
+  /** Returns why the conversation is still there, if it is. */
   async function deleteConversation(conversationId: string | null): Promise<unknown> {
     try {
       if (conversationId) await ports.client.deleteChatConversation(conversationId)

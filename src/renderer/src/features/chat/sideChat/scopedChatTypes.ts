@@ -63,7 +63,7 @@ export interface ScopedChatSession {
   /** Deletes the conversation and begins a new one. */
   clear(): Promise<void>
 
-  /** Answers whether a turn was started, as does the edit. */
+  /** Returns whether a turn was started, as does the edit. */
   submit(text: string, attachments?: readonly ChatAttachment[]): boolean
   /** Only the latest question can be edited. */
   editUserMessage(messageId: string, text: string): boolean

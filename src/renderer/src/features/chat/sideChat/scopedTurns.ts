@@ -41,7 +41,7 @@ export function createScopedTurns(host: ScopedTurnHost): ScopedTurns {
     return true
   }
 
-  /** Waits until the pane takes messages again. Answers whether it still shows that conversation. */
+  /** Waits until the pane takes messages again. Returns whether it still shows that conversation. */
   async function settledIn(conversationId: string | null): Promise<boolean> {
     const isElsewhere = () =>
       conversationId !== null && store.getState().conversationId !== conversationId

@@ -63,16 +63,16 @@ export interface OutgoingMessage {
 
 /** What happens between people and the agents of the main chat. */
 export interface ChatTurnActions {
-  /** Sends the message, or queues it while a turn runs. Answers whether it was taken. */
+  /** Sends the message, or queues it while a turn runs. Returns whether it was taken. */
   submitChat(message: OutgoingMessage): boolean
-  /** Hands a queued message to the running turn. Answers whether it is on its way. */
+  /** Hands a queued message to the running turn. Returns whether it is on its way. */
   steerQueuedMessage(key: ChatThreadKey, id: string): boolean
   removeQueuedMessage(key: ChatThreadKey, id: string): void
   /** Sends what is held back after a stop or a failure. */
   sendQueuedMessages(key: ChatThreadKey): void
   /** In the thread on screen, as everything below. */
   stopChatGeneration(): Promise<void>
-  /** Only the latest answer can be produced again. Answers whether it begins. */
+  /** Only the latest answer can be produced again. Returns whether it begins. */
   regenerateAssistantMessage(messageId: string): boolean
   /** Only the latest question can be edited. */
   editUserMessage(messageId: string, text: string): boolean
@@ -80,7 +80,7 @@ export interface ChatTurnActions {
 
 /** What people do with conversations and their composers. */
 export interface ConversationActions {
-  /** Answers the key of the thread that is now active. */
+  /** Returns the key of the thread that is now active. */
   startNewChat(options?: NewChatOptions): ChatThreadKey
   /** Takes a conversation's id, or the key of a thread that the deployment does not know yet. */
   openChatConversation(id: string): Promise<void>

@@ -9,8 +9,8 @@ interface ClickPorts extends Pick<WorkspacePorts, 'connection'> {
 }
 
 /**
- * Opens the conversation of a notice that somebody clicked. Answers what does so for a click that came
- * before its person was signed in.
+ * Opens the conversation of a notice that somebody clicked. Returns a function that does so for a click
+ * that came before its person was signed in.
  */
 export function followCompletionClicks({
   bridge,

@@ -17,7 +17,7 @@ export interface CompactionActions {
 }
 
 export interface QuickActionActions {
-  /** Reads on until the suggestions below the newest answer on screen are there. Answers what ends that. */
+  /** Reads until the newest answer on screen has its suggestions. Returns a function that ends this. */
   awaitQuickActions(): () => void
 }
 

@@ -67,7 +67,7 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     port.ended()
   }
 
-  /** Answers what is to be followed next. */
+  /** Returns what is to be followed next. */
   async function run(
     start: TurnStart,
     replaced: AbortSignal,

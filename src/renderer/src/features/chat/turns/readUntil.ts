@@ -14,7 +14,7 @@ export const laterMs = (attempt: number): number =>
   backoff(attempt + 1, { baseMs: 1000, maxExponent: 4, ceilingMs: 15_000 })
 
 /**
- * Reads a conversation until it is as wanted, however long the deployment is away. Answers null when
+ * Reads a conversation until it is as wanted, however long the deployment is away. Returns null when
  * there is none, or none any more.
  */
 export async function readUntil(

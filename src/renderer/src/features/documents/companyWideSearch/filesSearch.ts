@@ -83,7 +83,7 @@ const storedPreference = (scopeKey: string) => ({
   enabled: localValues.readText(keyOf(scopeKey)) === 'true',
 })
 
-/** Removes what people preferred on a deployment that leaves the roster. Answers what ends that. */
+/** Removes what people preferred on a deployment that leaves the roster. Returns a function that ends this. */
 const forgetWithDeployments = (roster: InstanceRoster): (() => void) =>
   roster.store.subscribe(({ instances }, before) => {
     const kept = new Set(instances.map(({ id }) => id))

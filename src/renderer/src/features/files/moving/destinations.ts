@@ -48,7 +48,7 @@ function createCollection(spaces: readonly DestinationSpace[]) {
   return {
     isFull: () => found.size >= MAX_INDEXED_DIRECTORIES,
     list: () => [...found.values()],
-    /** Answers those that are new. */
+    /** Returns those that are new. */
     add(folders: readonly DestinationDirectory[]): string[] {
       const added = folders.filter(({ path }) => !found.has(path))
       for (const folder of added) found.set(folder.path, folder)

@@ -28,7 +28,7 @@ function requestReplay(step: TurnStep): void {
 
 /**
  * Asks for a replay after an event that did not fit, unless one is on its way already.
- * Answers false when replays have changed nothing, so that the same refusal cannot go round for ever.
+ * Returns false when replays have changed nothing, so that the same refusal cannot go round for ever.
  */
 export function replayHelps(step: TurnStep): boolean {
   const { turn, now } = step

@@ -147,7 +147,7 @@ export function createAccessApi(transport: LoomwellTransport) {
       ),
     getDraft: async (draftId: string) =>
       admit(await request('GET /access/drafts/{draftId}', { draftId }), isAccessDraft),
-    /** Answers the draft as it is then: it may have been carried out before. */
+    /** Returns the draft as it is then: it may have been carried out before. */
     discardDraft: async (draftId: string) =>
       admit(await request('DELETE /access/drafts/{draftId}', { draftId }), isAccessDraft),
     /** Carries the draft out once, however often it is sent with the same key. */

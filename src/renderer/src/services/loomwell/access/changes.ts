@@ -63,7 +63,7 @@ export function subscribeToAccessChanges(
     ).close
   }
 
-  /** Answers whether the revision is newer than the last one. */
+  /** Returns whether the revision is newer than the last one. */
   function advance(candidate: unknown): boolean {
     if (!isRevision(candidate) || (known !== null && candidate <= known)) return false
     known = candidate

@@ -84,7 +84,7 @@ export function createAgentCatalogClient(transport: LoomwellTransport) {
       admit(await ask('draft_validate', { selector }), isValidated),
     commitAgentDraft: async (selector: string, body: DraftCommit & { builder_chat_id: string }) =>
       admit(await ask('draft_commit', { selector, body }), hasItem).item,
-    /** Answers the agent when the deployment still has it. */
+    /** Returns the agent when the deployment still has it. */
     discardAgentDraft: async (selector: string, body: { expected_draft_version: number }) =>
       admit((await ask('draft_discard', { selector, body })) ?? {}, isDiscarded).item ?? null,
 
@@ -93,7 +93,7 @@ export function createAgentCatalogClient(transport: LoomwellTransport) {
     getAgentCommitGroup: async (groupId: string) =>
       admit(await ask('commit_group_get', { groupId }), isCommitGroup),
 
-    /** Answers a draft with the content that the agent came with. */
+    /** Returns a draft with the content that the agent came with. */
     resetAgentToSeed: async (
       selector: string,
       body: ExpectedAgent & { expected_draft_version?: number },

@@ -8,7 +8,7 @@ export type { ChatEventListener, ConversationChatEvent } from './roomChat'
 
 /** The live events of a session's conversations and agent runs. */
 export interface ConversationEvents {
-  /** What happens to a conversation beside its turns. Answers what ends the subscription. */
+  /** What happens to a conversation beside its turns. Returns a function that ends the subscription. */
   subscribeToConversationChatEvents(conversationId: string, listener: ChatEventListener): () => void
   openAgentRunStream(options: AgentRunStreamOptions): AgentRunStreamHandle
 }

@@ -28,7 +28,7 @@ export type RunListener = Omit<AgentRunStreamOptions, 'mode' | 'conversationId'>
 export interface RoomRuns {
   readonly listeners: ReadonlySet<RunListener>
   getCursors(): RunCursors
-  /** Answers what makes the listener leave, and whether it was still there. */
+  /** Returns a function that removes the listener, and returns whether it was still there. */
   join(listener: RunListener): () => boolean
   /** The subscription for a new connection; null while nobody follows runs. */
   request(): AgentRunSubscribe | null

@@ -57,7 +57,7 @@ export interface KnowledgeClient {
   /** The folder's entries; those of the personal raw folder unless another is named. */
   getKnowledgeTree(path?: string, options?: TreeOptions): Promise<KnowledgeTreeEntry[]>
 
-  /** Answers where the deployment made it, which need not be parent and name put together. */
+  /** Returns where the deployment made it, which need not be parent and name put together. */
   createFolderPath(parentPath: string, name: string): Promise<string>
   /** The destination is the folder to move into. */
   movePath(

@@ -62,7 +62,7 @@ export interface LoomwellTransport {
     webInvoke: () => Promise<unknown>,
     signal?: AbortSignal,
   ): Promise<unknown>
-  /** Asks the deployment itself, on the desktop too. Answers undefined for a blank body. */
+  /** Asks the deployment itself, on the desktop too. Returns undefined for a blank body. */
   fetchLoomwellJson(path: string, options?: JsonOptions): Promise<unknown>
   fetchLoomwellForm(path: string, body: FormData, options?: FormOptions): Promise<unknown>
   /** Reads a file from a whole address. Only the session's own deployment sees the token. */

@@ -74,7 +74,7 @@ export const createWorkflowWorkspaceApi = (
     return admit(await fetchLoomwellJson(path, { signal }), isWorkflowReview)
   },
 
-  /** Answers the step that waits, once for each key. */
+  /** Returns the step that waits, once for each key. */
   async respondReview(runId: string, jsonBody: WorkflowReviewResponse): Promise<void> {
     const path = `/workflow-runs/${encodeSegment(runId)}/review-response?protocol=${protocol}`
     await fetchLoomwellJson(path, { method: 'POST', jsonBody })

@@ -11,7 +11,7 @@ export function openChatWindow(
 }
 
 /**
- * Opens a conversation in a window of its own when a click asks for one. Answers whether it did: if not,
+ * Opens a conversation in a window of its own when a click asks for one. Returns whether it did: if not,
  * the click keeps its usual meaning. Chats that the deployment does not know have no window.
  */
 export function openChatWindowOnModifierClick(
