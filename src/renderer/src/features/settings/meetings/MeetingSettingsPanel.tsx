@@ -87,9 +87,7 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         key={settings ? 'read' : 'unread'}
         days={settings?.audioRetentionDays ?? 30}
         disabled={isOff || !isKeepingAudio}
-        onSave={(audioRetentionDays) =>
-          void meetings.save({ audioRetentionDays }, 'Could not save audio retention. Try again.')
-        }
+        onSave={(audioRetentionDays) => meetings.save({ audioRetentionDays })}
       />
       {isSystemAudioBlocked && <SystemAudioWarning bridge={bridge} meetings={meetings} />}
       <SettingsNotice notice={notice} />

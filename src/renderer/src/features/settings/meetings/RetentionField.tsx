@@ -6,7 +6,8 @@ import { SettingRow } from '../frame/SettingRow'
 interface RetentionFieldProps {
   days: number
   disabled: boolean
-  onSave(days: number): void
+  /** Answers whether it could be saved. */
+  onSave(days: number): Promise<boolean>
 }
 
 /** Digits alone: no sign, fraction or exponent. */
@@ -21,11 +22,12 @@ export function RetentionField({ days, disabled, onSave }: RetentionFieldProps) 
   const [error, setError] = useState('')
   const isUnchanged = parseDays(text) === days
 
-  function save(event: FormEvent) {
+  async function save(event: FormEvent) {
     event.preventDefault()
     const wanted = parseDays(text)
     if (wanted === null) return setError('Enter a positive whole number of days.')
-    if (!isUnchanged) onSave(wanted)
+    if (isUnchanged || (await onSave(wanted))) return
+    setError('Could not save audio retention. Try again.')
   }
 
   return (
@@ -40,7 +42,7 @@ export function RetentionField({ days, disabled, onSave }: RetentionFieldProps) 
         </>
       }
     >
-      <form className="retention-form" noValidate onSubmit={save}>
+      <form className="retention-form" noValidate onSubmit={(event) => void save(event)}>
         <input
           id={id}
           className="text-input text-input--md"

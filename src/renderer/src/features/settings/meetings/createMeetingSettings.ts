@@ -20,7 +20,7 @@ export interface MeetingSettingsController {
   /** Reads the settings and follows recordings; answers what ends that. */
   follow(): () => void
   /** Shows the change at once, and takes it back if it cannot be kept. Returns whether it was. */
-  save(changes: Partial<MeetingSettings>, failed?: string): Promise<boolean>
+  save(changes: Partial<MeetingSettings>): Promise<boolean>
   /** Runs something that may fail, and says so at the foot of the page. */
   attempt(run: () => Promise<unknown>, failed: string): Promise<boolean>
   dismissWarning(): void
@@ -71,12 +71,15 @@ export function createMeetingSettings(
       })
     },
 
-    async save(changes, failed = 'Could not save the meeting settings. Try again.') {
+    async save(changes) {
       const { settings } = getState()
       if (!settings) return false
       setState({ settings: { ...settings, ...changes } })
       if (changes.detectionEnabled !== undefined) setState({ isSystemAudioBlocked: false })
-      const isKept = await attempt(() => meetings.setSettings(changes), failed)
+      const isKept = await attempt(
+        () => meetings.setSettings(changes),
+        'Could not save the meeting settings. Try again.',
+      )
       if (isKept) page.dispatchEvent(new Event(MEETING_SETTINGS_CHANGED))
       else setState({ settings })
       return isKept
