@@ -2,7 +2,7 @@ import type { AudioChannel, LoomwellBridge } from '@shared/bridge'
 import { Pause, Play } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { recordingAudioUrl } from './audioAddress'
+import { forgetAudioServer, recordingAudioUrl } from './audioAddress'
 import { formatTime, playerDuration } from './playerTimes'
 import './RecordingAudioPlayer.css'
 
@@ -79,7 +79,10 @@ export function RecordingAudioPlayer({
           readDuration()
         }}
         onTimeUpdate={({ currentTarget }) => setTime(currentTarget.currentTime)}
-        onError={() => setHasFailed(true)}
+        onError={() => {
+          forgetAudioServer(meetings)
+          setHasFailed(true)
+        }}
       />
       <IconButton
         variant="borderless"

@@ -4,7 +4,10 @@ type AudioBridge = Pick<LoomwellBridge['meetings'], 'getAudioServer'>
 
 const servers = new WeakMap<AudioBridge, Promise<RecordingServerInfo>>()
 
-/** The server stays the same as long as the program runs. One that did not answer is asked again. */
+/** The next player asks anew: a server that failed has come back at another address. */
+export const forgetAudioServer = (meetings: AudioBridge) => void servers.delete(meetings)
+
+/** The server stays the same as long as it works. One that did not answer is asked again. */
 function audioServer(meetings: AudioBridge): Promise<RecordingServerInfo> {
   const known = servers.get(meetings)
   if (known) return known
