@@ -17,7 +17,13 @@ beforeEach(async () => {
   host.machine.workArea = { x: 0, y: 30, width: 1000, height: 700 }
   clock = createTestClock()
   const diagnostics = { overlaySent: nothing, overlayReceived: nothing }
-  bar = createMeetingBar({ host, clock, diagnostics, onRecordRequested: nothing })
+  bar = createMeetingBar({
+    host,
+    clock,
+    diagnostics,
+    onRecordRequested: nothing,
+    onRecordingOpened: nothing,
+  })
   bar.show({ mode: 'prompt' })
   await clock.advance(0)
   const [made] = host.windows.overlays

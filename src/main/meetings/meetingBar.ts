@@ -40,6 +40,7 @@ export interface MeetingBarDeps {
   diagnostics: Pick<RecordingDiagnostics, 'overlaySent' | 'overlayReceived'>
   /** For desktops without a place for the bar. */
   onRecordRequested(): void
+  onRecordingOpened(recordingId: string): void
 }
 
 const PAGE_LISTENS: BridgeNoteChannel = 'app:renderer-ready'
@@ -118,12 +119,16 @@ export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
       })
     }
     const texts: Partial<Record<ShownState['mode'], [title: string, body: string]>> = {
-      recording: ['Recording the meeting', 'Stop it on the Recordings page.'],
+      recording: ['Recording the meeting', 'Click here to go where you can stop it.'],
+      ready: ['Recording ready', 'Click here to read its summary.'],
       'mic-start-failed': ['Microphone didn’t start', 'The meeting is not recorded.'],
       'permission-needed': ['System audio permission needed', 'The meeting is not recorded.'],
     }
     const [title, body] = texts[shown.mode] ?? []
-    return title && body ? host.notifications.show({ title, body, silent: true }) : () => {}
+    if (!title || !body) return () => {}
+    const onClick =
+      'recordingId' in shown ? () => deps.onRecordingOpened(shown.recordingId) : undefined
+    return host.notifications.show({ title, body, silent: true, onClick })
   }
 
   function show(next: MeetingOverlayState) {

@@ -52,6 +52,7 @@ export function createMeetings(deps: MeetingsDeps): Meetings {
       recorder
         .start(true)
         .catch((error) => console.error('[meetingRecorder] cannot record', error)),
+    onRecordingOpened: openMeetingSummary,
   })
   const shared = { folders, jobs, settings, summaries, engine, clock, power, pushState, onChanged }
   const recorder = createRecorder({
@@ -89,9 +90,11 @@ export function createMeetings(deps: MeetingsDeps): Meetings {
   const audioServer = createAudioServer(folders)
   dictation.onDictationSessionEnded(recorder.ignoreDictation)
 
+  let hasPrimedSystemAudio = false
   /** On macOS a person is asked once before a program may hear what the computer plays. */
   function primeSystemAudio() {
-    if (host.platform !== 'darwin') return
+    if (host.platform !== 'darwin' || hasPrimedSystemAudio) return
+    hasPrimedSystemAudio = true
     engine
       .sendRequest('prime-system-audio-permission')
       .catch((error) => console.warn('[meetingRecorder] system audio was not asked for', error))
