@@ -66,7 +66,7 @@ export function createMeetingPrompt(deps: MeetingPromptDeps): MeetingPrompt {
         engine
           .sendRequest('preload-meeting')
           .catch((error) => console.warn('[meetingRecorder] the model is not ready', error))
-        if (!deps.isFree() || deps.isDictating()) return
+        if (isAsking || !deps.isFree() || deps.isDictating()) return
         isAsking = true
         bar.show({ mode: 'prompt', app })
       } else if (users.size === 0 && (isAsking || onMeetingEnded)) {
