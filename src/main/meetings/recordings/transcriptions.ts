@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { HostPower } from '@loomwell/desktop-host'
 import type { RecordingMetadata, RecordingStateEvent } from '@shared/bridge'
-import { exactly, flag, wholeNumber } from '@shared/json/checks'
+import { flag, having, wholeNumber } from '@shared/json/checks'
 import { LONGEST_IMPORT_MS } from '@shared/speechProtocol'
 import type { Clock } from '@shared/time/clock'
 import type { SpeechEngine } from '../../speech'
@@ -16,7 +16,7 @@ import { titleOfFile } from './title'
 import { messageOf, wordFailure } from './words'
 
 const isMediaDuration = wholeNumber(1, LONGEST_IMPORT_MS)
-const isImported = exactly({ durationMs: isMediaDuration, transcriptEmpty: flag })
+const isImported = having({ durationMs: isMediaDuration, transcriptEmpty: flag })
 
 export interface TranscriptionDeps {
   folders: RecordingFolders
