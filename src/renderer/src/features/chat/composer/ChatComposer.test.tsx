@@ -193,13 +193,14 @@ it.each([
   expect(bridge.speech.cancel).toHaveBeenCalledTimes(cancelled)
 })
 
-it('never leaves a microphone recording without its button', async () => {
+it('never leaves a microphone recording without its button, and keeps what was said', async () => {
   const bridge = desktop()
-  const { unmount } = await compose({ bridge })
+  bridge.speech.stopRecording.mockResolvedValue({ text: 'The plug passes.' })
+  const { drafts, unmount } = await compose({ bridge })
   fireEvent.click(await screen.findByRole('button', { name: 'Start dictation' }))
   await screen.findByRole('button', { name: 'Stop recording' })
   unmount()
-  expect(bridge.speech.cancel).toHaveBeenCalledOnce()
+  await vi.waitFor(() => expect(drafts.get('first')).toBe('The plug passes.'))
 })
 
 const connection: LocalBridgeConnectionStatus = {

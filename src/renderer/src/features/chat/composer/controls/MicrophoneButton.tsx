@@ -66,10 +66,11 @@ export function MicrophoneButton({
     }
   }, [dictation])
 
-  // A microphone that records must never be left without its button.
+  // A microphone that records must never be left without its button. What was said until then is kept.
   useEffect(
     () => () => {
-      if (own.current) void dictation.cancel().catch(() => undefined)
+      const end = own.current === 'recording' ? dictation.stop : dictation.cancel
+      if (own.current) void end().catch(() => dictation.cancel().catch(() => undefined))
       own.current = null
     },
     [dictation],
