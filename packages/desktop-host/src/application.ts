@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { HostApp } from './host'
 import { createListeners } from './listeners'
 import type { PlatformParts } from './platform'
@@ -25,6 +26,8 @@ export interface Application extends HostApp {
 
 /** A part that never finishes must not keep the ended program in the way of its next start. */
 const SHUTDOWN_LIMIT_MS = 15_000
+/** Nor must a window that hangs cost the parts their own end. */
+const WINDOWS_LIMIT_MS = 5_000
 const END_SIGNALS = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const
 
 function applicationData(): string {
@@ -56,7 +59,7 @@ export function createApplication(options: ApplicationOptions): Application {
 
   async function end(): Promise<void> {
     const limit = setTimeout(() => exit(1), SHUTDOWN_LIMIT_MS)
-    await options.closeWindows()
+    await Promise.race([options.closeWindows(), sleep(WINDOWS_LIMIT_MS)])
     for (const { run } of shutdown) {
       try {
         await run()

@@ -20,12 +20,10 @@ export function createOverlayPage(
   return {
     open() {
       if (overlay) return
-      const opened = windows.createOverlay(options)
-      overlay = opened
-      opened.loadPage(path).catch((error) => {
-        // Whoever closes it early does not miss it.
-        if (current() === opened) console.warn(`[overlay] ${path} cannot be shown`, error)
-      })
+      overlay = windows.createOverlay(options)
+      overlay
+        .loadPage(path)
+        .catch((error) => console.warn(`[overlay] ${path} cannot be shown`, error))
     },
     current,
     canShow: async () => (await current()?.isSupported()) ?? false,

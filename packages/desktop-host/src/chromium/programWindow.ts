@@ -131,6 +131,8 @@ export class ProgramWindow extends ChromiumWindow {
     try {
       await navigate(window.page, this.url)
     } catch (error) {
+      // Whoever closes a window early does not miss its page.
+      if (this.isClosing) return
       this.events.loadFailed.emit(error instanceof Error ? error.message : String(error))
       throw error
     }

@@ -52,7 +52,7 @@ export abstract class ChromiumWindow implements HostWindow {
   private reported: WindowSize
   private minimum: WindowSize
   private settling: NodeJS.Timeout | undefined
-  private isClosing = false
+  protected isClosing = false
   private readonly mayComeBack = createRecovery()
 
   constructor(
