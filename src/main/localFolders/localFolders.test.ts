@@ -300,6 +300,22 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
     expect(deployment.data.localConnections.get(conversationId)?.active).toBe(false)
   })
 
+  it('shows a folder of an earlier run as no longer connected, and asks for it only now and then', async () => {
+    const { connection } = await connect()
+    await killAndLaunch()
+    const looks = () => requests('connection').filter(({ method }) => method === 'GET')
+    for (let message = 0; message < 3; message++) {
+      expect(await folders.statusForRenderer(conversationId)).toMatchObject({
+        id: connection?.id,
+        active: false,
+      })
+    }
+    expect(looks()).toHaveLength(1)
+    await client.clock.advance(15_000)
+    await folders.statusForRenderer(conversationId)
+    expect(looks()).toHaveLength(2)
+  })
+
   it('does not show a folder as connected that the clock of this computer keeps closed', async () => {
     vi.spyOn(client.clock, 'now').mockReturnValue(Date.now() + 3_600_000)
     const { connection, error } = await connect()

@@ -46,6 +46,8 @@ export function createFolderConnections(
   const connections = new Map<string, Kept>()
   /** Whose past connection is not shown any more, because the person removed the folder. */
   const removed = new Set<string>()
+  /** What deployments said lately of connections that agents cannot use: every message asks before it is sent. */
+  const past = new Map<string, { since: number; status: ReturnType<Leases['read']> }>()
   const keyOf = ({ baseUrl, userId }: FolderOwner, conversationId: string) =>
     JSON.stringify([baseUrl, userId, conversationId])
 
@@ -57,6 +59,16 @@ export function createFolderConnections(
   function find(conversationId: string) {
     const known = connections.get(conversationId)
     return known && isUsable(known) ? known : null
+  }
+
+  function readPast(owner: FolderOwner, conversationId: string) {
+    const key = keyOf(owner, conversationId)
+    const since = clock.monotonic()
+    const known = past.get(key)
+    if (known && since - known.since < HEARTBEAT_MS) return known.status
+    const status = leases.read(owner, conversationId).catch(() => undefined)
+    past.set(key, { since, status })
+    return status
   }
 
   function forget(connection: Kept) {
@@ -119,6 +131,7 @@ export function createFolderConnections(
       const stopRenewing = every(clock, HEARTBEAT_MS, () => void renew(connection))
       connections.set(conversationId, connection)
       removed.delete(keyOf(owner, conversationId))
+      past.delete(keyOf(owner, conversationId))
     },
     forgetUnusable(conversationId) {
       const known = connections.get(conversationId)
@@ -131,7 +144,7 @@ export function createFolderConnections(
       const owner = owners.current()
       const isHidden = () => !owner || removed.has(keyOf(owner, conversationId))
       if (!owner || isHidden()) return null
-      const status = await leases.read(owner, conversationId).catch(() => undefined)
+      const status = await readPast(owner, conversationId)
       if (status?.conversation_id !== conversationId || isHidden()) return null
       return owners.isCurrent(owner) ? { ...status, active: false } : null
     },
