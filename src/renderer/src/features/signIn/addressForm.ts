@@ -4,7 +4,7 @@ import { normalizeDeploymentBaseUrl } from '@shared/loomwellProtocol'
 import type { AuthContext } from './authContext'
 import { formatAuthUiError, formatDeploymentConnectionError } from './authErrors'
 import type { AuthSessionController } from './authSessionTypes'
-import type { Deployments } from './deployments'
+import type { Deployments } from './deployments/deployments'
 
 interface AddressForm extends Pick<
   AuthSessionController,

@@ -2,7 +2,7 @@ import type { LoomwellBridge } from '@shared/bridge'
 import type { PagePlatform } from '@renderer/services/session/platform'
 import type { AuthSessionOptions } from './authSessionTypes'
 import type { AuthStore } from './authState'
-import type { LastDeployment } from './lastDeployment'
+import type { LastDeployment } from './deployments/lastDeployment'
 import type { RegistrationChallenges } from './registrationChallenge'
 
 /** What signing in asks of the program. */

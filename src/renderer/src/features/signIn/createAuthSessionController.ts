@@ -8,17 +8,17 @@ import { createAddressForm } from './addressForm'
 import type { AuthContext, AuthPlatform } from './authContext'
 import type { AuthSessionController, AuthSessionOptions, MicrosoftSignIn } from './authSessionTypes'
 import { createAuthStore, type AuthState } from './authState'
-import type { Deployments } from './deployments'
-import { createEntrance } from './entrance'
-import { createFocus } from './focusedDeployment'
-import { createLastDeployment } from './lastDeployment'
+import { createCurrentSession } from './deployments/currentSession'
+import type { Deployments } from './deployments/deployments'
+import { createLastDeployment } from './deployments/lastDeployment'
+import { createRosterDeployments } from './deployments/rosterDeployments'
+import { createShownDeployments } from './deployments/shownDeployment'
+import { createWebDeployments } from './deployments/webDeployments'
 import type { OpenPopup } from './providerSignIn'
 import { createRegistrationActions } from './registrationActions'
 import { createRegistrationChallenges } from './registrationChallenge'
-import { createRosterDeployments } from './rosterDeployments'
-import { createSessionInForce } from './sessionInForce'
 import { createSignInActions } from './signInActions'
-import { createWebDeployments } from './webDeployments'
+import { createSignInFlow } from './signInFlow'
 
 export interface AuthSessionDeps {
   platform: AuthPlatform
@@ -62,12 +62,12 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
     notify,
     log,
   }
-  const focus = createFocus(context)
-  const session = createSessionInForce(context, () => deployments.renewSignIn())
+  const shown = createShownDeployments(context)
+  const session = createCurrentSession(context, () => deployments.renewSignIn())
   const deployments: Deployments = platform.bridge
-    ? createRosterDeployments(context, platform.bridge, focus, session)
-    : createWebDeployments(context, storedSignIn(deps.localValues), focus, session)
-  const entrance = createEntrance(context, deployments, focus)
+    ? createRosterDeployments(context, platform.bridge, shown, session)
+    : createWebDeployments(context, storedSignIn(deps.localValues), shown, session)
+  const flow = createSignInFlow(context, deployments, shown)
   const addressForm = createAddressForm(context, deployments)
 
   const set =
@@ -76,7 +76,7 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
       store.setState({ [name]: value })
 
   const requireDeployment = () => {
-    const deployment = focus.current()
+    const deployment = shown.current()
     if (!deployment) throw new Error('No Deployment is connected.')
     return deployment
   }
@@ -95,7 +95,7 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
         addressForm.stopTrying()
         stopDeployments()
         session.show(null)
-        focus.turnAway()
+        shown.clear()
       }
     },
 
@@ -108,7 +108,7 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
     cancelAddDeployment: () => void deployments.cancelAddDeployment(),
     switchSavedDeployment: (instanceId) => void deployments.switchSavedDeployment(instanceId),
 
-    ...createSignInActions(context, entrance, deps.openPopup),
+    ...createSignInActions(context, flow, deps.openPopup),
     setLoginEmail: set('loginEmail'),
     setLoginPassword: set('loginPassword'),
     setLoginError: set('loginError'),
@@ -116,7 +116,7 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
     confirmPasswordReset: async (token, newPassword) =>
       authClient().confirmPasswordReset(token, newPassword),
 
-    ...createRegistrationActions(context, entrance),
+    ...createRegistrationActions(context, flow),
     setRegisterEmail: set('registerEmail'),
     setRegisterPassword: set('registerPassword'),
     setRegisterFullName: set('registerFullName'),
@@ -124,7 +124,7 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
     setRegisterError: set('registerError'),
 
     setCurrentUser: set('currentUser'),
-    setAuthSession: async (response) => entrance.enter(response, requireDeployment()),
+    setAuthSession: async (response) => flow.enter(response, requireDeployment()),
     clearAuthSession: async () => deployments.signOut(requireDeployment()),
     async logout() {
       const deployment = requireDeployment()

@@ -3,7 +3,7 @@ import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import type { AuthContext } from './authContext'
 import type { AuthSessionController } from './authSessionTypes'
 import { derivedValues } from './authState'
-import type { Entrance } from './entrance'
+import type { SignInFlow } from './signInFlow'
 
 type RegistrationActions = Pick<
   AuthSessionController,
@@ -22,7 +22,7 @@ const isWholeCode = (code: string) => /^\d{6}$/.test(code)
 /** Opening an account, with a code from an e-mail where the deployment wants one. */
 export function createRegistrationActions(
   { store, host, challenges }: AuthContext,
-  { request, enter, goOn }: Entrance,
+  { request, enter, finish }: SignInFlow,
 ): RegistrationActions {
   function newAccount() {
     const state = store.getState()
@@ -63,7 +63,7 @@ export function createRegistrationActions(
             const registrationChallenge = answer.challenge_token
             return store.setState({ registrationChallenge, registerPassword: '' })
           }
-          if (await enter(answer, deployment)) return goOn('register')
+          if (await enter(answer, deployment)) return finish('register')
           store.setState({
             registerError:
               'Registration succeeded but tokens were not persisted in client storage.',
@@ -96,7 +96,7 @@ export function createRegistrationActions(
       await request(
         async (client, deployment) => {
           const response = await client.authRegisterVerify(challenge, code)
-          if (await enter(response, deployment)) return goOn('register')
+          if (await enter(response, deployment)) return finish('register')
           askToSignIn(
             registerEmail,
             'Email verified, but the session could not be saved. Sign in to continue.',
@@ -137,7 +137,7 @@ export function createRegistrationActions(
           const response = await client.authRegisterRecover({ ...account, code })
           if (await enter(response, deployment)) {
             store.setState({ registerError: '' })
-            return goOn('register')
+            return finish('register')
           }
           askToSignIn(
             account.email,

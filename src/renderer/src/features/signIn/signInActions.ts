@@ -10,8 +10,8 @@ import type { AuthContext } from './authContext'
 import { formatAuthUiError, SignInError } from './authErrors'
 import type { AuthSessionController, MicrosoftSignIn } from './authSessionTypes'
 import { derivedValues } from './authState'
-import type { Entrance, SignInMode } from './entrance'
 import { signInWithPopup, type OpenPopup } from './providerSignIn'
+import type { SignInFlow, SignInMode } from './signInFlow'
 
 type SignInActions = Pick<
   AuthSessionController,
@@ -28,7 +28,7 @@ type SignInActions = Pick<
 /** Signing in by e-mail and password, or with an account elsewhere. */
 export function createSignInActions(
   { store, host, platform }: AuthContext,
-  { request, enter, goOn }: Entrance,
+  { request, enter, finish }: SignInFlow,
   openPopup: OpenPopup,
 ): SignInActions {
   const nextBrowserSignIn = latest()
@@ -62,7 +62,7 @@ export function createSignInActions(
         const response = await (platform.bridge
           ? signInWithBrowser(provider, transport, inviteKey)
           : signInWithPopup(provider, inviteKey, { transport, openPopup, clock: platform.clock }))
-        if (await enter(response, deployment)) return goOn(mode)
+        if (await enter(response, deployment)) return finish(mode)
         const action = isLogin ? 'Login' : 'Registration'
         showError(`${action} succeeded but tokens were not persisted in client storage.`)
       },
@@ -110,7 +110,7 @@ export function createSignInActions(
         async (client, deployment) => {
           // Blanks around a password belong to it: it was registered as typed.
           const response = await client.authLogin(email, loginPassword)
-          if (await enter(response, deployment)) return goOn('login')
+          if (await enter(response, deployment)) return finish('login')
           const loginError = 'Login succeeded but tokens were not persisted in client storage.'
           store.setState({ loginError })
         },

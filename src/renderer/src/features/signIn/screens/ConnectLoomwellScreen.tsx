@@ -7,7 +7,7 @@ import { DeploymentAddressField } from '@renderer/kit/controls/DeploymentAddress
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { LoadingLabel } from '@renderer/kit/controls/LoadingLabel'
 import { DEFAULT_BRANDING } from '@renderer/services/session/branding'
-import { originOf } from '../rosterRunner'
+import { originOf } from '../deployments/rosterRunner'
 import { AuthDivider } from './AuthDivider'
 import { AuthScreen } from './AuthScreen'
 import './ConnectLoomwellScreen.css'

@@ -1,7 +1,7 @@
 import type { PublicInstance, PublicRoster } from '@shared/bridge'
 import type { CurrentUser } from '@renderer/services/session/authRecords'
 import { identityToCurrentUser } from '@renderer/services/session/parseCurrentUser'
-import type { AuthScreenStep } from './authSessionTypes'
+import type { AuthScreenStep } from '../authSessionTypes'
 
 /** Why the window shows something else than the roster says. */
 export type Detour =

@@ -8,7 +8,7 @@ import {
   subscribeToKnowledgeEvents,
 } from '@renderer/services/loomwell/workspaceEvents'
 import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
-import type { AuthContext } from './authContext'
+import type { AuthContext } from '../authContext'
 
 /** Passes on what the main process hears from the deployment that the window shows. */
 export function onEventFrame(

@@ -1,5 +1,5 @@
 import type { AuthResponse } from '@renderer/services/session/authRecords'
-import type { FocusedDeployment } from './focusedDeployment'
+import type { ShownDeployment } from './shownDeployment'
 
 /** How the window comes to a deployment and to a session there: by the roster, or on the web by itself. */
 export interface Deployments {
@@ -12,8 +12,8 @@ export interface Deployments {
   /** The person waits no longer for a saved session. */
   stopWaiting(): void
   /** Resolves when the session is in force. Returns false when the browser refuses to keep it. */
-  signIn(response: AuthResponse, deployment: FocusedDeployment): Promise<boolean>
-  signOut(deployment: FocusedDeployment): Promise<void>
+  signIn(response: AuthResponse, deployment: ShownDeployment): Promise<boolean>
+  signOut(deployment: ShownDeployment): Promise<void>
   /** Gets the session another token at once, or ends it when the deployment has. Does not fail. */
   renewSignIn(): Promise<void>
 

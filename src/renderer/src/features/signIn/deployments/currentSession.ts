@@ -1,23 +1,23 @@
 import type { Session } from '@shared/session'
 import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
-import type { AuthContext } from './authContext'
+import type { AuthContext } from '../authContext'
 import type { SignedIn } from './rosterBinding'
 import { followChats, followWorkspace } from './sessionStreams'
 
-export interface SignInInForce extends SignedIn {
+export interface CurrentSignIn extends SignedIn {
   apiBase: string
 }
 
 /** Who is signed in to the deployment that the window shows, with the streams that run for them. */
-export interface SessionInForce {
+export interface CurrentSession {
   /** The same person on the same deployment goes on with the new token; anything else is a new session. */
-  show(signIn: SignInInForce | null): void
+  show(signIn: CurrentSignIn | null): void
 }
 
-export function createSessionInForce(
+export function createCurrentSession(
   context: AuthContext,
   renewSignIn: () => Promise<void>,
-): SessionInForce {
+): CurrentSession {
   const { store, host, log } = context
   let running: RunningSession | null = null
 
@@ -47,7 +47,7 @@ export function createSessionInForce(
   }
 }
 
-const isSame = (session: Session, { instanceId, apiBase, user }: SignInInForce) =>
+const isSame = (session: Session, { instanceId, apiBase, user }: CurrentSignIn) =>
   session.instanceId === instanceId && session.apiBase === apiBase && session.userId === user.id
 
 interface RunningSession {
@@ -58,7 +58,7 @@ interface RunningSession {
 
 function beginSession(
   context: AuthContext,
-  signIn: SignInInForce,
+  signIn: CurrentSignIn,
   renewSignIn: () => Promise<void>,
 ): RunningSession {
   const { instanceId, apiBase, user } = signIn

@@ -1,11 +1,11 @@
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { untilAborted } from '@shared/async/untilAborted'
 import { until } from '@renderer/kit/lib/until'
-import type { AuthBridge, AuthContext } from './authContext'
+import type { AuthBridge, AuthContext } from '../authContext'
 import type { Deployments } from './deployments'
-import type { FocusedDeployment } from './focusedDeployment'
 import { activeInstance } from './rosterBinding'
 import type { RosterRunner } from './rosterRunner'
+import type { ShownDeployment } from './shownDeployment'
 
 /** Keychains may ask people for a password; nobody waits here for longer. */
 const SECURE_STORAGE_TIMEOUT_MS = 3000
@@ -18,7 +18,7 @@ export function createRosterSignIn(
   bridge: Pick<AuthBridge, 'invoke'>,
   runner: RosterRunner,
 ): Pick<Deployments, 'signIn' | 'signOut'> {
-  async function handOver(refreshToken: string, deployment: FocusedDeployment) {
+  async function handOver(refreshToken: string, deployment: ShownDeployment) {
     try {
       const { transport, instanceId } = deployment
       await transport.runCommand('loomwell_auth_store_refresh_token', { refreshToken, instanceId })

@@ -8,10 +8,10 @@ import {
   createLoomwellTransport,
   type LoomwellTransport,
 } from '@renderer/services/loomwell/transport'
-import type { AuthContext } from './authContext'
+import type { AuthContext } from '../authContext'
 
 /** The deployment that the window shows, for people who have not signed in yet. */
-export interface FocusedDeployment {
+export interface ShownDeployment {
   readonly origin: string
   /** Null on the web. */
   readonly instanceId: string | null
@@ -22,14 +22,14 @@ export interface FocusedDeployment {
   readonly configRead: Promise<void>
 }
 
-export interface Focus {
-  current(): FocusedDeployment | null
+export interface ShownDeployments {
+  current(): ShownDeployment | null
   /** Reads what the deployment offers, unless the window shows it already. */
-  turnTo(origin: string, instanceId: string | null): FocusedDeployment
-  turnAway(): void
+  select(origin: string, instanceId: string | null): ShownDeployment
+  clear(): void
 }
 
-/** What holds until a deployment has spoken. Passwords typed for another are nothing for it. */
+/** What holds until a deployment has spoken. A password typed for another deployment is cleared. */
 const untouched = {
   loginPassword: '',
   loginError: '',
@@ -41,9 +41,13 @@ const untouched = {
   registrationVerificationNotice: '',
 }
 
-export function createFocus({ store, platform, challenges }: AuthContext): Focus {
+export function createShownDeployments({
+  store,
+  platform,
+  challenges,
+}: AuthContext): ShownDeployments {
   const nextSignal = latest()
-  let current: FocusedDeployment | null = null
+  let current: ShownDeployment | null = null
   let isConfigMissing = false
 
   async function readConfig(transport: LoomwellTransport, signal: AbortSignal) {
@@ -66,14 +70,14 @@ export function createFocus({ store, platform, challenges }: AuthContext): Focus
   }
 
   /** A deployment that did not answer may do so by now. */
-  function readMissingConfig({ transport, origin, signal }: FocusedDeployment) {
+  function readMissingConfig({ transport, origin, signal }: ShownDeployment) {
     platform.brandings.clearBrandingCache(origin)
     readConfig(transport, signal).catch(() => undefined)
   }
 
   return {
     current: () => current,
-    turnTo(origin, instanceId) {
+    select(origin, instanceId) {
       if (current?.origin === origin && current.instanceId === instanceId) {
         if (isConfigMissing) readMissingConfig(current)
         return current
@@ -91,7 +95,7 @@ export function createFocus({ store, platform, challenges }: AuthContext): Focus
       current = { origin, instanceId, transport, signal, configRead }
       return current
     },
-    turnAway() {
+    clear() {
       if (!current) return
       nextSignal.abort()
       current = null

@@ -1,25 +1,25 @@
 import { createSerialQueue } from '@shared/async/queue'
 import { untilAborted } from '@shared/async/untilAborted'
 import { checkHealth } from '@renderer/services/loomwell/health'
-import type { AuthBridge, AuthContext } from './authContext'
-import { formatAuthUiError } from './authErrors'
+import type { AuthBridge, AuthContext } from '../authContext'
+import { formatAuthUiError } from '../authErrors'
+import type { CurrentSession } from './currentSession'
 import type { Deployments } from './deployments'
-import type { Focus } from './focusedDeployment'
 import { activeInstance } from './rosterBinding'
 import { createRosterRunner, originOf } from './rosterRunner'
 import { createRosterSignIn } from './rosterSignIn'
-import type { SessionInForce } from './sessionInForce'
 import { onEventFrame } from './sessionStreams'
+import type { ShownDeployments } from './shownDeployment'
 
 /** In the program: the main process keeps the deployments and their sessions, the window follows. */
 export function createRosterDeployments(
   context: AuthContext,
   bridge: AuthBridge,
-  focus: Focus,
-  session: SessionInForce,
+  shown: ShownDeployments,
+  session: CurrentSession,
 ): Deployments {
   const { store, platform, host } = context
-  const runner = createRosterRunner(context, bridge, focus, session)
+  const runner = createRosterRunner(context, bridge, shown, session)
   const { binding, change } = runner
   /** Entries are added and taken off one after another, also when the person is faster. */
   const rosterChanges = createSerialQueue()
@@ -71,7 +71,7 @@ export function createRosterDeployments(
       try {
         const { id, former, isOther } = await rosterChanges(() => enlist(origin, signal))
         if (isOther) undo = () => leave(id, former?.id)
-        const { transport, configRead } = focus.turnTo(origin, id)
+        const { transport, configRead } = shown.select(origin, id)
         const health = await untilAborted(checkHealth(transport), signal)
         await untilAborted(configRead, signal)
         store.setState({ health })

@@ -5,10 +5,10 @@ import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { AuthResponse } from '@renderer/services/session/authRecords'
 import { createOwnSignIn } from '@renderer/services/session/ownSignIn'
 import type { SignInRecord } from '@renderer/services/session/signInRecord'
-import type { AuthContext } from './authContext'
+import type { AuthContext } from '../authContext'
+import type { CurrentSession } from './currentSession'
 import type { Deployments } from './deployments'
-import type { Focus } from './focusedDeployment'
-import type { SessionInForce } from './sessionInForce'
+import type { ShownDeployments } from './shownDeployment'
 
 const nothing = () => Promise.resolve()
 
@@ -16,8 +16,8 @@ const nothing = () => Promise.resolve()
 export function createWebDeployments(
   { store, platform, lastDeployment }: AuthContext,
   record: SignInRecord,
-  focus: Focus,
-  session: SessionInForce,
+  shown: ShownDeployments,
+  session: CurrentSession,
 ): Deployments {
   const own = createOwnSignIn({
     record,
@@ -31,7 +31,7 @@ export function createWebDeployments(
   })
 
   function show({ tokens, user }: AuthResponse) {
-    const deployment = focus.current()
+    const deployment = shown.current()
     if (!deployment) return
     session.show({
       instanceId: null,
@@ -44,7 +44,7 @@ export function createWebDeployments(
   function editAddress() {
     own.stop()
     session.show(null)
-    focus.turnAway()
+    shown.clear()
     store.setState({ authScreenStep: 'connect', authReady: true })
   }
 
@@ -63,7 +63,7 @@ export function createWebDeployments(
     },
 
     async connect(origin, signal) {
-      const { transport, configRead } = focus.turnTo(origin, null)
+      const { transport, configRead } = shown.select(origin, null)
       store.setState({ authScreenStep: 'checking_session', authReady: false })
       try {
         const health = await untilAborted(checkHealth(transport), signal)

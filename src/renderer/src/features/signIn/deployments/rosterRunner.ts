@@ -1,7 +1,7 @@
 import type { PublicInstance } from '@shared/bridge'
 import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
-import type { AuthBridge, AuthContext } from './authContext'
-import type { Focus } from './focusedDeployment'
+import type { AuthBridge, AuthContext } from '../authContext'
+import type { CurrentSession } from './currentSession'
 import {
   activeInstance,
   initialBinding,
@@ -10,7 +10,7 @@ import {
   type Binding,
   type RosterScreen,
 } from './rosterBinding'
-import type { SessionInForce } from './sessionInForce'
+import type { ShownDeployments } from './shownDeployment'
 
 const SESSION_CHECK_TIMEOUT_MS = 8000
 
@@ -27,8 +27,8 @@ export const originOf = ({ baseUrl }: Pick<PublicInstance, 'baseUrl'>): string =
 export function createRosterRunner(
   { store, platform, lastDeployment }: AuthContext,
   bridge: AuthBridge,
-  focus: Focus,
-  session: SessionInForce,
+  shown: ShownDeployments,
+  session: CurrentSession,
 ): RosterRunner {
   const { roster, clock } = platform
   let binding = initialBinding
@@ -47,8 +47,8 @@ export function createRosterRunner(
 
   function show({ step, instance, signedIn, ...screen }: RosterScreen) {
     awaitSession(screen.awaited)
-    if (instance) focus.turnTo(originOf(instance), instance.id)
-    else if (binding.detour?.kind !== 'connecting') focus.turnAway()
+    if (instance) shown.select(originOf(instance), instance.id)
+    else if (binding.detour?.kind !== 'connecting') shown.clear()
     session.show(instance && signedIn && { ...signedIn, apiBase: instance.baseUrl })
     store.setState(({ otherDeployments, loomwellUrlInput }) => ({
       ...rosterValues(binding, otherDeployments),
