@@ -4,6 +4,7 @@ import {
   createChatThreadController,
   createReasoningEffort,
 } from '@renderer/features/chat'
+import { chatOnScreen } from '@renderer/features/chat/approvals/approvedChats'
 import { createChatApprovals } from '@renderer/features/chat/approvals/createChatApprovals'
 import { decidesApprovals, decidesProposals } from '@renderer/features/chat/approvals/decisions'
 import { createDocumentReader } from '@renderer/features/documents'
@@ -36,7 +37,7 @@ async function openWindow() {
     reasoning: createReasoningEffort(ports),
     nextFrame: (run) => clock.after(16, run),
   })
-  const approvals = createChatApprovals({ ...ports, chat })
+  const approvals = createChatApprovals({ ...ports, chat: chatOnScreen(chat) })
   approvals.follow()
   const conversation = newConversation()
   await chat.openChatConversation(conversation.id)

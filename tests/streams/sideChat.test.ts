@@ -1,3 +1,6 @@
+import { chatBeside } from '@renderer/features/chat/approvals/approvedChats'
+import { createChatApprovals } from '@renderer/features/chat/approvals/createChatApprovals'
+import { decidesProposals } from '@renderer/features/chat/approvals/decisions'
 import { createScopedChats } from '@renderer/features/chat/sideChat/createScopedChats'
 import type {
   ScopedChatSession,
@@ -88,6 +91,24 @@ it('takes up a turn that waits for approval after a restart', async () => {
   await become(second, idle)
   expect(textsOf(second).at(-1)).toMatch('assistant: Done.')
   expect(settled).toHaveBeenCalledOnce()
+})
+
+it('lets people decide what an agent asks beside the document', async () => {
+  const chat = await openSideChat()
+  stored().approve_mode = 'manual'
+  const connection = testConnection(person.context.session, person.context)
+  const approvals = createChatApprovals({
+    connection: () => connection,
+    chat: chatBeside(DOCUMENT, chat),
+  })
+  const leave = approvals.follow()
+  chat.submit('Ask for approval before you save it')
+  await person.until(() => approvals.store.getState().proposals.length === 1)
+  const [proposal] = approvals.store.getState().proposals
+  if (proposal) await decidesProposals(approvals)(proposal, 'allow')
+  await become(chat, idle)
+  expect(textsOf(chat).at(-1)).toMatch('assistant: Done.')
+  leave()
 })
 
 /** Has the agent answer, and lets the pane wait for the stored answer while `during` happens. */

@@ -48,7 +48,8 @@ export function ListBoxButton<Value extends string>({
   const [isChoosing, setIsChoosing] = useState(false)
   const offered = options.filter((option) => !option.disabled)
   const active = offered.find((option) => option.value === marked) ?? offered[0]
-  if (isOpen && disabled) setIsOpen(false)
+  // What is chosen may take a while, and be refused.
+  if (isOpen && disabled && !isChoosing) setIsOpen(false)
 
   function toggle() {
     setMarked(value)

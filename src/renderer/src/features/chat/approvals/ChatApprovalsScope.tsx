@@ -4,12 +4,12 @@ import { useShallow } from 'zustand/react/shallow'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
 import { focusComposer } from '../page/focusComposer'
-import { ChatApprovalsProvider, useChatApprovals, useChats } from '../useChats'
+import { ChatApprovalsProvider, useChatApprovals } from '../useChats'
+import type { ApprovedChats } from './approvedChats'
 import { createChatApprovals } from './createChatApprovals'
 
-/** Lets what stands in it show and change what agents of the chat on screen may do. */
-export function ChatApprovalsScope({ children }: PropsWithChildren) {
-  const chat = useChats()
+/** Lets what stands in it show and change what the agents of a chat may do. */
+export function ChatApprovalsScope({ chat, children }: PropsWithChildren<{ chat: ApprovedChats }>) {
   const connection = useConnection()
   const approvals = useMemo(
     () => createChatApprovals({ connection: () => connection, chat }),
@@ -23,17 +23,22 @@ export function ChatApprovalsScope({ children }: PropsWithChildren) {
 const ApprovalDock = lazyPage(async () => (await import('./ApprovalDock')).ApprovalDock)
 const ProposalCards = lazyPage(async () => (await import('./ProposalCards')).ProposalCards)
 
+interface PendingApprovalsProps {
+  /** People go on there once everything is decided. */
+  focusField?: () => void
+}
+
 /** The cards of everything that agents wait for; nothing while they don't. */
-export function PendingApprovals() {
+export function PendingApprovals({ focusField = focusComposer }: PendingApprovalsProps) {
   const { store } = useChatApprovals()
   const count = useStore(store, ({ proposals, approvals }) => proposals.length + approvals.length)
   const countBefore = useRef(count)
   useEffect(() => {
     const isFewer = count < countBefore.current
     countBefore.current = count
-    // A decided card takes the focus with it; people go on in the field below.
-    if (isFewer && document.activeElement === document.body) focusComposer()
-  }, [count])
+    // A decided card takes the focus with it.
+    if (isFewer && document.activeElement === document.body) focusField()
+  }, [count, focusField])
   return count > 0 && <ApprovalDock />
 }
 

@@ -13,6 +13,9 @@ import type {
 
 /** Who approves what in the chat on screen, and what waits for its person. */
 export interface ChatApprovalState {
+  readonly conversationId: string | null
+  /** The proposals that came up in messages, and are shown there. */
+  readonly askedIds: readonly string[]
   /** What the deployment says of the conversation; null until it has, and for a new chat. */
   readonly snapshot: ChatApproveStatus | null
   readonly autoReview: AutoReviewStatus | null
@@ -23,6 +26,8 @@ export interface ChatApprovalState {
 }
 
 export const NOTHING_KNOWN: ChatApprovalState = {
+  conversationId: null,
+  askedIds: [],
   snapshot: null,
   autoReview: null,
   proposals: [],

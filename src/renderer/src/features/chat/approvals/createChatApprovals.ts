@@ -8,8 +8,6 @@ import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered
 import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
-import type { ChatThreadController, ChatThreadState } from '../threads/chatSessionTypes'
-import { activeThread } from '../threads/selectors'
 import {
   askedProposalIds,
   canAutoReview,
@@ -17,6 +15,7 @@ import {
   NOTHING_KNOWN,
   waitingIn,
 } from './approvalState'
+import type { ApprovedChats } from './approvedChats'
 import { followRunsOf } from './followRunsOf'
 
 /** What agents of the chat on screen may do, and what they wait for. */
@@ -37,7 +36,7 @@ export type SendDecision = (
 ) => Promise<unknown>
 
 interface ApprovalPorts extends Pick<WorkspacePorts, 'connection'> {
-  chat: Pick<ChatThreadController, 'store' | 'setApproveMode'>
+  chat: ApprovedChats
 }
 
 /** The chat whose approvals are shown, and whatever may have changed them. */
@@ -46,6 +45,7 @@ interface Subject {
   key: string
   conversationId: string | null
   isRunning: boolean
+  askedIds: readonly string[]
   occasion: string
 }
 
@@ -57,27 +57,34 @@ export function createChatApprovals({ connection, chat }: ApprovalPorts): ChatAp
   /** The conversations in which a decision or a change of mode is on its way. */
   const busy: string[] = []
   let subject: Subject | null = null
+  /** Brings what the last command has changed. */
+  let rereading: Promise<void> | undefined
   const followRuns = followRunsOf(() => void read())
 
-  function subjectOf(state: ChatThreadState): Subject {
-    const { key, conversationId, status, messages } = activeThread(state)
+  function currentSubject(): Subject {
+    const { key, conversationId, status, messages } = chat.current()
     const last = messages.at(-1)
     const isWaiting = last?.kind === 'live' && last.state === 'waiting'
-    const occasion = [status, isWaiting, ...askedProposalIds(messages)].join()
+    const askedIds = askedProposalIds(messages)
+    const occasion = [status, isWaiting, ...askedIds].join()
     const isRunning = status === 'streaming'
-    return { connection: connection(), key, conversationId, isRunning, occasion }
+    return { connection: connection(), key, conversationId, isRunning, askedIds, occasion }
   }
 
-  function keepUp(state: ChatThreadState) {
+  function keepUp() {
     const before = subject
-    subject = subjectOf(state)
+    subject = currentSubject()
+    const { askedIds, conversationId } = subject
     followRuns(subject)
     const isSameChat =
       before?.connection === subject.connection &&
       before.key === subject.key &&
       before.conversationId === subject.conversationId
-    if (!isSameChat) store.setState(NOTHING_KNOWN)
-    if (!isSameChat || before.occasion !== subject.occasion) void read()
+    if (isSameChat && before.occasion === subject.occasion) return
+    // What another chat was asked must not arrive in this one.
+    if (!isSameChat) reading.abort()
+    store.setState({ ...(!isSameChat && NOTHING_KNOWN), conversationId, askedIds })
+    void read()
   }
 
   /** What is shown stays until the answer is there. */
@@ -116,15 +123,15 @@ export function createChatApprovals({ connection, chat }: ApprovalPorts): ChatAp
       return await send()
     } finally {
       busy.splice(busy.indexOf(conversationId), 1)
-      if (isShown(conversationId)) void read()
+      rereading = isShown(conversationId) ? read() : undefined
     }
   }
 
   return {
     store,
     follow() {
-      keepUp(chat.store.getState())
-      const leave = chat.store.subscribe(keepUp)
+      keepUp()
+      const leave = chat.onChange(keepUp)
       return () => {
         leave()
         followRuns(null)
@@ -140,7 +147,7 @@ export function createChatApprovals({ connection, chat }: ApprovalPorts): ChatAp
       if (!conversationId) return chat.setApproveMode(key, mode)
       if (!snapshot?.switching_available || isChangingMode) return
       // What was asked under the old mode may be decided already.
-      store.setState({ ...NOTHING_KNOWN, autoReview, isChangingMode: true })
+      store.setState({ snapshot: null, proposals: [], approvals: [], isChangingMode: true })
       try {
         await command(conversationId, () =>
           createChatClient(current.transport).updateChatConversationApproveMode(
@@ -152,6 +159,11 @@ export function createChatApprovals({ connection, chat }: ApprovalPorts): ChatAp
             current.session.signal,
           ),
         )
+        await rereading
+      } catch (failure) {
+        if (isShown(conversationId))
+          store.setState({ snapshot, ...waitingIn(snapshot, conversationId, decided) })
+        throw failure
       } finally {
         if (isShown(conversationId)) store.setState({ isChangingMode: false })
       }

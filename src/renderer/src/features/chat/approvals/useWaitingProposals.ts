@@ -1,9 +1,6 @@
 import { useStore } from 'zustand'
-import { useShallow } from 'zustand/react/shallow'
 import type { ChangeProposal } from '@renderer/features/approvals'
-import { activeThread } from '../threads/selectors'
-import { useChatApprovals, useChats } from '../useChats'
-import { askedProposalIds } from './approvalState'
+import { useChatApprovals } from '../useChats'
 
 interface WaitingProposals {
   /** They stand under the message in whose turn they came up. */
@@ -13,15 +10,9 @@ interface WaitingProposals {
 
 /** What the person has to decide, by the place where it is shown. */
 export function useWaitingProposals(): WaitingProposals {
-  const { proposals } = useStore(useChatApprovals().store)
-  const asked = useStore(
-    useChats().store,
-    useShallow((state) =>
-      proposals.length > 0 ? askedProposalIds(activeThread(state).messages) : [],
-    ),
-  )
+  const { askedIds, proposals } = useStore(useChatApprovals().store)
   return {
-    inMessages: proposals.filter(({ id }) => asked.includes(id)),
-    others: proposals.filter(({ id }) => !asked.includes(id)),
+    inMessages: proposals.filter(({ id }) => askedIds.includes(id)),
+    others: proposals.filter(({ id }) => !askedIds.includes(id)),
   }
 }

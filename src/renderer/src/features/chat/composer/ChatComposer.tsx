@@ -34,7 +34,8 @@ export function ChatComposer(props: ChatComposerProps) {
   const listId = useId()
   const field = useRef<HTMLTextAreaElement>(null)
   const isSending = useRef(false)
-  const [isModePending, setIsModePending] = useState(false)
+  /** The chat whose approve mode is being changed. */
+  const [changing, setChanging] = useState<string | null>(null)
   const [notice, showNotice] = useNotice()
   const files = useComposerFiles(props)
   const commands = useChatCommands(props)
@@ -47,7 +48,7 @@ export function ChatComposer(props: ChatComposerProps) {
   const canSend =
     hasDraft &&
     !sendDisabled &&
-    !isModePending &&
+    changing !== chatKey &&
     !localFolder?.pending &&
     !obstacle &&
     !(commands.command && commands.isRunning) &&
@@ -145,9 +146,10 @@ export function ChatComposer(props: ChatComposerProps) {
           {reasoning && <ThinkingEffortSlider {...reasoning} />}
           {approval && (
             <ApproveModePicker
+              key={`mode of ${chatKey}`}
               {...approval}
               disabled={approval.disabled || localFolder?.pending}
-              onPendingChange={setIsModePending}
+              onPendingChange={(isPending) => setChanging(isPending ? chatKey : null)}
             />
           )}
           <span className="composer-space" />

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { ChatHistoryLoading } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
@@ -7,6 +7,7 @@ import { painted } from '@renderer/kit/lib/nextFrame'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
 import { useWindowStatus } from '@renderer/services/windowStatus'
+import { chatOnScreen } from '../approvals/approvedChats'
 import { ChatApprovalsScope, PendingApprovals } from '../approvals/ChatApprovalsScope'
 import { useComposerApproval } from '../approvals/useComposerApproval'
 import type { ComposerApproval } from '../composer/composerTypes'
@@ -71,7 +72,7 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
         </div>
       )}
       <h1 className="visually-hidden">{title || (isNew ? 'New chat' : 'Chat')}</h1>
-      <ChatApprovalsScope>
+      <ChatApprovalsScope chat={useMemo(() => chatOnScreen(chat), [chat])}>
         {isStart && <ChatGreeting />}
         {hasMessages && <ChatTranscript chatKey={key} />}
         {!hasMessages && isUnread && !error && <ChatHistoryLoading />}

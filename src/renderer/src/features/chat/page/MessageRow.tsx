@@ -83,7 +83,7 @@ function GrowingAnswer({
         />
       )}
       {!isSideChat && turnId && <LaunchedAgents turnId={turnId} />}
-      {!isSideChat && approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
+      {approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
     </div>
   )
 }
@@ -112,7 +112,7 @@ function SettledTurn({ message, markdown, isLatest, isRunning }: StoredRowProps)
           <AnswerActions message={message} isLatest={isLatest} isRunning={isRunning} />
         )}
       </AgentMessage>
-      {!isSideChat && approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
+      {approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
     </div>
   )
 }

@@ -6,6 +6,8 @@ import { ChatHistoryLoading } from '@renderer/features/transcript'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { chatBeside } from '../approvals/approvedChats'
+import { ChatApprovalsScope, PendingApprovals } from '../approvals/ChatApprovalsScope'
 import { createOwnAttachments } from '../composer/attachments/attachmentStores'
 import { useDrafts } from '../drafts/useDraft'
 import { createDocumentActions } from '../messageActions/createDocumentActions'
@@ -13,6 +15,7 @@ import { createMessageActions } from '../messageActions/createMessageActions'
 import { MessageScopeProvider } from '../messageActions/messageScope'
 import '../page/Chat.css'
 import { ChatBanner } from '../page/ChatBanner'
+import { focusSideChat } from '../page/focusComposer'
 import { useAttachmentQueue } from '../useChats'
 import './SideChat.css'
 import { scopedChatsOf } from './scopedChatsOf'
@@ -45,6 +48,7 @@ function ConnectedSideChat({
   onTurnSettled,
 }: SideChatProps & { connection: Connection }) {
   const chat = scopedChatsOf(connection, useDrafts()).getOrCreateScopedChatSession(path)
+  const approvedChat = useMemo(() => chatBeside(path, chat), [path, chat])
   const queue = useAttachmentQueue()
   const [attachments] = useState(createOwnAttachments)
   const scope = useMemo(() => {
@@ -109,16 +113,21 @@ function ConnectedSideChat({
         </Tooltip>
       </header>
       <MessageScopeProvider value={scope}>
-        <div className="chat-page">
-          {hasMessages && <SideChatTranscript chat={chat} />}
-          {!hasMessages && (status === 'resolving' || status === 'idle') && <ChatHistoryLoading />}
-          <div className="bottom-composer">
-            {!hasMessages && status === 'error' && (
-              <ChatBanner message={error ?? 'Unable to load this chat.'} />
+        <ChatApprovalsScope chat={approvedChat}>
+          <div className="chat-page">
+            {hasMessages && <SideChatTranscript chat={chat} />}
+            {!hasMessages && (status === 'resolving' || status === 'idle') && (
+              <ChatHistoryLoading />
             )}
-            <SideChatComposer chat={chat} path={path} title={title} attachments={attachments} />
+            <div className="bottom-composer">
+              {!hasMessages && status === 'error' && (
+                <ChatBanner message={error ?? 'Unable to load this chat.'} />
+              )}
+              <PendingApprovals focusField={focusSideChat} />
+              <SideChatComposer chat={chat} path={path} title={title} attachments={attachments} />
+            </div>
           </div>
-        </div>
+        </ChatApprovalsScope>
       </MessageScopeProvider>
     </section>
   )
