@@ -86,7 +86,10 @@ export function createMessageActions({
       client.setMessageFeedback(conversation, messageId, rating).catch((failure: unknown) => {
         console.warn('[loomwell:feedback] failed to set feedback:', failure)
         store.setState(({ ratings }) => ({
-          ratings: new Map([...ratings].filter(([id]) => id !== messageId)),
+          // Another press may have come since.
+          ratings: new Map(
+            [...ratings].filter(([id, shown]) => id !== messageId || shown !== rating),
+          ),
         }))
       })
     },

@@ -96,7 +96,7 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
         {isStart && (
           <div className="chat-start-prompts">
             <StarterPrompts
-              key={key}
+              key={`${key} ${createdAt}`}
               userCreatedAt={createdAt}
               onPreview={setPreview}
               onChoose={(prompt) => {

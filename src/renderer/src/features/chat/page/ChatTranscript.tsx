@@ -6,6 +6,7 @@ import { useMessageScope } from '../messageActions/messageScope'
 import { activeThread, citingConversationId } from '../threads/selectors'
 import { useChats } from '../useChats'
 import { ChatBanner } from './ChatBanner'
+import { composerField } from './focusComposer'
 import { Messages, useShownForkOrigin } from './Messages'
 import { ScrollToBottom } from './ScrollToBottom'
 import { TranscriptEnd } from './TranscriptEnd'
@@ -27,7 +28,7 @@ export function ChatTranscript() {
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   const count = messages.length + steering.length
-  const { isAtEnd, scrollToEnd } = useFollowEnd(scroller, content, count)
+  const { isAtEnd, scrollToEnd } = useFollowEnd(scroller, content, count, composerField)
   const older = messages.slice(0, -NEWEST)
   const drawn = useDrawnCount(older.length)
   const latestQuestionId = latestQuestion(messages)?.id

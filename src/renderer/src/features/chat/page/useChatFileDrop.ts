@@ -3,12 +3,10 @@ import { type DragEvent, useState } from 'react'
 import { hasFileDragData, useFileDrop } from '@renderer/kit/controls/useFileDrop'
 import type { DroppedFileBatch } from '../composer/composerTypes'
 
-/** Files dropped anywhere on the page go to the chat that is on screen then. */
-export function useChatFileDrop(chatKey: string) {
-  const [dropped, setDropped] = useState<DroppedFileBatch | null>(null)
+/** Takes the files that are dropped anywhere on a chat, whatever stands there. */
+export function useDropOnChat(takeFiles: (files: readonly File[]) => void) {
   const { isDragActive, dropHandlers } = useFileDrop(({ dataTransfer }) => {
-    const files = Array.from(dataTransfer.files)
-    if (files.length > 0) setDropped({ id: uniqueId(), chatKey, files })
+    if (dataTransfer.files.length > 0) takeFiles(Array.from(dataTransfer.files))
   })
   return {
     isDragActive,
@@ -19,6 +17,15 @@ export function useChatFileDrop(chatKey: string) {
         if (event.isDefaultPrevented() || hasFileDragData(event)) dropHandlers.onDrop(event)
       },
     },
+  }
+}
+
+/** Files dropped on the page go to the chat that is on screen then. */
+export function useChatFileDrop(chatKey: string) {
+  const [dropped, setDropped] = useState<DroppedFileBatch | null>(null)
+  const drop = useDropOnChat((files) => setDropped({ id: uniqueId(), chatKey, files }))
+  return {
+    ...drop,
     files: {
       dropped,
       onDroppedTaken: (id: string) => setDropped((batch) => (batch?.id === id ? null : batch)),

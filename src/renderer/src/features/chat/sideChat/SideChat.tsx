@@ -16,6 +16,7 @@ import { MessageScopeProvider } from '../messageActions/messageScope'
 import '../page/Chat.css'
 import { ChatBanner } from '../page/ChatBanner'
 import { focusSideChat } from '../page/focusComposer'
+import { useDropOnChat } from '../page/useChatFileDrop'
 import { useAttachmentQueue } from '../useChats'
 import './SideChat.css'
 import { scopedChatsOf } from './scopedChatsOf'
@@ -51,6 +52,7 @@ function ConnectedSideChat({
   const approvedChat = useMemo(() => chatBeside(path, chat), [path, chat])
   const queue = useAttachmentQueue()
   const [attachments] = useState(createOwnAttachments)
+  const { isDragActive, dropHandlers } = useDropOnChat((files) => queue.add(attachments, files))
   const scope = useMemo(() => {
     const openConversation = (id: string) => void chat.openConversation(id)
     return {
@@ -79,7 +81,12 @@ function ConnectedSideChat({
   const { status, error, isStreaming } = useStore(chat.store)
   const hasMessages = useStore(chat.store, ({ messages }) => messages.length > 0)
   return (
-    <section className="side-chat" aria-label={`Chat about ${title}`}>
+    <section className="side-chat" aria-label={`Chat about ${title}`} {...dropHandlers}>
+      {isDragActive && (
+        <div className="chat-drop" aria-hidden="true">
+          Drop files to attach them
+        </div>
+      )}
       <header className="side-chat-head">
         <h3 title={title}>{title}</h3>
         <span>Chat</span>

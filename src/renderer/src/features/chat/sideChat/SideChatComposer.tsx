@@ -23,6 +23,8 @@ export function SideChatComposer({ chat, path, title, attachments }: SideChatCom
   const [draft, writeDraft] = useDraft(chatKey)
   const files = useStore(attachments.store)
   const [steerError, setSteerError] = useState('')
+  /** The field says why. */
+  const [hasCommandFailed, setHasCommandFailed] = useState(false)
   const { status, isStreaming, canSteer, connectionStatus, compactionState } = useStore(
     chat.store,
     useShallow(({ status, isStreaming, canSteer, connectionStatus, compactionState }) => ({
@@ -57,6 +59,16 @@ export function SideChatComposer({ chat, path, title, attachments }: SideChatCom
     return true
   }
 
+  async function compact(instructions: string | null) {
+    setHasCommandFailed(false)
+    try {
+      await chat.compact(instructions)
+    } catch (failure) {
+      setHasCommandFailed(true)
+      throw failure
+    }
+  }
+
   return (
     <>
       {connectionStatus?.state === 'reconnecting' && (
@@ -64,7 +76,7 @@ export function SideChatComposer({ chat, path, title, attachments }: SideChatCom
           Reconnecting…
         </p>
       )}
-      {compactionState === 'failed' && (
+      {compactionState === 'failed' && !hasCommandFailed && (
         <ChatBanner message="Compacting this conversation failed. You can try /compact again." />
       )}
       {[...new Set([steerError, untold])].map(
@@ -77,13 +89,14 @@ export function SideChatComposer({ chat, path, title, attachments }: SideChatCom
         draft={draft}
         onDraftChange={(_key, text) => {
           setSteerError('')
+          setHasCommandFailed(false)
           writeDraft(text)
         }}
         submitChat={submit}
         sendDisabled={status !== 'ready'}
         files={{ list: files, store: attachments }}
         turn={{ status: isStreaming ? 'streaming' : 'idle', canSteer }}
-        commands={{ onCompact: chat.compact }}
+        commands={{ onCompact: compact }}
       />
     </>
   )

@@ -5,6 +5,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { isCompactionRunning } from '../compactionState'
 import { useMessageScope } from '../messageActions/messageScope'
 import { ChatBanner } from '../page/ChatBanner'
+import { sideChatField } from '../page/focusComposer'
 import { Messages, useShownForkOrigin } from '../page/Messages'
 import type { ScopedChatSession } from './scopedChatTypes'
 
@@ -38,7 +39,7 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
     0,
     messages.findIndex(({ id }) => id === firstId),
   )
-  useFollowEnd(scroller, content, messages.length - older)
+  useFollowEnd(scroller, content, messages.length - older, sideChatField)
 
   function loadMore() {
     // The browser keeps what is in view in its place, but not at the very top.

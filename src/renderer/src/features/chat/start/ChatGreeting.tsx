@@ -1,5 +1,5 @@
 import { BookOpenText, Folder } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
@@ -21,7 +21,13 @@ export function salutation(hour: number): string {
 /** Stands above the field of an empty chat. */
 export function ChatGreeting() {
   const user = useCurrentUser()
-  const [now] = useState(() => new Date())
+  const [now, setNow] = useState(() => new Date())
+  // Whoever comes back in the morning finds no good evening.
+  useEffect(() => {
+    const read = () => setNow(new Date())
+    window.addEventListener('focus', read)
+    return () => window.removeEventListener('focus', read)
+  }, [])
   return (
     <header className="chat-greeting">
       <p>{today.format(now)}</p>

@@ -14,12 +14,14 @@ interface FollowedEnd {
 
 /**
  * Keeps the end of a transcript in view while it grows, until the user scrolls up; from the end on, it is
- * followed again. Another message is always shown.
+ * followed again. Another message is always shown. `fieldBelow` may grow while somebody writes in it,
+ * which moves nothing.
  */
 export function useFollowEnd(
   scroller: RefObject<HTMLElement | null>,
   content: RefObject<HTMLElement | null>,
   messageCount: number,
+  fieldBelow?: () => HTMLElement | null,
 ): FollowedEnd {
   const isFollowing = useRef(true)
   const [isAtEnd, setIsAtEnd] = useState(true)
@@ -35,9 +37,18 @@ export function useFollowEnd(
     const element = scroller.current
     if (!element || !content.current) return
     let lastTop = element.scrollTop
+    let heights = { content: 0, field: 0 }
+    const isWriting = () => {
+      const field = fieldBelow?.()
+      const before = heights
+      heights = { content: element.scrollHeight, field: field?.offsetHeight ?? 0 }
+      const hasGrown = heights.field !== before.field && heights.content === before.content
+      return hasGrown && field === document.activeElement
+    }
     const see = () => setIsAtEnd(isFollowing.current || distanceToEnd(element) <= NEAR_END_PX)
     const follow = () => {
-      if (isFollowing.current) scrollToEnd()
+      const isStill = isWriting()
+      if (isFollowing.current && !isStill) scrollToEnd()
       see()
     }
     const onScroll = () => {
@@ -57,7 +68,7 @@ export function useFollowEnd(
       observer.disconnect()
       element.removeEventListener('scroll', onScroll)
     }
-  }, [scroller, content, scrollToEnd])
+  }, [scroller, content, scrollToEnd, fieldBelow])
 
   return { isAtEnd, scrollToEnd }
 }
