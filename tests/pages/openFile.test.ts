@@ -153,6 +153,13 @@ it('steps through the images of a folder, and comes back to the last one', async
   await page.getByRole('img', { name: 'b.webp' }).waitFor()
   await page.keyboard.press('ArrowRight')
   await page.getByText('3 of 3').waitFor()
+  await row(`${folder}/b.webp`).click()
+  for (const [key, place] of Object.entries({ ArrowLeft: 1, ArrowRight: 2 })) {
+    await page.keyboard.press(key)
+    await page.getByText(`${place} of 3`).waitFor()
+  }
+  await button('Next image').click()
+  await page.getByText('3 of 3').waitFor()
   await page.reload()
   await page.getByRole('img', { name: 'c.webp' }).waitFor()
 })

@@ -45,6 +45,7 @@ export function TreeList({
     rows,
     places,
     scroller,
+    activePath: rowProps.activePath,
     onToggle: tree.toggle,
     onOpenMenu: openMenuByKey,
   })

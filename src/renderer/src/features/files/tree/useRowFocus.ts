@@ -1,4 +1,6 @@
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { parentPathFor } from '@shared/knowledge/treePaths'
+import { isGalleryImage } from '../galleryImage'
 import type { RowPlaces } from './rowPlaces'
 import { isNodeRow, type NodeRow, type TreeRow } from './treeRows'
 
@@ -6,6 +8,8 @@ interface RowFocusOptions {
   rows: readonly TreeRow[]
   places: RowPlaces
   scroller: RefObject<HTMLElement | null>
+  /** What the page shows beside the tree. */
+  activePath: string | null
   onToggle(path: string): void
   onOpenMenu(row: NodeRow, anchor: HTMLElement): void
 }
@@ -15,7 +19,14 @@ const isMenuKey = ({ key, shiftKey }: KeyboardEvent) =>
   key === 'ContextMenu' || (key === 'F10' && shiftKey)
 
 /** Lets people walk through the tree with the arrow keys, also where no row is drawn yet. */
-export function useRowFocus({ rows, places, scroller, onToggle, onOpenMenu }: RowFocusOptions) {
+export function useRowFocus({
+  rows,
+  places,
+  scroller,
+  activePath,
+  onToggle,
+  onOpenMenu,
+}: RowFocusOptions) {
   const [focusedKey, setFocusedKey] = useState<string | null>(null)
   /** Gets the focus as soon as it is drawn. */
   const wanted = useRef<string | null>(null)
@@ -48,6 +59,16 @@ export function useRowFocus({ rows, places, scroller, onToggle, onOpenMenu }: Ro
     focusWanted()
   }
 
+  /** From the rows of an open gallery, the arrows to the sides step through its images. */
+  function isInGallery({ key, entry }: NodeRow): boolean {
+    const active = rows.find((row) => isNodeRow(row) && row.key === activePath)
+    return (
+      isNodeRow(active) &&
+      [entry, active.entry].every(isGalleryImage) &&
+      parentPathFor(key) === parentPathFor(active.key)
+    )
+  }
+
   /** The row that a key leads to; undefined for keys that lead nowhere. */
   function rowReachedBy(key: string, row: NodeRow): NodeRow | undefined {
     const nodes = rows.filter(isNodeRow)
@@ -56,6 +77,7 @@ export function useRowFocus({ rows, places, scroller, onToggle, onOpenMenu }: Ro
     if (key === 'ArrowUp') return nodes[index - 1]
     if (key === 'Home') return nodes[0]
     if (key === 'End') return nodes.at(-1)
+    if (key === 'ArrowLeft' && isInGallery(row)) return undefined
     if (key === 'ArrowLeft') return nodes.slice(0, index).findLast(({ depth }) => depth < row.depth)
     const next = nodes[index + 1]
     return key === 'ArrowRight' && next && next.depth > row.depth ? next : undefined
@@ -72,11 +94,11 @@ export function useRowFocus({ rows, places, scroller, onToggle, onOpenMenu }: Ro
       return
     }
     const { expansionKey, isOpen } = row
-    const toggles = event.key === (isOpen ? 'ArrowLeft' : 'ArrowRight')
+    const toggles = expansionKey !== null && event.key === (isOpen ? 'ArrowLeft' : 'ArrowRight')
     const next = rowReachedBy(event.key, row)
     if (!next && !toggles) return
     event.preventDefault()
-    if (toggles && expansionKey) onToggle(expansionKey)
+    if (toggles) onToggle(expansionKey)
     else if (next) focusRow(next.key)
   }
 
