@@ -29,9 +29,11 @@ async function choose(path: string, entry: string) {
   await page.getByRole('menuitem', { name: entry }).click()
 }
 
-it('keeps a document open when the folder around it is moved', async () => {
+it('goes on with an open document when the folder around it is moved', async () => {
   await row('engineering/Launch/Launch plan.md').click()
   await page.getByRole('heading', { name: 'What has to be true' }).waitFor()
+  await page.getByLabel('Classification, currently Internal').selectOption('Public')
+  await page.getByText('Classification changed from Internal to Public.').waitFor()
   await choose('engineering/Launch', 'Move to…')
   await button('Expand Engineering').click()
   await dialog().getByRole('button', { name: 'Notes', exact: true }).click()
@@ -41,6 +43,19 @@ it('keeps a document open when the folder around it is moved', async () => {
   const moved = row('engineering/Notes/Launch/Launch plan.md')
   await expect.poll(() => moved.getAttribute('aria-current')).toBe('page')
   expect(await row('engineering/Launch').count()).toBe(0)
+  await button('Undo').click()
+  await page.getByLabel('Classification, currently Internal').waitFor()
+})
+
+it('lets people read what the whole company may search, and nothing more', async () => {
+  await button('Company Wide Search in Files').click()
+  await open('people', 'people/Hiring', 'people/Hiring/Mechanical engineer.md')
+  await page.getByText('Read-only', { exact: true }).waitFor()
+  expect(await button('Edit').count()).toBe(0)
+  await row('people/Hiring').click({ button: 'right' })
+  expect(await page.getByRole('menu').count()).toBe(0)
+  await button('Company Wide Search in Files').click()
+  await row('people').waitFor({ state: 'detached' })
 })
 
 it('copies what would leave its Space, once its content has a label', async () => {
