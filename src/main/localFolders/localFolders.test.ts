@@ -208,7 +208,9 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
     deployment.faults.add({ method: 'DELETE', path: /\/connection$/, delayMs: 300 })
     await folders.revokeInstance(client.roster.activeId ?? '')
     const isLeased = () => deployment.data.localConnections.get(conversationId)?.active
-    expect([await folders.statusForRenderer(conversationId), isLeased()]).toEqual([null, true])
+    expect(isLeased()).toBe(true)
+    // Nobody removed it, so it is still shown, as one that agents no longer reach.
+    expect(await folders.statusForRenderer(conversationId)).toMatchObject({ active: false })
     await eventually(() => !isLeased())
   })
 

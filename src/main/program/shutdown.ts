@@ -10,6 +10,8 @@ export async function shutDown(parts: Parts): Promise<void> {
   const { audioServer, recorder, summaries } = parts.meetings
   const steps: (() => void | Promise<void>)[] = [
     drafts.save,
+    // Agents don't go on in the folders of a person who has quit, however long the rest takes.
+    localFolders.stop,
     tray.destroyTray,
     speech.destroyTranscription,
     dictation.disposeDictation,
@@ -20,7 +22,6 @@ export async function shutDown(parts: Parts): Promise<void> {
     audioServer.stopRecordingServer,
     calendarAlerts.stopCalendarAlerts,
     () => instances.sessions.stopAllSessions(SESSION_PATIENCE_MS),
-    localFolders.stop,
   ]
 
   for (const end of steps) {

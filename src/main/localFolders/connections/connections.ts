@@ -25,7 +25,7 @@ export interface FolderConnections {
   forgetUnusable(conversationId: string): void
   /** What a window may show; a connection of the past is shown as inactive. */
   statusFor(conversationId: string): Promise<LocalBridgeConnectionStatus | null>
-  /** Ends access at once; rejects when the deployment was not told. */
+  /** For a folder that the person removes. Ends access at once; rejects when the deployment was not told. */
   disconnect(conversationId: string): Promise<void>
   /** Ends a lease whose folder could not be connected after all. */
   withdraw(owner: FolderOwner, lease: Lease): Promise<void>
@@ -77,27 +77,21 @@ export function createFolderConnections(
     connection.end()
   }
 
-  async function disconnect(conversationId: string) {
-    const connection = connections.get(conversationId)
-    const owner = connection?.owner ?? owners.current()
-    if (owner) removed.add(keyOf(owner, conversationId))
-    if (!connection) return
+  async function release(connection: Kept) {
     forget(connection)
-    if (!owners.tokenOf(connection.owner)) return
-    await leases.withdraw(connection.owner, connection)
+    if (owners.tokenOf(connection.owner)) await leases.withdraw(connection.owner, connection)
   }
-  const tryToDisconnect = (conversationId: string) =>
-    disconnect(conversationId).catch(() => undefined)
+  const tryToRelease = (connection: Kept) => release(connection).catch(() => undefined)
 
   async function renew(connection: Kept) {
     const { conversationId, owner, status } = connection
     const isStored = () => connections.get(conversationId) === connection
-    if (!owners.isCurrent(owner) && owners.tokenOf(owner)) return tryToDisconnect(conversationId)
+    if (!owners.isCurrent(owner) && owners.tokenOf(owner)) return tryToRelease(connection)
     if (!owners.tokenOf(owner) || !isUnexpired(status)) return forget(connection)
     try {
       const renewed = await leases.renew(owner, connection)
       if (!isStored()) return
-      if (!owners.isCurrent(owner)) return await tryToDisconnect(conversationId)
+      if (!owners.isCurrent(owner)) return await tryToRelease(connection)
       if (renewed?.active && isSameLease(renewed, status) && isUnexpired(renewed)) {
         connection.status = renewed
       } else forget(connection)
@@ -109,7 +103,12 @@ export function createFolderConnections(
 
   return {
     find,
-    disconnect,
+    async disconnect(conversationId) {
+      const connection = connections.get(conversationId)
+      const owner = connection?.owner ?? owners.current()
+      if (owner) removed.add(keyOf(owner, conversationId))
+      if (connection) await release(connection)
+    },
     active: () => [...connections.values()].filter(isUsable),
     add(owner, lease, files) {
       const conversationId = lease.status.conversation_id
@@ -158,7 +157,7 @@ export function createFolderConnections(
       const ending = [...connections.values()].filter(
         ({ owner }) => instanceId === undefined || owner.instanceId === instanceId,
       )
-      await Promise.all(ending.map(({ conversationId }) => tryToDisconnect(conversationId)))
+      await Promise.all(ending.map(tryToRelease))
     },
     stop() {
       for (const connection of connections.values()) forget(connection)
