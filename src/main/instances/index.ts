@@ -2,13 +2,13 @@ import { createSerialQueue } from '@shared/async/queue'
 import type { EventFrame, PublicRoster } from '@shared/bridge'
 import type { Clock } from '@shared/time/clock'
 import type { Secrets } from '../files/secrets'
-import { createDeployments, type Deployments } from './deployments'
 import { createRefreshTokens } from './refreshTokens'
 import { openRoster, type Roster } from './roster'
+import { createRosterActions, type RosterActions } from './rosterActions'
 import { createSessions, type Sessions } from './sessions'
 import { createTokenIssuers, type TokenIssuers } from './tokenIssuers'
 
-export type { Deployments } from './deployments'
+export type { RosterActions } from './rosterActions'
 export { ROSTER_FILE, type InstanceInfo, type Roster } from './roster'
 export type { Sessions } from './sessions'
 export type { TokenIssuers } from './tokenIssuers'
@@ -17,7 +17,7 @@ export type { TokenIssuers } from './tokenIssuers'
 export interface Instances {
   readonly roster: Roster
   readonly sessions: Sessions
-  readonly deployments: Deployments
+  readonly rosterActions: RosterActions
   readonly issuers: TokenIssuers
 }
 
@@ -40,7 +40,7 @@ export function createInstances({ rosterPath, secrets, ...deps }: InstancesDeps)
   const refreshTokens = createRefreshTokens({ roster, secrets, clock: deps.clock })
   const sessions = createSessions({ ...deps, roster, refreshTokens, issuers, changes })
   const { revokeLocalFolders, forgetPerson } = deps
-  const deployments = createDeployments({
+  const rosterActions = createRosterActions({
     roster,
     sessions,
     refreshTokens,
@@ -49,5 +49,5 @@ export function createInstances({ rosterPath, secrets, ...deps }: InstancesDeps)
     revokeLocalFolders,
     forgetPerson,
   })
-  return { roster, sessions, deployments, issuers }
+  return { roster, sessions, rosterActions, issuers }
 }

@@ -2,8 +2,8 @@ import { format } from 'node:util'
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
-import { createTestInstances, type TestInstances } from '../testing/instances'
 import { eventually } from '../testing/eventually'
+import { createTestInstances, type TestInstances } from '../testing/instances'
 
 const MARIA = 'maria@northlight.example'
 const REFRESH = '/v1/auth/refresh'
@@ -133,7 +133,7 @@ it('never brings a person back who was replaced by one whose sign-in could not b
   const maria = deployment.data.people.find(({ email }) => email === MARIA)
   const { refresh_token } = deployment.sessions.signIn(maria?.id ?? '')
   client.keychain.works = false
-  await expect(client.deployments.storeRefreshToken(refresh_token)).rejects.toThrow()
+  await expect(client.rosterActions.storeRefreshToken(refresh_token)).rejects.toThrow()
   expect(client.savedToken(id)).toBeNull()
   await eventually(() => client.sessions.getSessionUser(id)?.email === MARIA)
 })

@@ -6,7 +6,7 @@ import type { BridgeHandlers, ChannelsOf, PageCaller } from './bridgeHandlers'
 
 /** The roster as windows see and change it. Only the main window changes it. */
 export function instanceHandlers(
-  { deployments, roster, sessions }: Instances,
+  { rosterActions, roster, sessions }: Instances,
   roles: WindowRoles,
 ): BridgeHandlers<ChannelsOf<'instances'>> {
   function refuseAuxiliary({ window }: PageCaller, action: string) {
@@ -31,15 +31,15 @@ export function instanceHandlers(
     async 'instances:add'(caller, request) {
       refuseAuxiliary(caller, 'add Deployments')
       const { baseUrl, displayName } = isRecord(request) ? request : {}
-      return deployments.add(textOf(baseUrl) ?? '', textOf(displayName))
+      return rosterActions.add(textOf(baseUrl) ?? '', textOf(displayName))
     },
     async 'instances:switch'(caller, instanceId) {
       refuseAuxiliary(caller, 'switch Deployments')
-      await deployments.switchTo(String(instanceId))
+      await rosterActions.switchTo(String(instanceId))
     },
     async 'instances:signOut'(caller, instanceId) {
       refuseAuxiliary(caller, 'sign out Deployments')
-      await deployments.signOut(String(instanceId))
+      await rosterActions.signOut(String(instanceId))
     },
     async 'instances:retrySession'(caller, instanceId) {
       refuseAuxiliary(caller, 'retry Deployment sessions')

@@ -11,17 +11,17 @@ import type { OnActiveDeployment } from './activeDeployment'
 export type MainCommand = (args: JsonRecord, window: HostWindow) => unknown
 export type MainCommands = Readonly<Record<string, MainCommand>>
 
-export function sessionCommands({ deployments, roster }: Instances): MainCommands {
+export function sessionCommands({ rosterActions, roster }: Instances): MainCommands {
   return {
     async loomwell_set_base_url({ baseUrl, instanceId }) {
       if (typeof baseUrl !== 'string' || !baseUrl) throw new Error('baseUrl is required.')
-      await deployments.setAddress(baseUrl, textOf(instanceId) ?? roster.activeId)
+      await rosterActions.setAddress(baseUrl, textOf(instanceId) ?? roster.activeId)
     },
     loomwell_auth_store_refresh_token: ({ refreshToken, instanceId }) =>
-      deployments.storeRefreshToken(textOf(refreshToken) ?? '', textOf(instanceId)),
-    loomwell_auth_read_refresh_token: () => deployments.readRefreshToken(),
+      rosterActions.storeRefreshToken(textOf(refreshToken) ?? '', textOf(instanceId)),
+    loomwell_auth_read_refresh_token: () => rosterActions.readRefreshToken(),
     loomwell_auth_clear_refresh_token: ({ instanceId }) =>
-      deployments.clearRefreshToken(textOf(instanceId)),
+      rosterActions.clearRefreshToken(textOf(instanceId)),
   }
 }
 

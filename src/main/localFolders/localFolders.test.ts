@@ -17,9 +17,9 @@ import { uniqueId } from '@shared/ids/uniqueId'
 import { atEnd } from '@shared/testing/atEnd'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { createLocalFolders, type LocalFolders } from '.'
 import { eventually } from '../testing/eventually'
 import { createTestInstances, type TestInstances } from '../testing/instances'
+import { createLocalFolders, type LocalFolders } from '.'
 import { sha256 } from './files'
 
 const MARIA = 'maria@northlight.example'
@@ -328,8 +328,8 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
   it('withdraws a lease whose person signed out, or went to another deployment, meanwhile', async () => {
     const harbour = await startDeployment()
     for (const leave of [
-      () => client.deployments.add(harbour.origin),
-      () => client.deployments.clearRefreshToken(),
+      () => client.rosterActions.add(harbour.origin),
+      () => client.rosterActions.clearRefreshToken(),
     ]) {
       conversationId = uniqueId()
       deployment.faults.add({ method: 'POST', path: /\/connection$/, delayMs: 200 })
@@ -344,7 +344,7 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
       expect(deployment.data.localConnections.get(conversationId)?.active).toBe(false)
       deployment.traffic.clear()
       const [first] = client.roster.instances
-      await client.deployments.switchTo(first?.id ?? '')
+      await client.rosterActions.switchTo(first?.id ?? '')
     }
   })
 

@@ -19,10 +19,10 @@ export async function followLaunchArguments(
   }
 }
 
-async function connectTo({ deployments, roster }: Instances, address: string) {
+async function connectTo({ rosterActions, roster }: Instances, address: string) {
   const baseUrl = serverApiBaseUrl(address)
   if (roster.active()?.baseUrl === baseUrl) return
   const known = roster.instances.find((instance) => instance.baseUrl === baseUrl)
-  if (known) await deployments.switchTo(known.id)
-  else await deployments.add(address)
+  if (known) await rosterActions.switchTo(known.id)
+  else await rosterActions.add(address)
 }

@@ -2,8 +2,8 @@ import type { DesktopHost, PageSource } from '@loomwell/desktop-host'
 import type { Clock } from '@shared/time/clock'
 import { CONTENT_SECURITY_POLICY } from '../windows/pagePolicy'
 import { bootParts } from './boot'
-import { registerIpcHandlers } from './bridge'
 import { followLaunchArguments } from './launchArguments'
+import { servePageRequests } from './pageRequests'
 import { createParts, type Parts } from './parts'
 import { shutDown } from './shutdown'
 
@@ -44,7 +44,7 @@ export async function openProgram(
     .catch((error) => console.error('[index] failed to start recording audio server', error))
 
   parts.localFolders.start()
-  registerIpcHandlers(parts)
+  servePageRequests(parts)
   parts.loadApp(window)
 
   return {

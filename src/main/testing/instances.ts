@@ -68,7 +68,7 @@ export function createTestInstances(): TestInstances {
     pushRoster: (roster) => rosters.push(roster),
     pushFrame: (frame) => frames.push(frame),
   })
-  const { deployments, issuers, sessions } = instances
+  const { rosterActions, issuers, sessions } = instances
   atEnd(() => {
     void sessions.stopAllSessions(0)
     rmSync(folder, { recursive: true, force: true })
@@ -93,12 +93,12 @@ export function createTestInstances(): TestInstances {
       return hex ? decode(hex) : null
     },
     async signIn(deployment, email) {
-      const { id, baseUrl } = await deployments.add(deployment.origin)
+      const { id, baseUrl } = await rosterActions.add(deployment.origin)
       const body = authLoginBody({ email, password: SAMPLE_PASSWORD })
       const answer = await httpJson(baseUrl, 'POST', authPaths.login, { body })
       issuers.note(serverApiBaseUrl(deployment.origin), answer)
       const { tokens } = answer as { tokens: { refresh_token: string } }
-      await deployments.storeRefreshToken(tokens.refresh_token)
+      await rosterActions.storeRefreshToken(tokens.refresh_token)
       await eventually(() => sessions.getSessionAccessToken(id))
       return id
     },

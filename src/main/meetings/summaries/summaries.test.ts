@@ -89,7 +89,7 @@ it('sends the same request again when there was no connection', async () => {
 it('goes on when the person has signed out and in again', async () => {
   await transcribe()
   await eventually(() => posts().length)
-  await test.instances.deployments.signOut(instanceId)
+  await test.instances.rosterActions.signOut(instanceId)
   await test.clock.advance(5000)
   expect(await state()).toMatchObject({
     status: 'blocked',
@@ -105,7 +105,7 @@ it('goes on when the person has signed out and in again', async () => {
 
 it('hands no transcript to another deployment by itself', async () => {
   const other = await startDeployment({ clock: test.clock })
-  await test.instances.deployments.signOut(instanceId)
+  await test.instances.rosterActions.signOut(instanceId)
   const otherId = await test.instances.signIn(other, MARIA)
   await transcribe()
   await test.clock.advance(5000)

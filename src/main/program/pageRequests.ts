@@ -21,8 +21,8 @@ import { createChatWindowOpener } from '../windows/chatWindows'
 import { createDocumentWindowOpener } from '../windows/documentWindows'
 import type { Parts } from './parts'
 
-/** Answers everything that pages ask of the program. */
-export function registerIpcHandlers(parts: Parts): void {
+/** Connects everything that pages may ask for with the part that does it. */
+export function servePageRequests(parts: Parts): void {
   const { host, clock, instances, roles, windowState, createWindow, loadApp, mainWindow } = parts
   const { app, bridge, dialogs, links, windows } = host
   const { roster, sessions } = instances

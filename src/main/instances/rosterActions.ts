@@ -11,7 +11,7 @@ import type { TokenIssuers } from './tokenIssuers'
  * What users do with their deployments. These operations wait for each other: each one finds the
  * roster as the one before left it, also when it had to wait for the network.
  */
-export interface Deployments {
+export interface RosterActions {
   /** Opens the entry that the address has already, if any. */
   add(baseUrl: string, displayName?: string): Promise<AddedInstance>
   switchTo(instanceId: string): Promise<void>
@@ -29,7 +29,7 @@ export interface Deployments {
   clearRefreshToken(instanceId?: string): Promise<void>
 }
 
-export interface DeploymentsDeps {
+export interface RosterActionsDeps {
   roster: Roster
   sessions: Sessions
   refreshTokens: RefreshTokens
@@ -41,7 +41,7 @@ export interface DeploymentsDeps {
   forgetPerson(instanceId: string): void
 }
 
-export function createDeployments(deps: DeploymentsDeps): Deployments {
+export function createRosterActions(deps: RosterActionsDeps): RosterActions {
   const { roster, sessions, refreshTokens, changes, revokeLocalFolders } = deps
 
   function findListed(instanceId: string): InstanceInfo {
