@@ -94,9 +94,7 @@ export function createDictation(deps: DictationDeps): Dictation {
       canWatchKeys = host.platform !== 'linux' || hasDisplay
       if (canWatchKeys) return followKeys()
       console.warn('[dictation] this desktop lets no program see its keys')
-      if (!isEnabled) return
-      explain(host, UNAVAILABLE, 'This desktop lets no program see which keys you hold.')
-      setDictationEnabled(true)
+      if (isEnabled) setDictationEnabled(true)
     })
   }
 
@@ -338,6 +336,9 @@ export function createDictation(deps: DictationDeps): Dictation {
     askDesktop()
     followKeys()
     // Whoever asked in vain has to hear of it, too.
+    if (isOn && !isEnabled) {
+      explain(host, UNAVAILABLE, 'This desktop lets no program see which keys you hold.')
+    }
     if (isEnabled !== wasEnabled || isOn !== isEnabled) switched.tell(isEnabled)
   }
 
