@@ -56,7 +56,11 @@ export function VersionRestoreCard({ request, onRestore }: VersionRestoreCardPro
             <Button variant="affirmative" loading={state === 'restoring'} onClick={restore}>
               {state === 'restoring' ? 'Restoring…' : 'Yes'}
             </Button>
-            <Button disabled={state === 'restoring'} onClick={() => setState('declined')}>
+            <Button
+              variant="dangerOutline"
+              disabled={state === 'restoring'}
+              onClick={() => setState('declined')}
+            >
               No
             </Button>
           </>
