@@ -11,11 +11,13 @@ import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
 import { showDocumentAccess } from '../access/openedAccess'
-import { isSlideDocument } from '../documentKinds'
+import { documentViewer, isSlideDocument } from '../documentKinds'
 import { downloadDocumentFile } from '../download/downloadDocument'
 import { saveAsset } from '../download/saveAsset'
 import type { PrintAction } from '../preview/EntityPreview'
 import type { PreviewNode } from '../preview/previewNode'
+import { markdownText } from '../saving/documentFormat'
+import { saveSessionsOf } from '../saving/saveSessions'
 import { documentClassificationProjection } from './classificationOf'
 import { useNodeRead } from './useNodeRead'
 
@@ -94,7 +96,13 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
   async function download() {
     if (!connection) return
     const { transport } = connection
-    if (document) return downloadDocumentFile(transport, document, title)
+    if (document) {
+      const newest =
+        documentViewer(document) === 'markdown'
+          ? saveSessionsOf(connection).newest(document, markdownText)
+          : document
+      return downloadDocumentFile(transport, newest, title)
+    }
     if (!asset) return
     try {
       await saveAsset(transport, asset, context)

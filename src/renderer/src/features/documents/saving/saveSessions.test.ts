@@ -23,6 +23,7 @@ it('offers what could not be written again, also after its person was away, and 
   const before = first.document.content
   const close = first.sessions.hold(first.session)
   first.session.edit('not yet stored')
+  expect(first.sessions.newest(first.document, markdownText).content).toBe('not yet stored')
   close()
   await expect.poll(() => first.session.store.getState().saveError).not.toBe('')
   expect(first.sessions.of(first.document, markdownText).text()).toBe('not yet stored')

@@ -15,6 +15,8 @@ export interface SaveSessions {
   of(document: LoomwellDocument, format: DocumentFormat): KeptSaveSession
   /** Keeps a session while a view shows it. Afterwards it stays until all its text is stored. */
   hold(session: KeptSaveSession): () => void
+  /** The document with what was typed in this window, whether or not the deployment has it yet. */
+  newest(document: LoomwellDocument, format: DocumentFormat): LoomwellDocument
 }
 
 /** Whether the text waits for something other than its next moment. */
@@ -82,6 +84,13 @@ function createSaveSessions(connection: Connection): SaveSessions {
       // Another view may have let it go since this one asked for it.
       sessions.set(session.documentId, session)
       return () => void release(session)
+    },
+    newest(document, format) {
+      const session = sessions.get(document.id)
+      if (!session) return document
+      const { stored, isDirty } = session.store.getState()
+      const content = isDirty ? format.storedText(session.text(), stored.content) : stored.content
+      return { ...document, content }
     },
   }
 }
