@@ -51,7 +51,8 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         <SlideToggle
           checked={isDetecting}
           label={isDetecting ? 'Disable meeting detection' : 'Enable meeting detection'}
-          disabled={isOff}
+          disabled={!settings}
+          busy={isSaving}
           onChange={(detectionEnabled) => void meetings.save({ detectionEnabled })}
         />
       </SettingRow>
@@ -62,7 +63,8 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         <SlideToggle
           checked={isSummarising}
           label={`${isSummarising ? 'Disable' : 'Enable'} automatic Recording Summaries`}
-          disabled={isOff}
+          disabled={!settings}
+          busy={isSaving}
           onChange={(automaticSummaries) => void meetings.save({ automaticSummaries })}
         />
       </SettingRow>
@@ -78,7 +80,8 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         <SlideToggle
           checked={isKeepingAudio}
           label={isKeepingAudio ? 'Stop keeping recording audio' : 'Keep recording audio'}
-          disabled={isOff}
+          disabled={!settings}
+          busy={isSaving}
           onChange={(keepAudio) => void meetings.save({ keepAudio })}
         />
       </SettingRow>
@@ -101,21 +104,27 @@ interface SummaryBackendProps {
   onChoose(instanceId: string): void
 }
 
-/** Which deployment reads the transcripts; nobody has to ask where there is only one. */
+/**
+ * Which deployment reads the transcripts. Nobody has to ask where there is only one, unless it is another
+ * than the one that was chosen: transcripts go nowhere by themselves.
+ */
 function SummaryBackend({ chosenId, disabled, onChoose }: SummaryBackendProps) {
   const id = useId()
   const signedIn = useInstanceRoster().instances.filter((each) => each.signedIn !== false)
-  if (signedIn.length < 2) return null
-  const first = { value: '', label: 'The first signed-in Deployment' }
+  const isGone = chosenId !== undefined && !signedIn.some((each) => each.id === chosenId)
+  if (signedIn.length < (isGone ? 1 : 2)) return null
+  const first = isGone
+    ? { value: '', label: 'Choose a signed-in Deployment', hidden: true }
+    : { value: '', label: 'The first signed-in Deployment' }
   return (
     <SettingRow label="Summary backend" htmlFor={id} hasField>
       <Select
         id={id}
         aria-label="Automatic Recording Summary backend"
-        value={chosenId ?? ''}
+        value={isGone ? '' : (chosenId ?? '')}
         disabled={disabled}
         options={[
-          ...(chosenId ? [] : [first]),
+          ...(chosenId && !isGone ? [] : [first]),
           ...signedIn.map((each) => ({ value: each.id, label: each.displayName })),
         ]}
         onChange={(instanceId) => instanceId && onChoose(instanceId)}
