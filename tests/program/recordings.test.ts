@@ -1,11 +1,19 @@
+import { execFile } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
 import { createSampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import { signIn } from '../support/signIn'
-import { createUser } from './runProgram'
+import { createUser, type RunningProgram } from './runProgram'
+
+const run = promisify(execFile)
 
 let sound: SoundServer
+let program: RunningProgram
 let page: Page
 const endings: (() => unknown)[] = []
 
@@ -14,7 +22,8 @@ beforeAll(async () => {
   const deployment = await createSampleDeployment()
   const user = await createUser()
   endings.push(sound.stop, deployment.close, user.close)
-  page = (await user.run(`--deployment=${deployment.origin}`)).page
+  program = await user.run(`--deployment=${deployment.origin}`)
+  page = program.page
   await signIn(page)
 })
 afterAll(async () => {
@@ -68,4 +77,23 @@ it('records a meeting, says who spoke and what came of it, plays it, and forgets
   await press('Delete recording')
   await press(/^Delete$/)
   await page.getByText('No recordings yet').waitFor()
+  // The focus does not go with the recording.
+  await page.locator('[aria-label="Import audio"]:focus').waitFor()
+})
+
+it('makes a recording of a sound file that a person picks', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'sound-'))
+  endings.push(() => rm(folder, { recursive: true }))
+  const file = join(folder, 'Team sync.wav')
+  await run('flite', ['-voice', 'rms', '-t', 'please send the notes before friday', '-o', file])
+  await press('Import audio')
+  const dialog = await program.findWindow('Transcribe audio into a Recording')
+  await dialog.evaluate((path) => Reflect.get(globalThis, 'open')(path), folder)
+  await dialog.getByRole('button', { name: 'Team sync.wav' }).click()
+  await dialog.getByRole('button', { name: 'Open' }).click()
+  await page
+    .locator('.recording-transcript')
+    .getByText(/friday/)
+    .waitFor()
+  expect(await page.getByLabel('Edit Recording title').textContent()).toBe('Team sync')
 })

@@ -8,6 +8,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { localValues, type StoredValues } from '@renderer/kit/lib/storedValues'
 import { failureMessage } from '@renderer/services/loomwell/transport'
+import { followActiveRecording } from './activeRecording'
 import { forgetSpeakers } from './transcript/speakers'
 
 export type RecordingsBridge = LoomwellBridge['meetings']
@@ -32,6 +33,9 @@ export interface RecordingsState {
   readonly listError: string
   /** The one that is being made. */
   readonly active: ActiveRecordingState | null
+  /** Being deleted, which may wait for the engine and for a deployment. */
+  readonly removing: readonly string[]
+  readonly lastRemoved: string | null
   readonly isDetecting: boolean
   readonly isImporting: boolean
   /** Said under the list's heading. */
@@ -47,6 +51,8 @@ const AT_FIRST: RecordingsState = {
   recordings: null,
   listError: '',
   active: null,
+  removing: [],
+  lastRemoved: null,
   isDetecting: false,
   isImporting: false,
   recordError: '',
@@ -166,22 +172,14 @@ export function createRecordings(
     store,
 
     follow() {
-      let hasHeard = false
       const endings = [
         meetings.onRecordingsChanged(() => void readList()),
-        meetings.onRecordingState(({ recordingId, status }) => {
-          hasHeard = true
-          if (status === 'recording' || status === 'finalizing')
-            setState({ active: { recordingId, status } })
-          else if (getState().active?.recordingId === recordingId) setState({ active: null })
+        followActiveRecording(meetings, (active) => {
+          setState({ active })
           void readList()
         }),
       ]
       void readList()
-      meetings.getActive().then(
-        (active) => !hasHeard && setState({ active }),
-        () => undefined,
-      )
       return () => endings.forEach((end) => end())
     },
 
@@ -219,14 +217,19 @@ export function createRecordings(
     },
 
     async remove(id) {
-      if (getState().active?.recordingId === id) return false
+      const { active, removing: others } = getState()
+      if (active?.recordingId === id || others.includes(id)) return false
+      setState({ removing: [...others, id] })
       const isGone = await attempt('detailError', 'The recording could not be deleted.', () =>
         meetings.delete(id),
       )
-      if (!isGone) return false
-      forgetSpeakers(id, values)
-      await readList()
-      return true
+      if (isGone) {
+        forgetSpeakers(id, values)
+        await readList()
+        setState({ lastRemoved: id })
+      }
+      setState(({ removing }) => ({ removing: removing.filter((each) => each !== id) }))
+      return isGone
     },
 
     async rename(id, title) {

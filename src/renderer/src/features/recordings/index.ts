@@ -1,2 +1,3 @@
+export { useIsRecording } from './activeRecording'
 export { RecordingControl, type RecordingControlProps } from './RecordingControl'
 export { RecordingMeter, type RecordingMeterProps } from './RecordingMeter'

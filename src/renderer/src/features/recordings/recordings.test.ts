@@ -1,4 +1,9 @@
-import type { ListedRecording, RecordingStateEvent, RecordingSummaryState } from '@shared/bridge'
+import type {
+  ActiveRecordingState,
+  ListedRecording,
+  RecordingStateEvent,
+  RecordingSummaryState,
+} from '@shared/bridge'
 import { expect, it, vi } from 'vitest'
 import { createRecordings, type RecordingsBridge } from './createRecordings'
 import { formatTime, playerDuration } from './player/playerTimes'
@@ -21,7 +26,7 @@ function openLibrary() {
   let tell: (event: RecordingStateEvent) => void = () => {}
   const bridge = {
     list: vi.fn(async () => [recording()]),
-    getActive: vi.fn(async () => null),
+    getActive: vi.fn(async (): Promise<ActiveRecordingState | null> => null),
     readTranscript: vi.fn(async () => 'first'),
     readSummary: async () => 'Everything is fine.',
     readActionPoints: async () => null,
@@ -87,6 +92,15 @@ it('believes what it hears of a recording more than an earlier question', async 
   expect(state().active).not.toBeNull()
   tell({ recordingId: id, status: 'transcribing' })
   expect(state().active).toBeNull()
+})
+
+it('learns of a running recording though another one has just been read', async () => {
+  const { bridge, library, state, tell } = openLibrary()
+  const active = { recordingId: id, status: 'recording' } as const
+  bridge.getActive.mockResolvedValue(active)
+  library.follow()
+  tell({ recordingId: 'another', status: 'idle' })
+  await vi.waitFor(() => expect(state().active).toEqual(active))
 })
 
 it('counts action points as the program does', () => {

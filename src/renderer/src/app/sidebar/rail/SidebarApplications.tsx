@@ -1,6 +1,7 @@
 import type { PinnedApplication } from '@renderer/features/documents'
 import { useCalendarConnection } from '@renderer/features/calendar'
 import { useInboxUnread } from '@renderer/features/inbox'
+import { useIsRecording } from '@renderer/features/recordings'
 import { useConnection } from '@renderer/services/session/connection'
 import { useWorkflowCapability } from '@renderer/services/session/workflowCapabilities'
 import { InstanceSwitcher } from '../deployments/InstanceSwitcher'
@@ -37,7 +38,10 @@ export function SidebarApplications({
   const { unreadCount } = useInboxUnread()
   const available = useAvailableDestinations(blueprintsConnected)
   const { pins, togglePin } = useRailPins()
-  const pinned = available.filter(({ path }) => pins.includes(path))
+  const isRecording = useIsRecording()
+  // Nobody is recorded without a sign of it, whatever stands on the rail.
+  const isMarked = (path: string) => path === 'recordings' && isRecording
+  const pinned = available.filter(({ path }) => pins.includes(path) || isMarked(path))
   const extraPins = pinned.filter(({ rail }) => rail === 'when-pinned')
   const isShown = (path: string) => activeApplicationId === null && path === activePage
 
@@ -49,13 +53,14 @@ export function SidebarApplications({
     return (
       <RailButton
         key={path}
-        tooltip={label}
-        label={destinationName(destination, unreadCount)}
+        tooltip={isMarked(path) ? `${label}: recording a meeting` : label}
+        label={`${destinationName(destination, unreadCount)}${isMarked(path) ? ', recording a meeting' : ''}`}
         isActive={destination === BLUEPRINTS ? undefined : isShown(path)}
         onClick={() => open(destination)}
       >
         <Icon />
         {path === 'inbox' && unreadCount > 0 && <span className="unread-dot" />}
+        {isMarked(path) && <span className="unread-dot recording-dot" />}
       </RailButton>
     )
   }

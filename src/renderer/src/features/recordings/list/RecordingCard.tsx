@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { MicOff, Trash2, Users, VolumeX } from 'lucide-react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
+import { Spinner } from '@renderer/kit/controls/Spinner'
 import { RecordingStatus } from '../RecordingStatus'
 import { formatRecordingTimestamp } from '../recordingTimes'
 
@@ -11,6 +12,7 @@ interface RecordingCardProps {
   isSelected: boolean
   /** It is being made: nobody can delete it now. */
   isActive: boolean
+  isRemoving: boolean
   onSelect(): void
   onDelete(): void
 }
@@ -19,6 +21,7 @@ export const RecordingCard = ({
   recording,
   isSelected,
   isActive,
+  isRemoving,
   onSelect,
   onDelete,
 }: RecordingCardProps) => (
@@ -32,7 +35,7 @@ export const RecordingCard = ({
         size="xs"
         aria-label="Delete recording"
         title="Delete recording"
-        disabled={isActive}
+        disabled={isActive || isRemoving}
         onClick={onDelete}
       >
         <Trash2 />
@@ -43,7 +46,14 @@ export const RecordingCard = ({
     <span>
       <time>{formatRecordingTimestamp(recording.startedAt)}</time>
       <MissingSound {...recording} />
-      <RecordingStatus recording={recording} failure="Failed" />
+      {isRemoving ? (
+        <span className="recording-status">
+          <Spinner />
+          Deleting…
+        </span>
+      ) : (
+        <RecordingStatus recording={recording} failure="Failed" />
+      )}
     </span>
   </ListItemCard>
 )

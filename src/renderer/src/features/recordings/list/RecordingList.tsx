@@ -1,5 +1,6 @@
 import type { ListedRecording } from '@shared/bridge'
 import { FileMusic, Mic, Radio, SlidersHorizontal, Square } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
@@ -22,9 +23,10 @@ interface RecordingListProps {
 }
 
 export function RecordingList({ state, selectedId, actions }: RecordingListProps) {
-  const { recordings, listError, recordError, active } = state
+  const { recordings, listError, recordError, active, removing, lastRemoved } = state
+  const list = useFocusAfterRemoval(lastRemoved)
   return (
-    <div className="recording-list">
+    <div ref={list} className="recording-list">
       <header>
         <h1>Recordings</h1>
         <ListTools state={state} actions={actions} />
@@ -42,6 +44,7 @@ export function RecordingList({ state, selectedId, actions }: RecordingListProps
             recording={recording}
             isSelected={recording.id === selectedId}
             isActive={recording.id === active?.recordingId}
+            isRemoving={removing.includes(recording.id)}
             onSelect={() => actions?.select(recording.id)}
             onDelete={() => actions?.remove(recording)}
           />
@@ -49,6 +52,21 @@ export function RecordingList({ state, selectedId, actions }: RecordingListProps
       </div>
     </div>
   )
+}
+
+/** A recording that goes takes the focus along; it belongs to the one that is shown instead. */
+function useFocusAfterRemoval(lastRemoved: string | null) {
+  const list = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (!lastRemoved || document.activeElement !== document.body) return
+    const find = (what: string) => list.current?.querySelector<HTMLElement>(what)
+    const next =
+      find('.list-item-card-button[aria-current]') ??
+      find('.list-item-card-button') ??
+      find('button')
+    next?.focus()
+  }, [lastRemoved])
+  return list
 }
 
 const IMPORT_HELP = 'Transcribe MP3, WAV or M4A locally (up to two hours)'
