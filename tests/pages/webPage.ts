@@ -32,7 +32,6 @@ export async function openWebSite(options?: SampleDeploymentOptions): Promise<We
         ignoreHTTPSErrors: true,
       })
       const page = await context.newPage()
-      page.setDefaultTimeout(10_000)
       await page.goto(deployment.origin)
       await page.getByLabel('Loomwell URL').fill(deployment.origin)
       await page.keyboard.press('Enter')

@@ -29,7 +29,7 @@ it('offers nothing but documents in the window of a document', async () => {
     .getByRole('group', { name: 'Files' })
     .getByRole('option')
     .click({ modifiers: ['Control'] })
-  const window = await findWindow('Launch plan.md')
+  const window = await findWindow('Launch plan, first quarter')
 
   await window.keyboard.press('Control+k')
   const groups = window.getByRole('dialog', { name: 'Command palette' }).getByRole('group')

@@ -35,7 +35,7 @@ it('keeps what was written in an e-mail without a connection, although the progr
   await page.keyboard.type('Written on a train')
   await page.getByText('Loomwell could not reach the email draft service.').waitFor()
   const kept = () => readFile(join(user.dataDirectory, 'drafts.json'), 'utf8')
-  await vi.waitFor(async () => expect(await kept()).toContain('Written on a train'), 5000)
+  await vi.waitFor(async () => expect(await kept()).toContain('Written on a train'))
   await program.kill()
 
   await deployment.comeBack()
@@ -44,8 +44,7 @@ it('keeps what was written in an e-mail without a connection, although the progr
   await next.page.locator('.conversation-title').first().click()
   await next.page.getByRole('button', { name: 'Open composer' }).click()
   await body(next.page).getByText('Written on a train').waitFor()
-  await vi.waitFor(
-    () => expect(deployment.data.emailDrafts[0]?.bodyMarkdown.trim()).toBe('Written on a train'),
-    5000,
+  await vi.waitFor(() =>
+    expect(deployment.data.emailDrafts[0]?.bodyMarkdown.trim()).toBe('Written on a train'),
   )
 })

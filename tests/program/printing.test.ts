@@ -62,14 +62,18 @@ it('prints a document with its pictures, and saves it as a file', async () => {
     await page.getByRole('complementary').locator('.message-content img').waitFor()
     const saved = (name: string) => readFile(join(home, name), 'latin1').catch(() => '')
 
-    await page.getByRole('button', { name: 'Print page' }).click()
+    const choose = async (name: string) => {
+      await page.getByRole('button', { name: 'More options' }).click()
+      await page.getByRole('button', { name }).click()
+    }
+    await choose('Print page')
     const preview = await program.findWindow('Packaging — Preview (⌘S to export)')
     await preview.keyboard.press('Control+s')
     await (await program.findWindow('Export PDF')).getByText('Save', { exact: true }).click()
     await expect.poll(() => saved('Packaging.pdf')).toMatch(/^%PDF-[^]*\/Subtype \/Image/)
     await preview.close()
 
-    await page.getByRole('button', { name: 'Download file' }).click()
+    await choose('Download file')
     await (await program.findWindow('Save file')).getByText('Save', { exact: true }).click()
     await expect.poll(() => saved('Packaging.md')).toMatch(/^# Packaging/)
   } finally {

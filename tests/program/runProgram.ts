@@ -83,8 +83,10 @@ export async function createUser({ leaveAloneMs = 0 } = {}): Promise<UserOfProgr
       pages,
       findWindow: (title) =>
         eventually(async () => {
-          for (const window of windows()) if ((await window.title()) === title) return window
-          throw new Error(`No window is titled ${title}`)
+          const titles = await Promise.all(windows().map((window) => window.title()))
+          const window = windows()[titles.indexOf(title)]
+          if (window) return window
+          throw new Error(`No window is titled ${title}, but there are: ${titles.join(', ')}`)
         }),
       release: () => browser.close(),
       quit,

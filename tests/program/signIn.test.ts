@@ -29,7 +29,7 @@ async function signIn(page: Page, email: string) {
 
 /** The signed-in user, as soon as the program knows one. */
 const emailOfUser = (page: Page) =>
-  vi.waitUntil(async () => (await roster(page)).activeIdentity?.email, 20_000)
+  vi.waitUntil(async () => (await roster(page)).activeIdentity?.email)
 
 const savedCredentials = async () => {
   const saved = JSON.parse(await readFile(join(user.dataDirectory, 'instances.json'), 'utf8'))

@@ -32,7 +32,7 @@ async function switchTo(page: Page, deployment: string) {
 }
 
 const showsDraft = (page: Page, text: string) =>
-  vi.waitFor(async () => expect(await composer(page).inputValue()).toBe(text), 20_000)
+  vi.waitFor(async () => expect(await composer(page).inputValue()).toBe(text))
 
 it('keeps what somebody has begun on each deployment, also when one of them ends their sign-in', async () => {
   const { page } = program
@@ -69,15 +69,16 @@ it('shows a chat in a window of its own until its person signs out, and nothing 
   await press(page, 'General')
   const title = (await page.locator('.conversation-title').last().textContent()) ?? ''
   await page.getByText(title).click({ modifiers: ['Control'] })
-  const window = await vi.waitUntil(() => program.pages().find((each) => each !== page), 20_000)
+  const window = await vi.waitUntil(() => program.pages().find((each) => each !== page))
   await composer(window).waitFor()
   expect(await window.title()).toBe(title)
 
   await press(page, 'Account menu')
   await choose(page, 'Log out')
   await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
-  await vi.waitFor(() => expect(program.pages()).toHaveLength(1), 20_000)
+  await vi.waitFor(() => expect(program.pages()).toHaveLength(1))
   await signIn(page, 'tomas@northlight.example')
+  await press(page, 'General')
   await page.getByText('Partner price').waitFor()
   await showsDraft(page, '')
   expect(await page.getByText(title).count()).toBe(0)

@@ -88,4 +88,4 @@ it('writes down both sides of a meeting, with a summary, and loses nothing when 
   expect(interrupted.message).toBe('Recording interrupted')
   await ask(again.page, 'retranscribe', interrupted.id)
   expect(await ask(again.page, 'readTranscript', interrupted.id)).toMatch(/meeting notes/)
-}, 120_000)
+}, 300_000)

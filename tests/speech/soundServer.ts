@@ -71,6 +71,7 @@ export async function startSoundServer(): Promise<SoundServer> {
     listenAs: (name) => listen('mic', name),
     stop() {
       end()
+      delete process.env.PULSE_SERVER
       rmSync(folder, { recursive: true, force: true })
     },
   }

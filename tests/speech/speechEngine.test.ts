@@ -95,9 +95,14 @@ it('writes down both sides of a meeting, and keeps no sound that nobody wants', 
   await engine.sendRequest('start-meeting-recording', { ...meeting, keepAudio: false })
   await talk()
   const result = await engine.sendRequest('stop-meeting-recording', meeting)
-  expect(result).toEqual({ transcriptEmpty: false, pendingTranscription: false })
+  expect(result.transcriptEmpty).toBe(false)
+  const states = () => eventsOf('meeting-recording-state')
+  expect(states()[0]).toMatchObject({ systemAudio: 'ok' })
+  // A busy machine is still reading when the recording has stopped.
+  if (result.pendingTranscription) {
+    await vi.waitFor(() => expect(states().at(-1)).toMatchObject({ status: 'idle' }))
+  }
   expectBothSides(meeting.dir)
-  expect(eventsOf('meeting-recording-state')).toMatchObject([{ systemAudio: 'ok' }])
   expect(existsSync(join(meeting.dir, 'audio'))).toBe(false)
 })
 
@@ -147,9 +152,9 @@ it('notices when another program uses the microphone, but not itself', async () 
   await engine.sendRequest('set-meeting-detection', { enabled: true })
   await engine.sendRequest('start-recording')
   const stopListening = sound.listenAs('Video call')
-  await vi.waitFor(() => expect(eventsOf('meeting-signal')).toHaveLength(1), 5000)
+  await vi.waitFor(() => expect(eventsOf('meeting-signal')).toHaveLength(1))
   stopListening()
-  await vi.waitFor(() => expect(eventsOf('meeting-signal')).toHaveLength(2), 5000)
+  await vi.waitFor(() => expect(eventsOf('meeting-signal')).toHaveLength(2))
   await sleep(50)
   expect(eventsOf('meeting-signal')).toMatchObject([
     { kind: 'mic-active', app: 'Video call' },

@@ -15,6 +15,7 @@ import type { SampleDeployment } from '@loomwell/sample-deployment'
 import type { ConnectPreparedResult } from '@shared/bridge'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { atEnd } from '@shared/testing/atEnd'
+import { PATIENCE_MS } from '@shared/testing/patience'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { eventually } from '../testing/eventually'
@@ -83,15 +84,18 @@ function ask(tool: string, args: Record<string, unknown>) {
   return deployment.data.localOperations.run(connection, tool as 'localRead', args)
 }
 
-/** Lets the program look for work until this has come true. Time-outs run on the same clock, so it goes slowly. */
-const afterPolls = <T>(answer: () => T | Promise<T>) =>
-  vi.waitUntil(
-    async () => {
-      await client.clock.advance(2000)
-      return answer()
-    },
-    { timeout: 15_000, interval: 50 },
-  )
+/**
+ * Lets the program look for work until this has come true. Time-outs run on the same clock, so the longer
+ * a busy machine takes, the slower it goes.
+ */
+async function afterPolls<T>(answer: () => T | Promise<T>) {
+  for (let pauseMs = 10; ; pauseMs *= 1.25) {
+    await client.clock.advance(2000)
+    const value = await vi.waitUntil(answer, { timeout: pauseMs, interval: 5 }).catch(() => null)
+    if (value) return value
+    if (pauseMs > PATIENCE_MS / 4) throw new Error('That has not come true.')
+  }
+}
 
 async function outcomeOf(tool: string, args: Record<string, unknown>) {
   let outcome: unknown
