@@ -12,6 +12,8 @@ export default defineConfig({
     hookTimeout: 60_000,
     expect: { poll: { timeout: 30_000 } },
     setupFiles: 'src/shared/testing/patience.ts',
+    // Modules are loaded once for all tests of a worker: whatever a test changes, it puts back.
+    isolate: false,
     projects: [
       {
         extends: true,
@@ -19,8 +21,6 @@ export default defineConfig({
           name: 'node',
           environment: 'node',
           include: ['{src,packages,scripts}/**/*.test.ts'],
-          // Modules are loaded once for all tests of a worker: whatever a test changes, it puts back.
-          isolate: false,
         },
       },
       {
@@ -29,7 +29,7 @@ export default defineConfig({
           name: 'page',
           environment: 'happy-dom',
           include: ['src/renderer/**/*.test.tsx'],
-          setupFiles: 'src/renderer/src/kit/testing/patience.ts',
+          setupFiles: 'src/renderer/src/kit/testing/setup.ts',
         },
       },
       {
