@@ -1,7 +1,4 @@
-export type { DeploymentClock } from './clock.ts'
 export { SAMPLE_PASSWORD } from './seed/people.ts'
 export { createSampleDeployment, type SampleDeploymentOptions } from './deployment.ts'
-export type { Fault } from './http/faults.ts'
-export type { LoggedFrame, LoggedRequest } from './http/traffic.ts'
 export type { SampleDeployment } from './world.ts'
 export { propose } from './testing/propose.ts'

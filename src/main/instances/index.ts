@@ -8,10 +8,7 @@ import { createRosterActions, type RosterActions } from './rosterActions'
 import { createSessions, type Sessions } from './sessions'
 import { createTokenIssuers, type TokenIssuers } from './tokenIssuers'
 
-export type { RosterActions } from './rosterActions'
 export { ROSTER_FILE, type InstanceInfo, type Roster } from './roster'
-export type { Sessions } from './sessions'
-export type { TokenIssuers } from './tokenIssuers'
 
 /** The deployments that this user is connected to, and everything that keeps them signed in. */
 export interface Instances {

@@ -7,7 +7,6 @@ import { createTestOverlay, type TestOverlay } from './overlay'
 import type { TestHost, TestHostOptions } from './testHost'
 import { createTestWindow, type TestPage, type TestWindow } from './window'
 
-export type { Call, CallLog } from './calls'
 export type * from './testHost'
 export type { TestOverlay } from './overlay'
 export type { TestWindow } from './window'

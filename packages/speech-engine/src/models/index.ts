@@ -1,2 +1,2 @@
-export { createModels, type Models } from './createModels'
-export { createLoadedModels, type LoadedModels } from './loadedModels'
+export { createModels } from './createModels'
+export { createLoadedModels } from './loadedModels'

@@ -1,3 +1,3 @@
 export { createRecogniser } from './createRecogniser'
 export { MODEL_KINDS } from './recogniser'
-export type { ModelFiles, ModelKind, Recogniser, Utterance } from './recogniser'
+export type { ModelFiles, Recogniser, Utterance } from './recogniser'

@@ -1,1 +1,1 @@
-export { createRecordings, type Recordings } from './createRecordings'
+export { createRecordings } from './createRecordings'

@@ -1,3 +1,3 @@
 export { killMarked } from './processTree'
 export { CommandRefusal } from './refusal'
-export { runCommand, type CommandRecord } from './runCommand'
+export { runCommand } from './runCommand'

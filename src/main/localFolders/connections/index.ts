@@ -5,5 +5,5 @@ export {
   type FolderConnections,
 } from './connections'
 export { createLeases } from './leases'
-export { createFolderOwners, type FolderOwner, type FolderOwners } from './owners'
+export { createFolderOwners, type FolderOwners } from './owners'
 export { createSavedFolders, SAVED_FOLDERS_FILE } from './savedFolders'

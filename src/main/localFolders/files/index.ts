@@ -1,5 +1,5 @@
 export { at } from './confinedFolder'
 export { LocalFileError } from './errors'
-export { openLocalFiles, type LocalFiles, type StagedSource } from './localFiles'
+export { openLocalFiles, type LocalFiles } from './localFiles'
 export { TEMPORARY_DIRECTORY } from './localPath'
-export { decodeUtf8, isSha256, sha256 } from './text'
+export { decodeUtf8, sha256 } from './text'

@@ -1,7 +1,6 @@
 export {
   createConversationSpeech,
   isSpeechId,
-  type ConversationNews,
   type ConversationSpeech,
   type ConversationTarget,
 } from './conversationSpeech'

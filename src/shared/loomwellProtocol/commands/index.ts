@@ -19,7 +19,6 @@ export {
   unlessEmpty,
   type CommandCall,
   type CommandCalls,
-  type CommandRequest,
 } from './call'
 
 /** Every command that is one JSON call, by its name. */

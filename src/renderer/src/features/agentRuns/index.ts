@@ -1,5 +1,4 @@
-export { AgentRunAnswer, type AnswerLinks } from './AgentRunAnswer'
-export type { ChatRuns, ChatRunsState } from './createChatRuns'
+export { AgentRunAnswer } from './AgentRunAnswer'
 export { backgroundToolActivity } from './subagentWork'
 export { useChatRuns } from './useChatRuns'
 export { useRunHistory } from './useRunHistory'

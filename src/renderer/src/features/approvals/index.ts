@@ -1,4 +1,4 @@
-export { ApprovalProposalCard, type ApprovalProposalCardProps } from './ApprovalProposalCard'
+export { ApprovalProposalCard } from './ApprovalProposalCard'
 export { AUTO_REVIEW_RULE_TOOL, exactRuleText } from './autoReviewRule'
 export {
   type AgentRunApproval,

@@ -3,11 +3,6 @@ export {
   createAttachmentQueue,
 } from './composer/attachments/createAttachmentQueue'
 export { ChatComposer } from './composer/ChatComposer'
-export type {
-  ChatComposerProps,
-  ChatSubmitPayload,
-  DroppedFileBatch,
-} from './composer/composerTypes'
 export { OriginCard } from './page/OriginCard'
 export { QuickActions } from './outputs/QuickActions'
 export { WorkflowResultOriginCard } from './outputs/WorkflowResultOriginCard'
@@ -19,7 +14,6 @@ export { DraftsProvider, useDraft } from './drafts/useDraft'
 export { writingFieldOf } from './drafts/writingField'
 export { type ReasoningEffortController, createReasoningEffort } from './reasoningEffort'
 export { ProjectList } from './sidebar/projects/ProjectList'
-export type { ProjectListProps } from './sidebar/projects/projectListState'
 export type {
   ChatProjectController,
   ChatProjectSnapshot,
@@ -27,13 +21,7 @@ export type {
   ChatThreadController,
   NewChatOptions,
 } from './threads/chatSessionTypes'
-export type {
-  CalendarInput,
-  CompactionState,
-  GeneratedPdfDraft,
-  NotificationFollowUpResult,
-} from './threads/specialActionTypes'
-export type { ChatThreadKey } from './threads/chatThread'
+export type { NotificationFollowUpResult } from './threads/specialActionTypes'
 export { followCompletionClicks } from './threads/completionClicks'
 export { visibleChatConversations } from './threads/conversationRows'
 export { createChatProjectController } from './threads/createChatProjectController'

@@ -1,6 +1,5 @@
 export { ComparisonView } from './ComparisonView'
-export { type Comparison, type ComparisonTarget, createComparison } from './createComparison'
+export { type Comparison, createComparison } from './createComparison'
 export { DocumentComparison } from './DocumentComparison'
 export { withoutNewlineOnlyChanges } from './newlineChanges'
-export { UnifiedTextDiff } from './UnifiedTextDiff'
 export { WholeTextDiff } from './WholeTextDiff'

@@ -14,7 +14,6 @@ export {
   closedDocumentReaderState,
   documentName,
 } from './reader/documentReaderTypes'
-export { citedDocumentPath } from './reader/citedDocumentPath'
 export {
   type OpenClick,
   isDocumentWindowModifierClick,
@@ -22,7 +21,6 @@ export {
   snapshotDocumentOpenClickEvent,
 } from './reader/documentWindowClick'
 export { readerContentOf } from './reader/readReaderContent'
-export { resolveAuthoritativeDocumentPath, resolveEntityKind } from './reader/resolveEntityKind'
 export {
   type RecentDocument,
   filterLiveRecents,
@@ -30,22 +28,11 @@ export {
   recordRecentDocument,
 } from './recentDocuments'
 export { DocumentReaderProvider, useDocumentReader } from './reader/useDocumentReader'
-export {
-  type DocumentViewer,
-  documentViewer,
-  isHtmlDocument,
-  isSlideDocument,
-  isWorkflowFile,
-  isYamlDocument,
-  looksLikeHtmlContent,
-  viewerToolsLabel,
-} from './documentKinds'
-export type { ResolveState } from './saving/resolveState'
-export type { SaveSession, SaveSessionState, SessionEditor } from './saving/saveSessionTypes'
+export { documentViewer, isSlideDocument, viewerToolsLabel } from './documentKinds'
 export { markdownText, plainText, type DocumentFormat } from './saving/documentFormat'
 export { saveSessionsOf, useSaveSession } from './saving/saveSessions'
-export { EntityPreview, type EntityPreviewProps } from './preview/EntityPreview'
-export { type PreviewAsset, type PreviewNode, previewNodeOf } from './preview/previewNode'
+export { EntityPreview } from './preview/EntityPreview'
+export { type PreviewNode, previewNodeOf } from './preview/previewNode'
 export { showAsset } from './reader/showAsset'
 export { DocumentHistoryPanel } from './history/DocumentHistoryPanel'
 export { type NodeTools, useNodeTools } from './nodeTools/useNodeTools'

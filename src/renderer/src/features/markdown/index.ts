@@ -1,6 +1,5 @@
 export { SourceCard } from './citations/SourceCard'
 export type { CitationSource } from './citations/citationSource'
-export { isSafeCitationUrl } from './citations/citationUrl'
 export { maskMarkdownCode } from './citations/markdownCode'
 export { copyableChatText, copyableDocumentText } from './citations/portableText'
 export {
@@ -11,10 +10,9 @@ export {
   preserveDocumentReferenceBundle,
 } from './citations/referenceBundle'
 export { sanitizeAuthorHtml } from './authorHtml'
-export { grow, startGrowing, type Growing } from './growing'
-export { type ImageAsset, imageAsset, resolveLoomwellImagePath } from './images/imagePaths'
+export { type ImageAsset, imageAsset } from './images/imagePaths'
 export { useAssetImage } from './images/useAssetImage'
 export { MarkdownMessage, type MarkdownMessageProps } from './MarkdownMessage'
 export { renderNotificationBody } from './notificationBody'
-export type { CitationClick, WikiLinkClick } from './surface'
+export type { WikiLinkClick } from './surface'
 export type { StreamingText } from './useGrowing'

@@ -1,3 +1,3 @@
 export { useIsRecording } from './activeRecording'
-export { RecordingControl, type RecordingControlProps } from './RecordingControl'
-export { RecordingMeter, type RecordingMeterProps } from './RecordingMeter'
+export { RecordingControl } from './RecordingControl'
+export { RecordingMeter } from './RecordingMeter'

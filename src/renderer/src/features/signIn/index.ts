@@ -1,4 +1,4 @@
-export type { AuthSessionController, MicrosoftSignIn } from './authSessionTypes'
+export type { AuthSessionController } from './authSessionTypes'
 export { Register } from './registration/Register'
 export { ConnectLoomwellScreen } from './screens/ConnectLoomwellScreen'
 export { LoggedInAppModals } from './screens/LoggedInAppModals'

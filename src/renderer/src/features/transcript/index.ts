@@ -29,7 +29,6 @@ export {
   type NotificationStatus,
   NotificationSentCardDeck,
 } from './messages/results/NotificationCards'
-export { workflowPromptContext } from './messages/workflowPrompt'
 export { REASONING_EFFORTS, admittedEffort } from './reasoningEfforts'
 export { renewTranscript } from './renewTranscript'
 export { RestoreUnavailableError } from './restoreUnavailableError'
@@ -53,5 +52,5 @@ export { SteerQueuedMessage } from './workViews/SteeringMessages'
 export { FileChangeDetails } from './messages/results/FileChangeDetails'
 export { SystemRule, systemRuleLabel } from './workViews/SystemRule'
 export { TurnWorkChain } from './workViews/TurnWorkChain'
-export { type TurnMarkdown, WorkRounds } from './workViews/WorkRounds'
+export { WorkRounds } from './workViews/WorkRounds'
 export { useFollowEnd } from './workViews/useFollowEnd'

@@ -1,6 +1,4 @@
-export { useWorkflowResource, type WorkflowResource } from './useWorkflowResource'
-export { WorkflowMessage } from './WorkflowMessage'
+export { useWorkflowResource } from './useWorkflowResource'
 export { WorkflowResultMessage } from './WorkflowResultMessage'
-export type { ReviewedStep } from './review/reviewedStep'
 export { WorkflowReviewPanel } from './review/WorkflowReviewPanel'
 export { workflowNodeWorkHistory } from './recordedWork'

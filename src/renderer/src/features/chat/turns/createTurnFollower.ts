@@ -14,8 +14,6 @@ import { laterMs, readUntil, soonMs } from './readUntil'
 import { createTurnStop } from './stopTurn'
 import { attachedTurn, type TurnStart } from './turnStarts'
 
-export type { TurnHost } from './followedTurn'
-
 export interface TurnFollower {
   /** Follows a turn, and every other that the conversation runs by then, until nothing runs any more. */
   follow(start: TurnStart): Promise<void>

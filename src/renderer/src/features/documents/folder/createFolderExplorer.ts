@@ -16,8 +16,6 @@ interface FolderExplorerState {
   listings: Readonly<Record<string, Listing>>
 }
 
-export type FolderExplorer = ReturnType<typeof createFolderExplorer>
-
 /** Walks through the folders below one folder; each is read once. */
 export function createFolderExplorer(
   { session, transport, clock }: Pick<Connection, 'session' | 'transport' | 'clock'>,

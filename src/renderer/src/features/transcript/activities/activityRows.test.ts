@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { liveActivityList, liveActivityRows, namedActivityRows } from './activityRows'
+import { liveActivityRows, namedActivityRows } from './activityRows'
 import type { LiveActivity, LiveActivityKind } from './liveActivity'
 import { liveProgressLabel } from './progressLabel'
 
@@ -162,13 +162,6 @@ describe('rows', () => {
     ])
     expect(namedActivityRows(activities)[3]).toMatchObject({ iconKey: 'calendar', calendarChange })
   })
-})
-
-test('a message without activities shows its note', () => {
-  expect(liveActivityList([], undefined, ' Waiting ')).toEqual([
-    { kind: 'activity', message: 'Waiting' },
-  ])
-  expect(liveActivityList([], undefined, ' ')).toBeUndefined()
 })
 
 describe('the progress line', () => {

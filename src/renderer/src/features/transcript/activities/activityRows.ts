@@ -31,18 +31,6 @@ const VISIBLE_KINDS: ReadonlySet<LiveActivityKind> = new Set<LiveActivityKind>([
   'notification_sent',
 ])
 
-/** What a running message shows: its list, else the activity of its status line, else its note. */
-export function liveActivityList(
-  liveActivities: Activities | undefined,
-  liveActivity: LiveActivity | undefined,
-  statusNote: string | undefined,
-): Activities | undefined {
-  if (liveActivities?.length) return [...liveActivities]
-  if (liveActivity) return [liveActivity]
-  const message = statusNote?.trim()
-  return message ? [{ kind: 'activity', message }] : undefined
-}
-
 export const liveVisibleActivities = (activities: Activities | undefined): Activities =>
   (activities ?? []).filter(
     ({ kind, message, tool }) =>

@@ -1,5 +1,5 @@
-export { isRegistrationChallenge, type RegistrationChallenge } from './answers'
-export { createAuthClient, type AuthClient, type NewAccount } from './authClient'
+export { isRegistrationChallenge } from './answers'
+export { createAuthClient, type AuthClient } from './authClient'
 export { createProfileClient, type ProfileClient } from './profile'
 export { googleSignIn, microsoftSignIn, type SignInProvider } from './providers'
 export * from './runtimeConfig'

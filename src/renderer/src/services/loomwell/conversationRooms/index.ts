@@ -4,8 +4,6 @@ import type { StreamContext } from '../streamContext'
 import { createConversationRoom, type ConversationRoom } from './conversationRoom'
 import type { ChatEventListener } from './roomChat'
 
-export type { ChatEventListener, ConversationChatEvent } from './roomChat'
-
 /** The live events of a session's conversations and agent runs. */
 export interface ConversationEvents {
   /** What happens to a conversation beside its turns. Returns a function that ends the subscription. */

@@ -32,10 +32,6 @@ export function reduceAttachments(list: AttachmentList, event: AttachmentEvent):
   return after === chip ? list : list.flatMap((each) => (each === chip ? (after ?? []) : each))
 }
 
-/** As long as there is one, the message cannot go out. */
-export const hasBlockingAttachments = (list: AttachmentList): boolean =>
-  list.some(({ status }) => status !== 'ready')
-
 /** What goes out with the message. */
 export const readyAttachments = (list: AttachmentList): ChatAttachment[] =>
   list.flatMap(({ status, backendAttachment }) =>
