@@ -49,6 +49,8 @@ export function NodeActions({
     },
   ].filter(({ isOffered }) => isOffered)
   const isEmpty = behind.length === 0
+  // It does not come back by itself, such as after a check of access.
+  if (isMenuOpen && isEmpty) setIsMenuOpen(false)
   return (
     <>
       {isWide &&
@@ -69,7 +71,7 @@ export function NodeActions({
             size="sm"
             aria-label="More options"
             aria-haspopup="menu"
-            aria-expanded={isMenuOpen && !isEmpty}
+            aria-expanded={isMenuOpen}
             aria-disabled={isEmpty || undefined}
             onClick={() => setIsMenuOpen(!isMenuOpen && !isEmpty)}
           >
@@ -77,7 +79,7 @@ export function NodeActions({
           </IconButton>
         </Tooltip>
       )}
-      {isMenuOpen && !isEmpty && (
+      {isMenuOpen && (
         <FloatingMenu
           label={menuLabel}
           role="toolbar"
