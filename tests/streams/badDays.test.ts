@@ -45,6 +45,20 @@ it('shows the whole answer after ten minutes without a network, and never a part
   expect(shown(chat)).toMatchObject({ status: 'idle', error: null })
 })
 
+it('shows a chat that was opened without a network once there is one', async () => {
+  const { chats, person: personWith } = person.deployment.data
+  const conversation = chats.start({ title: 'Prices' }, personWith(person.userId))
+  chats.say(conversation, { role: 'user', content: 'What is still open?' })
+  const { chat, error } = openChatWindow(person)
+  await person.deployment.goDown()
+  await chat.openChatConversation(conversation.id)
+  expect([texts(chat), error()]).toEqual([[], expect.stringMatching(/./)])
+  await person.clock.advance(TEN_MINUTES)
+  await person.deployment.comeBack()
+  await person.until(() => texts(chat).length > 0)
+  expect([texts(chat), error()]).toEqual([['What is still open?'], ''])
+})
+
 it('sends a message once although its receipt was lost and the sign-in could not be renewed', async () => {
   const { chat } = openChatWindow(person)
   const before = person.deployment.data.chats.conversations.length

@@ -37,6 +37,8 @@ interface DocumentActionPorts {
   citingConversationId?(): string | undefined
   /** The document beside which the messages stand: links are relative to it, and people can go back to it. */
   besideDocument?: string
+  /** A document is what it was before, and may be on screen. */
+  onRestored?(): void
 }
 
 const isEntityType = oneOf(['directory', 'folder', 'document', 'file_asset'])
@@ -67,6 +69,7 @@ export function createDocumentActions({
   reader,
   citingConversationId,
   besideDocument,
+  onRestored,
 }: DocumentActionPorts): DocumentActions {
   const isFollowed = besideDocument !== undefined
   const history = connection && createHistoryClient(connection.transport)
@@ -117,6 +120,7 @@ export function createDocumentActions({
         expectedRevision: proposalRevision,
       })
       toast.success(`Restored ${title}.`)
+      onRestored?.()
       void reader.openLoomwellPath(path, { title })
     },
   }

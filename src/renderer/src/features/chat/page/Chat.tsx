@@ -6,6 +6,7 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
+import { useOnlineStatus } from '@renderer/services/useOnlineStatus'
 import { useWindowStatus } from '@renderer/services/windowStatus'
 import { chatOnScreen } from '../approvals/approvedChats'
 import { ChatApprovalsScope, PendingApprovals } from '../approvals/ChatApprovalsScope'
@@ -48,6 +49,11 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
   const { isDragActive, dropHandlers, files } = useChatFileDrop(key)
   const isNew = !hasMessages && !isUnread
   const isStart = isNew && !isEmbedded
+
+  const isOnline = useOnlineStatus()
+  useEffect(() => {
+    if (isOnline) void chat.retryOpening()
+  }, [chat, isOnline])
 
   useEffect(() => {
     painted()

@@ -67,9 +67,14 @@ function ConnectedSideChat({
         composerFiles: () => attachments,
         openConversation,
       }),
-      documents: createDocumentActions({ connection, reader, besideDocument: path }),
+      documents: createDocumentActions({
+        connection,
+        reader,
+        besideDocument: path,
+        onRestored: onTurnSettled,
+      }),
     }
-  }, [connection, chat, queue, attachments, reader, path])
+  }, [connection, chat, queue, attachments, reader, path, onTurnSettled])
 
   useEffect(() => scope.actions.follow(), [scope])
   useEffect(() => chat.registerOnTurnSettled(onTurnSettled), [chat, onTurnSettled])

@@ -1,5 +1,6 @@
 import { latest, type Latest } from '@shared/async/latest'
 import { createSerialQueue, type SerialQueue } from '@shared/async/queue'
+import { sleep } from '@shared/time/clock'
 import type { StoreApi } from 'zustand/vanilla'
 import {
   isLocalChatKey,
@@ -11,8 +12,10 @@ import {
 } from './chatThread'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
+import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import { laterMs } from '../turns/readUntil'
 import type { ChatThreadController, ChatThreadState } from './chatSessionTypes'
 import type { ConversationList } from './conversationList'
 import type { ActivationPorts, ThreadActivation } from './threadActivation'
@@ -117,7 +120,13 @@ export function createConversationActions(
     navigate('/')
   }
 
-  async function readConversation(id: string, thread: ChatThread) {
+  /** Goes on by itself while the deployment is away; the failure stands there until it has answered. */
+  async function readConversation(
+    id: string,
+    thread: ChatThread,
+    failures = 0,
+    forgetFailure = () => {},
+  ) {
     retry = null
     const current = connection()
     if (!current) return
@@ -128,6 +137,7 @@ export function createConversationActions(
       const before = follower?.changes()
       const conversation = await client.getChatConversation(id, signal)
       signal.throwIfAborted()
+      forgetFailure()
       // A turn has begun or ended meanwhile, of which this answer knows nothing.
       if (follower?.changes() !== before) return await readConversation(id, thread)
       const read = turns.receive(conversation)
@@ -137,12 +147,17 @@ export function createConversationActions(
       if (read.calendarSelection !== thread.calendarSelection) navigateToThread(read)
     } catch (failure) {
       if (signal.aborted || !isActive(thread.key)) return
-      const forgetFailure = status.showError(formatLoomwellError(failure))
+      const forget = status.showError(formatLoomwellError(failure))
       retry = async () => {
         if (current.session.signal.aborted) return
-        forgetFailure()
+        forget()
         await readConversation(id, thread)
       }
+      if (isFinalFailure(failure)) return
+      sleep(current.clock, laterMs(failures), signal).then(
+        () => readConversation(id, thread, failures + 1, forget),
+        () => undefined, // Something else was opened, or somebody was quicker.
+      )
     }
   }
 
