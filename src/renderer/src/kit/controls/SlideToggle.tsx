@@ -18,8 +18,6 @@ export interface SlideToggleProps {
   /** Gets the opposite of `checked`. */
   onChange: (checked: boolean) => void
   disabled?: boolean
-  /** Takes no press for a moment, and keeps its look and the focus. */
-  busy?: boolean
   size?: SlideToggleSize
   className?: string
   'aria-describedby'?: string
@@ -30,7 +28,6 @@ export function SlideToggle({
   label,
   onChange,
   disabled = false,
-  busy = false,
   size,
   className,
   'aria-describedby': describedBy,
@@ -43,9 +40,8 @@ export function SlideToggle({
       aria-pressed={checked}
       aria-label={label}
       aria-describedby={describedBy}
-      aria-disabled={busy || undefined}
       disabled={disabled}
-      onClick={() => !busy && onChange(!checked)}
+      onClick={() => onChange(!checked)}
     >
       <span className="slide-toggle-thumb" />
     </button>

@@ -40,19 +40,18 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
   const { settings, isSaving, isSystemAudioBlocked, notice } = useStore(meetings.store)
   useEffect(() => meetings.follow(), [meetings])
 
-  const isOff = !settings || isSaving
+  const isUnread = !settings
   const isDetecting = settings?.detectionEnabled ?? false
   const isSummarising = settings?.automaticSummaries ?? true
   const isKeepingAudio = settings?.keepAudio ?? true
   return (
     <>
-      <RecordingModelChoice speech={speech} attempt={meetings.attempt} isSaving={isSaving} />
+      <RecordingModelChoice speech={speech} attempt={meetings.attempt} />
       <SettingRow label="Detect meetings automatically">
         <SlideToggle
           checked={isDetecting}
           label={isDetecting ? 'Disable meeting detection' : 'Enable meeting detection'}
-          disabled={!settings}
-          busy={isSaving}
+          disabled={isUnread}
           onChange={(detectionEnabled) => void meetings.save({ detectionEnabled })}
         />
       </SettingRow>
@@ -63,14 +62,13 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         <SlideToggle
           checked={isSummarising}
           label={`${isSummarising ? 'Disable' : 'Enable'} automatic Recording Summaries`}
-          disabled={!settings}
-          busy={isSaving}
+          disabled={isUnread}
           onChange={(automaticSummaries) => void meetings.save({ automaticSummaries })}
         />
       </SettingRow>
       <SummaryBackend
         chosenId={settings?.summaryBackendInstanceId}
-        disabled={isOff}
+        disabled={isUnread}
         onChoose={(summaryBackendInstanceId) => void meetings.save({ summaryBackendInstanceId })}
       />
       <SettingRow
@@ -80,8 +78,7 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         <SlideToggle
           checked={isKeepingAudio}
           label={isKeepingAudio ? 'Stop keeping recording audio' : 'Keep recording audio'}
-          disabled={!settings}
-          busy={isSaving}
+          disabled={isUnread}
           onChange={(keepAudio) => void meetings.save({ keepAudio })}
         />
       </SettingRow>
@@ -89,7 +86,7 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         // Typed text stays as it is; what was read later takes its place.
         key={settings ? 'read' : 'unread'}
         days={settings?.audioRetentionDays ?? 30}
-        disabled={isOff || !isKeepingAudio}
+        disabled={isUnread || isSaving || !isKeepingAudio}
         onSave={(audioRetentionDays) => meetings.save({ audioRetentionDays })}
       />
       {isSystemAudioBlocked && <SystemAudioWarning bridge={bridge} meetings={meetings} />}

@@ -8,10 +8,9 @@ import type { MeetingSettingsController } from './createMeetingSettings'
 
 interface RecordingModelChoiceProps extends Pick<MeetingSettingsController, 'attempt'> {
   speech: SpeechSettings
-  isSaving: boolean
 }
 
-export function RecordingModelChoice({ speech, attempt, isSaving }: RecordingModelChoiceProps) {
+export function RecordingModelChoice({ speech, attempt }: RecordingModelChoiceProps) {
   const id = useId()
   const state = useStore(speech.store)
   useEffect(() => void speech.loadModels(), [speech])
@@ -36,7 +35,7 @@ export function RecordingModelChoice({ speech, attempt, isSaving }: RecordingMod
         <Select
           id={id}
           value={recordingModel(state)?.id ?? ''}
-          disabled={isSaving || ready.length === 0}
+          disabled={ready.length === 0}
           options={[
             {
               value: '',

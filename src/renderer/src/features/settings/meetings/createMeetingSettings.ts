@@ -44,15 +44,13 @@ export function createMeetingSettings(
   const { getState, setState } = store
 
   async function attempt(run: () => Promise<unknown>, failed: string) {
-    setState({ notice: null, isSaving: true })
+    setState({ notice: null })
     try {
       await run()
       return true
     } catch (failure) {
       setState({ notice: { kind: 'error', message: failureMessage(failure, failed) } })
       return false
-    } finally {
-      setState({ isSaving: false })
     }
   }
 
@@ -72,16 +70,17 @@ export function createMeetingSettings(
     },
 
     async save(changes) {
-      const { settings } = getState()
-      if (!settings) return false
-      setState({ settings: { ...settings, ...changes } })
+      const { settings, isSaving } = getState()
+      // One at a time. No control is switched off for that moment, for it would lose the focus.
+      if (!settings || isSaving) return false
+      setState({ settings: { ...settings, ...changes }, isSaving: true })
       if (changes.detectionEnabled !== undefined) setState({ isSystemAudioBlocked: false })
       const isKept = await attempt(
         () => meetings.setSettings(changes),
         'Could not save the meeting settings. Try again.',
       )
+      setState({ isSaving: false, ...(!isKept && { settings }) })
       if (isKept) page.dispatchEvent(new Event(MEETING_SETTINGS_CHANGED))
-      else setState({ settings })
       return isKept
     },
 
