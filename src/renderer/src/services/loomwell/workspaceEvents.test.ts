@@ -76,6 +76,9 @@ it('brings every event to everybody and resumes after the last ones', async () =
     note(),
   )
   await vi.waitUntil(() => notes.length === 3)
+  events.onNotificationFrame(({ type }) => notes.push(type))
+  connection.send({ type: 'sync_required', channel: 'notifications' })
+  await vi.waitUntil(() => notes.at(-1) === 'sync_required')
   expect(paths).toEqual(['a.md', 'b.md'])
   expect(warn).toHaveBeenCalledTimes(2)
   warn.mockRestore()

@@ -19,8 +19,13 @@ export interface KnowledgeEvent {
   created_at?: string
 }
 
-/** A frame of the notifications channel as it came; whoever listens interprets it. */
+/**
+ * A frame of the notifications channel as it came; whoever listens interprets it. "sync_required" says that
+ * others were lost for good.
+ */
 export type NotificationFrame = JsonRecord
+
+const LOST_NOTIFICATIONS: NotificationFrame = { type: 'sync_required', channel: 'notifications' }
 
 /** Whether the person may still see an open document, which is verified after their access has changed. */
 export interface DocumentAccessCheck {
@@ -151,6 +156,7 @@ export function subscribeToKnowledgeEvents(
       }),
       onSyncRequired: (channel) => {
         if (channel === 'knowledge') subscription.onSyncRequired?.()
+        if (channel === 'notifications') subscription.onNotificationFrame?.(LOST_NOTIFICATIONS)
       },
       onEvent(frame) {
         if (frame.channel === 'knowledge') onKnowledgeFrame(frame)

@@ -1,3 +1,4 @@
+import { latest } from '@shared/async/latest'
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
@@ -51,6 +52,7 @@ export function createInboxList(connection: Connection, protocol: WorkflowProtoc
   /** What came while the unread ones were being read: the answer may be older. */
   let arrived: readonly InboxNotification[] = []
   let life = new AbortController()
+  const reading = { unread: latest(), read: latest() }
 
   const apply = (event: NotificationEvent) =>
     store.setState((state) => reduceNotifications(state, event))
@@ -65,6 +67,7 @@ export function createInboxList(connection: Connection, protocol: WorkflowProtoc
     )
 
   async function readUnread(signal: AbortSignal) {
+    arrived = []
     const items = await readUnreadNotifications(connection, protocol, signal)
     apply({ type: 'unread-loaded', items: [...arrived, ...items] })
   }
@@ -75,7 +78,8 @@ export function createInboxList(connection: Connection, protocol: WorkflowProtoc
     store.setState({ cursor: page.cursor })
   }
 
-  async function load(list: 'unread' | 'read', signal: AbortSignal) {
+  async function load(list: 'unread' | 'read') {
+    const signal = reading[list](life.signal, session.signal)
     const finish = (outcome: 'running' | 'done' | 'failed') =>
       store.setState(({ loading }) => ({ loading: { ...loading, [list]: outcome } }))
     finish('running')
@@ -89,7 +93,13 @@ export function createInboxList(connection: Connection, protocol: WorkflowProtoc
     }
   }
 
+  function loadAll() {
+    void load('unread')
+    void load('read')
+  }
+
   function follow({ type, payload }: JsonRecord) {
+    if (type === 'sync_required') return loadAll()
     if (!isRecord(payload)) return
     const id = textOf(payload.id)
     if (type === 'notification.received') {
@@ -102,16 +112,12 @@ export function createInboxList(connection: Connection, protocol: WorkflowProtoc
     else if (type === 'notification.retracted' && id) apply({ type: 'retracted', id })
   }
 
-  const signal = () => AbortSignal.any([life.signal, session.signal])
-
   return {
     store,
     start() {
       life = new AbortController()
-      const current = signal()
       const unsubscribe = events.onNotificationFrame(follow)
-      void load('unread', current)
-      void load('read', current)
+      loadAll()
       return () => {
         unsubscribe()
         life.abort()
@@ -119,15 +125,15 @@ export function createInboxList(connection: Connection, protocol: WorkflowProtoc
     },
     retry() {
       const { loading } = store.getState()
-      if (loading.unread === 'failed') void load('unread', signal())
-      if (loading.read === 'failed') void load('read', signal())
+      if (loading.unread === 'failed') void load('unread')
+      if (loading.read === 'failed') void load('read')
     },
 
     async loadOlder() {
       const { cursor, isLoadingOlder } = store.getState()
       if (!cursor || isLoadingOlder) return
       store.setState({ isLoadingOlder: true })
-      const current = signal()
+      const current = AbortSignal.any([life.signal, session.signal])
       try {
         const page = await readPage({ cursor }, current)
         if (current.aborted) return

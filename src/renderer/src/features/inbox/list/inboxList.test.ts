@@ -25,6 +25,7 @@ function openInbox() {
   const close = inbox.start()
   const state = inbox.store.getState
   return {
+    connection,
     inbox,
     state,
     close,
@@ -53,6 +54,16 @@ it('believes what it has heard over lists that are older', async () => {
   expect(idsOf('unread')).toHaveLength(new Set(idsOf('unread')).size)
   expect(idsOf('unread')).not.toContain(read.id)
   expect([...idsOf('unread'), ...idsOf('read')]).not.toContain(retracted.id)
+})
+
+it('reads its lists again after events were lost', async () => {
+  const { hear, idsOf, loaded, connection } = openInbox()
+  await loaded()
+  const missed = send('Nobody has heard of it')
+  connection.events.dispatchNotificationFrame({ type: 'sync_required', channel: 'notifications' })
+  hear('received', { notification: { ...missed, id: 'late' } })
+  await expect.poll(() => idsOf('unread')).toContain(missed.id)
+  expect(idsOf('unread')[0]).toBe('late')
 })
 
 it('leaves unread what comes while everything is being marked as read', async () => {

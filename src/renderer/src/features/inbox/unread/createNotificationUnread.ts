@@ -9,6 +9,13 @@ import { createReviewAlerts, type ReviewAlertPorts } from './createReviewAlerts'
 import type { WorkflowReviewAlertTarget } from './workflowReviewTarget'
 
 const PROBE_DEBOUNCE_MS = 250
+/** What changes how much is unread. It may be read on another device, or have come while nobody listened. */
+const COUNTED = [
+  'notification.received',
+  'notification.read',
+  'notification.retracted',
+  'sync_required',
+]
 
 export interface UnreadSummary {
   unreadCount: number
@@ -24,7 +31,7 @@ interface UnreadPorts extends ReviewAlertPorts {
 /** How much of the inbox waits to be read. */
 export interface NotificationUnreadController {
   readonly store: ReadableStore<UnreadSummary>
-  /** Counts now and after every new notification, until the answer is called. */
+  /** Counts now and after every change of the inbox, until the answer is called. */
   start(
     protocol: WorkflowProtocol,
     /** The person wants to answer what they were alerted to. */
@@ -72,8 +79,7 @@ export function createNotificationUnread(ports: UnreadPorts): NotificationUnread
     start(spoken, open) {
       protocol = spoken
       const unsubscribe = events.onNotificationFrame(({ type, payload }) => {
-        if (type !== 'notification.received' && type !== 'notification.retracted') return
-        countSoon()
+        if (COUNTED.includes(String(type))) countSoon()
         if (type === 'notification.received' && isRecord(payload))
           void alertWorkflowReview(payload.notification, protocol, open)
       })

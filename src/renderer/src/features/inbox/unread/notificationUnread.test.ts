@@ -46,6 +46,7 @@ async function openPage() {
   const { unreadCount } = controller.store.getState()
   await expect.poll(() => controller.store.getState().unreadCount).not.toBe(unreadCount)
   return {
+    connection,
     openReview,
     unread: controller.store.getState,
     onInboxUnreadChange: controller.onInboxUnreadChange,
@@ -128,6 +129,19 @@ it('counts a burst of notifications once, and believes the inbox over an older c
   page.onInboxUnreadChange(false)
   await expect.poll(counts).toBe(3)
   expect(page.unread()).toEqual({ unreadCount: 0, hasPriorityUnread: false })
+})
+
+it.each([
+  { type: 'notification.read', payload: {} },
+  { type: 'sync_required', channel: 'notifications' },
+])('counts again when something was read elsewhere: $type', async (frame) => {
+  const { unread, connection } = await openPage()
+  const { unreadCount } = unread()
+  const note = deployment.data.inbox.of(maria.person).find(({ read_at }) => !read_at)
+  Object.assign(note ?? {}, { read_at: new Date().toISOString() })
+  connection.events.dispatchNotificationFrame(frame)
+  await clock.advance(250)
+  await expect.poll(() => unread().unreadCount).toBe(unreadCount - 1)
 })
 
 it('counts as soon as the deployment is back, however long it was away', async () => {
