@@ -12,7 +12,7 @@ import { createInboxList } from './list/createInboxList'
 import type { OpenNotification } from './list/NotificationCard'
 import { NotificationList } from './list/NotificationList'
 import { InboxPreview, type Previewed, previewOf } from './preview/InboxPreview'
-import { PreviewResizeContext, previewWidth } from './preview/previewWidth'
+import { PreviewResizeContext, previewWidth, reviewWidth } from './preview/previewWidth'
 import { useInboxUnread } from './unread/useInboxUnread'
 import { workflowReviewAlertTarget } from './unread/workflowReviewTarget'
 
@@ -57,7 +57,7 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
   }
 
   const page = useRef<HTMLDivElement>(null)
-  const resize = useResizablePanel(previewWidth, page)
+  const resize = useResizablePanel(previewed?.kind === 'review' ? reviewWidth : previewWidth, page)
   /** Whoever opened it from the list goes on there. */
   function close() {
     const { notificationId } = previewed ?? {}

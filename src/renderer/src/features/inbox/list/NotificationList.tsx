@@ -1,3 +1,4 @@
+import { Inbox } from 'lucide-react'
 import { type KeyboardEvent, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { WikiLinkClick } from '@renderer/features/markdown'
@@ -73,7 +74,7 @@ export function NotificationList({
       {isEmpty && isLoading && <LoadingList />}
       {isEmpty && !isLoading && !hasFailed && (
         <div className="inbox-empty" role="region" aria-label="Empty inbox">
-          Nothing new. What people and agents want you to know comes here.
+          <Inbox aria-hidden="true" />
         </div>
       )}
       {days.map(({ key, label, notifications }) => (

@@ -87,6 +87,7 @@ function OpenConversation({
 
   return (
     <PreviewPanel
+      className="inbox-preview--conversation"
       label="Conversation preview"
       resizeLabel="Resize conversation preview"
       closeLabel="Close conversation preview"

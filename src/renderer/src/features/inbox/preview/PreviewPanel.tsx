@@ -1,11 +1,13 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useContext } from 'react'
+import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
 import './PreviewPanel.css'
 import { PreviewResizeContext } from './previewWidth'
 
 interface PreviewPanelProps {
+  className?: string
   /** Absent for what names itself and has a head of its own, as is the title. */
   label?: string
   resizeLabel: string
@@ -19,7 +21,7 @@ interface PreviewPanelProps {
 
 /** What a notification leads to, beside the list. */
 export function PreviewPanel(props: PreviewPanelProps) {
-  const { label, resizeLabel, title, closeLabel, onClose, tools, children } = props
+  const { className, label, resizeLabel, title, closeLabel, onClose, tools, children } = props
   const resize = useContext(PreviewResizeContext)
   return (
     <>
@@ -32,7 +34,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
         />
       )}
       <aside
-        className="inbox-preview"
+        className={classNames('inbox-preview', className)}
         aria-label={label}
         onKeyDown={(event) => {
           if (event.key === 'Escape' && !event.defaultPrevented) onClose()

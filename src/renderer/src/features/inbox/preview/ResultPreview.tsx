@@ -131,7 +131,7 @@ export function ResultPreview(props: ResultPreviewProps) {
             />
             <WorkflowResultMessage result={result} onWikiLinkClick={onWikiLinkClick} />
             <Button
-              variant="secondary"
+              variant="primary"
               className="inbox-preview-fork"
               disabled={isBusy}
               onClick={() => void openFork()}

@@ -1,17 +1,21 @@
 import { createContext } from 'react'
 import type { PanelWidth, useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 
-const clampedWidth = (width: number) => Math.min(900, Math.max(400, width))
+const LEAST = 320
+const clamped = (width: number, least = LEAST) => Math.min(900, Math.max(least, width))
 
-/** The same for everything that opens beside the list. */
-export const previewWidth: PanelWidth = {
+const widthFrom = (least: number): PanelWidth => ({
   storageKey: 'loomwell.inboxPreviewWidth',
   cssVariable: '--inbox-preview-width',
   defaultWidth: 480,
-  normalize: clampedWidth,
-  widthAt: (x, hostWidth) => clampedWidth(hostWidth - x),
+  normalize: clamped,
+  widthAt: (x, hostWidth) => clamped(hostWidth - x, least),
   edgeAt: (width, hostWidth) => hostWidth - width,
-}
+})
+
+/** One width for everything that opens beside the list, though people can make a review narrower. */
+export const previewWidth = widthFrom(400)
+export const reviewWidth = widthFrom(LEAST)
 
 type PreviewResize = Pick<ReturnType<typeof useResizablePanel>, 'startResize' | 'resizeByKey'>
 
