@@ -70,13 +70,15 @@ export function OpenNode({ reader, about, actions, isWide }: OpenNodeProps) {
       )}
     </div>
   )
+  // The panel is wider beside a history, which has no room for it above itself.
+  const hasPlaceInHead = isWide || tools.isHistoryOpen
   const options = { ...scope, isFollowed: true }
   return (
     <>
       {about &&
         createPortal(
           <>
-            {isWide && place}
+            {hasPlaceInHead && place}
             {document && (
               <div
                 ref={tools.setToolbarHost}
@@ -131,7 +133,7 @@ export function OpenNode({ reader, about, actions, isWide }: OpenNodeProps) {
         }
       >
         <div className="reader-content" key={path}>
-          {!isWide && !tools.isHistoryOpen && place}
+          {!hasPlaceInHead && place}
           {tools.isHistoryOpen ? (
             <DocumentHistoryPanel {...tools.historyProps} />
           ) : (

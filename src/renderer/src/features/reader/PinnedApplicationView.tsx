@@ -79,6 +79,11 @@ function ApplicationPage({
     [document],
   )
   const tools = useNodeTools(node, { title })
+  const { reload: reloadPermissions } = tools.permissions
+  useEffect(() => {
+    const { events, session } = connection
+    return events.accessChanges.countFor(session).subscribe(reloadPermissions)
+  }, [connection, reloadPermissions])
   const [isChatOpen, setChatOpen] = useSideChatOpen(path, application.path)
   const chatButton = useRef<HTMLButtonElement>(null)
   const showsChat = document !== undefined && isChatOpen && !tools.isHistoryOpen

@@ -168,3 +168,11 @@ it('holds nothing against a document that belongs to the one before', async () =
   await late.promise
   expect(level.textContent).toBe('read_only')
 })
+
+it('shows a document and not its history to people who come back to it', async () => {
+  const { show } = open({})
+  await rows()
+  show('b.md')
+  show('a.md')
+  expect(screen.queryByText('Version history')).toBeNull()
+})
