@@ -43,6 +43,8 @@ it('ends a recording with its meeting only when a person took it from the questi
   await detect()
   signal('mic-active')
   await test.clock.advance(0)
+  signal('mic-active', 'Notes')
+  await test.clock.advance(0)
   expect(test.bar()).toEqual({ mode: 'prompt', app: 'Calls' })
   await test.press('meetings:start')
   await test.clock.advance(800)

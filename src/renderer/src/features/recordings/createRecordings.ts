@@ -207,6 +207,7 @@ export function createRecordings(
 
     async importAudio() {
       let id: string | null = null
+      if (getState().isImporting) return null
       setState({ isImporting: true })
       await attempt('recordError', 'The audio file could not be transcribed.', async () => {
         id = await meetings.importAudio()

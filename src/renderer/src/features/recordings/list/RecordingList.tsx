@@ -84,7 +84,9 @@ function ListTools({ state, actions }: Pick<RecordingListProps, 'state' | 'actio
         size="sm"
         aria-label={isImporting ? 'Transcribing audio file' : 'Import audio'}
         title={actions ? IMPORT_HELP : 'Audio import is available in the desktop app'}
-        disabled={!actions || isImporting}
+        disabled={!actions}
+        // Switched off for good, it would lose the focus.
+        aria-disabled={isImporting || undefined}
         onClick={actions?.importAudio}
       >
         {isImporting ? <Spinner /> : <FileMusic />}
@@ -104,7 +106,8 @@ function ListTools({ state, actions }: Pick<RecordingListProps, 'state' | 'actio
         className={active?.status === 'recording' ? 'recording-stop' : undefined}
         aria-label={recordLabel}
         title={actions ? recordLabel : 'Recording is available in the desktop app'}
-        disabled={!actions || active?.status === 'finalizing'}
+        disabled={!actions}
+        aria-disabled={active?.status === 'finalizing' || undefined}
         onClick={actions?.toggleRecording}
       >
         {

@@ -16,6 +16,7 @@ import { createMeetingSettings, type MeetingSettingsController } from './createM
 import './MeetingSettings.css'
 import { RecordingModelChoice } from './RecordingModelChoice'
 import { RetentionField } from './RetentionField'
+import { summaryBackends } from './summaryBackends'
 
 export function MeetingSettingsPanel() {
   const speech = useSpeechSettings()
@@ -101,29 +102,19 @@ interface SummaryBackendProps {
   onChoose(instanceId: string): void
 }
 
-/**
- * Which deployment reads the transcripts. Nobody has to ask where there is only one, unless it is another
- * than the one that was chosen: transcripts go nowhere by themselves.
- */
+/** Which deployment reads the transcripts. */
 function SummaryBackend({ chosenId, disabled, onChoose }: SummaryBackendProps) {
   const id = useId()
-  const signedIn = useInstanceRoster().instances.filter((each) => each.signedIn !== false)
-  const isGone = chosenId !== undefined && !signedIn.some((each) => each.id === chosenId)
-  if (signedIn.length < (isGone ? 1 : 2)) return null
-  const first = isGone
-    ? { value: '', label: 'Choose a signed-in Deployment', hidden: true }
-    : { value: '', label: 'The first signed-in Deployment' }
+  const { value, options } = summaryBackends(useInstanceRoster().instances, chosenId)
+  if (options.length === 0) return null
   return (
     <SettingRow label="Summary backend" htmlFor={id} hasField>
       <Select
         id={id}
         aria-label="Automatic Recording Summary backend"
-        value={isGone ? '' : (chosenId ?? '')}
+        value={value}
         disabled={disabled}
-        options={[
-          ...(chosenId && !isGone ? [] : [first]),
-          ...signedIn.map((each) => ({ value: each.id, label: each.displayName })),
-        ]}
+        options={options}
         onChange={(instanceId) => instanceId && onChoose(instanceId)}
       />
     </SettingRow>

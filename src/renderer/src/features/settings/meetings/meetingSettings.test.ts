@@ -2,6 +2,7 @@ import type { MeetingSettings, RecordingStateEvent } from '@shared/bridge'
 import { expect, it, vi } from 'vitest'
 import { createMeetingSettings } from './createMeetingSettings'
 import { parseDays } from './RetentionField'
+import { summaryBackends } from './summaryBackends'
 
 const settings: MeetingSettings = {
   keepAudio: true,
@@ -67,3 +68,17 @@ it.each([
   ['', null],
   ['9007199254740993', null],
 ])('reads %j days as %s', (text, days) => expect(parseDays(text)).toBe(days))
+
+const SIGNED_OUT = { id: 'c', displayName: 'c', signedIn: false }
+
+it.each<[signedIn: string[], chosen: string | undefined, value: string, offered: string[]]>([
+  [['a'], undefined, '', []],
+  [['a'], 'a', 'a', []],
+  [['a', 'b'], 'b', 'b', ['a', 'b']],
+  [['a', 'b'], undefined, '', ['The first signed-in Deployment', 'a', 'b']],
+  [['b'], 'a', '', ['Choose a signed-in Deployment', 'b']],
+])('signed in at %j, with %s chosen for summaries', (signedIn, chosenId, value, offered) => {
+  const instances = signedIn.map((id) => ({ id, displayName: id, signedIn: true }))
+  const choice = summaryBackends([...instances, SIGNED_OUT], chosenId)
+  expect([choice.value, choice.options.map(({ label }) => label)]).toEqual([value, offered])
+})
