@@ -12,6 +12,8 @@ let test: TestHost
 let window: HostWindow
 beforeAll(async () => {
   test = await startHost()
+  // Without any window the browser ends, and would start again for every test.
+  await test.openWindow()
   test.host.bridge.handle('echo', (_caller, ...args) => args)
   test.host.bridge.handle('refuse', () => {
     throw new TypeError('Only the main window may do that.')

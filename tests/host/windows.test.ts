@@ -8,6 +8,8 @@ let window: HostWindow
 let asked: string[]
 beforeAll(async () => {
   test = await startHost()
+  // Without any window the browser ends, and would start again for every test.
+  await test.openWindow()
 })
 afterAll(() => test.close())
 beforeEach(async () => {
@@ -60,6 +62,7 @@ it('opens no window for a person either, not even from a frame that may', async 
     }).then(() => {})`,
   )
   await test.drive(window, async (page) => {
+    const before = page.context().pages().length
     await page.getByText('Link').click({ modifiers: ['Control'] })
     await page.getByText('Link').click({ button: 'middle' })
     await page.frameLocator('iframe').getByText('Framed').click()
@@ -69,7 +72,7 @@ it('opens no window for a person either, not even from a frame that may', async 
       const url = 'https://example.com/'
       expect(asked).toEqual([`${url}a`, `${url}a`, `${url}b`])
     })
-    expect(page.context().pages()).toHaveLength(1)
+    expect(page.context().pages()).toHaveLength(before)
   })
 })
 
@@ -191,9 +194,11 @@ it('comes back where the last window of its kind stood', async () => {
 })
 
 it('opens again after the last window closed', async () => {
-  const closed = hasClosed(window)
-  window.close()
-  await closed
+  for (const open of test.host.windows.all()) {
+    const closed = hasClosed(open)
+    open.close()
+    await closed
+  }
   expect(test.host.windows.all()).toEqual([])
 
   window = await test.openWindow()
