@@ -5,7 +5,6 @@ import {
   AttachmentQueueProvider,
   ChatProjectsProvider,
   ChatsProvider,
-  DraftsProvider,
   ReasoningEffortProvider,
 } from '@renderer/features/chat'
 import {
@@ -15,6 +14,7 @@ import {
 } from '@renderer/features/documents'
 import { type Auth, AuthProvider } from '@renderer/features/signIn'
 import { type ChatActions, ChatActionsProvider } from '@renderer/services/chatActions'
+import { DraftsProvider } from '@renderer/services/drafts/useDraft'
 import { type Connection, ConnectionContext } from '@renderer/services/session/connection'
 import { WorkflowCapabilities } from '@renderer/services/session/workflowCapabilities'
 import { type WindowStatus, WindowStatusProvider } from '@renderer/services/windowStatus'

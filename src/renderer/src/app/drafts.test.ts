@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { DraftChange } from '@shared/bridge'
 import { startDeployment } from '@shared/testing/startDeployment'
-import { createDrafts } from '@renderer/features/chat'
+import { createDrafts } from '@renderer/services/drafts/createDrafts'
 import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createWorkspace } from './workspace'

@@ -7,13 +7,11 @@ import {
   type ChatProjectSnapshot,
   type ChatSessionSnapshot,
   type ChatThreadController,
-  type Drafts,
   type ReasoningEffortController,
   activeConversationId,
   createAttachmentQueue,
   createChatProjectController,
   createChatThreadController,
-  createDrafts,
   createReasoningEffort,
   followCompletionClicks,
 } from '@renderer/features/chat'
@@ -22,6 +20,7 @@ import {
   type DocumentReaderSnapshot,
   createDocumentReader,
 } from '@renderer/features/documents'
+import { createDrafts, type Drafts } from '@renderer/services/drafts/createDrafts'
 import type { FileBridge } from '@renderer/services/loomwell/uploads/desktopFiles'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import { createWorkspaceStatus, type WorkspaceStatus } from '@renderer/services/workspaceStatus'

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { createDrafts, writingFieldOf } from '@renderer/features/chat'
+import { createDrafts } from '@renderer/services/drafts/createDrafts'
+import { writingFieldOf } from '@renderer/services/drafts/writingField'
 import { createConnection } from '@renderer/services/session/connection'
 import type { PagePlatform } from '@renderer/services/session/platform'
 import { createWorkspace, type Workspace } from '../workspace'

@@ -1,5 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
+import { createDrafts } from '@renderer/services/drafts/createDrafts'
+import { DraftsProvider } from '@renderer/services/drafts/useDraft'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { run as sampleRun, uuid } from '@renderer/services/loomwell/agentRuns/testing/sampleRuns'
 import type { AgentRuns } from './agentRunsState'
@@ -19,19 +21,22 @@ const approval = {
   state: 'pending',
 }
 
-it('keeps what was typed for a sub-agent while an approval stands in its place', () => {
+it('keeps what was typed for a sub-agent while an approval takes its place, and when it closes', () => {
+  const drafts = createDrafts()
   const thread = (waiting: typeof approval | null) => (
-    <ChatRunThread
-      run={run}
-      runs={{} as AgentRuns}
-      events={[]}
-      approval={waiting}
-      busy={null}
-      links={{}}
-    />
+    <DraftsProvider value={drafts}>
+      <ChatRunThread
+        run={run}
+        runs={{} as AgentRuns}
+        events={[]}
+        approval={waiting}
+        busy={null}
+        links={{}}
+      />
+    </DraftsProvider>
   )
   const field = () => screen.queryByRole<HTMLInputElement>('textbox', { name: 'Steer sub-agent' })
-  const { rerender } = render(thread(null))
+  const { rerender, unmount } = render(thread(null))
   fireEvent.change(field() ?? document.body, { target: { value: 'Count returns, too' } })
   rerender(thread(approval))
   expect(screen.getByRole('region', { name: 'Pending approval' }).textContent).toContain(
@@ -39,5 +44,8 @@ it('keeps what was typed for a sub-agent while an approval stands in its place',
   )
   expect(field()).toBeNull()
   rerender(thread(null))
+  expect(field()?.value).toBe('Count returns, too')
+  unmount()
+  render(thread(null))
   expect(field()?.value).toBe('Count returns, too')
 })

@@ -1,7 +1,8 @@
 import { Check, CircleStop } from 'lucide-react'
-import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useMemo, useRef } from 'react'
 import { useFollowEnd, UserMessage, WorkRounds } from '@renderer/features/transcript'
 import { Spinner } from '@renderer/kit/controls/Spinner'
+import { useDraft } from '@renderer/services/drafts/useDraft'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { AgentRunAnswer, type AnswerLinks } from './AgentRunAnswer'
 import type { AgentRuns, AgentRunsState } from './agentRunsState'
@@ -19,8 +20,7 @@ interface ChatRunThreadProps extends Pick<AgentRunsState, 'events' | 'approval' 
 
 /** A sub-agent's run as a short chat: its task, its work, its answer, and a field to tell it more. */
 export function ChatRunThread({ run, runs, events, approval, busy, links }: ChatRunThreadProps) {
-  // Kept while an approval takes the place of its field.
-  const [draft, setDraft] = useState('')
+  const [draft, writeDraft] = useDraft(`agent-run:${run.id}`)
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   useFollowEnd(scroller, content, 1)
@@ -76,7 +76,7 @@ export function ChatRunThread({ run, runs, events, approval, busy, links }: Chat
             runs={runs}
             isBusy={busy !== null}
             draft={draft}
-            onChange={setDraft}
+            onChange={writeDraft}
           />
         )}
       </div>

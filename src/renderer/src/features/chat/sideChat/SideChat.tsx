@@ -9,7 +9,7 @@ import { type Connection, useConnection } from '@renderer/services/session/conne
 import { chatBeside } from '../approvals/approvedChats'
 import { ChatApprovalsScope, PendingApprovals } from '../approvals/ChatApprovalsScope'
 import { createOwnAttachments } from '../composer/attachments/attachmentStores'
-import { useDrafts } from '../drafts/useDraft'
+import { useDrafts } from '@renderer/services/drafts/useDraft'
 import { createDocumentActions } from '../messageActions/createDocumentActions'
 import { createMessageActions } from '../messageActions/createMessageActions'
 import { MessageScopeProvider } from '../messageActions/messageScope'

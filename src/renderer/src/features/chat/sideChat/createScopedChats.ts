@@ -1,8 +1,8 @@
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
-import type { Drafts } from '../drafts/createDrafts'
-import { untakenText, wasTaken } from '../drafts/untakenText'
+import type { Drafts } from '@renderer/services/drafts/createDrafts'
+import { untakenText, wasTaken } from '../threads/untakenText'
 import { createScopedChatSession } from './createScopedChatSession'
 import type { ScopedChatPorts, ScopedChatSession } from './scopedChatTypes'
 

@@ -1,6 +1,6 @@
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import type { Connection } from '@renderer/services/session/connection'
-import type { Drafts } from '../drafts/createDrafts'
+import type { Drafts } from '@renderer/services/drafts/createDrafts'
 import { createScopedChats, type ScopedChats } from './createScopedChats'
 
 const byConnection = new WeakMap<Connection, ScopedChats>()

@@ -8,7 +8,7 @@ import type { ChatSessionSnapshot, ChatThreadController, ChatThreadState } from 
 import { createThreadCompaction } from './compaction'
 import { createConversationActions } from './conversationActions'
 import { createConversationList } from './conversationList'
-import { createDrafts, type Drafts } from '../drafts/createDrafts'
+import { createDrafts, type Drafts } from '@renderer/services/drafts/createDrafts'
 import type { ReasoningEffortController } from '../reasoningEffort'
 import { followReasoningChoice } from './liveReasoning'
 import { createLocalFolderSetup } from './localFolderSetup'

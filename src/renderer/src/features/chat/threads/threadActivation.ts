@@ -1,5 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla'
-import type { Drafts } from '../drafts/createDrafts'
+import type { Drafts } from '@renderer/services/drafts/createDrafts'
 import { keepDraft } from './threadDrafts'
 import {
   conversationChatKey,

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla'
-import type { Drafts } from '../drafts/createDrafts'
-import { untakenText } from '../drafts/untakenText'
+import type { Drafts } from '@renderer/services/drafts/createDrafts'
+import { untakenText } from './untakenText'
 import type { ChatThreadState } from './chatSessionTypes'
 import {
   conversationChatKey,

@@ -10,7 +10,7 @@ import { parseConversationSummary } from '@renderer/services/loomwell/chats/conv
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import type { Connection } from '@renderer/services/session/connection'
 import { createTurnFollower, type TurnFollower } from '../turns/createTurnFollower'
-import { wasTaken } from '../drafts/untakenText'
+import { wasTaken } from './untakenText'
 import type { TurnChange, TurnPort, TurnStatus } from '../turns/turnPort'
 import type { ChatThreadState } from './chatSessionTypes'
 import { createChatThread, type ChatThread, type ChatThreadKey } from './chatThread'

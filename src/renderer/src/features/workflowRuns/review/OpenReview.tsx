@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { useDraft } from '@renderer/features/chat'
+import { useDraft } from '@renderer/services/drafts/useDraft'
 import { Button } from '@renderer/kit/controls/Button'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'

@@ -1,7 +1,6 @@
-import { useCallback } from 'react'
+import { type SetStateAction, useCallback } from 'react'
 import { useStore } from 'zustand'
 import { providedValue } from '@renderer/kit/lib/providedValue'
-import type { Update } from '../threads/chatSessionTypes'
 import type { Drafts } from './createDrafts'
 
 export const [DraftsProvider, useDrafts] = providedValue<Drafts>('the drafts of chats')
@@ -10,11 +9,13 @@ export const [DraftsProvider, useDrafts] = providedValue<Drafts>('the drafts of 
  * The draft of a side chat or of a reply, kept until it is sent: for all windows, and through a restart.
  * Empty it once the message was taken. The threads of the main chat bring theirs along.
  */
-export function useDraft(chat: string): [text: string, write: (text: Update<string>) => void] {
+export function useDraft(
+  chat: string,
+): [text: string, write: (text: SetStateAction<string>) => void] {
   const drafts = useDrafts()
   const text = useStore(drafts.store, ({ texts }) => texts.get(chat) ?? '')
   const write = useCallback(
-    (change: Update<string>) =>
+    (change: SetStateAction<string>) =>
       drafts.write(chat, typeof change === 'function' ? change(drafts.textOf(chat)) : change),
     [chat, drafts],
   )
