@@ -8,7 +8,7 @@ import {
   createDocumentAccessClient,
   type DocumentPermissions,
 } from '@renderer/services/loomwell/knowledge/documentAccess'
-import { formatLoomwellError, type LoomwellTransport } from '@renderer/services/loomwell/transport'
+import { failureMessage, type LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { useNodeRead } from '../nodeTools/useNodeRead'
 import { usePeopleSearch } from '../people/usePeopleSearch'
@@ -49,7 +49,9 @@ export function DocumentAccessDialog({ connection, path, title, rules, onChanged
       ) : failure === undefined ? (
         <WaitingCard />
       ) : (
-        <FormMessage role="alert">{formatLoomwellError(failure)}</FormMessage>
+        <FormMessage role="alert">
+          {failureMessage(failure, 'Unable to load access settings.')}
+        </FormMessage>
       )}
     </AppModal>
   )
