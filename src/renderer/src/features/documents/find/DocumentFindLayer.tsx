@@ -27,6 +27,9 @@ const isWritingElsewhere = (content: HTMLElement | null) => {
   return Boolean(focused && !content?.contains(focused))
 }
 
+/** Settings may lie over the page, or its access may just be checked. */
+const isOutOfReach = (content: HTMLElement | null) => Boolean(content?.closest('[inert]'))
+
 function focusAll(input: HTMLInputElement | null) {
   input?.focus()
   input?.select()
@@ -45,7 +48,14 @@ export function DocumentFindLayer({ contentRef, revision }: DocumentFindLayerPro
   )
 
   useEffect(() => {
-    if (isOpen) focusAll(input.current)
+    if (!isOpen) return
+    const before = document.activeElement
+    focusAll(input.current)
+    return () => {
+      // Whoever was writing goes on where they were.
+      if (document.activeElement === document.body && before instanceof HTMLElement)
+        before.focus({ preventScroll: true })
+    }
   }, [isOpen])
 
   function close() {
@@ -56,7 +66,7 @@ export function DocumentFindLayer({ contentRef, revision }: DocumentFindLayerPro
   useEffect(() => {
     function onKeyDown(event: globalThis.KeyboardEvent) {
       if (isFindChord(event)) {
-        if (isWritingElsewhere(contentRef.current)) return
+        if (isOutOfReach(contentRef.current) || isWritingElsewhere(contentRef.current)) return
         setIsOpen(true)
         focusAll(input.current)
       } else if (isOpen && event.key === 'Escape' && !event.defaultPrevented) close()
