@@ -164,7 +164,9 @@ function Question(props: StoredRowProps) {
             canEdit={Boolean(checkpoint) && !isRunning}
             isLatest={isLatest}
             editLabel={forksSupported ? 'Edit and fork' : 'Edit message'}
-            onEdit={(edited) => (checkpoint ? actions.fork(checkpoint, edited) : false)}
+            onEdit={(edited) =>
+              checkpoint && !isRunning ? actions.fork(checkpoint, edited) : false
+            }
           />
         ) : (
           <OriginCard message={message} />

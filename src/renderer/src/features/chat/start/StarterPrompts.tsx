@@ -113,6 +113,8 @@ function StarterPromptPanel({
   useEffect(() => {
     if (takesFocus) section.current?.focus()
   }, [takesFocus])
+  // A button that goes is neither left nor blurred, and a field that shows a preview cannot be written in.
+  useEffect(() => () => onPreview(null), [onPreview])
   return (
     <section
       ref={section}

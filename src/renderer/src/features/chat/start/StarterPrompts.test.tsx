@@ -1,0 +1,15 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { StarterPrompts } from './StarterPrompts'
+
+afterEach(cleanup)
+
+it('leaves no preview in the field when another chat comes on screen', () => {
+  const onPreview = vi.fn()
+  const { unmount } = render(<StarterPrompts onPreview={onPreview} onChoose={vi.fn()} />)
+  fireEvent.click(screen.getByRole('button', { name: 'Find' }))
+  fireEvent.pointerEnter(screen.getByRole('button', { name: 'Compare two documents' }))
+  expect(onPreview).toHaveBeenLastCalledWith(expect.stringMatching(/^Compare/))
+  unmount()
+  expect(onPreview).toHaveBeenLastCalledWith(null)
+})
