@@ -19,18 +19,31 @@ const SignedInWorkspace = lazyPage(
   DesktopMainFrame,
 )
 
+/** Resolves when people see something to read, which a busy machine shows later than its frame. */
+const firstTextShown = () =>
+  new Promise<void>((resolve) => {
+    const observer = new PerformanceObserver((paints) => {
+      if (paints.getEntriesByName('first-contentful-paint').length === 0) return
+      observer.disconnect()
+      resolve()
+    })
+    observer.observe({ type: 'paint', buffered: true })
+  })
+
 /** Chooses what the window shows as a whole. */
 export function AppRouteGate({ screen }: { screen: WindowScreen }) {
   const auth = useAuth()
+  const isWorkspace = screen === 'workspace'
 
   // The first screen does not wait for the workspace, nor later the person who signs in.
   useEffect(() => {
     painted()
+      .then(() => (isWorkspace ? undefined : firstTextShown()))
       .then(() => Promise.all([SignedInWorkspace.preload(), chatPage.load()]))
       .catch(() => {
         // Loaded again when it is shown, where a failure has its place.
       })
-  }, [])
+  }, [isWorkspace])
 
   switch (screen) {
     case 'opening-chat':
