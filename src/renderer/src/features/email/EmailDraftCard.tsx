@@ -107,6 +107,7 @@ export function EmailDraftCard({
               placeholder="Email body (markdown)"
               disabled={isClosed}
               autoFocus={takesFocus}
+              onFocus={onFocused}
               onChange={({ target }) => draft.edit({ body: target.value })}
             />
           </label>

@@ -1,4 +1,4 @@
-import type { SyntheticEvent } from 'react'
+import { useEffect, useRef } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
 
 /** Ready-made HTML may rely on white paper; only one without colours takes those of the program. */
@@ -8,22 +8,40 @@ const PLAIN_STYLE =
 const PAPER_STYLE =
   '<style>:root{background:#fff}body{margin:8px;font:13px/20px system-ui,sans-serif}</style>'
 
-const fitHeight = ({ currentTarget: frame }: SyntheticEvent<HTMLIFrameElement>) => {
+function fitHeight(frame: HTMLIFrameElement) {
   const page = frame.contentDocument?.documentElement
-  if (page) frame.style.height = `${page.scrollHeight}px`
+  if (!page) return
+  // Its content is never lower than the frame.
+  frame.style.height = '0'
+  frame.style.height = `${page.scrollHeight}px`
 }
 
 /** A part of an e-mail that the deployment has written: to look at, as high as its content. */
 export function EmailFrame({ title, html }: { title: string; html: string }) {
   const isPlain = !HAS_COLOURS.test(html)
+  const frame = useRef<HTMLIFrameElement>(null)
+  useEffect(() => {
+    const { current } = frame
+    if (!current) return
+    let width = current.clientWidth
+    // A narrower panel breaks more lines.
+    const observer = new ResizeObserver(() => {
+      if (width === current.clientWidth) return
+      width = current.clientWidth
+      fitHeight(current)
+    })
+    observer.observe(current)
+    return () => observer.disconnect()
+  }, [])
   return (
     <iframe
+      ref={frame}
       className={classNames('email-frame', isPlain && 'email-frame--plain')}
       title={title}
       sandbox="allow-same-origin"
       srcDoc={(isPlain ? PLAIN_STYLE : PAPER_STYLE) + html}
       tabIndex={-1}
-      onLoad={fitHeight}
+      onLoad={({ currentTarget }) => fitHeight(currentTarget)}
     />
   )
 }

@@ -84,7 +84,7 @@ interface Reading {
   attempts: number
   /** What an agent has done was sent or discarded since: an old stream tells it again. */
   isOver?(listed: readonly EmailDraft[]): boolean
-  /** Their texts give way to what the deployment has. */
+  /** A person has asked for it: the texts of these give way to what the deployment has. */
   replaced?: ReadonlySet<ReviewedDraft>
 }
 
@@ -130,43 +130,46 @@ export function createEmailComposer({
   }
 
   /** Reads the drafts until they are as wanted, and shows what there is meanwhile. */
-  async function read(
-    conversationId: string,
-    { isReady, isOver, attempts, replaced = new Set() }: Reading,
-  ) {
+  async function read(conversationId: string, { isReady, isOver, attempts, replaced }: Reading) {
     const reading = nextReading(signal)
     const client = createEmailDraftClient(transport, conversationId)
+    const nameOf = ({ id }: EmailDraft) => `${conversationId}/${id}`
     for (let attempt = 1; !reading.aborted; attempt += 1) {
       const isLast = attempt >= attempts
       try {
-        const unchanged = new Map([...known].map(([id, draft]) => [id, draft.watch()]))
+        const unchanged = new Map([...known].map(([name, draft]) => [name, draft.watch()]))
         const [keeps, listed] = await Promise.all([keepsEdits(), client.list()])
         const ports = { client, clock, signal, unsaved, bridge, keepsEdits: keeps }
-        const staged = listed.filter((draft) => isStaged(draft) && !resolved.has(draft.id))
+        const staged = listed.filter((draft) => isStaged(draft) && !resolved.has(nameOf(draft)))
         const added = await Promise.all(
           staged
-            .filter(({ id }) => !known.has(id))
-            .map((draft) => createReviewedDraft(draft, ports)),
+            .filter((draft) => !known.has(nameOf(draft)))
+            .map((draft) => createReviewedDraft(draft, { ...ports, name: nameOf(draft) })),
         )
         if (reading.aborted) return
-        const isCurrent = staged.every(({ id }) => unchanged.get(id)?.() ?? true)
-        for (const draft of added) known.set(draft.id, draft)
-        for (const draft of listed) if (!isStaged(draft)) known.get(draft.id)?.forget()
+        const isCurrent = staged.every((draft) => unchanged.get(nameOf(draft))?.() ?? true)
+        for (const draft of added) known.set(draft.name, draft)
+        for (const draft of listed) if (!isStaged(draft)) known.get(nameOf(draft))?.forget()
         if (staged.length === 0 && isOver?.(listed)) return close()
         const isDone = isReady(listed) || isLast
         if (staged.length > 0 || isDone) {
-          for (const draft of staged) if (unchanged.get(draft.id)?.()) take(draft, replaced)
-          showDrafts(staged, keeps)
+          const drafts = staged.flatMap((now) => {
+            const draft = known.get(nameOf(now))
+            if (draft && unchanged.get(draft.name)?.()) take(draft, now, replaced)
+            return draft ?? []
+          })
+          showDrafts(drafts, keeps)
         }
         if (isDone && isCurrent) return
       } catch (failure) {
         if (reading.aborted) return
-        if (isLast && state().status !== 'open') {
+        const isOpen = state().status === 'open'
+        if (isLast && (!isOpen || replaced)) {
           const error = describeEmailDraftError(
             failure,
             'Loomwell could not load the email drafts.',
           )
-          store.setState({ status: 'unavailable', drafts: [], error })
+          store.setState(isOpen ? { error } : { status: 'unavailable', drafts: [], error })
         }
         if (isLast && isFinalFailure(failure)) return
       }
@@ -175,25 +178,24 @@ export function createEmailComposer({
     }
   }
 
-  function take(listed: EmailDraft, replaced: ReadonlySet<ReviewedDraft>) {
-    const draft = known.get(listed.id)
-    if (!draft) return
-    if (!replaced.has(draft) || !hasConflict(draft)) return draft.receive(listed)
+  function take(
+    draft: ReviewedDraft,
+    listed: EmailDraft,
+    replaced: ReadonlySet<ReviewedDraft> | undefined,
+  ) {
+    if (!replaced?.has(draft) || !hasConflict(draft)) return draft.receive(listed)
     const text = draft.reload(listed)
     if (text) onReplaced(() => draft.edit(text))
   }
 
-  function showDrafts(staged: readonly EmailDraft[], keeps: boolean) {
+  function showDrafts(staged: readonly ReviewedDraft[], keeps: boolean) {
     const { drafts: before, activeIndex } = state()
-    const ids = new Set(staged.map(({ id }) => id))
     // One that is on its way may have left the list already; its answer decides.
     const leaving = before.filter(
-      ({ id, store: draft }) => !ids.has(id) && draft.getState().isSending,
+      (draft) => !staged.includes(draft) && draft.store.getState().isSending,
     )
-    const drafts = [...staged.map(({ id }) => known.get(id)), ...leaving].filter(
-      (draft) => draft !== undefined,
-    )
-    for (const draft of before) if (!drafts.includes(draft)) known.delete(draft.id)
+    const drafts = [...staged, ...leaving]
+    for (const draft of before) if (!drafts.includes(draft)) known.delete(draft.name)
     const shown = drafts.findIndex((draft) => draft === before[activeIndex])
     store.setState({
       status: drafts.length > 0 ? 'open' : 'unavailable',
@@ -224,8 +226,8 @@ export function createEmailComposer({
 
   /** Takes an e-mail off the screen that needs no review any more. */
   function drop(draft: ReviewedDraft) {
-    resolved.add(draft.id)
-    known.delete(draft.id)
+    resolved.add(draft.name)
+    known.delete(draft.name)
     const { drafts, activeIndex } = state()
     const left = drafts.filter((each) => each !== draft)
     if (left.length === drafts.length) return
@@ -251,7 +253,7 @@ export function createEmailComposer({
       const { tool, draft_id: draftId, draft_revision: revision } = activity
       const isAttaching = tool === ATTACH_TOOL
       if (!isAttaching && !COMPOSE_TOOLS.includes(tool ?? '')) return
-      const target = draftId && revision ? `${draftId} ${revision}` : null
+      const target = draftId && revision ? `${conversationId}/${draftId} ${revision}` : null
       if (target && heard.has(target)) return
       if (target) heard.add(target)
       open(conversationId)
@@ -265,7 +267,8 @@ export function createEmailComposer({
         attempts: isAttaching ? 120 : 6,
         isOver: (listed) => listed.some((draft) => draft.id === draftId && !isStaged(draft)),
         isReady(listed) {
-          if (target) return listed.some(({ id, revision }) => `${id} ${revision}` === target)
+          if (target)
+            return listed.some((each) => each.id === draftId && each.revision === revision)
           return isAttaching ? isChanged(listed) : listed.filter(isStaged).length > before.size
         },
       })
@@ -288,8 +291,8 @@ export function createEmailComposer({
       }
       if (outcome === 'sent') return drop(draft)
       // Somebody has sent or discarded it before: the others may have changed as well.
-      resolved.add(draft.id)
-      known.delete(draft.id)
+      resolved.add(draft.name)
+      known.delete(draft.name)
       if (!conversationId || !state().drafts.includes(draft)) return
       store.setState({ status: 'loading' })
       readAfresh(conversationId)

@@ -50,6 +50,8 @@ export type Outcome = 'sent' | 'gone' | 'kept'
 /** One e-mail under review. It looks after its own text, also while it is not on screen. */
 export interface ReviewedDraft {
   readonly id: string
+  /** Other conversations may have a draft with the same id. */
+  readonly name: string
   readonly store: ReadableStore<ReviewedDraftState>
   edit(change: Partial<EmailText>): void
   /** Stores what was written. What failed before is tried again. */
@@ -72,6 +74,7 @@ export interface ReviewedDraft {
 }
 
 export interface ReviewedDraftPorts {
+  name: string
   client: EmailDraftClient
   clock: Clock
   /** Fires when the window leaves the session. */
@@ -91,10 +94,10 @@ const isBusy = ({ isSaving, isUploading, isSending, isDiscarding }: ReviewedDraf
 
 export async function createReviewedDraft(
   listed: EmailDraft,
-  { client, clock, signal, unsaved, keepsEdits, bridge }: ReviewedDraftPorts,
+  { name, client, clock, signal, unsaved, keepsEdits, bridge }: ReviewedDraftPorts,
 ): Promise<ReviewedDraft> {
   const { id } = listed
-  const before = await unsaved.read(id)
+  const before = await unsaved.read(name)
   const restored = before ? withUnsaved(listed, before) : asStored(listed)
   const store = createStore<ReviewedDraftState>(() => ({
     ...restored,
@@ -123,7 +126,7 @@ export async function createReviewedDraft(
     const { edits, stored, draft } = state()
     const isLeft = isEdited(state())
     if (isLeft || isKept)
-      unsaved.keep(id, isLeft ? { edits, stored, revision: draft.revision } : null)
+      unsaved.keep(name, isLeft ? { edits, stored, revision: draft.revision } : null)
     isKept = isLeft
   }
 
@@ -270,7 +273,7 @@ export async function createReviewedDraft(
   function forget() {
     cancelSave()
     nextPreview.abort()
-    if (isKept) unsaved.keep(id, null)
+    if (isKept) unsaved.keep(name, null)
     isKept = false
   }
 
@@ -278,6 +281,7 @@ export async function createReviewedDraft(
 
   return {
     id,
+    name,
     store,
     save,
     keepUnsaved,

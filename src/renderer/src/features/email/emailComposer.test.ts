@@ -13,10 +13,10 @@ let deployment: SampleDeployment
 let conversationId: string
 beforeEach(async () => {
   deployment = await startDeployment()
-  const [maria] = deployment.data.people
-  if (!maria) throw new Error('Nobody works here.')
-  conversationId = deployment.data.chats.start({ title: 'Samples' }, maria).id
+  conversationId = deployment.data.chats.start({ title: 'Samples' }, maria()).id
 })
+
+const maria = () => deployment.data.people[0] ?? expect.unreachable('Nobody works here.')
 
 function stage(id: string, change: Partial<StagedDraft> = {}): StagedDraft {
   const draft: StagedDraft = {
@@ -166,6 +166,32 @@ it('stores and sends nothing while two people have written different things', as
   restore()
   await shown().save()
   expect(draft.bodyMarkdown).toBe('Mine, too')
+})
+
+it('never takes the e-mail of one conversation for that of another', async () => {
+  const other = deployment.data.chats.start({ title: 'Prices' }, maria()).id
+  stage('a')
+  const theirs = stage('a', { conversation_id: other, bodyMarkdown: 'The prices stay.' })
+  const { open, composer, shown, text } = setUp()
+  await open()
+  shown().edit({ body: 'Mine' })
+  composer.openForConversation(other)
+  await expect.poll(() => composer.store.getState().status).toBe('open')
+  expect(text()).toBe('The prices stay.')
+  await composer.send(shown())
+  expect([theirs.status, theirs.bodyMarkdown]).toEqual(['sent', 'The prices stay.'])
+})
+
+it('says why the drafts could not be read again, and keeps them on screen', async () => {
+  stage('a')
+  const { open, composer, state, text, clock } = setUp()
+  await open()
+  deployment.faults.add({ method: 'GET', path: /\/email-drafts$/, cut: 'request' })
+  composer.reload()
+  await expect.poll(() => state().error).toContain('could not reach the email draft service')
+  expect([state().status, text()]).toEqual(['open', 'It leaves on Monday.'])
+  await clock.advance(2000)
+  await expect.poll(() => state().error).toBe('')
 })
 
 it('keeps what somebody types while an agent adds a file', async () => {
