@@ -1,24 +1,31 @@
-import { useContext } from 'react'
+import { WifiOff } from 'lucide-react'
+import { useContext, useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
+import type { LoomwellBridge } from '@shared/bridge'
 import { isUnstableRelease } from '@shared/releaseIdentity'
 import { activeChatTitle, activeConversationId, useChats } from '@renderer/features/chat'
 import { PendingIntegrationClaimContext } from '@renderer/features/connections'
 import { useScheduleFireToasts } from '@renderer/features/schedules'
 import { useAuth } from '@renderer/features/signIn'
+import { localValues } from '@renderer/kit/lib/storedValues'
 import { Toaster } from '@renderer/kit/toasts/Toaster'
-import { useOnlineStatus } from '@renderer/services/useOnlineStatus'
 import { useConnection } from '@renderer/services/session/connection'
-import { usePlatform } from '@renderer/services/session/platform'
+import { type PagePlatform, usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext, useIsMainWindow } from '@renderer/services/session/windowBootstrap'
+import {
+  DICTATION_CHANGED,
+  pushSpeechSettings,
+  saveDictationEnabled,
+} from '@renderer/services/speech/speechSettings'
+import { useOnlineStatus } from '@renderer/services/useOnlineStatus'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { AppRouteGate } from './AppRouteGate'
 import './AppWorkspace.css'
-import { useAutoUpdate } from './hooks/useAutoUpdate'
 import { useProgramRequests } from './hooks/useProgramRequests'
-import { useWorkspaceDictation } from './hooks/useWorkspaceDictation'
 import { AppStatusBanners } from './updates/AppStatusBanners'
-import { OfflineNotice } from './updates/OfflineNotice'
+import { createAutoUpdate, type AutoUpdate } from './updates/autoUpdate'
+import { StatusStrip } from './updates/StatusStrip'
 import { windowScreen } from './windowScreen'
 
 interface AppWorkspaceProps {
@@ -75,5 +82,40 @@ export function AppWorkspace({ isChatWindowReady }: AppWorkspaceProps) {
       )}
       <Toaster />
     </div>
+  )
+}
+
+/** New versions of the program, of which the main process tells only its main window. */
+function useAutoUpdate({ bridge }: PagePlatform, isMainWindow: boolean): AutoUpdate {
+  const [autoUpdate] = useState(() => createAutoUpdate(bridge?.updater))
+  useEffect(
+    () => (isMainWindow ? autoUpdate.startAutoUpdateCheck() : undefined),
+    [autoUpdate, isMainWindow],
+  )
+  return autoUpdate
+}
+
+/** Keeps the main process and this person's settings of dictation alike. */
+function useWorkspaceDictation(bridge: LoomwellBridge | undefined, isMainWindow: boolean) {
+  useEffect(() => {
+    if (bridge && isMainWindow) void pushSpeechSettings(bridge.speech, localValues)
+  }, [bridge, isMainWindow])
+
+  useEffect(
+    () =>
+      bridge?.on('speech:dictation-enabled', (isOn) => {
+        saveDictationEnabled(localValues, isOn)
+        // Open settings read it again.
+        window.dispatchEvent(new Event(DICTATION_CHANGED))
+      }),
+    [bridge],
+  )
+}
+
+function OfflineNotice() {
+  return (
+    <StatusStrip icon={<WifiOff />}>
+      You’re offline. Loomwell will reconnect when your connection is back.
+    </StatusStrip>
   )
 }

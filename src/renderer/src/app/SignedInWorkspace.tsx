@@ -3,6 +3,8 @@ import { useLocation, useNavigate } from 'react-router'
 import { BlueprintLibrary, useBlueprintConnection } from '@renderer/features/blueprints'
 import { useChatProjects, useChats } from '@renderer/features/chat'
 import {
+  type DocumentReaderController,
+  type PinnedApplication,
   DocumentAccessLayer,
   useDocumentReader,
   usePinnedApplications,
@@ -18,8 +20,8 @@ import {
 import { useWindowStatus } from '@renderer/services/windowStatus'
 import { DocumentWindowFrame } from './frame/DocumentWindowFrame'
 import { LoggedInAppShell } from './frame/LoggedInAppShell'
-import { useDocumentOpener } from './hooks/useDocumentOpener'
-import { OVERLAYS } from './pages'
+import { shellLayout } from './frame/shellLayout'
+import { isOverlayPath, OVERLAYS } from './pages'
 import { CommandPalette } from './palette/CommandPalette'
 import { useCommandPalette } from './palette/useCommandPalette'
 import { useTheme } from './theme'
@@ -96,4 +98,21 @@ export function SignedInWorkspace() {
       <DocumentAccessLayer />
     </CurrentUserProvider>
   )
+}
+
+/** Opens documents from anywhere: a page that leaves them no room gives way to the chat. */
+function useDocumentOpener(
+  { openLoomwellPath }: DocumentReaderController,
+  applications: readonly PinnedApplication[],
+): DocumentReaderController['openLoomwellPath'] {
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const hasRoom =
+    !isOverlayPath(pathname) && shellLayout(pathname, applications, true).rightSlot === 'document'
+
+  return async (path, options) => {
+    const isInPanel = await openLoomwellPath(path, options)
+    if (isInPanel && !hasRoom) void navigate('/')
+    return isInPanel
+  }
 }

@@ -1,25 +1,31 @@
 import { type ReactNode, useContext, useRef } from 'react'
 import { Navigate } from 'react-router'
 import { useStore } from 'zustand'
-import { classNames } from '@renderer/kit/controls/classNames'
-import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
-import { Sidebar, type SidebarProps } from '../sidebar/Sidebar'
-import { isChatListShown } from '../sidebar/sidebarPage'
-import { ChatRunsProvider, isRunShown } from '@renderer/features/agentRuns/feature'
+import {
+  type ChatRuns,
+  ChatRunsProvider,
+  isRunShown,
+  useChatRunsController,
+} from '@renderer/features/agentRuns/feature'
+import { activeConversationId, useChats } from '@renderer/features/chat'
 import { DocumentReaderProvider } from '@renderer/features/documents'
 import { useEmailComposerController } from '@renderer/features/email/feature'
 import { InboxUnreadProvider, useInboxUnreadController } from '@renderer/features/inbox'
+import { classNames } from '@renderer/kit/controls/classNames'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
+import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import { EmailComposerContext } from '@renderer/services/emailComposer'
 import { useConnection } from '@renderer/services/session/connection'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
+import { pageAt } from '../pages'
+import { Sidebar, type SidebarProps } from '../sidebar/Sidebar'
+import { isChatListShown } from '../sidebar/sidebarPage'
 import { DesktopMainFrame } from './DesktopMainFrame'
 import './LoggedInAppShell.css'
 import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
-import { SettingsPanel } from './SettingsPanel'
 import { shellLayout } from './shellLayout'
 import { ShellWorkspace } from './ShellWorkspace'
 import { useFramedReader } from './useFramedReader'
-import { useShownChatRuns } from './useShownChatRuns'
 import { useSettingsWorkspace } from './useSettingsWorkspace'
 import { WindowTopBar } from './WindowTopBar'
 
@@ -130,4 +136,17 @@ export function LoggedInAppShell({
       </DocumentReaderProvider>
     </InboxUnreadProvider>
   )
+}
+
+/** Lies over the page. The control that closes it takes the focus along, so it goes back to where it was. */
+function SettingsPanel({ children }: { children: ReactNode }) {
+  useFocusReturn()
+  return <div className="workspace-panel">{children}</div>
+}
+
+/** The sub-agents of the chat at this address. Other pages have none. */
+function useShownChatRuns(path: string): ChatRuns {
+  const conversationId = useStore(useChats().store, activeConversationId)
+  const isChat = pageAt(path).panel === undefined
+  return useChatRunsController(useConnection(), isChat ? conversationId : null)
 }

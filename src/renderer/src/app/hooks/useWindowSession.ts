@@ -2,10 +2,13 @@ import { useCallback, useMemo, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { useAuthSessionController } from '@renderer/features/signIn'
+import { createDrafts } from '@renderer/services/drafts/createDrafts'
+import { writingFieldOf } from '@renderer/services/drafts/writingField'
+import { createConnection } from '@renderer/services/session/connection'
+import { type PagePlatform, usePlatform } from '@renderer/services/session/platform'
 import { useOfflineAwareError, useOnlineStatus } from '@renderer/services/useOnlineStatus'
-import { usePlatform } from '@renderer/services/session/platform'
 import type { WindowStatus } from '@renderer/services/windowStatus'
-import { useWorkspace } from './useWorkspace'
+import { createWorkspace, type Workspace } from '../workspace'
 
 /** Who is signed in to what in this window, and what they have open there. */
 export function useWindowSession(isMainWindow: boolean) {
@@ -47,3 +50,32 @@ export function useWindowSession(isMainWindow: boolean) {
 
   return { workspace, auth, connection: useStore(workspace.connection), status: windowStatus }
 }
+
+/** The controllers of this window, made once. */
+function useWorkspace(platform: PagePlatform, isMainWindow: boolean): Workspace {
+  const navigate = useNavigate()
+  const [workspace] = useState(() =>
+    createWorkspace({
+      connect: (session) => createConnection(session, platform),
+      bridge: platform.bridge,
+      drafts: createDrafts({
+        keeper: platform.drafts,
+        field: writingFieldOf(document),
+      }),
+      // Only the main window may open further ones.
+      openDocumentWindow: isMainWindow ? documentWindowOpener(platform) : undefined,
+      openExternal: platform.bridge?.openExternal,
+      hasLists: isMainWindow,
+      navigate: (path) => void navigate(path),
+    }),
+  )
+  return workspace
+}
+
+const documentWindowOpener = ({ bridge }: PagePlatform) =>
+  bridge &&
+  ((path: string) => {
+    bridge.documentWindow
+      .open(path)
+      .catch((error: unknown) => console.error('Unable to open document window.', error))
+  })

@@ -1,17 +1,20 @@
-import { useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import {
   type DocumentReaderController,
   type OpenClick,
   recordRecentDocument,
   useFilesSearch,
 } from '@renderer/features/documents'
-import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import type { Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
+import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import { AddDeploymentModal } from '../sidebar/deployments/AddDeploymentModal'
 import { PaletteDialog } from './PaletteDialog'
 import type { PaletteDocument } from './paletteRows'
-import { useKnowledgeFileIndex } from './sources/useKnowledgeFileIndex'
+import {
+  createKnowledgeFileIndex,
+  type KnowledgeFileIndexController,
+} from './sources/knowledgeFileIndex'
 import type { CommandActionProps } from './useCommandActions'
 
 export interface CommandPaletteProps extends Omit<CommandActionProps, 'onAddDeployment'> {
@@ -74,4 +77,20 @@ export function CommandPalette({
       )}
     </>
   )
+}
+
+/** Keeps the names of all files, and reads them anew when somebody looks for one after a change. */
+function useKnowledgeFileIndex(
+  connection: Connection,
+  companyWide: boolean,
+  isOpen: boolean,
+): KnowledgeFileIndexController {
+  const { clock } = usePlatform()
+  const index = useMemo(
+    () => createKnowledgeFileIndex(connection, companyWide, clock),
+    [connection, companyWide, clock],
+  )
+  useEffect(() => index.follow(), [index])
+  useEffect(() => (isOpen ? index.watch() : undefined), [index, isOpen])
+  return index
 }

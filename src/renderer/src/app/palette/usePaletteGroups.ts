@@ -2,7 +2,6 @@ import { useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { readRecentDocuments } from '@renderer/features/documents'
 import type { Connection } from '@renderer/services/session/connection'
-import { paletteNotice } from './paletteNotice'
 import {
   actionRows,
   contentRow,
@@ -11,9 +10,9 @@ import {
   type PaletteGroup,
   type PaletteRow,
 } from './paletteRows'
-import type { KnowledgeFileIndexController } from './sources/knowledgeFileIndex'
+import type { KnowledgeFileIndex, KnowledgeFileIndexController } from './sources/knowledgeFileIndex'
+import { type PaletteContents, usePaletteContents } from './sources/usePaletteContents'
 import { useCommandActions, type CommandActionProps } from './useCommandActions'
-import { usePaletteContents } from './sources/usePaletteContents'
 
 export interface PaletteSources {
   connection: Connection
@@ -67,4 +66,27 @@ export function usePaletteGroups(query: string, sources: PaletteSources): Palett
     notice: paletteNotice(query, rows.length > 0, index.status, contents.status),
     isSearchingContents,
   }
+}
+
+const FAILED: readonly string[] = ['partial', 'unavailable']
+const MORE_FILES = 'More files may be available. Refine your search.'
+
+/** What there is to say about a search: why it found nothing, or that there may be more. */
+function paletteNotice(
+  query: string,
+  hasRows: boolean,
+  index: KnowledgeFileIndex['status'],
+  contents: PaletteContents['status'],
+): string | null {
+  if (!query) return hasRows ? null : 'Type to find a document.'
+  const hasFailed = FAILED.includes(index) || FAILED.includes(contents)
+  const isEmpty = !hasRows && index !== 'loading' && contents !== 'loading'
+  if (hasFailed) {
+    return isEmpty
+      ? 'Search could not be completed. Try again.'
+      : 'Some results could not be loaded.'
+  }
+  if (index === 'limited') return MORE_FILES
+  if (!isEmpty) return null
+  return contents === 'unknown' ? 'No matches returned.' : 'No matches.'
 }

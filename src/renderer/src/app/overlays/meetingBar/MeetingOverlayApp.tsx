@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { MeetingOverlayState } from '@shared/bridge'
 import { useClock } from '@renderer/kit/controls/useClock'
 import { formatElapsed } from './elapsedTime'
 import { type BarAction, MeetingOverlayBar } from './MeetingOverlayBar'
-import { useMeter } from './useMeter'
+import { barHeights, follow, loudnessOf, SILENT_METER } from './meter'
 
 const bridge = window.meetingOverlay
 
@@ -55,4 +55,37 @@ export function MeetingOverlayApp() {
       }
     />
   )
+}
+
+/** Each picture of the bar costs the machine something, so it moves 20 times a second. */
+const STEP_MS = 50
+const FRAMES = 3
+
+/** Heights of the meter's bars; it rests when nothing moves. */
+function useMeter(isRecording: boolean): readonly number[] {
+  const rms = useRef(0)
+  const loudness = useRef(0)
+  const [heights, setHeights] = useState(SILENT_METER)
+
+  useEffect(
+    () =>
+      window.meetingOverlay?.onLevel((level) => {
+        rms.current = level
+      }),
+    [],
+  )
+
+  useEffect(() => {
+    if (!isRecording) rms.current = 0
+    const timer = setInterval(() => {
+      const target = isRecording ? loudnessOf(rms.current) : 0
+      loudness.current = follow(loudness.current, target, FRAMES)
+      const next = barHeights(loudness.current, performance.now())
+      setHeights((shown) => (next.every((height, place) => height === shown[place]) ? shown : next))
+      if (!isRecording && loudness.current === 0) clearInterval(timer)
+    }, STEP_MS)
+    return () => clearInterval(timer)
+  }, [isRecording])
+
+  return heights
 }
