@@ -78,7 +78,9 @@ function ApplicationPage({
     () => (document ? { kind: 'document' as const, document } : null),
     [document],
   )
-  const tools = useNodeTools(node, { title })
+  /** As everybody calls it; the pin has a name of the person's own. */
+  const documentTitle = document?.title || title
+  const tools = useNodeTools(node, { title: documentTitle })
   const { reload: reloadPermissions } = tools.permissions
   useEffect(() => {
     const { events, session } = connection
@@ -159,7 +161,7 @@ function ApplicationPage({
           chat={
             showsChat && {
               path,
-              title,
+              title: documentTitle,
               reader,
               onTurnSettled: pinned.refresh,
               onClose() {
