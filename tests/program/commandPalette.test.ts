@@ -37,7 +37,7 @@ it('offers nothing but documents in the window of a document', async () => {
   await window.keyboard.type('reseller prices')
   await groups.filter({ hasText: 'Files' }).getByRole('option').waitFor()
   await window.keyboard.press('Enter')
-  await findWindow('Reseller prices.md')
+  await window.getByRole('heading', { name: 'Reseller prices' }).first().waitFor()
 })
 
 it('adds a deployment, and leaves it only when somebody presses Enter twice', async () => {
