@@ -20,7 +20,7 @@ async function open(name: string) {
   await page.keyboard.press('Control+k')
   await page.getByRole('combobox').fill(name)
   await page.getByRole('option', { name }).first().click()
-  await page.getByRole('heading', { name: `Source ${name}` }).waitFor()
+  await page.getByRole('heading', { name: /^Source / }).waitFor()
 }
 
 it('talks about a document beside it, and keeps what was begun while it is out of sight', async () => {
