@@ -30,12 +30,16 @@ afterAll(async () => {
   for (const end of endings.reverse()) await end()
 })
 
+const open = (path: string) =>
+  page.evaluate((hash) => void (Reflect.get(globalThis, 'location').hash = hash), path)
+const countReady = () =>
+  page.evaluate<number>(
+    'loomwell.meetings.list().then((all) => all.filter(({ status }) => status === "ready").length)',
+  )
 const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
 
 it('records a meeting, says who spoke and what came of it, plays it, and forgets it', async () => {
-  await page.evaluate(() => {
-    Reflect.get(globalThis, 'location').hash = '/recordings'
-  })
+  await open('/recordings')
   await page.getByText('No recordings yet').waitFor()
   await press(/^Record$/)
   await page.getByRole('button', { name: 'Stop recording' }).waitFor()
@@ -86,14 +90,25 @@ it('makes a recording of a sound file that a person picks', async () => {
   endings.push(() => rm(folder, { recursive: true }))
   const file = join(folder, 'Team sync.wav')
   await run('flite', ['-voice', 'rms', '-t', 'please send the notes before friday', '-o', file])
-  await press('Import audio')
-  const dialog = await program.findWindow('Transcribe audio into a Recording')
-  await dialog.evaluate((path) => Reflect.get(globalThis, 'open')(path), folder)
-  await dialog.getByRole('button', { name: 'Team sync.wav' }).click()
-  await dialog.getByRole('button', { name: 'Open' }).click()
+  async function pickFile() {
+    await press('Import audio')
+    const dialog = await program.findWindow('Transcribe audio into a Recording')
+    await dialog.evaluate((path) => Reflect.get(globalThis, 'open')(path), folder)
+    await dialog.getByRole('button', { name: 'Team sync.wav' }).click()
+    await dialog.getByRole('button', { name: 'Open' }).click()
+  }
+  await pickFile()
   await page
     .locator('.recording-transcript')
     .getByText(/friday/)
     .waitFor()
   expect(await page.getByLabel('Edit Recording title').textContent()).toBe('Team sync')
+
+  // Whoever goes on with something else is left there.
+  await pickFile()
+  await page.getByRole('button', { name: 'Transcribing audio file' }).waitFor()
+  await open('/inbox')
+  await expect.poll(countReady, { timeout: 30_000 }).toBe(2)
+  await page.waitForTimeout(300)
+  expect(page.url()).toContain('/inbox')
 })

@@ -1,5 +1,5 @@
 import type { ListedRecording, LoomwellBridge } from '@shared/bridge'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
@@ -37,17 +37,21 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
     if (recording) library.open(recording)
   }, [library, recording])
 
+  const page = useRef<HTMLDivElement>(null)
+  /** Whoever has gone elsewhere meanwhile stays there. */
+  const isOnScreen = () => page.current?.checkVisibility() ?? false
+
   async function importAudio() {
     const id = await library.importAudio()
-    if (id) show(id, 'transcript')
+    if (id && isOnScreen()) show(id, 'transcript')
   }
   async function remove({ id }: ListedRecording) {
     setDoomed(null)
-    if (await library.remove(id)) showNewest()
+    if ((await library.remove(id)) && isOnScreen()) showNewest()
   }
 
   return (
-    <div className="page-with-sheet recordings-page">
+    <div ref={page} className="page-with-sheet recordings-page">
       <RecordingList
         state={state}
         selectedId={recording?.id}
