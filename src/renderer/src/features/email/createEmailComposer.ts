@@ -1,4 +1,5 @@
 import { latest } from '@shared/async/latest'
+import { withTimeLimit } from '@shared/async/timeLimit'
 import { backoff, type BackoffRule } from '@shared/time/backoff'
 import { sleep } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
@@ -65,6 +66,8 @@ const COMPOSE_TOOLS = ['composeGmail', 'composeOutlook']
 const ATTACH_TOOL = 'attachFilesToEmailDraft'
 
 const POLL_MS = 500
+/** How long somebody who leaves waits for a deployment that does not answer. */
+const LEAVE_LIMIT_MS = 5000
 const RETRY: BackoffRule = { baseMs: 1000, maxExponent: 5, ceilingMs: 30_000, jitter: 0.2 }
 
 const CLOSED: EmailComposerState = {
@@ -117,6 +120,11 @@ export function createEmailComposer({
   signal.addEventListener('abort', () => {
     globalThis.window?.removeEventListener('pagehide', keepAll)
     keepAll()
+  })
+
+  connection.beforeLeaving(async () => {
+    const saveAll = () => Promise.all([...known.values()].map((draft) => draft.save()))
+    await withTimeLimit(clock, LEAVE_LIMIT_MS, saveAll).catch(() => null)
   })
 
   async function keepsEdits(): Promise<boolean> {

@@ -87,6 +87,8 @@ export interface ReviewedDraftPorts {
 }
 
 const SAVE_DELAY_MS = 600
+/** Also of somebody who never pauses, a program that is killed loses no more than the last words. */
+const KEEP_DELAY_MS = 500
 const RETRY: BackoffRule = { baseMs: 2000, maxExponent: 4, ceilingMs: 30_000, jitter: 0.2 }
 
 const isBusy = ({ isSaving, isUploading, isSending, isDiscarding }: ReviewedDraftState) =>
@@ -117,12 +119,15 @@ export async function createReviewedDraft(
   const nextPreview = latest()
   let isKept = before !== null
   let cancelSave = () => {}
+  let cancelKeep: (() => void) | null = null
   let failedSaves = 0
   let changes = 0
   /** A text whose way to the deployment nobody knows the end of. */
   let sent: EmailFields | undefined
 
   function keepUnsaved() {
+    cancelKeep?.()
+    cancelKeep = null
     const { edits, stored, draft } = state()
     const isLeft = isEdited(state())
     if (isLeft || isKept)
@@ -272,6 +277,8 @@ export async function createReviewedDraft(
 
   function forget() {
     cancelSave()
+    cancelKeep?.()
+    cancelKeep = null
     nextPreview.abort()
     if (isKept) unsaved.keep(name, null)
     isKept = false
@@ -289,6 +296,7 @@ export async function createReviewedDraft(
     edit(change) {
       const { edits, hasFailed, error } = state()
       set({ edits: { ...edits, ...change }, error: hasFailed ? error : '' })
+      cancelKeep ??= clock.after(KEEP_DELAY_MS, keepUnsaved)
       planSave(SAVE_DELAY_MS)
     },
 

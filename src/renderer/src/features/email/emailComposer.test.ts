@@ -251,6 +251,19 @@ it.each([true, false])(
   },
 )
 
+it('loses no more than the last words of somebody who never pauses when the program is killed', async () => {
+  stage('a')
+  const { open, shown, clock, drafts } = setUp()
+  await open()
+  for (const body of ['One', 'One two', 'One two three']) {
+    shown().edit({ body })
+    await clock.advance(400)
+  }
+  const userId = deployment.data.people[0]?.id ?? ''
+  const onDisk = await drafts.read({ instanceId: deployment.origin, userId })
+  expect(Object.values(onDisk)).toEqual([expect.stringContaining('"One two"')])
+})
+
 it('does not send over an agent where the deployment would not notice', async () => {
   deployment.settings.keepsEmailDrafts = false
   const draft = stage('a')

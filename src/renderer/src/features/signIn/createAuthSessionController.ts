@@ -129,7 +129,7 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
     async logout() {
       const deployment = requireDeployment()
       try {
-        await platform.roster.readyToLeave()
+        await platform.roster.readyToLeave('logout')
       } catch (failure) {
         // What could not be saved would be lost.
         return host.current.setAppError(formatLoomwellError(failure))

@@ -12,6 +12,7 @@ import {
 } from '../loomwell/transport'
 import type { SocketPlatform } from '../sockets/socket'
 import { createPageDraftKeeper, type DraftKeeper } from './draftKeeper'
+import type { InstanceRoster, WayOut } from './instanceRoster'
 
 /** How the window reaches the deployment that it shows, for the person who is signed in. */
 export interface Connection {
@@ -24,6 +25,8 @@ export interface Connection {
   /** Where whatever people have begun to write lies until it is sent or stored. */
   readonly drafts: DraftKeeper
   readonly clock: Clock
+  /** Has something finished before the person goes elsewhere. They stay when it fails. */
+  beforeLeaving(finish: (way: WayOut) => Promise<void>): void
 }
 
 export interface ConnectionPlatform extends TransportPlatform, SocketPlatform {
@@ -33,6 +36,8 @@ export interface ConnectionPlatform extends TransportPlatform, SocketPlatform {
   drafts?: DraftKeeper
   /** Absent on the web. */
   bridge?: TransportPlatform['bridge'] & ChatDesktop
+  /** Without it nobody is held up. */
+  roster?: Pick<InstanceRoster, 'beforeDeploymentSwitch'>
 }
 
 /** To be called once for each session. */
@@ -48,6 +53,10 @@ export function createConnection(session: Session, platform: ConnectionPlatform)
     chatStreams: createChatStreams({ ...context, reads, desktop: platform.bridge }),
     drafts: platform.drafts ?? createPageDraftKeeper(),
     clock: platform.clock,
+    beforeLeaving(finish) {
+      const release = platform.roster?.beforeDeploymentSwitch(finish)
+      if (release) session.signal.addEventListener('abort', release)
+    },
   }
 }
 

@@ -34,10 +34,13 @@ export interface InstanceRoster {
    * Has something finished before the person leaves the deployment or signs out: saving what they wrote.
    * They stay when it fails, so it limits its own time. Returns a function that cancels this.
    */
-  beforeDeploymentSwitch(finish: () => Promise<void>): () => void
+  beforeDeploymentSwitch(finish: (way: WayOut) => Promise<void>): () => void
   /** Resolves when everything is finished that has to be. */
-  readyToLeave(): Promise<void>
+  readyToLeave(way: WayOut): Promise<void>
 }
+
+/** After a switch everything is still there when the person comes back; after a log-out nothing is. */
+export type WayOut = 'switch' | 'logout'
 
 const EMPTY: RosterState = {
   instances: [],
@@ -50,7 +53,7 @@ const EMPTY: RosterState = {
 
 export function createInstanceRoster(bridge: RosterBridge | undefined): InstanceRoster {
   const store = createStore<RosterState>()(() => EMPTY)
-  const unfinished = new Set<{ finish(): Promise<void> }>()
+  const unfinished = new Set<{ finish(way: WayOut): Promise<void> }>()
 
   function take(roster: PublicRoster) {
     store.setState({ ...roster, isKnown: true })
@@ -80,8 +83,8 @@ export function createInstanceRoster(bridge: RosterBridge | undefined): Instance
     }
   }
 
-  const readyToLeave = async () => {
-    await Promise.all([...unfinished].map(({ finish }) => finish()))
+  const readyToLeave = async (way: WayOut) => {
+    await Promise.all([...unfinished].map(({ finish }) => finish(way)))
   }
 
   return {
@@ -101,18 +104,18 @@ export function createInstanceRoster(bridge: RosterBridge | undefined): Instance
     },
     async switch(instanceId) {
       if (!bridge) return
-      if (instanceId !== store.getState().activeId) await readyToLeave()
+      if (instanceId !== store.getState().activeId) await readyToLeave('switch')
       clearBadge(instanceId)
       await bridge.instances.switch(instanceId)
     },
     async add(request) {
       if (!bridge) throw new Error('Not in desktop runtime.')
-      await readyToLeave()
+      await readyToLeave('switch')
       return bridge.instances.add(request)
     },
     async signOut(instanceId) {
       if (!bridge) return
-      if (instanceId === store.getState().activeId) await readyToLeave()
+      if (instanceId === store.getState().activeId) await readyToLeave('logout')
       clearBadge(instanceId)
       await bridge.instances.signOut(instanceId)
     },

@@ -20,6 +20,8 @@ export function DocumentConflicts({ session }: { session: SaveSession }) {
       key={resolve.mergedContent}
       tier={resolve.tier}
       mergedContent={resolve.mergedContent}
+      joinedText={resolve.joinedText}
+      onJoin={session.keepJoined}
       resolving={isResolving}
       error={resolveError}
       onResolve={(content) => void session.resolveConflict(content)}

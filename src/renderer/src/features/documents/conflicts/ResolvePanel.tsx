@@ -6,6 +6,9 @@ import './conflicts.css'
 
 export interface ResolvePanelProps {
   mergedContent: string
+  /** What the person had made of it before they went elsewhere. */
+  joinedText?: string
+  onJoin?: (text: string) => void
   /** A resolved text is on its way. */
   resolving?: boolean
   error: string

@@ -2,8 +2,14 @@ import { useState } from 'react'
 import { ResolvePanel, type ResolvePanelProps } from './ResolvePanel'
 
 /** Two texts that a person joins by hand. */
-export function TextResolvePanel({ mergedContent, onResolve, ...panel }: ResolvePanelProps) {
-  const [draft, setDraft] = useState(mergedContent)
+export function TextResolvePanel({
+  mergedContent,
+  joinedText = mergedContent,
+  onJoin,
+  onResolve,
+  ...panel
+}: ResolvePanelProps) {
+  const [draft, setDraft] = useState(joinedText)
   const hint = draft.includes('<<<<<<<')
     ? 'Still contains conflict markers (<<<<<<<) — remove them before resolving.'
     : ''
@@ -18,7 +24,10 @@ export function TextResolvePanel({ mergedContent, onResolve, ...panel }: Resolve
         aria-label="Resolve conflict"
         spellCheck={false}
         value={draft}
-        onChange={({ target }) => setDraft(target.value)}
+        onChange={({ target }) => {
+          setDraft(target.value)
+          onJoin?.(target.value)
+        }}
       />
     </ResolvePanel>
   )

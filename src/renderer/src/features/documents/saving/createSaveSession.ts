@@ -8,7 +8,7 @@ import type {
 } from '@renderer/services/loomwell/knowledge/documentClient'
 import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
 import { isNotFound } from '@renderer/services/loomwell/transport'
-import { joinTexts } from './joinTexts'
+import { holdsText, joinTexts } from './joinTexts'
 import { type ParkedConflict, type ResolveState, resolveStateFromConflict } from './resolveState'
 import type {
   KeptSaveSession,
@@ -16,6 +16,7 @@ import type {
   SaveSessionState,
   SessionEditor,
   StoredText,
+  UnsavedText,
 } from './saveSessionTypes'
 import { failureText, isStaleRevisionError } from './writeFailures'
 
@@ -37,6 +38,9 @@ interface RefusedWrite {
   content: string
   attempt: number
 }
+
+/** A text that may have arrived, and what was made of its conflict. */
+type UnansweredWrite = Pick<RefusedWrite, 'base' | 'mine'> & Pick<UnsavedText, 'joined'>
 
 /** Asks for the text only once: writing a long document out takes a while. */
 function once(text: string | (() => string)): () => string {
@@ -74,7 +78,7 @@ export function createSaveSession(
   /** What the text to be resolved already holds of the draft. */
   let parkedText = ''
   /** Sent, but nobody knows whether it has arrived. */
-  let unanswered: Pick<RefusedWrite, 'base' | 'mine'> | null = null
+  let unanswered: UnansweredWrite | null = null
   let cancelTimer = () => {}
   /** Writes asked for up to this one ended with a failure; the person has to ask again. */
   let refusedRequest = 0
@@ -141,13 +145,18 @@ export function createSaveSession(
       return
     }
     if (kept === was) return setDraft({ base: stored, text: () => newest })
-    const joined = joinTexts(newest, was, kept)
-    setDraft({ base: stored, text: () => (joined.isClean ? joined.text : newest) })
+    joinDraft(stored, newest, was, kept)
+  }
+
+  /** Where both texts have changed the same lines, the person decides. */
+  function joinDraft(base: StoredText, newest: string, was: string, other: string) {
+    const joined = joinTexts(newest, was, other)
+    setDraft({ base, text: () => (joined.isClean ? joined.text : newest) })
     if (joined.isClean) {
       showText(joined.text)
       return planWrite()
     }
-    const { revision } = stored
+    const { revision } = base
     const mergedContent = joined.text
     park({ tier: 'text', baseRevision: revision, currentRevision: revision, mergedContent }, newest)
   }
@@ -176,13 +185,23 @@ export function createSaveSession(
     failures += 1
   }
 
-  /** Without this, what was typed since would be in conflict with the person's own text. */
-  async function findUnanswered({ base, mine }: Pick<RefusedWrite, 'base' | 'mine'>) {
-    const fresh = await client.readDocument(state().path)
-    unanswered = null
+  /** Without this, the person would be in conflict with their own text, or twice with the same one. */
+  async function findUnanswered({ base, mine, joined }: UnansweredWrite) {
+    const { path } = state()
+    const fresh = await client.readDocument(path)
     // Others may have written on top of it, so the text need not be the same.
-    const joined = joinTexts(mine, editable(base), editable(fresh))
-    if (joined.text === editable(fresh)) continueOn(keepOwn(fresh), mine)
+    const isStored = joinTexts(mine, editable(base), editable(fresh)).text === editable(fresh)
+    const conflicts = isStored && !joined ? [] : await client.listConflicts(path)
+    unanswered = null
+    const parked = conflicts
+      .map(resolveStateOf)
+      .find(({ conflictId, baseRevision, mergedContent }) =>
+        joined
+          ? conflictId === joined.conflictId
+          : baseRevision === base.revision && holdsText(mergedContent, mine, editable(base)),
+      )
+    if (parked) park({ ...parked, ...(joined && { joinedText: joined.text }) }, mine)
+    else if (isStored) continueOn(keepOwn(fresh), mine)
   }
 
   async function write(): Promise<void> {
@@ -350,7 +369,13 @@ export function createSaveSession(
       edit(newText)
       if (!resolve) return void save()
       parkedText = newText
-      setState({ resolve: { ...resolve, mergedContent: newText } })
+      const { joinedText: _replaced, ...others } = resolve
+      setState({ resolve: { ...others, mergedContent: newText } })
+    },
+
+    keepJoined(joinedText) {
+      const { resolve } = state()
+      if (resolve) setState({ resolve: { ...resolve, joinedText } })
     },
 
     async resolveConflict(resolved) {
@@ -419,13 +444,22 @@ export function createSaveSession(
       else if (draft && canWrite()) planWrite()
     },
 
-    restore(unsaved) {
-      // Whoever types already has seen the stored text, and goes on from there.
-      if (draft) return
-      setDraft({ base: unsaved.base, text: () => unsaved.text })
-      showText(unsaved.text)
+    restore({ base, text: mine, joined }) {
+      if (draft) return joinDraft(draft.base, draft.text(), editable(base), mine)
+      unanswered = { base, mine, joined }
+      setDraft({ base, text: () => mine })
+      showText(mine)
       planWrite()
     },
-    unsaved: () => draft && { base: draft.base, text: draft.text() },
+    unsaved() {
+      const { stored, resolve } = state()
+      const { conflictId, joinedText } = resolve ?? {}
+      if (!draft && joinedText === undefined) return null
+      return {
+        base: draft?.base ?? stored,
+        text: text(),
+        ...(conflictId && joinedText !== undefined && { joined: { conflictId, text: joinedText } }),
+      }
+    },
   }
 }

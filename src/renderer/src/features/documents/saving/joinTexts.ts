@@ -17,3 +17,16 @@ export function joinTexts(
   )
   return { text: joined.join('\n'), isClean: regions.every(({ conflict }) => !conflict) }
 }
+
+/** Whether a text with both sides of a conflict holds everything that one of them changed. */
+export function holdsText(merged: string, mine: string, base: string): boolean {
+  let isTheirs = false
+  const side = lines(merged).filter((line) => {
+    if (line === '=======') isTheirs = true
+    const isMine = !isTheirs && line !== '<<<<<<< mine'
+    if (line === '>>>>>>> theirs') isTheirs = false
+    return isMine
+  })
+  const text = side.join('\n')
+  return side.length < lines(merged).length && joinTexts(mine, base, text).text === text
+}

@@ -12,6 +12,8 @@ export interface ResolveState {
   readonly baseRevision: string
   readonly currentRevision: string
   readonly mergedContent: string
+  /** What the person has made of it so far. */
+  readonly joinedText?: string
 }
 
 export type ParkedConflict = Omit<

@@ -71,6 +71,8 @@ export interface SaveSession {
   save(): Promise<boolean>
 
   resolveConflict(text: string): Promise<void>
+  /** What the person makes of the two texts stays, also when they go elsewhere meanwhile. */
+  keepJoined(text: string): void
   /** Gives up what is not stored, in favour of the latest text. */
   loadLatest(): Promise<void>
   openConflict(conflict: DocumentConflict): Promise<void>
@@ -85,6 +87,8 @@ export interface SaveSession {
 export interface UnsavedText {
   readonly base: StoredText
   readonly text: string
+  /** What the person has made of a conflict so far. */
+  readonly joined?: { readonly conflictId: string; readonly text: string } | undefined
 }
 
 export interface SaveSessionPorts {

@@ -1,3 +1,5 @@
+import { withTimeLimit } from '@shared/async/timeLimit'
+import { lastSegment } from '@shared/text/pathSegments'
 import { useEffect } from 'react'
 import {
   createDocumentClient,
@@ -6,7 +8,7 @@ import {
 import type { Connection } from '@renderer/services/session/connection'
 import { createSaveSession } from './createSaveSession'
 import { type DocumentFormat, markdownText } from './documentFormat'
-import type { KeptSaveSession, SaveSession, SaveSessionState } from './saveSessionTypes'
+import type { KeptSaveSession, SaveSession } from './saveSessionTypes'
 import { unsavedTextsOf } from './unsavedTexts'
 
 /** The documents that a window writes for one person, each by a session of its own. */
@@ -19,9 +21,10 @@ export interface SaveSessions {
   newest(document: LoomwellDocument, format: DocumentFormat): LoomwellDocument
 }
 
-/** Whether the text waits for something other than its next moment. */
-const isHeldUp = ({ isDirty, isSaving, saveError, resolve, canEdit, access }: SaveSessionState) =>
-  isDirty && !isSaving && (saveError !== '' || resolve !== null || !canEdit || access !== 'allowed')
+/** A program that is killed loses no more than the last words. */
+const KEEP_DELAY_MS = 500
+/** How long somebody who leaves waits for a deployment that does not answer. */
+const LEAVE_LIMIT_MS = 5000
 
 function createSaveSessions(connection: Connection): SaveSessions {
   const { session: signIn, transport, events, clock } = connection
@@ -29,14 +32,14 @@ function createSaveSessions(connection: Connection): SaveSessions {
   const unsavedTexts = unsavedTextsOf(connection)
   const sessions = new Map<string, KeptSaveSession>()
   const holders = new Map<SaveSession, number>()
+  const keepers = new WeakMap<SaveSession, () => void>()
 
   events.onDocumentAccessCheck((check) => {
     for (const session of sessions.values()) session.checkAccess(check)
   })
   function leave() {
-    for (const [id, session] of sessions) {
-      const unsaved = session.unsaved()
-      if (unsaved) unsavedTexts.keep(id, unsaved)
+    for (const session of sessions.values()) {
+      keepers.get(session)?.()
       void session.save()
     }
   }
@@ -44,6 +47,22 @@ function createSaveSessions(connection: Connection): SaveSessions {
   signIn.signal.addEventListener('abort', () => {
     globalThis.window?.removeEventListener('pagehide', leave)
     leave()
+  })
+
+  /** What a person has left behind knowingly, once they were told of it. */
+  let givenUp = ''
+  connection.beforeLeaving(async (way) => {
+    const unsaved = () => [...sessions.values()].filter(({ store }) => store.getState().isDirty)
+    const saveAll = () => Promise.all(unsaved().map((session) => session.save()))
+    await withTimeLimit(clock, LEAVE_LIMIT_MS, saveAll).catch(() => null)
+    const [first] = unsaved()
+    const texts = JSON.stringify(unsaved().map((session) => session.text()))
+    if (way === 'switch' || !first || texts === givenUp) return
+    givenUp = texts
+    const { path } = first.store.getState()
+    throw new Error(
+      `“${lastSegment(path)}” has changes that are not saved. Log out again to lose them.`,
+    )
   })
 
   function open(document: LoomwellDocument, format: DocumentFormat): KeptSaveSession {
@@ -56,14 +75,29 @@ function createSaveSessions(connection: Connection): SaveSessions {
     return session
   }
 
+  /** Whatever the deployment does not have outlasts the window, from soon after it was typed. */
   async function keepUnsaved(id: string, session: KeptSaveSession) {
-    const before = await unsavedTexts.read(id)
-    if (before) session.restore(before)
-    let isKept = before !== null
-    session.store.subscribe((state) => {
-      if (isHeldUp(state)) unsavedTexts.keep(id, session.unsaved())
-      else if (isKept && !state.isDirty) unsavedTexts.keep(id, null)
-      isKept = isHeldUp(state) || (isKept && state.isDirty)
+    let isKept = false
+    let cancel: (() => void) | null = null
+    function keep() {
+      cancel?.()
+      cancel = null
+      const unsaved = session.unsaved()
+      if (unsaved || isKept) unsavedTexts.keep(id, unsaved)
+      isKept = unsaved !== null
+    }
+    keepers.set(session, keep)
+    for (const unsaved of await unsavedTexts.takeOver(id)) session.restore(unsaved)
+    keep()
+    if (signIn.signal.aborted) return
+    const stop = session.store.subscribe(({ isDirty, resolve }) => {
+      if (isDirty || resolve) cancel ??= clock.after(KEEP_DELAY_MS, keep)
+      else if (isKept || cancel) keep()
+    })
+    // What an answer changes after that, nobody sees; the text is compared when it comes back.
+    signIn.signal.addEventListener('abort', () => {
+      stop()
+      cancel?.()
     })
   }
 

@@ -1,0 +1,17 @@
+import { CLIENT_ID } from '../loomwell/clientId'
+
+/** Absent in a page that came without encryption; no other shares anything with it. */
+const locks = (): LockManager | undefined => globalThis.navigator?.locks
+
+/** Lets the other windows know of this one, for as long as it lives. */
+export function announcePage(): void {
+  locks()
+    ?.request(CLIENT_ID, () => new Promise<never>(() => {}))
+    .catch((failure: unknown) => console.warn('Other windows do not know of this one.', failure))
+}
+
+/** The client ids of all windows that are open. */
+export async function openPages(): Promise<ReadonlySet<string | undefined>> {
+  const { held = [] } = (await locks()?.query()) ?? {}
+  return new Set(held.map(({ name }) => name))
+}
