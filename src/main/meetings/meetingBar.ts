@@ -119,7 +119,10 @@ export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
       })
     }
     const texts: Partial<Record<ShownState['mode'], [title: string, body: string]>> = {
-      recording: ['Recording the meeting', 'Click here to go where you can stop it.'],
+      recording: [
+        'Recording the meeting',
+        'Stop it on the Recordings page. Click here to open that.',
+      ],
       ready: ['Recording ready', 'Click here to read its summary.'],
       'mic-start-failed': ['Microphone didn’t start', 'The meeting is not recorded.'],
       'permission-needed': ['System audio permission needed', 'The meeting is not recorded.'],
