@@ -4,7 +4,8 @@ import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
-import { askedApproval } from './runApproval'
+import { isOver } from './runRecords'
+import { runText } from './runText'
 
 const keyOf = ({ id, action_hash, policy_generation }: AgentRunApproval) =>
   [id, action_hash, policy_generation].join()
@@ -57,5 +58,27 @@ export function createApprovalReader({ transport, clock, signal, onRead }: Appro
     /** After a decision that was not confirmed: it may be taken again once it is listed again. */
     renew: (approval: AgentRunApproval, conversationId: string) =>
       void renew(approval, conversationId),
+  }
+}
+
+/** What a run waits for, as far as its log tells; null while it waits for nothing. */
+function askedApproval(run: AgentRun, events: readonly AgentRunEvent[]): AgentRunApproval | null {
+  // A run that was stopped while it waited says no more of it.
+  if (isOver(run)) return null
+  const asked = events.findLast(({ kind }) => kind === 'approval')
+  if (asked?.kind !== 'approval' || asked.data.state !== 'pending') return null
+  const { approval_id, tool_call_id, action_hash, policy_generation, message } = asked.data
+  return {
+    id: approval_id,
+    run_id: run.id,
+    parent_turn_id: run.parent_turn_id,
+    tool_call_id,
+    action_hash,
+    policy_generation,
+    safe_preview: {
+      operation: 'controlledAction',
+      summary: runText(message, 2000) ?? 'Approval is required.',
+    },
+    state: 'pending',
   }
 }

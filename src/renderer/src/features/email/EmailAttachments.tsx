@@ -6,7 +6,6 @@ import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import type { EmailAttachment } from '@renderer/services/loomwell/emailDrafts/emailDraft'
 import type { ReviewedDraftState } from './createReviewedDraft'
-import { formatBytes } from './formatBytes'
 
 const MAX_ATTACHMENTS = 10
 
@@ -82,4 +81,10 @@ export function AddFile({
       </Button>
     </Tooltip>
   )
+}
+
+function formatBytes(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`
+  if (bytes < 1024 * 1024) return `${Math.round(bytes / 1024)} KB`
+  return `${(bytes / (1024 * 1024)).toFixed(1)} MB`
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '@shared/json/records'
+import { lastSegment } from '@shared/text/pathSegments'
 import { friendlyChatError } from '@renderer/services/chatFailure'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import type {
@@ -6,7 +7,11 @@ import type {
   ChatConversationMessage,
   StoredTurnPresentation,
 } from '@renderer/services/loomwell/chatConversation'
-import { fileChangesFromActivities, fileChangesFromToolSummaries } from './activities/fileChange'
+import {
+  type FileChange,
+  fileChangesFromActivities,
+  fileChangesFromToolSummaries,
+} from './activities/fileChange'
 import {
   fileReadCountFromActivities,
   fileReadCountFromToolSummaries,
@@ -14,7 +19,7 @@ import {
   readActivitiesFromActivities,
   readActivitiesFromToolSummaries,
 } from './activities/parseMessageActivities'
-import { activitiesByType } from './activities/storedFields'
+import { activitiesByType, filledList, storedRecords, storedText } from './activities/storedFields'
 import {
   connectorConnectionRequestsFromActivities,
   documentVersionRestoreRequestsFromActivities,
@@ -22,7 +27,6 @@ import {
   scheduleChangesFromActivities,
 } from './activities/turnOutcomes'
 import { trimmedText } from './activities/values'
-import { backgroundFileChanges, mergeFileChanges } from './backgroundDocuments'
 import type { OriginRef, StoredMessage } from './chatMessage'
 import { normalizeCitationSources } from './citationSources'
 import { normalizeImageResults } from './imageResults'
@@ -160,3 +164,26 @@ const generatedDocuments = (documents: unknown): StoredMessage['generatedDocumen
 
 const feedbackOf = (feedback: unknown): StoredMessage['feedback'] =>
   feedback === 'up' || feedback === 'down' || feedback === null ? feedback : undefined
+
+type FileChanges = readonly FileChange[] | undefined
+
+/** Documents that a turn changed beside its activities, with their actions as stored. */
+const backgroundFileChanges = (documents: unknown): FileChanges =>
+  filledList(
+    storedRecords(documents).flatMap(({ action, canonical_path }) => {
+      const path = storedText(canonical_path)
+      if (!path) return []
+      return { action: trimmedText(action), path, filename: lastSegment(path) ?? path }
+    }),
+  )
+
+/** A background change takes the place of the activity's change that left the file at that path. */
+function mergeFileChanges(primary: FileChanges, background: FileChanges): FileChanges {
+  const changes = [...(primary ?? [])]
+  for (const change of background ?? []) {
+    const index = changes.findIndex((held) => (held.destinationPath || held.path) === change.path)
+    if (index < 0) changes.push(change)
+    else changes[index] = change
+  }
+  return filledList(changes)
+}

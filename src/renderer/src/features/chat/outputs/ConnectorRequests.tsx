@@ -1,7 +1,11 @@
 import { Settings } from 'lucide-react'
 import { useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import type { ConnectorConnectionRequest } from '@renderer/features/transcript'
+import {
+  type ConnectorConnectionRequest,
+  ActivityIcon,
+  isActivityImage,
+} from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { StatusPill, type StatusPillProps } from '@renderer/kit/controls/StatusPill'
@@ -11,7 +15,6 @@ import {
   connectorConnectsInline,
   connectorContinuePrompt,
 } from './connectConnector'
-import { ConnectorLogo } from './ConnectorLogo'
 import './outputs.css'
 import { wordFailure } from './wordFailure'
 
@@ -170,3 +173,18 @@ function connectButtonLabel(
   if (statusAtRequest === 'needs_reconnect') return isConnecting ? 'Reconnecting…' : 'Reconnect'
   return isConnecting ? 'Connecting…' : 'Connect'
 }
+
+interface ConnectorLogoProps {
+  name: string
+  logoKey: string
+}
+
+/** The mark of an application, else the first letter of its name. */
+const ConnectorLogo = ({ name, logoKey }: ConnectorLogoProps) =>
+  isActivityImage(logoKey) ? (
+    <ActivityIcon iconKey={logoKey} />
+  ) : (
+    <span className="connector-letter" aria-hidden="true">
+      {name.trim().charAt(0).toUpperCase() || '?'}
+    </span>
+  )

@@ -1,16 +1,17 @@
-import { useMemo, useRef } from 'react'
+import { ArrowDown } from 'lucide-react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { MarkdownMessageProps } from '@renderer/features/markdown'
 import { SteerQueuedMessage, latestQuestion, useFollowEnd } from '@renderer/features/transcript'
+import { nextFrame } from '@renderer/kit/lib/nextFrame'
+import { useWaitingProposals } from '../approvals/useWaitingProposals'
 import { useMessageScope } from '../messageActions/messageScope'
 import { activeThread, citingConversationId } from '../threads/selectors'
 import { useChats } from '../useChats'
 import { ChatBanner } from './ChatBanner'
-import { composerField } from './focusComposer'
+import { composerField, focusComposer } from './focusComposer'
 import { Messages, useShownForkOrigin } from './Messages'
-import { ScrollToBottom } from './ScrollToBottom'
 import { TranscriptEnd } from './TranscriptEnd'
-import { useDrawnCount } from './useDrawnCount'
 
 /** So many of the newest messages are there at once; the others follow while nobody sees them. */
 const NEWEST = 20
@@ -75,4 +76,41 @@ function ForkFailure() {
     ({ failedForkOf }) => failedForkOf !== null && failedForkOf === conversationId,
   )
   return hasFailed && <ChatBanner message="Could not fork this chat. Please try again." />
+}
+
+/** Leads back to the end. A dot says that an agent waits there for the person. */
+function ScrollToBottom({ onClick }: { onClick: () => void }) {
+  const isWaitedFor = useWaitingProposals().inMessages.length > 0
+  return (
+    <button
+      type="button"
+      className="scroll-to-bottom"
+      aria-label="Scroll to bottom"
+      aria-description={isWaitedFor ? 'An approval is waiting there' : undefined}
+      title="Scroll to bottom"
+      onClick={() => {
+        // It goes as soon as the end is there.
+        focusComposer()
+        onClick()
+      }}
+    >
+      <ArrowDown />
+      {isWaitedFor && <i aria-hidden="true" />}
+    </button>
+  )
+}
+
+const PER_FRAME = 5
+
+/** How many of the older messages are drawn by now: a few more with each frame, until all are there. */
+function useDrawnCount(total: number): number {
+  const [drawn, setDrawn] = useState(0)
+  useEffect(
+    () =>
+      drawn < total
+        ? nextFrame(() => setDrawn((now) => Math.min(total, now + PER_FRAME)))
+        : undefined,
+    [drawn, total],
+  )
+  return Math.min(drawn, total)
 }

@@ -1,14 +1,14 @@
 import { useEffect, useMemo } from 'react'
+import { useNavigate } from 'react-router'
 import { useDocumentReader } from '@renderer/features/documents'
 import { useConnection } from '@renderer/services/session/connection'
 import { threadAttachments } from '../composer/attachments/attachmentStores'
 import { createDocumentActions } from '../messageActions/createDocumentActions'
 import { createMessageActions } from '../messageActions/createMessageActions'
-import { MessageScopeProvider } from '../messageActions/messageScope'
+import { type MessageScope, MessageScopeProvider } from '../messageActions/messageScope'
 import { activeConversationId, activeThread, citingConversationId } from '../threads/selectors'
 import { useAttachmentQueue, useChats } from '../useChats'
 import { ChatTranscript } from './ChatTranscript'
-import { useWorkflowActions } from './useWorkflowActions'
 
 /** The transcript of the chat on screen. What was done to messages stays while people move between chats. */
 export function PageTranscript({ chatKey }: { chatKey: string }) {
@@ -43,4 +43,24 @@ export function PageTranscript({ chatKey }: { chatKey: string }) {
       <ChatTranscript key={chatKey} />
     </MessageScopeProvider>
   )
+}
+
+/** How a turn's workflows are opened from the chat on screen, which the workflow's page can lead back to. */
+function useWorkflowActions(): MessageScope['workflows'] {
+  const chat = useChats()
+  const navigate = useNavigate()
+  return useMemo(() => {
+    function open(workflowId: string, isSource: boolean) {
+      const query = new URLSearchParams()
+      const conversationId = activeConversationId(chat.store.getState())
+      if (isSource) query.set('view', 'source')
+      if (conversationId) query.set('chat', conversationId)
+      const search = query.size > 0 ? `?${query}` : ''
+      void navigate(`/workflows/${encodeURIComponent(workflowId)}${search}`)
+    }
+    return {
+      onOpenWorkflow: (workflowId) => open(workflowId, false),
+      onInspectSource: ({ workflow_id }) => open(workflow_id, true),
+    }
+  }, [chat, navigate])
 }

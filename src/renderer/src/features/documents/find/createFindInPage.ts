@@ -1,7 +1,6 @@
-import { type Clock, systemClock } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
-import { collectMatches, type FindMatch } from './collectMatches'
-import { showHighlights } from './highlights'
+import { type Clock, systemClock } from '@shared/time/clock'
+import { type FindMatch, collectMatches } from './collectMatches'
 
 const QUIET_MS = 120
 
@@ -63,3 +62,34 @@ export function createFindInPage(clock: Clock = systemClock) {
 
 const isInFindBar = (node: Node) =>
   Boolean((node instanceof Element ? node : node.parentElement)?.closest('.document-find-bar'))
+
+const HIGHLIGHT_ALL = 'lw-find'
+const HIGHLIGHT_ACTIVE = 'lw-find-active'
+
+/** Marks the matches without touching the document. Some browsers cannot. */
+function showHighlights(matches: readonly FindMatch[], active?: FindMatch) {
+  if (typeof CSS === 'undefined' || !('highlights' in CSS) || typeof Highlight === 'undefined')
+    return
+  // The later one shows above the other.
+  highlight(HIGHLIGHT_ALL, matches)
+  highlight(HIGHLIGHT_ACTIVE, active ? [active] : [])
+}
+
+function highlight(name: string, matches: readonly FindMatch[]) {
+  const ranges = matches.flatMap(rangeOf)
+  CSS.highlights.delete(name)
+  if (ranges.length > 0) CSS.highlights.set(name, new Highlight(...ranges))
+}
+
+function rangeOf({ node, start, end }: FindMatch): StaticRange[] {
+  // The text may have become shorter since it was searched.
+  if (end > node.length) return []
+  return [
+    new StaticRange({
+      startContainer: node,
+      startOffset: start,
+      endContainer: node,
+      endOffset: end,
+    }),
+  ]
+}

@@ -1,12 +1,17 @@
 import { useEffect, useRef, useState } from 'react'
 import { lastSegment } from '@shared/text/pathSegments'
 import { toast } from '@renderer/kit/toasts/toastStore'
-import { createClassificationClient } from '@renderer/services/loomwell/classification'
+import {
+  type ClassificationProjection,
+  createClassificationClient,
+  isClassification,
+} from '@renderer/services/loomwell/classification'
 import { createHistoryClient } from '@renderer/services/loomwell/history/historyClient'
 import {
   type AccessLevel,
   createDocumentAccessClient,
 } from '@renderer/services/loomwell/knowledge/documentAccess'
+import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
@@ -18,7 +23,6 @@ import type { PrintAction } from '../preview/EntityPreview'
 import type { PreviewNode } from '../preview/previewNode'
 import { markdownText } from '../saving/documentFormat'
 import { saveSessionsOf } from '../saving/saveSessions'
-import { documentClassificationProjection } from './classificationOf'
 import { useNodeRead } from './useNodeRead'
 
 interface NodeToolsOptions extends ReadContext {
@@ -170,3 +174,20 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
 }
 
 export type NodeTools = ReturnType<typeof useNodeTools>
+
+/** How widely a document may be known, as its own record says; null when it says nothing of it. */
+function documentClassificationProjection(
+  document: LoomwellDocument,
+): ClassificationProjection | null {
+  const { id, path, classification, classificationSource, inheritedFromPath, canEdit } = document
+  if (classification === undefined) return null
+  return {
+    nodeId: id,
+    path,
+    kind: 'document',
+    classification: isClassification(classification) ? classification : null,
+    classificationSource: classificationSource ?? 'direct',
+    inheritedFromPath,
+    canEdit: canEdit ?? false,
+  }
+}

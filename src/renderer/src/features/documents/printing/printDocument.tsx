@@ -1,10 +1,9 @@
 import { Printer } from 'lucide-react'
+import { type Clock, systemClock } from '@shared/time/clock'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
-import { inlineImages } from './inlineImages'
 import { extractPrintableMarkup } from './printableMarkup'
 import { buildPrintDocument, printableTitle } from './printPage'
-import { printInFrame } from './printInFrame'
 
 type PrintTransport = Pick<LoomwellTransport, 'runCommandOr'>
 
@@ -45,4 +44,66 @@ async function printStandaloneDocument(
   } finally {
     toast.dismiss(waiting)
   }
+}
+
+/** A copy whose images another window can show: it has no access to what this one holds in memory. */
+async function inlineImages(element: Element): Promise<Element> {
+  const copy = document.importNode(element, true)
+  const images = Array.from(copy.querySelectorAll('img'))
+  await Promise.all(
+    images.map(async (image) => {
+      // Only what is in view would be loaded, and nobody scrolls on paper.
+      image.removeAttribute('loading')
+      if (!image.src.startsWith('blob:')) return
+      const data = await dataUrl(image.src)
+      if (data) image.src = data
+    }),
+  )
+  return copy
+}
+
+async function dataUrl(objectUrl: string): Promise<string | null> {
+  try {
+    const blob = await (await fetch(objectUrl)).blob()
+    return await new Promise((resolve, reject) => {
+      const reader = new FileReader()
+      reader.onload = () => resolve(String(reader.result))
+      reader.onerror = () => reject(reader.error)
+      reader.readAsDataURL(blob)
+    })
+  } catch (failure) {
+    // The rest of the page can still be printed.
+    console.error('[print] image left out:', failure)
+    return null
+  }
+}
+
+/** Without the right to the program's own origin, so that nothing in the frame reaches it. */
+const PRINT_SANDBOX =
+  'allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-scripts'
+const PRINT_TRIGGER = "<script>addEventListener('load', () => print())</script>"
+const LIMIT_MS = 20_000
+
+function buildSandboxedPrintFrame(html: string): HTMLIFrameElement {
+  const frame = document.createElement('iframe')
+  frame.setAttribute('sandbox', PRINT_SANDBOX)
+  frame.setAttribute('aria-hidden', 'true')
+  frame.title = 'Print preview'
+  frame.style.cssText = 'position:fixed;top:-10000px;left:-10000px;width:0;height:0;border:0'
+  // Behind the end of the page it still belongs to its body, and no text of the page can be taken for that end.
+  frame.srcdoc = html + PRINT_TRIGGER
+  return frame
+}
+
+/** Has the browser print a page; its frame goes once people are back in the window. */
+function printInFrame(html: string, clock: Clock = systemClock) {
+  const frame = buildSandboxedPrintFrame(html)
+  const cancel = clock.after(LIMIT_MS, remove)
+  function remove() {
+    cancel()
+    window.removeEventListener('focus', remove)
+    frame.remove()
+  }
+  window.addEventListener('focus', remove)
+  document.body.append(frame)
 }

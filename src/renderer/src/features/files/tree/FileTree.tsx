@@ -1,15 +1,21 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
+import { uniqueId } from '@shared/ids/uniqueId'
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
+import { companionAssetsPath, parentPathFor } from '@shared/knowledge/treePaths'
 import {
   type OpenClick,
   snapshotDocumentOpenClickEvent,
   useFilesSearch,
 } from '@renderer/features/documents'
+import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import {
+  inferDocumentImageContentType,
+  isDroppableDocumentImage,
+} from '@renderer/services/loomwell/uploads/documentImages'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
-import { dropImages } from '../newFolder/dropImages'
 import { useNewFolder } from '../newFolder/useNewFolder'
-import { spacesTreeOf } from './createSpacesTree'
+import { type SpacesTree, spacesTreeOf } from './createSpacesTree'
 import './FileTree.css'
 import type { TreeAdditions } from './treeAdditions'
 import { TreeHeader } from './TreeHeader'
@@ -114,4 +120,31 @@ function itemBefore(item: HTMLElement): HTMLElement | null {
   let line = item.closest('li')?.previousElementSibling
   while (line && !line.querySelector('[data-path]')) line = line.previousElementSibling
   return line?.querySelector<HTMLElement>('[data-path]') ?? null
+}
+
+/** Adds images to a document without touching its text, one after another, and shows them below it. */
+async function dropImages(
+  { transport }: Connection,
+  tree: SpacesTree,
+  documentPath: string,
+  files: readonly File[],
+) {
+  const images = files.filter(isDroppableDocumentImage)
+  if (images.length === 0) return
+  const access = tree.access()
+  const { uploadDocumentImage } = createKnowledgeClient(transport)
+  for (const image of images) {
+    const { name } = image
+    const contentType = image.type || inferDocumentImageContentType(name)
+    try {
+      const bytes = new Uint8Array(await image.arrayBuffer())
+      await uploadDocumentImage(documentPath, { name, contentType, bytes }, uniqueId())
+    } catch {
+      // The others are still worth having.
+    }
+  }
+  if (access.aborted) return
+  tree.reload(parentPathFor(documentPath))
+  tree.reload(companionAssetsPath(documentPath))
+  tree.open(companionAssetsPath(documentPath))
 }

@@ -1,14 +1,12 @@
-import { type MouseEvent, useMemo, useRef } from 'react'
+import { type MouseEvent, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { NewFolder } from '../newFolder/useNewFolder'
 import type { SpacesTree } from './createSpacesTree'
-import { placeRows } from './rowPlaces'
-import { SpacesSkeleton } from './SpacesSkeleton'
+import { type RowPlaces, type RowRange, placeRows, rowsBetween } from './rowPlaces'
 import type { TreeAdditions } from './treeAdditions'
 import type { RowActions } from './TreeNodeRow'
-import { TreeRowView } from './TreeRowView'
 import { type NodeRow, treeRows } from './treeRows'
-import { useDrawnRows } from './useDrawnRows'
+import { TreeRowView } from './TreeRowView'
 import { useRowFocus } from './useRowFocus'
 
 interface TreeListProps extends Omit<RowActions, 'onToggle'>, Pick<TreeAdditions, 'SpaceTools'> {
@@ -101,4 +99,40 @@ export function TreeList({
       </ul>
     </div>
   )
+}
+
+const WIDTHS = ['38%', '46%', '58%', '44%']
+
+/** The shape of the Spaces, which are on their way. */
+const SpacesSkeleton = () => (
+  <div className="file-tree-skeleton" role="status" aria-label="Loading Spaces">
+    {WIDTHS.map((width) => (
+      <span key={width} style={{ width }} />
+    ))}
+  </div>
+)
+
+/** The rows near what is seen. Thousands of others cost nothing. */
+function useDrawnRows(scroller: RefObject<HTMLElement | null>, places: RowPlaces): RowRange {
+  const [range, setRange] = useState<RowRange>({ first: 0, end: 0 })
+
+  useLayoutEffect(() => {
+    const element = scroller.current
+    if (!element) return
+    function measure() {
+      const { scrollTop = 0, clientHeight = 0 } = element ?? {}
+      const next = rowsBetween(places, scrollTop, scrollTop + clientHeight)
+      setRange((range) => (range.first === next.first && range.end === next.end ? range : next))
+    }
+    measure()
+    element.addEventListener('scroll', measure, { passive: true })
+    const resized = new ResizeObserver(measure)
+    resized.observe(element)
+    return () => {
+      element.removeEventListener('scroll', measure)
+      resized.disconnect()
+    }
+  }, [scroller, places])
+
+  return range
 }

@@ -1,7 +1,9 @@
+import { createStore } from 'zustand/vanilla'
 import { latest } from '@shared/async/latest'
 import { isSameOrDescendantPath, parentPathFor } from '@shared/knowledge/treePaths'
-import { createStore } from 'zustand/vanilla'
+import type { Session } from '@shared/session'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { localValues } from '@renderer/kit/lib/storedValues'
 import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import { onNodeChange } from '@renderer/services/loomwell/knowledge/nodeChanges'
 import {
@@ -9,10 +11,10 @@ import {
   type KnowledgeFolder,
 } from '@renderer/services/loomwell/knowledge/spaces'
 import type { Connection } from '@renderer/services/session/connection'
+import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { foldersAffectedBy } from './affectedFolders'
 import { createFolderListings } from './createFolderListings'
 import { createSpacesList } from './createSpacesList'
-import { persistExpandedPaths, readExpandedPaths } from './openFolders'
 import type { SpacesTreeState } from './treeState'
 
 /** Spaces and folders as one person sees them on one deployment. */
@@ -172,4 +174,23 @@ export function spacesTreeOf(connection: Connection): SpacesTree {
   const tree = trees.get(connection) ?? createSpacesTree(connection)
   trees.set(connection, tree)
   return tree
+}
+
+const FILE_TREE_EXPANDED_PATHS_KEY = 'loomwell.fileTree.expandedPaths.v1'
+/** Whose folders they are: nobody else's deployment is asked for them. */
+const OWNER_KEY = 'loomwell.fileTree.expandedPathsOwner.v1'
+
+/** The folders that a person left open. */
+function readExpandedPaths(session: Session): ReadonlySet<string> {
+  const owner = localValues.readText(OWNER_KEY)
+  const stored = localValues.readJson(FILE_TREE_EXPANDED_PATHS_KEY)
+  if (!Array.isArray(stored) || (owner !== null && owner !== sessionScopeKey(session))) {
+    return new Set()
+  }
+  return new Set(stored.filter((path) => typeof path === 'string'))
+}
+
+function persistExpandedPaths(session: Session, paths: ReadonlySet<string>) {
+  localValues.writeJson(FILE_TREE_EXPANDED_PATHS_KEY, [...paths])
+  localValues.writeText(OWNER_KEY, sessionScopeKey(session))
 }

@@ -1,10 +1,15 @@
+import { useMemo, useState } from 'react'
 import type { WikiLinkClick } from '@renderer/features/markdown'
-import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
+import { WorkflowReviewPanel } from '@renderer/features/workflowRuns'
+import {
+  type WorkflowProtocol,
+  createWorkflowWorkspaceApi,
+} from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
 import type { InboxNotification, ReviewTarget } from '../notification'
 import { ConversationPreview } from './ConversationPreview'
+import { PreviewPanel } from './PreviewPanel'
 import { ResultPreview } from './ResultPreview'
-import { ReviewPreview } from './ReviewPreview'
 
 /** What stands beside the list, and the notification that has led there. */
 export type Previewed = { notificationId: string | null } & (
@@ -51,4 +56,35 @@ export function InboxPreview({ previewed, connection, protocol, ...actions }: In
         />
       )
   }
+}
+
+interface ReviewPreviewProps {
+  connection: Connection
+  protocol: WorkflowProtocol
+  target: ReviewTarget
+  onClose: () => void
+  onOpenRun: (runId: string) => void
+}
+
+/** A workflow waits for the person's answer. */
+function ReviewPreview(props: ReviewPreviewProps) {
+  const { connection, protocol, target, onClose, onOpenRun } = props
+  const { runId } = target
+  const [isCurrentWanted, setIsCurrentWanted] = useState(false)
+  const api = useMemo(
+    () => createWorkflowWorkspaceApi(connection.transport, protocol),
+    [connection, protocol],
+  )
+  return (
+    <PreviewPanel resizeLabel="Resize Workflow review" onClose={onClose}>
+      <WorkflowReviewPanel
+        key={isCurrentWanted ? 'current' : 'asked'}
+        api={api}
+        step={isCurrentWanted ? { runId } : target}
+        onClose={onClose}
+        onOpenRun={() => onOpenRun(runId)}
+        onOpenCurrentReview={() => setIsCurrentWanted(true)}
+      />
+    </PreviewPanel>
+  )
 }

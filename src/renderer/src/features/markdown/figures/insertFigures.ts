@@ -1,11 +1,10 @@
 import type { Element, Nodes } from 'hast'
 import { buildBars } from './bars'
-import { isTag } from './build'
+import { attribute, box, childrenOf, complete, isTag, textOf } from './build'
 import { buildDumbbell, buildRatio } from './comparisons'
 import { buildDateCard, buildTimeline } from './dates'
 import { buildDonut } from './donut'
 import { buildNote, joinNotes } from './notes'
-import { buildStat, buildStatRow } from './stats'
 
 const BUILDERS: Record<string, (element: Element) => Element | undefined> = {
   statrow: buildStatRow,
@@ -50,4 +49,31 @@ function insertFigure(node: Nodes): Nodes {
   if (figure) return figure
   if (!WHOLE_OR_NOTHING.has(tagName)) insertFigures(node)
   return node
+}
+
+const TRENDS: Record<string, string> = { up: 'cb-trend-up', down: 'cb-trend-down' }
+
+function buildTile(stat: Element): Element | undefined {
+  const label = attribute(stat, 'label')
+  const value = textOf(stat)
+  if (!label || !value) return undefined
+  const delta = attribute(stat, 'delta')
+  const trend = TRENDS[attribute(stat, 'trend') ?? ''] ?? 'cb-trend-neutral'
+  return box('div', 'cb-stat', [
+    box('span', 'cb-stat-value', [value]),
+    box('span', 'cb-stat-label', [label]),
+    delta && box('span', `cb-stat-delta ${trend}`, [delta]),
+  ])
+}
+
+function buildStatRow(row: Element): Element | undefined {
+  const tiles = complete(childrenOf(row, 'stat').map(buildTile)) ?? []
+  return tiles.length > 0 && tiles.length <= 4
+    ? box('div', 'cb-block cb-statrow', tiles)
+    : undefined
+}
+
+function buildStat(stat: Element): Element | undefined {
+  const tile = buildTile(stat)
+  return tile && box('div', 'cb-block cb-statrow cb-statrow--single', [tile])
 }

@@ -1,8 +1,7 @@
-import type { AudioChannel, LoomwellBridge } from '@shared/bridge'
 import { Pause, Play } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import type { AudioChannel, LoomwellBridge, RecordingServerInfo } from '@shared/bridge'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { forgetAudioServer, recordingAudioUrl } from './audioAddress'
 import { formatTime, playerDuration } from './playerTimes'
 import './RecordingAudioPlayer.css'
 
@@ -110,4 +109,31 @@ export function RecordingAudioPlayer({
       <time>{formatTime(duration)}</time>
     </div>
   )
+}
+
+type AudioBridge = Pick<LoomwellBridge['meetings'], 'getAudioServer'>
+
+const servers = new WeakMap<AudioBridge, Promise<RecordingServerInfo>>()
+
+/** The next player asks anew: a server that failed has come back at another address. */
+const forgetAudioServer = (meetings: AudioBridge) => void servers.delete(meetings)
+
+/** The server stays the same as long as it works. One that did not answer is asked again. */
+function audioServer(meetings: AudioBridge): Promise<RecordingServerInfo> {
+  const known = servers.get(meetings)
+  if (known) return known
+  const asked = meetings.getAudioServer()
+  servers.set(meetings, asked)
+  asked.catch(() => servers.delete(meetings))
+  return asked
+}
+
+async function recordingAudioUrl(
+  meetings: AudioBridge,
+  recordingId: string,
+  channel: AudioChannel,
+): Promise<string> {
+  const { port, token } = await audioServer(meetings)
+  const path = [recordingId, channel].map(encodeURIComponent).join('/')
+  return `http://127.0.0.1:${port}/recordings/${path}?token=${token}`
 }

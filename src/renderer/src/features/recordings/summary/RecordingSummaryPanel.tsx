@@ -1,10 +1,11 @@
-import type { RecordingSummaryState } from '@shared/bridge'
 import { RefreshCw } from 'lucide-react'
+import { useId } from 'react'
+import type { RecordingSummaryState } from '@shared/bridge'
 import { MarkdownMessage } from '@renderer/features/markdown'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { Spinner } from '@renderer/kit/controls/Spinner'
-import { RecordingActionPoints } from './RecordingActionPoints'
+import { parseActionPoints } from './actionPoints'
 import './RecordingSummary.css'
 import { canRetry, REGENERATING, stateMessage } from './summaryState'
 
@@ -73,3 +74,35 @@ const SummaryText = ({ summary, actionPoints, onToggleAction }: SummaryTextProps
     )}
   </div>
 )
+
+interface RecordingActionPointsProps {
+  actionPoints: string
+  /** Without it they are there to read. */
+  onToggle?(index: number, isDone: boolean): void
+}
+
+function RecordingActionPoints({ actionPoints, onToggle }: RecordingActionPointsProps) {
+  const titleId = useId()
+  return (
+    <aside className="recording-action-points" aria-labelledby={titleId}>
+      <h2 id={titleId}>Action Points</h2>
+      {parseActionPoints(actionPoints).map((line, place) => {
+        if (line.kind !== 'action') {
+          const Line = line.kind === 'owner' ? 'h3' : 'p'
+          return <Line key={place}>{line.text}</Line>
+        }
+        return (
+          <label key={place}>
+            <input
+              type="checkbox"
+              checked={line.isDone}
+              disabled={!onToggle}
+              onChange={({ target }) => onToggle?.(line.index, target.checked)}
+            />
+            <span>{line.text}</span>
+          </label>
+        )
+      })}
+    </aside>
+  )
+}

@@ -1,11 +1,15 @@
+import { type FormEvent, useState } from 'react'
 import { Navigate, useNavigate } from 'react-router'
-import { useState } from 'react'
 import { useBranding } from '@renderer/features/branding'
-import { AuthScreen, type BackAction } from '../screens/AuthScreen'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { useWindowStatus } from '@renderer/services/windowStatus'
+import { AuthScreen, type BackAction } from '../screens/AuthScreen'
+import { useFormFocus } from '../screens/useFormFocus'
 import { useAuth } from '../useAuth'
-import { RecoveryForm } from './RecoveryForm'
+import { AccountFields, type RegisterFormProps } from './AccountFields'
 import { RegistrationForm } from './RegistrationForm'
+import { emptyCode, VerificationCode } from './VerificationCode'
 import { VerificationForm } from './VerificationForm'
 
 /** Opening an account on the deployment that the window shows. */
@@ -86,5 +90,36 @@ export function Register() {
     >
       <RegistrationForm {...form} onHasCode={() => setHasCode(true)} />
     </AuthScreen>
+  )
+}
+
+/** Finishes a registration that was begun elsewhere, or before the window was closed. */
+function RecoveryForm({ auth, isBusy, isDisabled }: RegisterFormProps) {
+  const [code, setCode] = useState(emptyCode)
+  const form = useFormFocus(isDisabled)
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    void auth.recoverRegistrationWithCode(code.join(''))
+  }
+
+  return (
+    <form ref={form} className="auth-form" noValidate onSubmit={submit}>
+      <AccountFields auth={auth} isDisabled={isDisabled} />
+      <VerificationCode value={code} disabled={isDisabled} onChange={setCode} />
+      {auth.registrationRecoveryError && (
+        <FormMessage role="alert">{auth.registrationRecoveryError}</FormMessage>
+      )}
+      <Button
+        type="submit"
+        variant="primary"
+        size="lg"
+        block
+        loading={isBusy}
+        disabled={isDisabled}
+      >
+        Finish registration
+      </Button>
+    </form>
   )
 }

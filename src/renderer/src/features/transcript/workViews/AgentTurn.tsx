@@ -1,10 +1,14 @@
-import type { ReactNode, Ref } from 'react'
+import type { ComponentProps, ReactNode, Ref } from 'react'
 import { MarkdownMessage } from '@renderer/features/markdown'
+import { GoogleWorkspaceCards } from '../googleFiles/GoogleWorkspaceCards'
+import { FileChangeDetails } from '../messages/results/FileChangeDetails'
+import { WorkflowOutputCard } from '../messages/results/WorkflowOutputCard'
+import { workflowOutputKey } from '../turnWork/workflowOutputs'
 import { ActivityList } from './ActivityList'
 import './AgentTurn.css'
 import type { ShownTurn } from './shownTurn'
-import { type ResultActions, TurnResultsArea } from './TurnResultsArea'
 import { TurnFailure } from './TurnFailure'
+import type { TurnResults } from './turnResults'
 import { WorkDisclosure } from './WorkDisclosure'
 import type { TurnMarkdown } from './WorkRounds'
 
@@ -67,5 +71,31 @@ export function AgentTurn({
       <TurnResultsArea results={results} {...resultActions} />
       {children}
     </section>
+  )
+}
+
+/** What can be done with the results of a turn. Whatever nobody takes care of is not offered. */
+interface ResultActions {
+  fileActions?: Omit<ComponentProps<typeof FileChangeDetails>, 'changes'>
+  workflowActions?: Omit<ComponentProps<typeof WorkflowOutputCard>, 'output'>
+}
+
+/** What a turn left behind, below its answer. */
+function TurnResultsArea({
+  results,
+  fileActions,
+  workflowActions,
+}: ResultActions & { results: TurnResults }) {
+  const { fileChanges, workflowOutputs, rows, spreadsheets, documents, googleLinks } = results
+  if (Object.values(results).every(({ length }) => length === 0)) return null
+  return (
+    <div className="turn-results" role="region" aria-label="Agent activity results">
+      {fileChanges.length > 0 && <FileChangeDetails changes={fileChanges} {...fileActions} />}
+      {workflowOutputs.map((output) => (
+        <WorkflowOutputCard key={workflowOutputKey(output)} output={output} {...workflowActions} />
+      ))}
+      <GoogleWorkspaceCards {...{ spreadsheets, documents }} links={googleLinks} />
+      <ActivityList rows={rows} variant="live" />
+    </div>
   )
 }

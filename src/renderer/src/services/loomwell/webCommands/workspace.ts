@@ -1,6 +1,6 @@
-import { commandCalls, unlessEmpty } from '@shared/loomwellProtocol/commands'
+import { formQuery, type Args } from '@shared/loomwellProtocol'
+import { commandCalls, nonEmptyText, unlessEmpty } from '@shared/loomwellProtocol/commands'
 import { fetchLoomwellHealth } from '../health'
-import { tokenUsagePath } from '../tokenUsagePath'
 import { commandFamily, type WebRules } from './family'
 
 const keepsMarks: WebRules = { keepsMarks: true }
@@ -43,3 +43,15 @@ export const invokeScheduleBrowserCommand = commandFamily({
   refusal: 'Unsupported Schedule command for web runtime: ',
   rules: { keepsMarks: true, defaults: { payload: {} } },
 })
+
+type TokenUsageQuery = Args<'period' | 'userId' | 'sortBy' | 'sortOrder'>
+
+/** Where the report of used tokens is read, by the members that are given. */
+const tokenUsagePath = ({ period, userId, sortBy, sortOrder }: TokenUsageQuery): string =>
+  '/admin/token-usage' +
+  formQuery({
+    period: nonEmptyText(period),
+    user_id: nonEmptyText(userId),
+    sort_by: nonEmptyText(sortBy),
+    sort_order: nonEmptyText(sortOrder),
+  })

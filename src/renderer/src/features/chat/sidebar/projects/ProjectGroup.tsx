@@ -1,14 +1,14 @@
 import { Folder, FolderOpen, NotebookText, Plus } from 'lucide-react'
+import { type FocusEvent, useEffect, useRef } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { ProjectMenu } from '../menus/ProjectMenu'
-import { ConversationList } from './ConversationList'
 import type { ConversationGroup } from './conversationGroups'
+import { ConversationList } from './ConversationList'
 import { NameForm } from './NameForm'
 import './ProjectGroup.css'
 import { useProjectList } from './projectListState'
 import { useFocusAfterForm } from './useFocusAfterForm'
-import { useFocusOfNeighbour } from './useFocusOfNeighbour'
 
 export function ProjectGroup({ group }: { group: ConversationGroup }) {
   const { key, name, project } = group
@@ -100,4 +100,28 @@ function GroupTools({ group: { key, name, project } }: { group: ConversationGrou
       </IconButton>
     </>
   )
+}
+
+/** Goes on with the next chat of a group when the one that has the focus leaves it, else with the group itself. */
+function useFocusOfNeighbour() {
+  const group = useRef<HTMLLIElement>(null)
+  const place = useRef(-1)
+  const rows = () => [...(group.current?.querySelectorAll('.conversation-row') ?? [])]
+
+  useEffect(() => {
+    if (place.current < 0 || document.activeElement !== document.body) return
+    const next = rows().at(place.current) ?? rows().at(-1) ?? group.current
+    next?.querySelector('button')?.focus()
+  })
+
+  return {
+    ref: group,
+    onFocus({ target }: FocusEvent) {
+      place.current = rows().findIndex((row) => row.contains(target))
+    },
+    // A row that is taken away says nothing of the kind.
+    onBlur() {
+      place.current = -1
+    },
+  }
 }

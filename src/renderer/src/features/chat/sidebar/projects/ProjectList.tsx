@@ -1,15 +1,14 @@
 import { FolderPlus } from 'lucide-react'
+import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { groupConversations } from './conversationGroups'
-import { ListFailure } from './ListFailure'
-import { ListSkeleton } from './ListSkeleton'
 import { NameForm } from './NameForm'
 import { ProjectGroup } from './ProjectGroup'
 import './ProjectList.css'
 import { ProjectListDialog } from './ProjectListDialog'
 import {
-  ProjectListContext,
   type ProjectListProps,
+  ProjectListContext,
   useProjectList,
   useProjectListState,
 } from './projectListState'
@@ -92,3 +91,32 @@ function ProjectListHeader() {
     </>
   )
 }
+
+/** Says which part of the list is missing because the deployment did not tell. */
+function ListFailure() {
+  const { chat, project, areChatsKnown } = useProjectList()
+
+  function tryAgain() {
+    void project.refreshChatProjects()
+    void chat.refreshChatConversations()
+  }
+  return (
+    <div className="project-list-note" role="alert">
+      <p>Your {areChatsKnown ? 'projects' : 'chats'} could not be loaded.</p>
+      <Button size="xs" onClick={tryAgain}>
+        Try again
+      </Button>
+    </div>
+  )
+}
+
+const WIDTHS = ['58%', '84%', '70%', '78%', '46%']
+
+/** The shape of a group with its chats, which are on their way. */
+const ListSkeleton = () => (
+  <div className="project-list-skeleton" role="status" aria-label="Loading chats">
+    {WIDTHS.map((width) => (
+      <span key={width} style={{ width }} />
+    ))}
+  </div>
+)

@@ -1,10 +1,11 @@
-import { createContext, useContext, useState } from 'react'
+import { createContext, useContext, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import type { ChatProjectController, ChatThreadController } from '../../threads/chatSessionTypes'
-import { activeChatId, activeThread } from '../../threads/selectors'
+import { localValues } from '@renderer/kit/lib/storedValues'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
-import { useExpandedGroups } from './expandedGroups'
+import type { ChatProjectController, ChatThreadController } from '../../threads/chatSessionTypes'
+import type { ProjectTarget } from '../../threads/chatThread'
+import { activeChatId, activeThread } from '../../threads/selectors'
 import { useConversations } from './useConversations'
 
 export interface ProjectListProps {
@@ -63,4 +64,24 @@ export function useProjectList() {
   const list = useContext(ProjectListContext)
   if (!list) throw new Error('This belongs into the list of projects.')
   return list
+}
+
+const EXPANDED_GROUPS_KEY = 'loomwell.projectConversations.expandedGroups.v1'
+
+const parseExpandedGroups = (stored: unknown): ReadonlySet<ProjectTarget> =>
+  new Set(Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : [])
+
+/** Which groups of conversations stand open. The window remembers it. */
+function useExpandedGroups() {
+  const [expanded, setExpanded] = useState(() =>
+    parseExpandedGroups(localValues.readJson(EXPANDED_GROUPS_KEY)),
+  )
+  useEffect(() => localValues.writeJson(EXPANDED_GROUPS_KEY, [...expanded]), [expanded])
+
+  const setGroupExpanded = (key: ProjectTarget, isExpanded: boolean) =>
+    setExpanded((groups) => {
+      const others = [...groups].filter((each) => each !== key)
+      return new Set(isExpanded ? [...others, key] : others)
+    })
+  return { expanded, setGroupExpanded }
 }

@@ -8,9 +8,8 @@ import { createPortal } from 'react-dom'
 import { TextPromptDialog } from '@renderer/kit/controls/TextPromptDialog'
 import { pageZoom } from '@renderer/kit/lib/pageZoom'
 import { MARK_BUTTONS } from './markButtons'
-import { ToolButton } from './ToolButton'
-import { placeOverSelection } from './placeOverSelection'
 import './SelectionToolbar.css'
+import { ToolButton } from './ToolButton'
 
 /** The marks of selected words, right above them. */
 export function SelectionToolbar({ editor }: { editor: Editor }) {
@@ -101,5 +100,29 @@ function keepOverSelection(editor: Editor, bar: HTMLElement | null) {
   return () => {
     editor.off('transaction', place)
     window.removeEventListener('scroll', place, true)
+  }
+}
+
+const GAP = 8
+const MARGIN = 8
+
+interface Edge {
+  left: number
+  top: number
+  bottom: number
+}
+
+/** Above the middle of the selection, or below it where there is no room, within the window. */
+function placeOverSelection(
+  start: Edge,
+  end: Edge,
+  bar: { width: number; height: number },
+): { left: number; top: number } {
+  const middle = (start.left + end.left) / 2 - bar.width / 2
+  const last = window.innerWidth - bar.width - MARGIN
+  const above = start.top - bar.height - GAP
+  return {
+    left: Math.max(MARGIN, Math.min(middle, last)),
+    top: above < MARGIN ? end.bottom + GAP : above,
   }
 }
