@@ -38,6 +38,8 @@ const UNREACHABLE = { baseMs: POLL_MS, maxExponent: 5, ceilingMs: 60_000, jitter
 const UNSUPPORTED = 'Automatic summaries are not supported by this Deployment.'
 const RECONCILING = 'Summary request is being reconciled.'
 const UNREADABLE = 'The transcript of this Recording cannot be read.'
+const SWITCHED_OFF =
+  'Automatic summaries are off. Turn them on in the settings under Meetings to have this Recording summarised.'
 
 export interface SummariesDeps {
   journalPath: string
@@ -387,6 +389,8 @@ export function createSummaries(deps: SummariesDeps): Summaries {
         throw new Error('This Recording Summary is still being generated.')
       }
       await admit(entry.recordingId, { isForced: true })
+      // The recording only waits for the setting now, which nobody would notice.
+      if (!isAutomatic()) throw new Error(SWITCHED_OFF)
     },
 
     isDeleting: (id) => journal.deletionOf(id) !== undefined,

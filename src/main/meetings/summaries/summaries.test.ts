@@ -147,6 +147,16 @@ it('lets a request end before it has its summary deleted', async () => {
   expect(existsSync(join(test.folder, 'recordings', ID))).toBe(false)
 })
 
+it('says why it cannot try again while summaries are off, and does so once they are on', async () => {
+  deployment.faults.add({ method: 'POST', path: SUMMARIES, answer: { status: 422 } })
+  await transcribe()
+  await reaches('failed')
+  await test.ask('meetings:set-settings', { automaticSummaries: false })
+  await expect(test.ask('meetings:retry-summary', ID)).rejects.toThrow('Automatic summaries are off')
+  await test.ask('meetings:set-settings', { automaticSummaries: true })
+  await reaches('ready')
+})
+
 it('takes a transcript that cannot be read for an error, and a damaged journal aside', async () => {
   mkdirSync(join(test.folder, 'recordings', ID, 'transcript.md'), { recursive: true })
   writeFileSync(join(test.folder, 'meeting-summary-journal.json'), '{"recordings":')
