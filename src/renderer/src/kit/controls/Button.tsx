@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react'
+import type { ComponentProps, MouseEvent } from 'react'
 import './Button.css'
 import { classNames } from './classNames'
 import { Spinner } from './Spinner'
@@ -26,7 +26,7 @@ interface ButtonLook {
 }
 
 export interface ButtonProps extends ButtonLook, ComponentProps<'button'> {
-  /** Shows that the action is running and keeps it from being started twice. */
+  /** Shows that the action is running and keeps it from being started twice. The focus stays on the button. */
   loading?: boolean
 }
 
@@ -46,6 +46,14 @@ export function buttonClassName({
   )
 }
 
+function ignorePress(event: MouseEvent) {
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+/** A disabled button would lose the focus. */
+const RUNNING = { 'aria-busy': true, 'aria-disabled': true, onClick: ignorePress }
+
 export function Button({
   variant,
   size,
@@ -62,8 +70,7 @@ export function Button({
       {...attributes}
       type={type}
       className={buttonClassName({ variant, size, block, className })}
-      disabled={disabled || loading}
-      aria-busy={loading || undefined}
+      {...(loading ? RUNNING : { disabled })}
     >
       {loading && <Spinner />}
       {children}

@@ -30,13 +30,17 @@ export function useFocusReturn(
 
   useLayoutEffect(() => {
     const { activeElement } = document
-    if (!isDisabled) {
-      // The page has it meanwhile, or the dialog around them.
-      if (activeElement?.contains(place.current)) focused.current?.focus()
+    const before = focused.current
+    if (isDisabled) {
+      const isInside = place.current?.contains(activeElement)
+      if (isInside && activeElement instanceof HTMLElement) focused.current = activeElement
+    } else if (before) {
+      // The page has it meanwhile, or the dialog around them, or still the button that was pressed.
+      if (activeElement === before || activeElement?.contains(place.current)) {
+        const isButton = before instanceof HTMLButtonElement
+        ;(isButton ? insteadOfButton(before) : before).focus()
+      }
       focused.current = null
-    } else if (activeElement instanceof HTMLElement && place.current?.contains(activeElement)) {
-      const isButton = activeElement instanceof HTMLButtonElement
-      focused.current = isButton ? insteadOfButton(activeElement) : activeElement
     }
   })
 }

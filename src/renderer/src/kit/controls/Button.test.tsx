@@ -1,0 +1,23 @@
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { Button } from './Button'
+
+it('keeps the focus while its action runs, and cannot be pressed again', () => {
+  const submit = vi.fn((event: React.FormEvent) => event.preventDefault())
+  const press = vi.fn()
+  const form = (loading: boolean) => (
+    <form onSubmit={submit}>
+      <Button type="submit" loading={loading} disabled={loading} onClick={press}>
+        Save
+      </Button>
+    </form>
+  )
+  const { rerender } = render(form(false))
+  const button = screen.getByRole('button')
+  button.focus()
+  fireEvent.click(button)
+  rerender(form(true))
+  fireEvent.click(button)
+  expect(document.activeElement).toBe(button)
+  expect([press.mock.calls.length, submit.mock.calls.length]).toEqual([1, 1])
+})
