@@ -152,7 +152,9 @@ it('says why it cannot try again while summaries are off, and does so once they 
   await transcribe()
   await reaches('failed')
   await test.ask('meetings:set-settings', { automaticSummaries: false })
-  await expect(test.ask('meetings:retry-summary', ID)).rejects.toThrow('Automatic summaries are off')
+  await expect(test.ask('meetings:retry-summary', ID)).rejects.toThrow(
+    'Automatic summaries are off',
+  )
   await test.ask('meetings:set-settings', { automaticSummaries: true })
   await reaches('ready')
 })
