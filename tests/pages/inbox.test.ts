@@ -101,3 +101,29 @@ it('is read from the keyboard, and empties the badge only when nothing is unread
   await page.getByText('One more thing.').waitFor()
   await button('Inbox, 1 unread').waitFor()
 })
+
+it('leads from an alert of the system to the review that waits', async () => {
+  await button('Show calendar').click()
+  await page.evaluate(() => {
+    class Alert {
+      static readonly permission = 'granted'
+      onclick = () => undefined
+      constructor(readonly title: string) {
+        Object.assign(window, { alerted: this })
+      }
+    }
+    Object.assign(window, { Notification: Alert })
+  })
+  const [maria] = site.deployment.data.people
+  if (!maria) throw new Error('The team is not there.')
+  site.deployment.data.inbox.askForReview(maria, { title: 'Packing slips' })
+  await page.waitForFunction('window.alerted?.title === "Workflow: Packing slips"')
+  await page.evaluate('window.alerted.onclick()')
+  const review = page.getByRole('region', { name: 'Workflow review' })
+  await review.getByRole('heading', { name: 'Packing slips' }).waitFor()
+
+  await button('Close review').click()
+  await review.waitFor({ state: 'detached' })
+  await page.evaluate('window.alerted.onclick()')
+  await review.waitFor()
+})

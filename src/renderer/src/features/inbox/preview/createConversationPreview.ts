@@ -16,6 +16,8 @@ import type { Connection } from '@renderer/services/session/connection'
 
 const READ_EVERY_MS = 500
 const READ_LIMIT_MS = 3000
+/** A long conversation may take a while; a connection that has died never answers. */
+const FIRST_READ_LIMIT_MS = 20_000
 const SUGGESTIONS_MS = 15_000
 /** For an answer whose suggestions nobody has begun to write yet. */
 const SUGGESTIONS_GRACE_MS = 5000
@@ -102,7 +104,7 @@ export function createConversationPreview({
 
   async function open(signal: AbortSignal) {
     const attempt = () =>
-      read(signal).catch((failure: unknown) => {
+      withTimeLimit(clock, FIRST_READ_LIMIT_MS, read, signal).catch((failure: unknown) => {
         signal.throwIfAborted()
         console.warn('[inbox-preview] failed to load conversation', failure)
         // It is read again as long as the deployment is only away.
