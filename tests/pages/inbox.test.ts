@@ -109,10 +109,10 @@ it('leads from an alert of the system to the review that waits', async () => {
       static readonly permission = 'granted'
       onclick = () => undefined
       constructor(readonly title: string) {
-        Object.assign(window, { alerted: this })
+        Object.assign(globalThis, { alerted: this })
       }
     }
-    Object.assign(window, { Notification: Alert })
+    Object.assign(globalThis, { Notification: Alert })
   })
   const [maria] = site.deployment.data.people
   if (!maria) throw new Error('The team is not there.')
