@@ -1,6 +1,7 @@
 import type { FileFilter, HostDialogs, HostWindow } from '@loomwell/desktop-host'
 import { textOf, type JsonRecord } from '@shared/json/records'
 import { bytesOf } from '@shared/loomwellProtocol'
+import { plainLine } from '@shared/text/plainLine'
 import { requestOf, saveWithDialog } from './saveDialog'
 
 export { requestOf, saveWithDialog } from './saveDialog'
@@ -42,7 +43,11 @@ export function createFileSaver({ dialogs }: { dialogs: HostDialogs }): FileSave
   }
 }
 
-const nameOf = (filename: unknown) => (textOf(filename) ?? '').trim()
+/**
+ * The name that a deployment or a person gave, as one name in the folder that the dialog shows: some dialogs
+ * would follow a path in it, and a sign that turns the direction of the text could hide its real ending.
+ */
+const nameOf = (filename: unknown) => plainLine(textOf(filename) ?? '').replace(/[\\/]+/g, '-')
 
 function filterOf(name: string): FileFilter[] {
   const extension = /\.([^.]+)$/.exec(name)?.[1]?.toLowerCase()

@@ -39,6 +39,18 @@ it.each([
   ],
   ['handleSaveBinaryFile', { filename: 'README' }, 'README', [any]],
   ['handleSaveBinaryFile', {}, 'download', [any]],
+  [
+    'handleSaveTextFile',
+    { filename: '../../.config/autostart/a' },
+    '..-..-.config-autostart-a',
+    [],
+  ],
+  [
+    'handleSaveBinaryFile',
+    { filename: 'offer\u202efdp.exe\n' },
+    'offerfdp.exe',
+    [{ name: 'EXE', extensions: ['exe'] }, any],
+  ],
 ] as const)('%s of %j proposes %s', async (operation, request, proposedName, filters) => {
   expect(await saver[operation]({ request }, window)).toBe(false)
   expect(host.log.of('dialogs.saveFile').at(-1)).toEqual([
