@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { latest } from '@shared/async/latest'
 import { type Clock, every } from '@shared/time/clock'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { usePlatform } from '@renderer/services/session/platform'
 
@@ -26,7 +27,7 @@ export interface WorkflowResource<Data> extends ResourceState<Data> {
 
 type Load<Data> = (signal: AbortSignal) => Promise<Data>
 
-function createResource<Data>() {
+function createResource<Data>(clock: Clock) {
   const store = createStore<ResourceState<Data>>()(() => ({
     data: null,
     error: '',
@@ -40,16 +41,27 @@ function createResource<Data>() {
   return {
     store,
     close: reading.abort,
-    async read(load: Load<Data>) {
-      const signal = reading()
-      store.setState(({ data }) => ({ loading: data === null, refreshing: true }))
-      try {
-        const data = await load(signal)
-        if (!signal.aborted) show({ data, error: '' })
-      } catch (failure) {
-        if (!signal.aborted) show({ error: formatLoomwellError(failure) })
-      }
-    },
+    /** Resolves with the first answer or failure. A deployment that is away is waited for all the same. */
+    read: (load: Load<Data>) =>
+      new Promise<void>((settle) => {
+        const signal = reading()
+        store.setState(({ data }) => ({ loading: data === null, refreshing: true }))
+        async function attempt() {
+          try {
+            return await load(signal)
+          } catch (failure) {
+            if (!signal.aborted) show({ error: formatLoomwellError(failure) })
+            settle()
+            throw failure
+          }
+        }
+        readUntilAnswered(attempt, signal, clock)
+          .then((data) => show({ data, error: '' }))
+          .catch(() => {
+            // It has been told, or nobody waits for it any more.
+          })
+          .finally(settle)
+      }),
     replace(data: Data) {
       reading.abort()
       show({ data, error: '' })
@@ -66,7 +78,7 @@ export function useWorkflowResource<Data>(
   poll: boolean | ((data: Data) => boolean) = false,
 ): WorkflowResource<Data> {
   const { clock }: { clock: Clock } = usePlatform()
-  const resource = useMemo(() => createResource<Data>(), [])
+  const resource = useMemo(() => createResource<Data>(clock), [clock])
   const state = useStore(resource.store)
   const read = useEffectEvent(() => resource.read(load))
   const isPolled = useEffectEvent(() => {

@@ -8,6 +8,7 @@ import { useWorkflowResource, WorkflowResultMessage } from '@renderer/features/w
 import { Button } from '@renderer/kit/controls/Button'
 import { useChatActions } from '@renderer/services/chatActions'
 import { useDraft } from '@renderer/services/drafts/useDraft'
+import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
 import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
@@ -37,7 +38,8 @@ export function ResultPreview(props: ResultPreviewProps) {
     refresh,
   } = useWorkflowResource(async (signal) => {
     const answer = await api.result(runId, signal)
-    if (answer?.workflow_run_id !== runId) throw new Error('There is no result of this run.')
+    if (answer?.workflow_run_id !== runId)
+      throw new InvalidAnswerError('There is no result of this run.')
     return answer
   })
 

@@ -1,6 +1,7 @@
 import { RefreshCw, X } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
 import type { WorkflowReview } from '@renderer/services/loomwell/workflows/runRecords'
 import { useWorkflowResource } from '../useWorkflowResource'
 import '../workflowRuns.css'
@@ -13,9 +14,9 @@ const MOVING = ['queued', 'running', 'waiting_for_human', 'needs_attention']
 function admitReview(review: WorkflowReview, step: ReviewedStep): WorkflowReview {
   const { runId, nodeId, waitSeq, noticeGeneration } = step
   if (review.workflow_run_id !== runId || (nodeId && review.node_id !== nodeId))
-    throw new Error('This review belongs to another step.')
+    throw new InvalidAnswerError('This review belongs to another step.')
   if (waitSeq !== undefined && review.records[0]?.wait_seq !== waitSeq)
-    throw new Error(
+    throw new InvalidAnswerError(
       'This review does not match the requested waiting step. Open the Run to see its current state.',
     )
   const isOlder =
@@ -24,7 +25,7 @@ function admitReview(review: WorkflowReview, step: ReviewedStep): WorkflowReview
     review.actionable &&
     review.state_generation !== noticeGeneration
   if (isOlder)
-    throw new Error(
+    throw new InvalidAnswerError(
       'This notice refers to an earlier waiting step. Open the Run to review its current state.',
     )
   return review
