@@ -97,3 +97,15 @@ it('brings an approval back when the decision did not arrive', async () => {
   expect(await card.count()).toBe(0)
   expect(await isFieldFocused()).toBe(true)
 })
+
+it('keeps the preview of a PDF in its place when somebody clicks a link in it', async () => {
+  await ask('Make a PDF of it')
+  await page.locator('.pdf-preview').waitFor()
+  await isAnswered()
+  await page.evaluate(`document.querySelector('.pdf-preview').contentDocument.body
+    .insertAdjacentHTML('afterbegin', '<a href="/elsewhere">Link</a>')`)
+  const preview = page.frameLocator('.pdf-preview')
+  await preview.getByText('Link').click()
+  await page.waitForLoadState('networkidle')
+  expect(await preview.getByText('Link').count()).toBe(1)
+})

@@ -59,11 +59,12 @@ export function GeneratedPdfCard({
           {warning.message}
         </small>
       )}
-      {/* Its own origin lets it load its fonts and pictures; scripts, forms and links stay off. */}
+      {/* Its own origin lets it load its fonts and pictures. Scripts and forms stay off, and so do links, which
+      want a new window that the frame may not open. */}
       <iframe
         className="pdf-preview"
         title={`${title} preview`}
-        srcDoc={previewHtml}
+        srcDoc={`<base target="_blank">${previewHtml}`}
         sandbox="allow-same-origin"
       />
       <div className="message-output-actions">
