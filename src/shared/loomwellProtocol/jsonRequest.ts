@@ -59,5 +59,6 @@ async function send(call: JsonRequestCall, signal?: AbortSignal) {
   const body = call.jsonBody === undefined ? call.rawBody : JSON.stringify(call.jsonBody)
   const init = { method, headers, body, redirect, cache, signal }
   const response = await fetchFromDeployment(call.baseUrl + call.path, init)
-  return { status: response.status, text: await response.text() }
+  // Browsers take a long text much faster as a whole than as it comes.
+  return { status: response.status, text: new TextDecoder().decode(await response.arrayBuffer()) }
 }

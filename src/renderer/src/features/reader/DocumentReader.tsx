@@ -1,5 +1,5 @@
 import { ArrowLeft, File, FileText, FileX, Folder, Image, Maximize2, Minimize2 } from 'lucide-react'
-import { type MouseEvent, useState } from 'react'
+import { type MouseEvent, useLayoutEffect, useState } from 'react'
 import {
   documentName,
   type DocumentReaderState,
@@ -20,6 +20,21 @@ interface DocumentReaderProps extends DocumentReaderState {
   isWindow?: boolean
 }
 
+/**
+ * Tells the frame that the page is covered. Looking for the cover with `:has()` would search all of a long
+ * conversation with each key.
+ */
+function usePageCover(coversPage: boolean) {
+  useLayoutEffect(() => {
+    if (!coversPage) return
+    const { dataset } = document.documentElement
+    dataset.pageCovered = ''
+    return () => {
+      delete dataset.pageCovered
+    }
+  }, [coversPage])
+}
+
 /** What is open, with everything that can be done with it. */
 export function DocumentReader({ isWindow = false, ...reader }: DocumentReaderProps) {
   const { goBackDocumentReader, openDocumentWindow } = useDocumentReader()
@@ -27,6 +42,7 @@ export function DocumentReader({ isWindow = false, ...reader }: DocumentReaderPr
   /** Where the open node puts its tools: the head is there before they are. */
   const [about, setAbout] = useState<HTMLElement | null>(null)
   const [actions, setActions] = useState<HTMLElement | null>(null)
+  usePageCover(coversPage)
   const { document, path, companyWide } = reader
   const canGoBack = (reader.history ?? []).length > 0
   const fullscreen = coversPage ? 'Exit fullscreen' : 'Fullscreen'
