@@ -1,9 +1,14 @@
 import { ArrowDown } from 'lucide-react'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { MarkdownMessageProps } from '@renderer/features/markdown'
-import { SteerQueuedMessage, latestQuestion, useFollowEnd } from '@renderer/features/transcript'
-import { nextFrame } from '@renderer/kit/lib/nextFrame'
+import {
+  SteerQueuedMessage,
+  type Transcript,
+  latestQuestion,
+  useFollowEnd,
+} from '@renderer/features/transcript'
+import { classNames } from '@renderer/kit/controls/classNames'
 import { useWaitingProposals } from '../approvals/useWaitingProposals'
 import { useMessageScope } from '../messageActions/messageScope'
 import { activeThread, citingConversationId } from '../threads/selectors'
@@ -12,9 +17,10 @@ import { ChatBanner } from './ChatBanner'
 import { composerField, focusComposer } from './focusComposer'
 import { Messages, useShownForkOrigin } from './Messages'
 import { TranscriptEnd } from './TranscriptEnd'
+import { useFirstDrawn } from './useFirstDrawn'
 
-/** So many of the newest messages are there at once; the others follow while nobody sees them. */
-const NEWEST = 20
+/** The browser passes over what is out of view by whole groups. Messages never change theirs. */
+const GROUP_SIZE = 20
 
 /** What was asked and answered, with its end in view. */
 export function ChatTranscript() {
@@ -30,8 +36,7 @@ export function ChatTranscript() {
   const content = useRef<HTMLDivElement>(null)
   const count = messages.length + steering.length
   const { isAtEnd, scrollToEnd } = useFollowEnd(scroller, content, count, composerField)
-  const older = messages.slice(0, -NEWEST)
-  const drawn = useDrawnCount(older.length)
+  const firstDrawn = useFirstDrawn(messages)
   const latestQuestionId = latestQuestion(messages)?.id
   const shared = { markdown, forkOrigin, isRunning, latestQuestionId }
   return (
@@ -40,12 +45,15 @@ export function ChatTranscript() {
       {/* An answer is read out once it is whole; what was there before is not. */}
       <div ref={scroller} className="message-list" aria-live="polite" aria-busy={isRunning}>
         <div ref={content}>
-          {drawn > 0 && (
-            <div className="older-messages" aria-live="off">
-              <Messages {...shared} messages={older.slice(-drawn)} />
+          {groupsOf(messages, firstDrawn).map(({ at, drawn, isNewest }) => (
+            <div
+              key={at}
+              className={classNames('message-group', !isNewest && 'message-group--older')}
+              aria-live={isNewest ? undefined : 'off'}
+            >
+              <Messages {...shared} messages={drawn} isNewest={isNewest} />
             </div>
-          )}
-          <Messages {...shared} messages={messages.slice(-NEWEST)} isNewest />
+          ))}
           <TranscriptEnd />
           {steering.map(({ id, text, attachments }) => (
             <div key={id} className="message message--user">
@@ -57,6 +65,17 @@ export function ChatTranscript() {
       {!isAtEnd && <ScrollToBottom onClick={scrollToEnd} />}
     </div>
   )
+}
+
+function groupsOf(messages: Transcript, firstDrawn: number) {
+  const groups: { at: number; drawn: Transcript; isNewest: boolean }[] = []
+  const first = Math.floor(firstDrawn / GROUP_SIZE) * GROUP_SIZE
+  for (let at = first; at < messages.length; at += GROUP_SIZE) {
+    const end = at + GROUP_SIZE
+    const drawn = messages.slice(Math.max(at, firstDrawn), end)
+    groups.push({ at, drawn, isNewest: end >= messages.length })
+  }
+  return groups
 }
 
 /** How the texts of the conversation open what they name. */
@@ -98,19 +117,4 @@ function ScrollToBottom({ onClick }: { onClick: () => void }) {
       {isWaitedFor && <i aria-hidden="true" />}
     </button>
   )
-}
-
-const PER_FRAME = 5
-
-/** How many of the older messages are drawn by now: a few more with each frame, until all are there. */
-function useDrawnCount(total: number): number {
-  const [drawn, setDrawn] = useState(0)
-  useEffect(
-    () =>
-      drawn < total
-        ? nextFrame(() => setDrawn((now) => Math.min(total, now + PER_FRAME)))
-        : undefined,
-    [drawn, total],
-  )
-  return Math.min(drawn, total)
 }

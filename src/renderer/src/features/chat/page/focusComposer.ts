@@ -1,5 +1,11 @@
-const fieldIn = (place: string) => () =>
-  document.querySelector<HTMLElement>(`${place} .bottom-composer textarea`)
+/** Keeps what it found: looking for it takes its time below a long conversation. */
+function fieldIn(place: string) {
+  let known: HTMLElement | null = null
+  return (): HTMLElement | null => {
+    if (!known?.isConnected) known = document.querySelector(`${place} .bottom-composer textarea`)
+    return known
+  }
+}
 
 /** The field below the transcript. */
 export const composerField = fieldIn('.chat-page')
