@@ -7,6 +7,7 @@ import {
   useDocumentReader,
 } from '@renderer/features/documents'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
@@ -121,9 +122,7 @@ function ReaderIcon({ view, contentType }: ShownKind) {
 }
 
 const NotFound = () => (
-  <div className="reader-not-found" role="alert">
-    <FileX aria-hidden="true" />
-    <b>Document not found</b>
+  <EmptyNote icon={<FileX aria-hidden="true" />} title={<b>Document not found</b>} role="alert">
     <p>We couldn’t open this file. It may have been moved or isn’t available yet.</p>
-  </div>
+  </EmptyNote>
 )

@@ -1,6 +1,7 @@
 import { Download, File } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
@@ -33,15 +34,13 @@ export function AssetCard({ asset, context }: AssetCardProps) {
   }
 
   return (
-    <div className="asset-card">
-      <File aria-hidden="true" />
-      <b>Preview not available</b>
+    <EmptyNote icon={<File aria-hidden="true" />} title={<b>Preview not available</b>}>
       <p>This file type can’t be shown here. Download it to open in another app.</p>
       <Button disabled={isSaving || !connection} onClick={() => void download()}>
         <Download aria-hidden="true" />
         {isSaving ? 'Saving…' : 'Download'}
       </Button>
       {error && <p role="alert">{error}</p>}
-    </div>
+    </EmptyNote>
   )
 }

@@ -2,6 +2,7 @@ import { File, Folder } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import type { FileBrowser, FileBrowserState } from './createFileBrowser'
 import './FilePreview.css'
 import { OpenFileView } from './OpenFileView'
@@ -61,9 +62,7 @@ interface PreviewNoticeProps {
 }
 
 const PreviewNotice = ({ icon, title, role, children }: PreviewNoticeProps) => (
-  <div className="file-preview-notice" role={role}>
-    {icon}
-    <h2>{title}</h2>
+  <EmptyNote icon={icon} title={<h2>{title}</h2>} role={role}>
     <p>{children}</p>
-  </div>
+  </EmptyNote>
 )
