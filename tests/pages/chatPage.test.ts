@@ -81,6 +81,20 @@ it('follows an answer until the reader scrolls up, and from the end on again', a
   await button('Stop generation').click()
 })
 
+it('closes the list of references once a source is chosen from it', async () => {
+  await ask('Is the launch on track?')
+  await isAnswered()
+  const references = button('Citations: 2 references').last()
+  await references.focus()
+  await page.getByRole('dialog', { name: 'Citation references' }).waitFor()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.getByRole('complementary', { name: 'Document reader' }).waitFor()
+  expect(await page.getByRole('dialog', { name: 'Citation references' }).count()).toBe(0)
+  expect(await references.evaluate((element) => element.matches(':focus'))).toBe(true)
+  await button('Collapse document reader').click()
+})
+
 it('brings an approval back when the decision did not arrive', async () => {
   await button(/Approve mode/).click()
   await page.getByText('Manual', { exact: true }).first().click()

@@ -119,6 +119,16 @@ it('shows older chats on demand, and which of them hold something unsent', async
   await page.getByLabel('Unsent draft').waitFor()
 })
 
+it('unfolds the group in which somebody has just begun a chat', async () => {
+  await press('General')
+  await page.goto(site.deployment.origin)
+  await button('New chat in General').waitFor()
+  expect(await chatsIn('General')).toEqual([])
+  await composer().fill('Who paints the third lamp?')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => chatsIn('General')).toContain('Who paints the third lamp?')
+})
+
 it('leads to the calendar only while an account can be read', async () => {
   await button('Show calendar').waitFor()
   const [account] = site.deployment.data.connections

@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react'
+import type { ComponentProps, MouseEvent } from 'react'
 import type { CitationAction } from './citationActions'
 
 type Attributes = Pick<ComponentProps<'span'>, 'className' | 'title' | 'aria-label' | 'children'>
@@ -6,13 +6,18 @@ type Attributes = Pick<ComponentProps<'span'>, 'className' | 'title' | 'aria-lab
 /** A link, a button or plain text, depending on what a citation can do here. */
 export function CitationElement({
   action: { href, onClick } = {},
+  onChoose,
   ...attributes
-}: Attributes & { action: CitationAction | undefined }) {
+}: Attributes & { action: CitationAction | undefined; onChoose?: () => void }) {
+  function choose(event: MouseEvent) {
+    onClick?.(event)
+    onChoose?.()
+  }
   if (href) {
-    return <a {...attributes} href={href} target="_blank" rel="noreferrer" onClick={onClick} />
+    return <a {...attributes} href={href} target="_blank" rel="noreferrer" onClick={choose} />
   }
   return onClick ? (
-    <button {...attributes} type="button" onClick={onClick} />
+    <button {...attributes} type="button" onClick={choose} />
   ) : (
     <span {...attributes} />
   )

@@ -3,6 +3,7 @@ import {
   type FocusEvent,
   type RefObject,
   use,
+  useCallback,
   useEffect,
   useLayoutEffect,
   useRef,
@@ -64,6 +65,12 @@ function ReferenceList({ sources }: { sources: Sources }) {
   const [isOpen, setIsOpen] = useState(false)
   const count = `${sources.length} references`
 
+  /** The focus does not go with the list. */
+  const close = useCallback(() => {
+    if (trigger.current?.parentElement?.contains(document.activeElement)) trigger.current.focus()
+    setIsOpen(false)
+  }, [])
+
   useEffect(() => {
     if (!isOpen) return
     /** Takes the key before the panel or dialog around the text can. */
@@ -71,12 +78,11 @@ function ReferenceList({ sources }: { sources: Sources }) {
       if (event.key !== 'Escape') return
       event.preventDefault()
       event.stopPropagation()
-      if (trigger.current?.parentElement?.contains(document.activeElement)) trigger.current.focus()
-      setIsOpen(false)
+      close()
     }
     document.addEventListener('keydown', closeByKey, true)
     return () => document.removeEventListener('keydown', closeByKey, true)
-  }, [isOpen])
+  }, [isOpen, close])
 
   return (
     <span
@@ -99,7 +105,7 @@ function ReferenceList({ sources }: { sources: Sources }) {
         <Layers aria-hidden />
         <span>{count}</span>
       </button>
-      {isOpen && <ReferencePreview anchorRef={trigger} sources={sources} />}
+      {isOpen && <ReferencePreview anchorRef={trigger} sources={sources} onChoose={close} />}
     </span>
   )
 }
@@ -112,10 +118,11 @@ function useShownPopover(element: RefObject<HTMLElement | null>) {
 interface ReferencePreviewProps {
   anchorRef: RefObject<HTMLElement | null>
   sources: Sources
+  onChoose(): void
 }
 
 /** Lies in the top layer: a message cuts off whatever it holds itself. */
-function ReferencePreview({ anchorRef, sources }: ReferencePreviewProps) {
+function ReferencePreview({ anchorRef, sources, onChoose }: ReferencePreviewProps) {
   const surface = use(SurfaceContext)
   const preview = useRef<HTMLSpanElement>(null)
   useShownPopover(preview)
@@ -135,6 +142,7 @@ function ReferencePreview({ anchorRef, sources }: ReferencePreviewProps) {
               key={at}
               action={sourceAction(source, surface)}
               className="citation-reference-source"
+              onChoose={onChoose}
             >
               <b>{citationSourceTitle(source)}</b>
               <span title={citationLocator(source)}>{citationLocator(source)}</span>

@@ -1,10 +1,10 @@
-import { createContext, useContext, useEffect, useState } from 'react'
+import { createContext, useContext, useEffect, useEffectEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import { localValues } from '@renderer/kit/lib/storedValues'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import type { ChatProjectController, ChatThreadController } from '../../threads/chatSessionTypes'
-import type { ProjectTarget } from '../../threads/chatThread'
+import { type ProjectTarget, UNFILED } from '../../threads/chatThread'
 import { activeChatId, activeThread } from '../../threads/selectors'
 import { useConversations } from './useConversations'
 
@@ -41,7 +41,7 @@ export function useProjectListState(props: ProjectListProps) {
     ...props,
     ...projects,
     ...useConversations(chat),
-    ...useExpandedGroups(),
+    ...useExpandedGroups(chat),
     activeChatId: useStore(chat.store, activeChatId),
     isLoading,
     areChatsKnown,
@@ -72,7 +72,7 @@ const parseExpandedGroups = (stored: unknown): ReadonlySet<ProjectTarget> =>
   new Set(Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : [])
 
 /** Which groups of conversations stand open. The window remembers it. */
-function useExpandedGroups() {
+function useExpandedGroups({ store }: ChatThreadController) {
   const [expanded, setExpanded] = useState(() =>
     parseExpandedGroups(localValues.readJson(EXPANDED_GROUPS_KEY)),
   )
@@ -83,5 +83,19 @@ function useExpandedGroups() {
       const others = [...groups].filter((each) => each !== key)
       return new Set(isExpanded ? [...others, key] : others)
     })
+
+  /** Whoever has just begun a chat sees where it is. */
+  const unfoldFor = useEffectEvent((target: ProjectTarget) => setGroupExpanded(target, true))
+  useEffect(
+    () =>
+      store.subscribe((state, before) => {
+        const chat = activeThread(state)
+        if (!chat.conversationId) return
+        const earlier = activeThread(before)
+        const hasBegun = earlier.key === chat.key && !earlier.conversationId
+        if (hasBegun) unfoldFor(chat.projectTarget ?? UNFILED)
+      }),
+    [store],
+  )
   return { expanded, setGroupExpanded }
 }
