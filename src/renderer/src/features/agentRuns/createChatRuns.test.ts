@@ -1,24 +1,32 @@
+import { createTestClock } from '@shared/testing/testClock'
 import { expect, it } from 'vitest'
 import { createStore } from 'zustand/vanilla'
 import type { Connection } from '@renderer/services/session/connection'
 import { type AgentRunsState, NOTHING_KNOWN } from './agentRunsState'
 import { createChatRuns, isRunShown } from './createChatRuns'
 
-const connection = {} as Connection
+const clock = createTestClock()
+const connection = { clock } as unknown as Connection
 
-function openWindow() {
+function openWindow({ failures = 0 } = {}) {
   const opened: { wanted?: string | null; tell(state: Partial<AgentRunsState>): void }[] = []
-  const chatRuns = createChatRuns(async () => ({ selectedRunId = null }) => {
+  const load = async () => {
+    failures -= 1
+    if (failures >= 0) throw new TypeError('Failed to fetch dynamically imported module')
+    return follow
+  }
+  const chatRuns = createChatRuns(load)
+  function follow({ selectedRunId = null }: { selectedRunId?: string | null }) {
     const store = createStore<AgentRunsState>(() => ({ ...NOTHING_KNOWN, selectedRunId }))
     opened.push({ wanted: selectedRunId, tell: store.setState })
     const select = (runId: string) => store.setState({ selectedRunId: runId })
     const never = async () => false
     const commands = { steer: never, stop: never, clear: never, decide: never }
     return { store, select, ...commands, reload() {}, close() {} }
-  })
+  }
   async function enter(conversationId: string | null) {
     chatRuns.enter(conversationId === null ? null : { connection, conversationId })
-    await Promise.resolve()
+    await clock.advance(0)
   }
   return { chatRuns, opened, enter, isShown: () => isRunShown(chatRuns.store.getState()) }
 }
@@ -50,4 +58,14 @@ it('forgets a run that the deployment no longer has, not one that cannot be read
   expect(isShown()).toBe(true)
   opened[0]?.tell({ error: '' })
   expect(isShown()).toBe(false)
+})
+
+it('follows the sub-agents of a chat that was opened without a network once there is one', async () => {
+  const { chatRuns, opened, enter } = openWindow({ failures: 3 })
+  await enter('left before that')
+  await enter('one')
+  expect(opened).toEqual([])
+  await clock.advance(10_000)
+  expect(opened).toHaveLength(1)
+  expect(chatRuns.store.getState().agentRuns).not.toBeNull()
 })

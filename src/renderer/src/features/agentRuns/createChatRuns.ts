@@ -1,6 +1,8 @@
+import { latest } from '@shared/async/latest'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
 import type { AgentRuns } from './agentRunsState'
 
@@ -59,6 +61,7 @@ export function createChatRuns(
 ): ChatRuns {
   const store = createStore<ChatRunsState>(() => NO_CHAT)
   const panels = new Map<string, ChatRunsPanel>()
+  const stays = latest()
   let chat: Chat | null = null
 
   function change(part: Partial<ChatRunsPanel>) {
@@ -68,9 +71,9 @@ export function createChatRuns(
     store.setState({ panel })
   }
 
-  async function follow(entered: Chat) {
-    const createAgentRuns = await load()
-    if (chat !== entered) return
+  /** On the web, what follows them may have to wait for the network. */
+  async function follow(entered: Chat, signal: AbortSignal) {
+    const createAgentRuns = await readUntilAnswered(load, signal, entered.connection.clock)
     const { selectedRunId } = store.getState().panel
     const agentRuns = createAgentRuns({ ...entered, selectedRunId })
     store.setState({ agentRuns })
@@ -97,7 +100,11 @@ export function createChatRuns(
       store.getState().agentRuns?.close()
       chat = next
       store.setState({ ...NO_CHAT, panel: panels.get(next?.conversationId ?? '') ?? CLOSED })
-      if (next) void follow(next)
+      const signal = stays()
+      if (next)
+        follow(next, signal).catch((failure: unknown) => {
+          if (!signal.aborted) console.error('Unable to follow the sub-agents of a chat.', failure)
+        })
     },
   }
 }
