@@ -7,7 +7,7 @@ import type { TurnLifecycle, TurnWorkItem } from '../turnWork/records'
 import type { ShownTurn } from './shownTurn'
 import './WorkDisclosure.css'
 import { type TurnMarkdown, WorkRounds } from './WorkRounds'
-import { isTurnResult, workRows } from './workRows'
+import { workRows } from './workRows'
 
 interface WorkDisclosureProps {
   turn: Pick<ShownTurn, 'lifecycle' | 'durationMs' | 'work'>
@@ -56,11 +56,7 @@ function isVisible(
   showReasoning: boolean,
 ): boolean {
   if (kind === 'activity')
-    return (
-      activity !== undefined &&
-      !isTurnResult(activity, lifecycle) &&
-      workRows(activity, lifecycle).length > 0
-    )
+    return activity !== undefined && workRows(activity, lifecycle).length > 0
   return Boolean(text) && (kind !== 'reasoning_summary' || showReasoning)
 }
 

@@ -8,7 +8,7 @@ import type { TurnLifecycle, TurnWorkItem } from '../turnWork/records'
 import { ActivityList } from './ActivityList'
 import { retryCountdownText } from './retryCountdown'
 import { SteeringMessage } from './SteeringMessages'
-import { isTurnResult, withSheetTitles, workRows } from './workRows'
+import { withSheetTitles, workRows } from './workRows'
 import './WorkRounds.css'
 
 /** What the links and images of a turn's texts need. Keep the record while it is the same. */
@@ -29,7 +29,7 @@ function piecesOf(items: readonly TurnWorkItem[], lifecycle: TurnLifecycle): rea
   for (const item of items) {
     const { activity } = item
     if (item.kind !== 'activity') pieces.push({ key: item.id, item })
-    else if (activity && !isTurnResult(activity, lifecycle)) {
+    else if (activity) {
       const rows = workRows(activity, lifecycle)
       const last = pieces.at(-1)
       if (last && 'rows' in last) last.rows.push(...rows)

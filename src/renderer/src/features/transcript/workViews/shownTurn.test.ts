@@ -122,6 +122,7 @@ test('results stand below the answer, but not twice', () => {
     cardNotificationIds: new Set(['Ines']),
   })
   expect(turn.results.rows.map(({ label }) => label)).toEqual(['Notification sent to Maria'])
+  expect(turn.work).toEqual([])
   expect(turn.driveSearches).toMatchObject([
     { prefix: 'Drive search not confirmed for', label: 'm' },
   ])

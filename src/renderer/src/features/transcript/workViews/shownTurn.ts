@@ -10,7 +10,7 @@ import { finalAnswerText } from '../turnWork/history'
 import { isTerminalLifecycle } from '../turnWork/lifecycle'
 import type { TurnLifecycle, TurnWorkHistory, TurnWorkItem } from '../turnWork/records'
 import { NO_RESULTS, turnResults, type TurnResults } from './turnResults'
-import { workRows } from './workRows'
+import { isTurnResult, workRows } from './workRows'
 
 /** What there is to see of a turn, whether it runs or was stored long ago. */
 export interface ShownTurn {
@@ -84,7 +84,9 @@ export function showStoredTurn(history: TurnWorkHistory, message: MessageFacts =
   const { text, links } = googleWorkspaceAnswer(whole ?? '')
   return {
     ...turn,
-    work: work.filter((item) => !isDriveSearch(item)),
+    work: work.filter(
+      (item) => !isDriveSearch(item) && !(item.activity && isTurnResult(item.activity, lifecycle)),
+    ),
     answer: text || undefined,
     driveSearches: work
       .filter(isDriveSearch)
