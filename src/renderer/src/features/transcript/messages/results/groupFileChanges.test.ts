@@ -70,6 +70,22 @@ it.each<[what: string, changes: FileChange[], entries: string[]]>([
     ['created c/b 1 1', 'moved c 1', 'edited ab 1'],
   ],
   [
+    'a file that was moved before it was deleted',
+    [
+      save('created', 'a', '1'),
+      move('a', 'b'),
+      change('edited', 'b'),
+      change('deleted', 'b'),
+      change('created', 'a'),
+    ],
+    ['deleted b 3 1', 'created a 1'],
+  ],
+  [
+    'a file that came where another one had been deleted',
+    [save('created', 'a', '1'), change('deleted', 'b'), move('a', 'b')],
+    ['created b 1 1', 'moved b 2'],
+  ],
+  [
     'different files',
     [change('edited', 'b'), change('deleted', 'a')],
     ['edited b 1', 'deleted a 1'],

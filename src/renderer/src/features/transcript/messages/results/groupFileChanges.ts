@@ -61,15 +61,25 @@ export function combineMoveChains(changes: readonly FileChange[]): FileChange[] 
 
 const isInside = (path: string, place: string) => path === place || path.startsWith(`${place}/`)
 
-/** Where a changed file is once the turn is over: nothing can be opened where it was before it moved. */
-function pathAfter(changes: readonly FileChange[], { action, path }: FileChange, index: number) {
-  if (action === 'moved' || action === 'deleted') return path
-  return changes
-    .slice(index + 1)
-    .reduce((place, { action: later, sourcePath, destinationPath }) => {
-      const isMoved = later === 'moved' && sourcePath && isInside(place, sourcePath)
-      return isMoved && destinationPath ? destinationPath + place.slice(sourcePath.length) : place
-    }, path)
+interface Fate {
+  /** Where the file is once the turn is over: nothing can be opened where it was before it moved. */
+  path: string
+  deletion?: FileChange
+}
+
+/** What became of a file after one of its changes. */
+function fateOf(changes: readonly FileChange[], change: FileChange, index: number): Fate {
+  const { action, destinationPath } = change
+  if (action === 'deleted') return { path: change.path, deletion: change }
+  let path = (action === 'moved' && destinationPath) || change.path
+  for (const later of changes.slice(index + 1)) {
+    if (later.action === 'deleted' && later.path === path) return { path, deletion: later }
+    const { sourcePath, destinationPath: destination } = later
+    if (later.action === 'moved' && sourcePath && destination && isInside(path, sourcePath)) {
+      path = destination + path.slice(sourcePath.length)
+    }
+  }
+  return { path }
 }
 
 const stronger = (one: string, other: string) =>
@@ -109,26 +119,34 @@ const fileChangeKey = ({ comparisonRef, path, filename }: FileChange) =>
 export function groupFileChanges(changes: readonly FileChange[]): FileChangeGroup[] {
   const groups: FileChangeGroup[] = []
   const byKey = new Map<string, number>()
-  const byPath = new Map<string, number>()
+  /** Deletions name no document: what was done before one is known by where the file went. */
+  const byDeletion = new Map<FileChange, number>()
+  const deletedAt = new Map<string, number>()
 
-  /** Deletions name no document, so the file before and after one is known by its path. */
-  function positionAtPath({ action, path }: FileChange) {
-    const position = byPath.get(path)
-    const isDeletion = action === 'deleted' || groups[position ?? -1]?.action === 'deleted'
-    return isDeletion ? position : undefined
-  }
-
-  const paths = new Map(changes.map((change, index) => [change, pathAfter(changes, change, index)]))
-  for (const change of combineMoveChains(changes)) {
-    const shown = { ...change, path: paths.get(change) ?? change.path }
-    const key = fileChangeKey(change)
-    const position = byKey.get(key) ?? positionAtPath(change) ?? groups.length
+  const fates = new Map(changes.map((change, index) => [change, fateOf(changes, change, index)]))
+  const isLastingMove = (change: FileChange) =>
+    change.action !== 'moved' || !fates.get(change)?.deletion
+  for (const change of combineMoveChains(changes.filter(isLastingMove))) {
+    const { path, deletion }: Fate = fates.get(change) ?? change
+    // Another file may come to the path of one that is gone.
+    const key =
+      deletion && !change.comparisonRef
+        ? `deletion:${changes.indexOf(deletion)}`
+        : fileChangeKey(change)
+    const position =
+      (deletion && byDeletion.get(deletion)) ??
+      byKey.get(key) ??
+      deletedAt.get(change.path) ??
+      groups.length
     const group = groups[position]
+    const shown = { ...change, path }
     groups[position] = group
       ? addChange(group, shown)
       : { ...shown, key, count: 1, savedEdits: editsOf(change) }
     byKey.set(key, position)
-    byPath.set(change.path, position)
+    if (deletion) byDeletion.set(deletion, position)
+    if (change.action === 'deleted') deletedAt.set(path, position)
+    else deletedAt.delete(change.path)
   }
   return groups
 }
