@@ -1,6 +1,5 @@
 export { SourceCard } from './citations/SourceCard'
 export type { CitationSource } from './citations/citationSource'
-export { maskMarkdownCode } from './citations/markdownCode'
 export { copyableChatText, copyableDocumentText } from './citations/portableText'
 export {
   documentMarkdownBody,

@@ -26,6 +26,7 @@ test.each([
   [`Google Doc link: ${SHEET}`, undefined, []],
   [`See ${SHEET} for more`, undefined, []],
   [`\`\`\`\n${SHEET}\n\`\`\`\n    ${DOC}`, undefined, []],
+  [`\`\`\`\n\`\`\` more\n${SHEET}\n\`\`\`\``, undefined, []],
   [`${DRIVE}\n[Plan](https://docs.google.com/document/d/c3)`, '', [['c3', 'Plan']]],
 ])('takes the links out of %j', (answer, text = answer, links) => {
   const read = googleWorkspaceAnswer(answer)

@@ -1,4 +1,3 @@
-import { maskMarkdownCode } from '@renderer/features/markdown'
 import type { GoogleFile } from '@renderer/services/loomwell/integrations/googleFileTitle'
 
 export interface GoogleWorkspaceLink {
@@ -61,6 +60,8 @@ function readLink(text: string): GoogleWorkspaceLink | undefined {
 const fits = (one: GoogleFile['kind'], other: GoogleFile['kind']): boolean =>
   one === other || one === 'file' || other === 'file'
 
+const FENCE = /^ {0,3}(`{3,}|~{3,})(.*)/
+
 /** Takes the links out of an answer that stand on lines of their own, as they are shown as cards. */
 export function googleWorkspaceAnswer(answer: string): {
   text: string
@@ -68,10 +69,13 @@ export function googleWorkspaceAnswer(answer: string): {
 } {
   const links = new Map<string, GoogleWorkspaceLink>()
   if (!/https:\/\/(docs|drive)\.google\.com\//.test(answer)) return { text: answer, links: [] }
-  const prose = maskMarkdownCode(answer).split('\n')
   const kept: string[] = []
-  answer.split('\n').forEach((line, at) => {
-    const isCode = line !== prose[at] || /^( {4}|\t)/.test(line)
+  let fence = ''
+  answer.split('\n').forEach((line) => {
+    const [, run = '', rest = ''] = FENCE.exec(line) ?? []
+    const isCode = fence !== '' || run !== '' || /^( {4}|\t)/.test(line)
+    if (!fence) fence = run
+    else if (run.startsWith(fence) && !rest.trim()) fence = ''
     const heading = isCode ? undefined : readHeading(line)
     const link = isCode ? undefined : readLink(heading?.body ?? line.trim())
     if (!link || (heading && !fits(heading.kind, link.kind))) return void kept.push(line)

@@ -55,8 +55,7 @@ function isVisible(
   lifecycle: TurnLifecycle,
   showReasoning: boolean,
 ): boolean {
-  if (kind === 'activity')
-    return activity !== undefined && workRows(activity, lifecycle).length > 0
+  if (kind === 'activity') return activity !== undefined && workRows(activity, lifecycle).length > 0
   return Boolean(text) && (kind !== 'reasoning_summary' || showReasoning)
 }
 
