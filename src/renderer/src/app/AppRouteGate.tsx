@@ -107,7 +107,7 @@ function SignIn() {
   return (
     <DesktopMainFrame isAuthDesktop>
       <SignInScreen
-        // What somebody has begun at one deployment is nothing for another.
+        // What was begun at one deployment must not go on at another.
         key={auth.configuredBaseUrl}
         {...signInProps(auth, appBusy)}
         authReady={auth.authReady}

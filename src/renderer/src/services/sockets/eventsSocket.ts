@@ -3,7 +3,7 @@ import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import type { Session } from '@shared/session'
 import { openReconnectingLoomwellSocket, type ReconnectingSocketHandle } from './reconnectingSocket'
 import type { SocketPlatform } from './socket'
-import { knowledgeEventsBackoffMs } from './waits'
+import { eventsBackoffMs } from './waits'
 
 const FAILURE = 'Realtime event socket failed.'
 
@@ -58,7 +58,7 @@ export function openEventsSocket(
         access_token,
         ...config.subscription(),
       }),
-      backoffMs: knowledgeEventsBackoffMs,
+      backoffMs: eventsBackoffMs,
       onMessage(message, socket) {
         if (!isRecord(message)) return
         const handle = ownFrames.get(String(message.type)) ?? config.onEvent

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { openReconnectingLoomwellSocket, type ReconnectingSocketConfig } from './reconnectingSocket'
 import { startSocketServer, type SocketServer } from './testing/socketServer'
 import { testSession } from '@shared/testing/testSession'
-import { chatStreamBackoffMs, knowledgeEventsBackoffMs } from './waits'
+import { chatStreamBackoffMs, eventsBackoffMs } from './waits'
 
 let server: SocketServer
 beforeEach(async () => {
@@ -20,7 +20,7 @@ function open(config: Partial<ReconnectingSocketConfig> = {}) {
       session,
       path: '/events',
       authFrame: (access_token) => ({ type: 'subscribe', access_token }),
-      backoffMs: knowledgeEventsBackoffMs,
+      backoffMs: eventsBackoffMs,
       onMessage: (message) => messages.push(message),
       ...config,
     },

@@ -10,7 +10,7 @@ export const chatStreamBackoffMs = (attempt: number): number =>
   steppedWait([5000, 10_000, 20_000, 30_000], attempt)
 
 /** Waits of the sockets that listen in the background. */
-export const knowledgeEventsBackoffMs = (attempt: number): number =>
+export const eventsBackoffMs = (attempt: number): number =>
   backoff(attempt, { baseMs: 1000, maxExponent: 4, ceilingMs: 15_000 })
 
 /** Waits, and reports the whole seconds left, now and every second. Returns a function that cancels it. */

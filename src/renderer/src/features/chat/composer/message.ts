@@ -10,7 +10,7 @@ export const composedMessage = (
   attachments: readyAttachments(chips),
 })
 
-/** Dictated text goes on where the draft ends. */
+/** Appends dictated text to the draft. */
 export function appendWithSpace(draft: string, text: string): string {
   const added = text.trim()
   if (!added) return draft

@@ -88,7 +88,7 @@ export function createCalendarActions(
       const { clock, session, transport } = current
       const signal = calendarOpening(session.signal)
       const before = shown()?.key
-      /** Who went on to another chat meanwhile is not called back. */
+      /** A person who has opened another chat meanwhile stays there. */
       const isOver = () => signal.aborted || shown()?.key !== before
       const client = createChatClient(transport)
       try {

@@ -21,7 +21,7 @@ export type ChatThreadStatus = 'idle' | 'streaming' | 'done-unread' | 'error' | 
 /** The statuses that the conversation list marks. */
 export type SidebarStatus = Extract<ChatThreadStatus, 'streaming' | 'done-unread' | 'error'>
 
-/** Who sent a message for somebody else hears once whether the deployment has taken it. */
+/** Tells the sender of a message, once, whether the deployment has taken it. */
 export interface MessageDelivery {
   onAccepted?(turn: Pick<ChatStreamEventMeta, 'turnId'>): void
   onRejected?(failure: unknown): void

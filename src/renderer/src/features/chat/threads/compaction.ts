@@ -60,7 +60,7 @@ export function createThreadCompaction(
       })
     }
 
-    /** Who waits too long for word of the end isn't told of it any more. */
+    /** Stops waiting when word of the end is long overdue; the person is then not told of it. */
     function mark() {
       const row = store.getState().chatConversations.find(({ id }) => id === conversationId)
       const isRunning = isCompactionRunning(row?.compaction_state)

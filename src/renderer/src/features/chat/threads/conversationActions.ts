@@ -141,7 +141,7 @@ export function createConversationActions(
       // A turn has begun or ended meanwhile, of which this answer knows nothing.
       if (follower?.changes() !== before) return await readConversation(id, thread)
       const read = turns.receive(conversation)
-      // Who went on to another chat meanwhile is not called back.
+      // A person who has opened another chat meanwhile stays there.
       if (!isActive(read.key)) return
       project.selectChatProjectTarget(read.projectTarget)
       if (read.calendarSelection !== thread.calendarSelection) navigateToThread(read)

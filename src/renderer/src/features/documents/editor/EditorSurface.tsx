@@ -69,7 +69,7 @@ function ReadySurface({
     documentEditor.start()
     documentEditor.editor.view.focus()
   }, [documentEditor])
-  // Whoever was writing goes on where they were, unless they are somewhere else by now.
+  // Puts the caret back where the person was writing, unless the focus has moved elsewhere.
   useLayoutEffect(() => {
     const isFocusLost = document.activeElement === document.body
     if (!isOutOfSight && isFocusLost) documentEditor.editor.view.focus()

@@ -52,7 +52,7 @@ export function DocumentFindLayer({ contentRef, revision }: DocumentFindLayerPro
     const before = document.activeElement
     focusAll(input.current)
     return () => {
-      // Whoever was writing goes on where they were.
+      // Puts the caret back where the person was writing.
       if (document.activeElement === document.body && before instanceof HTMLElement)
         before.focus({ preventScroll: true })
     }

@@ -40,7 +40,7 @@ export function createCurrentSession(
         accessToken: signIn?.accessToken ?? null,
         currentUser: orSameAsBefore(signIn?.user ?? null, currentUser),
         ...(isNew && { appConnectionStatus: null, showLoginModal: false }),
-        // Who has to sign in again finds their own address, not the one that was typed last.
+        // The next sign-in offers the person’s own address, not the one that was typed last.
         ...(isNew && signIn && { loginEmail: signIn.user.email }),
       }))
     },

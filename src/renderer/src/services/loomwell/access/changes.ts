@@ -1,7 +1,7 @@
 import { wholeNumber } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
 import { openEventsSocket } from '../../sockets/eventsSocket'
-import { knowledgeEventsBackoffMs } from '../../sockets/waits'
+import { eventsBackoffMs } from '../../sockets/waits'
 import type { StreamContext } from '../streamContext'
 
 export interface AccessSubscription {
@@ -74,7 +74,7 @@ export function subscribeToAccessChanges(
   function resynchronize() {
     end()
     known = null
-    const wait = failures === 0 ? 0 : knowledgeEventsBackoffMs(failures - 1)
+    const wait = failures === 0 ? 0 : eventsBackoffMs(failures - 1)
     failures += 1
     end = platform.clock.after(wait, () => {
       end = open()

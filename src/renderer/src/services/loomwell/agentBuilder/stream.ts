@@ -3,7 +3,7 @@ import {
   openReconnectingLoomwellSocket,
   type ReconnectingSocketHandle,
 } from '../../sockets/reconnectingSocket'
-import { knowledgeEventsBackoffMs } from '../../sockets/waits'
+import { eventsBackoffMs } from '../../sockets/waits'
 import type { StreamContext } from '../streamContext'
 import { isBuilderChat } from './chats'
 import { isBuilderEvent, type BuilderV2Event } from './events'
@@ -58,7 +58,7 @@ export function openBuilderChatStream(
         chat_id: chatId,
         after_seq: cursor,
       }),
-      backoffMs: knowledgeEventsBackoffMs,
+      backoffMs: eventsBackoffMs,
       onMessage(message) {
         const frame = parseBuilderStreamFrame(message)
         if (!frame) return

@@ -1,6 +1,6 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import { openReconnectingLoomwellSocket } from '../../sockets/reconnectingSocket'
-import { knowledgeEventsBackoffMs } from '../../sockets/waits'
+import { eventsBackoffMs } from '../../sockets/waits'
 import type { StreamContext } from '../streamContext'
 import { parseWireFrame, type AgentRunFrame } from './frames'
 import {
@@ -69,7 +69,7 @@ export function openLegacyAgentRunStream(
     {
       session,
       path: '/agent-runs/stream',
-      backoffMs: knowledgeEventsBackoffMs,
+      backoffMs: eventsBackoffMs,
       authFrame(accessToken) {
         const request = subscribe(accessToken)
         connection = { request, acknowledged: false, failureReported: false }

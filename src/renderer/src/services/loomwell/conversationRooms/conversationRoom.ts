@@ -106,7 +106,7 @@ export function createConversationRoom(
 
     followRuns(listener) {
       const leave = runs.join(listener)
-      // Who joins after the first frame needs an acknowledgement and a replay that it can follow.
+      // A listener that joins after the first frame needs an acknowledgement and a replay of its own.
       if (!socket || stage !== 'connecting') connect()
       return {
         isOpen: () => (socket ?? runs.legacy())?.isOpen() ?? false,

@@ -27,7 +27,7 @@ export function ConversationList({
   const moreButton = useRef<HTMLButtonElement>(null)
   const firstNew = useRef(Infinity)
 
-  /** Who asked for older chats goes on with the first of them, unless they are elsewhere by now. */
+  /** Puts the focus on the first of the older chats that were asked for, unless it has moved elsewhere. */
   useEffect(() => {
     const { activeElement } = document
     const row = list.current?.children[firstNew.current]
