@@ -1,6 +1,7 @@
-import { type MouseEvent, useEffect, useMemo, useState } from 'react'
+import { type MouseEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { documentReferenceCitations, MarkdownMessage } from '@renderer/features/markdown'
-import { painted } from '@renderer/kit/lib/nextFrame'
+import { classNames } from '@renderer/kit/controls/classNames'
+import { nextFrame, painted } from '@renderer/kit/lib/nextFrame'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import './documentText.css'
 
@@ -21,10 +22,32 @@ function useBeginningFirst(content: string, isWholeAtOnce: boolean) {
   const [isWhole, setIsWhole] = useState(isWholeAtOnce)
   useEffect(() => void painted().then(() => setIsWhole(true)), [])
   const cut = isWhole ? -1 : content.indexOf('\n\n', BEGINNING)
-  return useMemo(
+  const text = useMemo(
     () => (cut < 0 ? content : { settled: content.slice(0, cut + 2), end: '' }),
     [content, cut],
   )
+  return { text, isWhole }
+}
+
+/**
+ * What lies below the screen is laid out part by part in the frames after it was drawn; until then it can
+ * be found, reached and read out, and only its height is a guess. Returns whether that still goes on.
+ */
+function useLaidOutByParts(text: React.RefObject<HTMLElement | null>, isWhole: boolean) {
+  const [isGoingOn, setIsGoingOn] = useState(!isWhole)
+  useEffect(() => {
+    if (!isGoingOn || !isWhole) return
+    const parts = text.current?.querySelectorAll<HTMLElement>('.message-part').values()
+    const layOutNext = () => {
+      const part = parts?.next().value
+      if (!part) return setIsGoingOn(false)
+      part.style.contentVisibility = 'visible'
+      cancel = nextFrame(layOutNext)
+    }
+    let cancel = nextFrame(layOutNext)
+    return () => cancel()
+  }, [text, isGoingOn, isWhole])
+  return isGoingOn
 }
 
 /** The text of a Markdown document, to read. */
@@ -36,9 +59,17 @@ export function ReadView({
   onOpenWikiTarget,
 }: ReadViewProps) {
   const citations = useMemo(() => documentReferenceCitations(content), [content])
-  const text = useBeginningFirst(content, isWholeAtOnce)
+  const { text, isWhole } = useBeginningFirst(content, isWholeAtOnce)
+  const element = useRef<HTMLDivElement>(null)
+  const isArriving = useLaidOutByParts(element, isWhole)
   return (
-    <div className="document-text document-text--read">
+    <div
+      ref={element}
+      className={classNames(
+        'document-text document-text--read',
+        isArriving && 'document-text--arriving',
+      )}
+    >
       <MarkdownMessage
         text={text}
         citations={citations}
