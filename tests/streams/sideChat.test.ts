@@ -158,6 +158,17 @@ it('sends nothing into a fork that was opened meanwhile', async () => {
   expect([fork.messages.length, stored().messages.length]).toEqual([0, 2])
 })
 
+it('shows a fork that was opened while the deployment was away once it is back', async () => {
+  const chat = await openSideChat()
+  const { data, faults } = person.deployment
+  const fork = data.chats.start({ title: 'Fork' }, data.person(person.userId))
+  faults.add({ path: `/v1/chat-conversations/${fork.id}`, answer: { status: 503 }, times: 3 })
+  void chat.openConversation(fork.id)
+  await become(chat, ({ error }) => error !== null)
+  await become(chat, ({ conversationId }) => conversationId === fork.id)
+  expect(chat.store.getState().error).toBeNull()
+})
+
 it('leaves a stopped turn even when the deployment cannot say what is left of it', async () => {
   const chat = await openSideChat()
   chat.submit('A long guide')

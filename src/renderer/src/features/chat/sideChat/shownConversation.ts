@@ -118,8 +118,13 @@ export function createShownConversation(host: ShownConversationHost): ShownConve
     resolve,
     open: (conversationId) =>
       read(async (signal) => {
-        const conversation = await load(conversationId, signal)
-        signal.throwIfAborted()
+        const attempt = () =>
+          load(conversationId, signal).catch((failure: unknown) => {
+            // It is asked for again as long as the deployment is only away.
+            if (!signal.aborted) onFailure(failure)
+            throw failure
+          })
+        const conversation = await readUntilAnswered(attempt, signal, clock)
         setState({ error: null })
         return conversation
       }, onFailure),
