@@ -131,6 +131,21 @@ it('keeps frames away from this machine and its neighbours', async () => {
   expect(stranger.requests).toEqual([])
 })
 
+it('asks no program of this machine for an image that a text names, except a deployment', async () => {
+  stranger.requests.length = 0
+  deployment.requests.length = 0
+  const { port } = new URL(stranger.origin)
+  const addresses = [deployment.origin, stranger.origin, `http://localhost:${port}`]
+  await test.run(
+    window,
+    `Promise.all(${JSON.stringify(addresses)}.map((origin) => new Promise((resolve) => {
+      Object.assign(new Image(), { src: origin + '/image', onerror: resolve })
+    }))).then(() => {})`,
+  )
+  expect(stranger.requests).toEqual([])
+  expect(deployment.requests).toHaveLength(1)
+})
+
 it('lets no page connect to others directly', async () => {
   const candidates = await test.run(
     window,

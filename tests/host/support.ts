@@ -51,7 +51,8 @@ export async function startHost(applicationData = tmpdir()): Promise<TestHost> {
   host.app.setDataDirectory(directory)
   const pages: PageSource = {
     directory: at('fixture/pages'),
-    contentSecurityPolicy: "default-src 'self' 'unsafe-inline' 'unsafe-eval' blob:; connect-src *",
+    contentSecurityPolicy:
+      "default-src 'self' 'unsafe-inline' 'unsafe-eval' blob:; connect-src *; img-src *",
     bridgeScript: await buildBridgeScript(),
   }
   host.windows.servePages(pages)

@@ -1,29 +1,45 @@
 import { lookup } from 'node:dns/promises'
 import { BlockList } from 'node:net'
 
-/** This machine and the networks that no address of the internet leads to. */
-const privateAddresses = new BlockList()
-for (const [network, prefix] of [
-  ['0.0.0.0', 8],
-  ['10.0.0.0', 8],
-  ['100.64.0.0', 10],
-  ['127.0.0.0', 8],
-  ['169.254.0.0', 16],
-  ['172.16.0.0', 12],
-  ['192.168.0.0', 16],
-] as const) {
-  privateAddresses.addSubnet(network, prefix, 'ipv4')
-}
-for (const [network, prefix] of [
-  ['::', 127],
-  ['fc00::', 7],
-  ['fe80::', 10],
-] as const) {
-  privateAddresses.addSubnet(network, prefix, 'ipv6')
+type Network = readonly [address: string, prefix: number]
+
+function listOf(ipv4: readonly Network[], ipv6: readonly Network[]): BlockList {
+  const list = new BlockList()
+  for (const [address, prefix] of ipv4) list.addSubnet(address, prefix, 'ipv4')
+  for (const [address, prefix] of ipv6) list.addSubnet(address, prefix, 'ipv6')
+  return list
 }
 
+const ownAddresses = listOf(
+  [
+    ['0.0.0.0', 8],
+    ['127.0.0.0', 8],
+  ],
+  [['::', 127]],
+)
+/** The networks that no address of the internet leads to. */
+const neighbours = listOf(
+  [
+    ['10.0.0.0', 8],
+    ['100.64.0.0', 10],
+    ['169.254.0.0', 16],
+    ['172.16.0.0', 12],
+    ['192.168.0.0', 16],
+  ],
+  [
+    ['fc00::', 7],
+    ['fe80::', 10],
+  ],
+)
+
+/** Whether an address leads to this machine, also by a public name. */
+export const isThisMachine = (url: URL): Promise<boolean> => leadsTo([ownAddresses], url)
+
 /** Whether an address leads to this machine or to its neighbours, also by a public name. */
-export async function isPrivateAddress({ hostname }: URL): Promise<boolean> {
+export const isPrivateAddress = (url: URL): Promise<boolean> =>
+  leadsTo([ownAddresses, neighbours], url)
+
+async function leadsTo(places: readonly BlockList[], { hostname }: URL): Promise<boolean> {
   if (/(^|\.)localhost\.?$/.test(hostname)) return true
   const host = hostname.replace(/^\[|\]$/g, '')
   const found = await lookup(host, { all: true }).catch(() => {
@@ -31,6 +47,6 @@ export async function isPrivateAddress({ hostname }: URL): Promise<boolean> {
     return []
   })
   return found.some(({ address, family }) =>
-    privateAddresses.check(address, family === 6 ? 'ipv6' : 'ipv4'),
+    places.some((place) => place.check(address, family === 6 ? 'ipv6' : 'ipv4')),
   )
 }

@@ -1,7 +1,7 @@
 import type { PageSource } from '../host'
 import { admittedHeaders, isScripted, preflightAnswer, redirectTarget } from './admission'
 import { answerFromFolder, isPlace } from './pages'
-import { isPrivateAddress } from './privateNetwork'
+import { isPrivateAddress, isThisMachine } from './privateNetwork'
 import type { ProtocolEvent, ProtocolSession } from './protocol'
 
 type Paused = ProtocolEvent<'Fetch.requestPaused'>
@@ -72,11 +72,16 @@ async function decide(
     }
     window.onStarted()
   }
+  const isAdmitted = rules.admittedOrigins().includes(url.origin)
+  // Texts from elsewhere name images, and what answers on this machine may do more than send one.
+  const isForeignImage = resourceType === 'Image' && !isAdmitted
   if (isOwn) {
     await servePage(session, rules.pages(), paused, url)
-  } else if (isFramed && (await isPrivateAddress(url))) {
+  } else if (
+    isFramed ? await isPrivateAddress(url) : isForeignImage && (await isThisMachine(url))
+  ) {
     await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
-  } else if (isScripted(paused) && rules.admittedOrigins().includes(url.origin)) {
+  } else if (isScripted(paused) && isAdmitted) {
     await admit(session, rules, paused)
   } else {
     await session.send('Fetch.continueRequest', { requestId })
