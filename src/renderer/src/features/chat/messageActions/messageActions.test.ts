@@ -1,15 +1,11 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { until } from '@renderer/kit/lib/until'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createOwnAttachments } from '../composer/attachments/attachmentStores'
 import { createMessageActions } from './createMessageActions'
 
-let deployment: SampleDeployment
-beforeAll(async () => {
-  deployment = await createSampleDeployment()
-})
-afterAll(() => deployment.close())
+const deployment = await startDeployment()
 
 /** Somebody who reads an answer of a conversation that the team had before. */
 function read() {

@@ -60,7 +60,7 @@ export function createThreadCompaction(
       })
     }
 
-    /** Stops waiting when word of the end is long overdue; the person is then not told of it. */
+    /** Says that the chat is being compacted until word of the end comes, but not for ever. */
     function mark() {
       const row = store.getState().chatConversations.find(({ id }) => id === conversationId)
       const isRunning = isCompactionRunning(row?.compaction_state)

@@ -1,18 +1,14 @@
-import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { until } from '@renderer/kit/lib/until'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
+import { startDeployment } from '@shared/testing/startDeployment'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { createOwnAttachments } from './attachmentStores'
 import { createAttachmentQueue } from './createAttachmentQueue'
 import { readyAttachments, reduceAttachments } from './reduceAttachments'
 
-let deployment: SampleDeployment
-beforeAll(async () => {
-  deployment = await createSampleDeployment()
-})
+const deployment = await startDeployment()
 beforeEach(() => deployment.traffic.clear())
-afterAll(() => deployment.close())
 
 const UPLOADS = '/v1/chat/uploads'
 /** What the deployment has read; it says nothing of requests that went wrong. */
