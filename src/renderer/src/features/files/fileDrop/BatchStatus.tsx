@@ -1,6 +1,6 @@
 import { textOf, type JsonRecord } from '@shared/json/records'
 import type { FileDropBatch } from '@renderer/services/loomwell/uploads/uploadClient'
-import type { SkippedFile } from './fileSelection'
+import { type SkippedFile, skippedLabel } from './fileSelection'
 
 const statusLabel = (status: string) => status.replace('_', ' ')
 
@@ -33,7 +33,7 @@ export const BatchStatus = ({ batch: { status, files } }: { batch: FileDropBatch
 export const SkippedFiles = ({ files }: { files: readonly SkippedFile[] }) =>
   files.length > 0 && (
     <section className="file-drop-batch failed">
-      <h2>{`${files.length} file${files.length === 1 ? '' : 's'} skipped`}</h2>
+      <h2>{skippedLabel(files)}</h2>
       <ol>
         {files.map(({ name, reason }, at) => (
           <li key={at}>

@@ -16,6 +16,11 @@ let stop: () => void
 const state = () => drop.store.getState()
 const note = (name: string) => new File(['# Note'], name, { type: 'text/markdown' })
 
+const unreadable = () =>
+  Object.assign(note('Gone.md'), {
+    arrayBuffer: () => Promise.reject(new DOMException('', 'NotFoundError')),
+  })
+
 /** The next look at the batch, and its answer. */
 async function lookAgain() {
   await expect.poll(clock.pending).toHaveLength(1)
@@ -35,10 +40,7 @@ beforeEach(async () => {
 })
 
 it('follows a batch until each of its files is filed or refused', async () => {
-  const unreadable = Object.assign(note('Gone.md'), {
-    arrayBuffer: () => Promise.reject(new DOMException('', 'NotFoundError')),
-  })
-  drop.select([note('One.md'), unreadable, note('Two.md')])
+  drop.select([note('One.md'), unreadable(), note('Two.md')])
   await drop.upload()
   expect(state()).toMatchObject({
     batch: { status: 'processing' },
@@ -83,6 +85,15 @@ it('tells whoever has left the page that their files did not arrive', async () =
   expect(toast.getToasts()).toMatchObject([
     { variant: 'error', message: expect.stringMatching(/^File Drop: Server Error/) },
   ])
+})
+
+it('tells whoever has left the page which files were skipped', async () => {
+  drop.select([note('One.md'), unreadable()])
+  const upload = drop.upload()
+  stop()
+  await upload
+  expect(toast.getToasts().at(-1)?.message).toBe('File Drop: 1 file skipped: "Gone.md"')
+  expect(deployment.traffic.to('POST', DROPS)).toHaveLength(1)
 })
 
 it('says why nothing was sent', async () => {

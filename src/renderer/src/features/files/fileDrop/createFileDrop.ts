@@ -11,7 +11,13 @@ import {
   type FileDropBatch,
 } from '@renderer/services/loomwell/uploads/uploadClient'
 import type { Connection } from '@renderer/services/session/connection'
-import { type FileSelection, MAX_BATCH_BYTES, selectFiles, type SkippedFile } from './fileSelection'
+import {
+  type FileSelection,
+  MAX_BATCH_BYTES,
+  selectFiles,
+  type SkippedFile,
+  skippedLabel,
+} from './fileSelection'
 import { readFiles } from './readFiles'
 
 const POLL_MS = 1400
@@ -89,9 +95,13 @@ export function createFileDrop({ session, transport, clock }: Connection, bridge
   }
 
   /** Whoever has left the page meanwhile must not take the files for stored. */
-  function showError(error: string) {
+  function showOutcome(error: string) {
     store.setState({ error })
-    if (error && isLeft && !session.signal.aborted) toast.error(`File Drop: ${error}`)
+    if (!isLeft || session.signal.aborted) return
+    const { unreadable } = store.getState()
+    const names = unreadable.map(({ name }) => `"${name}"`).join(', ')
+    const problem = error || (names && `${skippedLabel(unreadable)}: ${names}`)
+    if (problem) toast.error(`File Drop: ${problem}`)
   }
 
   return {
@@ -108,7 +118,7 @@ export function createFileDrop({ session, transport, clock }: Connection, bridge
       }
       const signal = followings(session.signal)
       store.setState({ batch: null, unreadable: [], error: '' })
-      showError(await send(signal).catch(formatLoomwellError))
+      showOutcome(await send(signal).catch(formatLoomwellError))
       sendingId = null
       store.setState({ progress: null })
     },

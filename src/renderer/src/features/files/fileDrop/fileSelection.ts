@@ -20,6 +20,8 @@ export interface FileSelection {
 const files = (count: number) => `${count} file${count === 1 ? '' : 's'}`
 const were = (count: number) => (count === 1 ? 'was' : 'were')
 
+export const skippedLabel = (skipped: readonly SkippedFile[]) => `${files(skipped.length)} skipped`
+
 const NONE_ADDED = 'None of the selected files could be added — see the skipped list below for why.'
 
 function noticeOf(kept: number, selected: number, leftOut: readonly File[]): string {
