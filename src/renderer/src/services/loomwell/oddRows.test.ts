@@ -44,6 +44,12 @@ it.each<[string, body: unknown, read: (transport: LoomwellTransport) => Promise<
   expect(await read(transport)).toHaveLength(1)
 })
 
+it('opens a Role with a level of access that this program does not know', async () => {
+  const spaces = [{ space_id: 's', name: 'Press', level: 'commenter' }]
+  deployment.faults.add({ answer: { status: 200, body: { ...role, capabilities: [], spaces } } })
+  expect(await createAccessApi(transport).getRole('r')).toMatchObject({ spaces })
+})
+
 it('lists people without an e-mail address among those who may open a Space', async () => {
   const person = {
     kind: 'direct',

@@ -35,7 +35,6 @@ const isSpaceLevel = oneOf(['reader', 'writer', 'manager'])
 export type SpaceAccessLevel = Checked<typeof isSpaceLevel>
 
 const isSpaceGrant = having({ space_id: text, name: text, level: isSpaceLevel })
-export type RoleSpaceGrant = Checked<typeof isSpaceGrant>
 
 /** Null where the person may not know the number. */
 const count = nullable(wholeNumber())
@@ -49,7 +48,13 @@ export const isRoleSummary = having(
 export type AccessRoleSummary = Checked<typeof isRoleSummary>
 
 export const isAccessRole = having(
-  { id: text, name: text, capabilities: listOf(text), spaces: listOf(isSpaceGrant) },
+  {
+    id: text,
+    name: text,
+    capabilities: listOf(text),
+    /** A Role is saved whole: a level that this program does not know goes back as it came. */
+    spaces: listOf(having({ space_id: text, name: text, level: text })),
+  },
   {
     ...origin,
     member_count: count,
@@ -86,7 +91,7 @@ export const isSpaceAssignment = byMember('kind', {
 })
 export type SpaceAssignment = Checked<typeof isSpaceAssignment>
 
-/** Lists of what somebody may do. A Role is never read this way: it is saved whole, without what was left out. */
+/** Lists of what somebody may do. A Role is never read this way: what was left out would be gone once it is saved. */
 export const accessRows = { roles: having({ id: text, name: text }, origin), spaces: isSpaceGrant }
 
 export const isOwnAccess = having({
@@ -127,7 +132,7 @@ export type AccessCommand =
       kind: 'role_create'
       name: string
       capabilities: readonly string[]
-      spaces: SpaceLevels
+      spaces: Readonly<Record<string, SpaceAccessLevel>>
       managed_scope: readonly string[]
     }
   | {
@@ -135,7 +140,7 @@ export type AccessCommand =
       role_id: string
       name?: string
       capabilities?: readonly string[]
-      spaces?: SpaceLevels
+      spaces?: Readonly<Record<string, string>>
     }
   | { kind: 'role_delete'; role_id: string }
   | { kind: 'role_membership_set'; role_id: string; subject_id: string; present: boolean }
@@ -146,9 +151,6 @@ export type AccessCommand =
       /** Null takes the grant away. */
       level: SpaceAccessLevel | null
     }
-
-/** Levels by the ids of the Spaces. */
-type SpaceLevels = Readonly<Record<string, SpaceAccessLevel>>
 
 export const isAccessDraft = having(
   {
