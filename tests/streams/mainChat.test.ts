@@ -208,10 +208,10 @@ it('waits for a finished answer that cannot be read yet', async () => {
   expect(textsOf(chat)).toHaveLength(4)
 })
 
-it('offers a question once more that never arrived', async () => {
+it('offers a question once more that never arrived, with the title that its chat is to get', async () => {
   const chat = openWindow()
   await person.deployment.goDown()
-  write(chat, 'Is anybody there?')
+  write(chat, 'Is anybody there?', { title: 'Supplier call' })
   await person.until(() => shown(chat).status === 'error')
   await person.clock.advance(100)
   expect(shown(chat)).toMatchObject({ draft: 'Is anybody there?', messages: [] })
@@ -220,6 +220,7 @@ it('offers a question once more that never arrived', async () => {
   write(chat, shown(chat).draft)
   await rests(chat)
   expect(textsOf(chat)).toHaveLength(2)
+  expect(stored().title).toBe('Supplier call')
 })
 
 it('offers a question once more that had not arrived when the window went to another deployment', async () => {

@@ -62,6 +62,8 @@ export interface SentMessage {
   role: 'user'
   text: string
   attachments?: readonly ChatAttachment[]
+  /** What the new chat is to be called that begins with it. */
+  title?: string
   sentAtMs: number
   /** The deployment has it: the next reading of the conversation brings it. */
   isAccepted: boolean

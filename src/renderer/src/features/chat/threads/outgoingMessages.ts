@@ -70,11 +70,15 @@ export function withLostQuestion(
       queuedMessages: [queuedMessage({ ...question, delivery }), ...queuedMessages],
     }
   if (draft.trim() || attachments.length > 0) return thread
+  const chips = question.attachments?.map(chipOf) ?? []
   return {
     ...thread,
     messages: left,
     draft: question.text,
-    attachments: question.attachments?.map(chipOf) ?? [],
+    attachments: chips,
+    pendingTitle: question.title ?? null,
+    // The file that a title comes from is the first one.
+    pendingTitleAttachmentId: (question.title && chips[0]?.id) || null,
   }
 }
 

@@ -67,7 +67,7 @@ export function askedTurn(
   request: ChatTurnRequest,
   { prepare, ...outcome }: QuestionOptions = {},
 ): TurnStart {
-  const { attachments, conversationId = null, message } = request
+  const { attachments, conversationId = null, message, title } = request
   const now = clock.now()
   const question: SentMessage = {
     kind: 'sent',
@@ -75,6 +75,7 @@ export function askedTurn(
     role: 'user',
     text: message,
     attachments: attachments?.length ? attachments : undefined,
+    title,
     sentAtMs: now,
     isAccepted: false,
   }
