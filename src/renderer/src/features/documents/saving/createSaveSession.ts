@@ -79,6 +79,8 @@ export function createSaveSession(
   let parkedText = ''
   /** Sent, but nobody knows whether it has arrived. */
   let unanswered: UnansweredWrite | null = null
+  /** It was not there when somebody looked, and may have come after that. */
+  let late: UnansweredWrite | null = null
   let cancelTimer = () => {}
   /** Writes asked for up to this one ended with a failure; the person has to ask again. */
   let refusedRequest = 0
@@ -130,6 +132,7 @@ export function createSaveSession(
     }
     failures = 0
     unanswered = null
+    late = null
     setState({ stored, savedAt: clock.now(), saveError: '' })
     onStored({ ...stored, path: state().path })
     return stored
@@ -185,13 +188,17 @@ export function createSaveSession(
     failures += 1
   }
 
+  /** Others may have written on top of a text, so it need not be the same. */
+  const holds = (fresh: StoredText, { base, mine }: UnansweredWrite) =>
+    joinTexts(mine, editable(base), editable(fresh)).text === editable(fresh)
+
   /** Without this, the person would be in conflict with their own text, or twice with the same one. */
   async function findUnanswered({ base, mine, joined }: UnansweredWrite) {
     const { path } = state()
     const fresh = await client.readDocument(path)
-    // Others may have written on top of it, so the text need not be the same.
-    const isStored = joinTexts(mine, editable(base), editable(fresh)).text === editable(fresh)
+    const isStored = holds(fresh, { base, mine })
     const conflicts = isStored && !joined ? [] : await client.listConflicts(path)
+    late = unanswered
     unanswered = null
     const parked = conflicts
       .map(resolveStateOf)
@@ -218,6 +225,7 @@ export function createSaveSession(
         const mine = draft.text()
         if (attempt === 0 && mine === editable(base)) return dropDraft()
         if (format.isDamaged(base.content) || format.isDamaged(mine)) return refuse(DAMAGED)
+        unanswered = { base, mine }
         setState({ isSaving: true })
         const content = format.storedText(mine, base.content)
         const isDone = await client.updateDocument(state().path, content, base.revision).then(
@@ -241,15 +249,24 @@ export function createSaveSession(
     // Where only the lists of sources differed, nobody has anything to decide.
     const isJoined =
       resolve.mergedContent !== answer.merged_content && !resolve.mergedContent.includes('<<<<<<<')
-    await (isJoined ? sendResolved(resolve, resolve.mergedContent) : refreshConflicts())
+    const joined = isJoined ? resolve.mergedContent : await joinWithLate(mine)
+    await (joined === null ? refreshConflicts() : sendResolved(resolve, joined))
     return true
+  }
+
+  /** Null unless the other side of a conflict is what the person wrote before. */
+  async function joinWithLate(mine: string): Promise<string | null> {
+    const fresh = late && (await readQuietly())
+    if (!late || !fresh || !holds(fresh, late)) return null
+    const { text: joined, isClean } = joinTexts(mine, late.mine, editable(fresh))
+    return isClean ? joined : null
   }
 
   /** False when the newest text is to be written once more. */
   async function recover(failure: unknown, refused: RefusedWrite): Promise<boolean> {
     const isStale = isStaleRevisionError(failure)
+    if (isStale || isFinalFailure(failure)) unanswered = null
     if (!isStale && !isNotFound(failure)) {
-      if (!isFinalFailure(failure)) unanswered = refused
       fail(failure)
       return true
     }
@@ -444,9 +461,9 @@ export function createSaveSession(
       else if (draft && canWrite()) planWrite()
     },
 
-    restore({ base, text: mine, joined }) {
+    restore({ base, text: mine, sent = mine, joined }) {
       if (draft) return joinDraft(draft.base, draft.text(), editable(base), mine)
-      unanswered = { base, mine, joined }
+      unanswered = { base, mine: sent, joined }
       setDraft({ base, text: () => mine })
       showText(mine)
       planWrite()
@@ -458,6 +475,7 @@ export function createSaveSession(
       return {
         base: draft?.base ?? stored,
         text: text(),
+        ...(unanswered && { sent: unanswered.mine }),
         ...(conflictId && joinedText !== undefined && { joined: { conflictId, text: joinedText } }),
       }
     },

@@ -92,6 +92,18 @@ it('goes on with the same conflict, and with what was made of it', async () => {
   expect((await openWindow(await third.kill())).state().isDirty).toBe(false)
 })
 
+it('holds nobody up with their own text when it had arrived, whatever was typed after it', async () => {
+  const before = await openWindow()
+  deployment.faults.add({ method: 'PUT', cut: 'answer' })
+  before.session.edit(TEXT.replace('one', 'One'))
+  expect(await before.session.save()).toBe(false)
+  before.session.edit(TEXT.replace('one', 'One more'))
+  await before.clock.advance(500)
+  const { session } = await openWindow(await before.kill())
+  expect(await session.save()).toBe(true)
+  expect(node()).toMatchObject({ content: TEXT.replace('one', 'One more'), conflicts: [] })
+})
+
 it('parks a text once when the answer to it was lost', async () => {
   const { session, state } = await openWindow()
   colleagueWrites(TEXT.replace('two', 'two by Ines'))

@@ -87,6 +87,8 @@ export interface SaveSession {
 export interface UnsavedText {
   readonly base: StoredText
   readonly text: string
+  /** What was sent of it, and may have arrived. */
+  readonly sent?: string | undefined
   /** What the person has made of a conflict so far. */
   readonly joined?: { readonly conflictId: string; readonly text: string } | undefined
 }

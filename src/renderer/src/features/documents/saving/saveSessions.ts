@@ -90,8 +90,10 @@ function createSaveSessions(connection: Connection): SaveSessions {
     for (const unsaved of await unsavedTexts.takeOver(id)) session.restore(unsaved)
     keep()
     if (signIn.signal.aborted) return
-    const stop = session.store.subscribe(({ isDirty, resolve }) => {
-      if (isDirty || resolve) cancel ??= clock.after(KEEP_DELAY_MS, keep)
+    const stop = session.store.subscribe(({ isDirty, isSaving, resolve }, before) => {
+      // What is sent is known again after a crash, so that nobody is in conflict with their own text.
+      if (isSaving && !before.isSaving) keep()
+      else if (isDirty || resolve) cancel ??= clock.after(KEEP_DELAY_MS, keep)
       else if (isKept || cancel) keep()
     })
     // What an answer changes after that, nobody sees; the text is compared when it comes back.

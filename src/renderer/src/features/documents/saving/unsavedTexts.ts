@@ -7,7 +7,7 @@ import type { UnsavedText } from './saveSessionTypes'
 
 const isUnsavedText = having(
   { base: having({ revision: text, content: text }), text },
-  { joined: having({ conflictId: text, text }) },
+  { sent: text, joined: having({ conflictId: text, text }) },
 )
 
 /** Texts that the deployment does not have yet. Each window keeps its own. */
