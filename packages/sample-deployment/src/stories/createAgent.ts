@@ -2,6 +2,7 @@ import { setMaxListeners } from 'node:events'
 import { SECOND } from '../clock.ts'
 import type { KnowledgeNode } from '../data/knowledge/nodes.ts'
 import type { Person } from '../data/people.ts'
+import { ApiError } from '../http/errors.ts'
 import { newId } from '../ids.ts'
 import type { World } from '../world.ts'
 import type { Activity, FailureKind, Proposal, Story, StoryAgent } from './agent.ts'
@@ -147,6 +148,10 @@ export function createAgent(
       return { outcome: 'succeeded' }
     } catch (error) {
       if (stopped.aborted) return { outcome: 'stopped' }
+      // Somebody may have moved a document that the story needs.
+      if (error instanceof ApiError) {
+        return { outcome: 'failed', kind: 'internal_error', message: error.message }
+      }
       if (!(error instanceof StoryFailed)) throw error
       return { outcome: 'failed', kind: error.kind, message: error.message }
     } finally {

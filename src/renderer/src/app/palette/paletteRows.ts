@@ -170,13 +170,16 @@ function fileRow(query: string, file: IndexedFile): PaletteRow {
   }
 }
 
+/** The marks of citations say nothing to people; the last may be cut off. */
+const CITATION_MARKS = /\s*\[cite:[^\]]*(?:\]|$)/g
+
 export const contentRow = (result: KnowledgeSearchResult): PaletteRow => ({
   id: `content:${result.nodeId}`,
   icon: FileText,
   title: result.title || result.path,
   subtitle: result.path,
   date: dateOf(result.updatedAt),
-  snippet: result.snippet,
+  snippet: result.snippet.replaceAll(CITATION_MARKS, ''),
   target: {
     path: result.path,
     title: result.title || undefined,

@@ -45,6 +45,8 @@ export function Tooltip({ text, placement = 'above', className, children }: Tool
       aria-describedby={shown ? id : undefined}
       onPointerEnter={show}
       onPointerLeave={hide}
+      // Whoever presses knows what it is, and looks at what comes of it.
+      onPointerDown={hide}
       onFocus={(event: FocusEvent) => event.target.matches(':focus-visible') && show()}
       onBlur={hide}
     >

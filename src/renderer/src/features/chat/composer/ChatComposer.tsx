@@ -63,9 +63,11 @@ export function ChatComposer(props: ChatComposerProps) {
     [chatKey],
   )
 
+  const focusField = () => field.current?.focus()
+
   async function send(steer: boolean) {
     if (!canSend || isSending.current) return
-    field.current?.focus()
+    focusField()
     if (commands.command) return commands.run(commands.command)
     isSending.current = true
     try {
@@ -142,6 +144,7 @@ export function ChatComposer(props: ChatComposerProps) {
             onUpload={files.openFilePicker}
             localFolder={localFolder}
             globalSearch={globalSearch}
+            onDone={focusField}
           />
           {reasoning && <ThinkingEffortSlider {...reasoning} />}
           {approval && (
@@ -159,6 +162,7 @@ export function ChatComposer(props: ChatComposerProps) {
               chatKey={chatKey}
               onDraftChange={onDraftChange}
               onOpenSettings={props.onOpenDictationSettings}
+              onStop={focusField}
               onError={showNotice}
             />
           )}
@@ -204,7 +208,13 @@ export function ChatComposer(props: ChatComposerProps) {
       {(turn?.queue || localFolder) && (
         <div className="composer-foot">
           {localFolder && <LocalFolderChip {...localFolder} />}
-          {isBusy && <span>{`Enter to queue · ${controlKey}+Enter to steer`}</span>}
+          {isBusy && (
+            <span role={turn?.isReconnecting ? 'status' : undefined}>
+              {turn?.isReconnecting
+                ? 'Reconnecting…'
+                : `Enter to queue · ${controlKey}+Enter to steer`}
+            </span>
+          )}
         </div>
       )}
     </div>

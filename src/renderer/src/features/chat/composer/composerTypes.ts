@@ -42,6 +42,8 @@ export interface ComposerTurn {
   queue?: readonly QueuedMessage[]
   /** The running turn takes messages now. */
   canSteer: boolean
+  /** Nothing is heard of the running turn for now. */
+  isReconnecting?: boolean
   /** Absent where it is offered in another place. */
   onStop?: () => void
   onSendQueued?: () => void

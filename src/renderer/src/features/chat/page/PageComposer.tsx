@@ -39,8 +39,10 @@ export function PageComposer({ previewPrompt, ...dropping }: PageComposerProps) 
     useShallow((state) => {
       const { connectionStatus, ...thread } = activeThread(state)
       const { key, draft, attachments, status, queuedMessages, approveMode } = thread
-      const canSteer = thread.canSteer && connectionStatus?.state !== 'reconnecting'
-      return { key, draft, attachments, status, queuedMessages, canSteer, approveMode }
+      const isReconnecting = connectionStatus?.state === 'reconnecting'
+      const canSteer = thread.canSteer && !isReconnecting
+      const turn = { status, queuedMessages, canSteer, isReconnecting }
+      return { key, draft, attachments, approveMode, ...turn }
     }),
   )
   const { key, approveMode } = thread
@@ -73,6 +75,7 @@ export function PageComposer({ previewPrompt, ...dropping }: PageComposerProps) 
         status: thread.status,
         queue: thread.queuedMessages,
         canSteer: thread.canSteer,
+        isReconnecting: thread.isReconnecting,
         onStop: () => void chat.stopChatGeneration(),
         onSendQueued: andGoOn(() => chat.sendQueuedMessages(key)),
         onSteerQueued: andGoOn((id) => chat.steerQueuedMessage(key, id)),

@@ -12,17 +12,27 @@ interface ComposerOptionsProps {
   onUpload?: () => void
   localFolder?: ComposerLocalFolder
   globalSearch?: ComposerGlobalSearch
+  /** The message can be written. */
+  onDone: () => void
 }
 
 /** What else a message can bring along, or a conversation begin with. */
-export function ComposerOptions({ onUpload, localFolder, globalSearch }: ComposerOptionsProps) {
+export function ComposerOptions({
+  onUpload,
+  localFolder,
+  globalSearch,
+  onDone,
+}: ComposerOptionsProps) {
   const button = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(false)
   if (!onUpload && !localFolder && !globalSearch) return null
 
   async function setUpFolder(shortcutId?: string) {
     const outcome = (await localFolder?.onSetup(shortcutId)) ?? null
-    if (outcome?.connection?.active) setIsOpen(false)
+    if (outcome?.connection?.active) {
+      setIsOpen(false)
+      onDone()
+    }
     return outcome
   }
 

@@ -11,6 +11,8 @@ import type { ChatComposerProps } from '../composerTypes'
 interface MicrophoneButtonProps extends Pick<ChatComposerProps, 'chatKey' | 'onDraftChange'> {
   dictation: Dictation
   onOpenSettings?: () => void
+  /** What was said is on its way into the draft. */
+  onStop: () => void
   onError: (message: string) => void
 }
 
@@ -44,6 +46,7 @@ export function MicrophoneButton({
   chatKey,
   onDraftChange,
   onOpenSettings,
+  onStop,
   onError,
 }: MicrophoneButtonProps) {
   const { status, isReady } = useStore(dictation.store)
@@ -106,6 +109,7 @@ export function MicrophoneButton({
 
   async function stop() {
     own.current = null
+    onStop()
     try {
       await dictation.stop()
     } catch (failure) {

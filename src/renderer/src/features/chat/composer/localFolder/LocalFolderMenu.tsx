@@ -4,6 +4,7 @@ import type { SavedFolder } from '@shared/bridge'
 import { FloatingPanel } from '@renderer/kit/controls/FloatingPanel'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { SearchField } from '@renderer/kit/controls/SearchField'
+import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { usePlatform } from '@renderer/services/session/platform'
 import type { ComposerLocalFolder } from '../composerTypes'
@@ -67,6 +68,11 @@ export function LocalFolderMenu(props: LocalFolderMenuProps) {
         report(
           'Local Folder setup did not finish. Your draft is unchanged; try again or send normally.',
         )
+    } finally {
+      // The button could not keep the focus during the setup.
+      nextFrame(() => {
+        if (document.activeElement === document.body) button.current?.focus()
+      })
     }
   }
 
