@@ -12,6 +12,7 @@ import {
 } from './dialect/links'
 import { textOf } from './figures/build'
 import { FootnoteCall, FootnoteReturn } from './FootnoteLinks'
+import { ImagesBelowContext } from './images/ImagesBelow'
 import { ImageLink } from './images/MarkdownImage'
 import { SurfaceContext } from './surface'
 
@@ -20,6 +21,7 @@ type Props = ComponentProps<'a'> & { node?: Element }
 /** Links of the dialect become what they stand for; all others lead out of the program. */
 export function MarkdownLink({ href = '', children, node }: Props) {
   const { renderImageLinks } = useContext(SurfaceContext)
+  const imagesBelow = useContext(ImagesBelowContext)
   if (href.startsWith(LOOMWELL_WIKI_PREFIX)) {
     return <WikiLink address={href.slice(LOOMWELL_WIKI_PREFIX.length)}>{children}</WikiLink>
   }
@@ -36,6 +38,8 @@ export function MarkdownLink({ href = '', children, node }: Props) {
   if (node?.properties['dataFootnoteBackref'] !== undefined) return <FootnoteReturn />
   const link = <PlainLink href={href}>{children}</PlainLink>
   if (!renderImageLinks || !href) return link
+  // An image of the workspace has no address that a browser could open.
+  if (node && imagesBelow.includes(node)) return safeHref(href) === '#' ? children : link
   return (
     <ImageLink href={href} text={node ? textOf(node) : ''}>
       {link}

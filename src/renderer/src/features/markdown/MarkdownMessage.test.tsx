@@ -51,6 +51,20 @@ describe('the dialect', () => {
     expect(draw(text)).toBe(`<p>${html}</p>`)
   })
 
+  it.each<[text: string, words: string, images: number]>([
+    [
+      'See [the box](https://a.example/b.png), and [this](https://a.example).',
+      'See the box, and this.',
+      1,
+    ],
+    ['- Box: [front](https://a.example/f.png)\n- [back](https://a.example/b.png)', 'Box: front', 2],
+    ['[the box](https://a.example/b.png)', '', 1],
+  ])('keeps the words of links to images in %j', (text, words, images) => {
+    const { container } = render(<MarkdownMessage text={text} renderImageLinks />)
+    expect(container.textContent?.trim()).toBe(words)
+    expect(container.querySelectorAll('img')).toHaveLength(images)
+  })
+
   it('leaves wiki links in code and HTML as they were written', () => {
     const written = '[[~/a (1).md]] [[b|[B]]'
     expect(draw(`~~~\n${written}\n~~~`)).toBe(`<pre><code>${written}\n</code></pre>`)

@@ -4,6 +4,7 @@ import { Fragment, memo, type ComponentProps, type ReactElement } from 'react'
 import { jsx, jsxs } from 'react/jsx-runtime'
 import { codePieces } from './blockParts'
 import { MermaidDiagram } from './diagrams/MermaidDiagram'
+import { withImagesBelow } from './images/ImagesBelow'
 import { MarkdownImage } from './images/MarkdownImage'
 import { MarkdownLink } from './MarkdownLink'
 
@@ -60,8 +61,11 @@ const components: Partial<Components> = {
   h5: heading('h5'),
   h6: heading('h6'),
   img: MarkdownImage,
+  li: withImagesBelow('li'),
+  p: withImagesBelow('p'),
   pre: Preformatted,
   table: Table,
+  td: withImagesBelow('td'),
 }
 
 /** The tree as elements of the page; `more` draws further tags. */

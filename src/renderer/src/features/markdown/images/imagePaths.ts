@@ -17,6 +17,10 @@ export type ImageAsset = { readonly assetId: string } | { readonly path: string 
 const isImageName = (address: string) =>
   hasExtension(address.replace(/[?#].*/s, ''), SHOWN_IMAGE_EXTENSIONS)
 
+/** Tells links that lead to no image from those that may, wherever the text stands. */
+export const mayBeImage = (href: string) =>
+  href.startsWith(LOOMWELL_IMAGE_PREFIX) || isImageName(href)
+
 /**
  * The knowledge path that the address of an image names. A document shows only images of its own root; an
  * answer, which has no path, those of every root.
