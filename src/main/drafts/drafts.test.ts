@@ -32,7 +32,12 @@ it('keeps drafts and what nobody has taken through a restart, each for its perso
   await send('conversation:1', '')
   await send('conversation:1', 'Still there?')
   await send('conversation:3', 'Hello')
-  expect(await read(first, maria)).toEqual({ 'conversation:1': 'Ask Ines' })
+  await write(first, 'conversation:4', 'Replied ')
+  await send('conversation:4', 'Replied')
+  expect(await read(first, maria)).toEqual({
+    'conversation:1': 'Ask Ines',
+    'conversation:4': 'Replied ',
+  })
   expect(first.window().sent.filter(([channel]) => channel === 'drafts:changed')).toEqual([])
   await first.quit()
 
@@ -41,6 +46,7 @@ it('keeps drafts and what nobody has taken through a restart, each for its perso
   expect(await read(second, maria)).toEqual({
     'conversation:1': 'Still there?\n\nAsk Ines',
     'conversation:3': 'Hello',
+    'conversation:4': 'Replied ',
   })
   expect(await read(second, { ...maria, userId: 'tomas' })).toEqual({})
 

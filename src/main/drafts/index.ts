@@ -74,8 +74,10 @@ function withLostMessages(saved: readonly DraftChange[]): KeptDraft[] {
   const sentFirst = saved.toSorted((a, b) => Number(b.isSent ?? false) - Number(a.isSent ?? false))
   for (const draft of sentFirst) {
     const chat = JSON.stringify([draft.instanceId, draft.userId, draft.chat])
-    const texts = [chats.get(chat)?.text, draft.text].filter(Boolean)
-    chats.set(chat, { ...draft, text: texts.join('\n\n'), isSent: false })
+    const sent = chats.get(chat)?.text ?? ''
+    // Some fields keep what was sent until it is taken.
+    const texts = sent.trim() === draft.text.trim() ? [draft.text] : [sent, draft.text]
+    chats.set(chat, { ...draft, text: texts.filter(Boolean).join('\n\n'), isSent: false })
   }
   return [...chats.values()]
 }

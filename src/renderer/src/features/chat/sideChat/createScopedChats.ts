@@ -2,7 +2,7 @@ import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
 import type { Drafts } from '@renderer/services/drafts/createDrafts'
-import { untakenText, wasTaken } from '../threads/untakenText'
+import { untakenText, withoutTaken } from '../threads/untakenText'
 import { createScopedChatSession } from './createScopedChatSession'
 import type { ScopedChatPorts, ScopedChatSession } from './scopedChatTypes'
 
@@ -40,7 +40,7 @@ export function createScopedChats(
       const text = untakenText(messages)
       if (text !== untakenText(before.messages)) drafts.writeSent(key, text)
       const isFirstLook = before.conversationId === null && before.messages.length === 0
-      if (isFirstLook && wasTaken(drafts.textOf(key), messages)) drafts.write(key, '')
+      if (isFirstLook) drafts.write(key, withoutTaken(drafts.textOf(key), messages))
     })
   }
 }

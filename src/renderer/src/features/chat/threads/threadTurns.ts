@@ -10,7 +10,7 @@ import { parseConversationSummary } from '@renderer/services/loomwell/chats/conv
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import type { Connection } from '@renderer/services/session/connection'
 import { createTurnFollower, type TurnFollower } from '../turns/createTurnFollower'
-import { wasTaken } from './untakenText'
+import { withoutTaken } from './untakenText'
 import type { TurnChange, TurnPort, TurnStatus } from '../turns/turnPort'
 import type { ChatThreadState } from './chatSessionTypes'
 import { createChatThread, type ChatThread, type ChatThreadKey } from './chatThread'
@@ -88,7 +88,7 @@ export function createThreadTurns(
             ...changed(resumed(thread, conversation), change),
             ...describedBy(thread, conversation),
             messages: renewTranscript(thread.messages, stored, followed),
-            ...(isFirstLook && wasTaken(thread.draft, stored) && { draft: '' }),
+            ...(isFirstLook && { draft: withoutTaken(thread.draft, stored) }),
           }
           return thread.isInterrupted
             ? withInterruptedQuestion(renewed, Boolean(conversation.active_turn))

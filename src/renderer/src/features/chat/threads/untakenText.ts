@@ -7,8 +7,12 @@ export const untakenText = (messages: Transcript): string =>
     .join('\n\n')
 
 /**
- * Whether a draft from before a restart is the latest question of its conversation: the program ended
- * before it heard that the deployment has it.
+ * A draft from before a restart without the latest question of its conversation: the program ended before
+ * it heard that the deployment has it.
  */
-export const wasTaken = (draft: string, messages: Transcript): boolean =>
-  draft.trim() !== '' && latestQuestion(messages)?.text.trim() === draft.trim()
+export function withoutTaken(draft: string, messages: Transcript): string {
+  const taken = latestQuestion(messages)?.text.trim()
+  if (!taken) return draft
+  if (draft.trim() === taken) return ''
+  return draft.startsWith(`${taken}\n\n`) ? draft.slice(taken.length + 2) : draft
+}

@@ -1,7 +1,7 @@
 import { Maximize2 } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
-import { ChatComposer, useChats } from '@renderer/features/chat'
+import { ChatComposer, useChats, withoutTaken } from '@renderer/features/chat'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Spinner } from '@renderer/kit/controls/Spinner'
@@ -76,9 +76,14 @@ function OpenConversation({
     isFirstSent.current = true
     void send(firstPrompt)
   })
+  const clearTaken = useEffectEvent(() => {
+    if (!firstPrompt) writeDraft((now) => withoutTaken(now, messages))
+  })
   const isReady = status === 'ready'
   useEffect(() => {
-    if (isReady) sendFirst()
+    if (!isReady) return
+    clearTaken()
+    sendFirst()
   }, [isReady])
 
   const list = useRef<HTMLDivElement>(null)
