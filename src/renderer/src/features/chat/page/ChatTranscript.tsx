@@ -19,8 +19,8 @@ import { Messages, useShownForkOrigin } from './Messages'
 import { TranscriptEnd } from './TranscriptEnd'
 import { useFirstDrawn } from './useFirstDrawn'
 
-/** The browser passes over what is out of view by whole groups. Messages never change theirs. */
-const GROUP_SIZE = 20
+/** The browser passes over what is out of view by whole groups; a message never changes its group. */
+const GROUP_SIZE = 6
 
 /** What was asked and answered, with its end in view. */
 export function ChatTranscript() {
@@ -45,10 +45,10 @@ export function ChatTranscript() {
       {/* An answer is read out once it is whole; what was there before is not. */}
       <div ref={scroller} className="message-list" aria-live="polite" aria-busy={isRunning}>
         <div ref={content}>
-          {groupsOf(messages, firstDrawn).map(({ at, drawn, isNewest }) => (
+          {groupsOf(messages, firstDrawn).map(({ at, drawn, isNewest, isPassedOver }) => (
             <div
               key={at}
-              className={classNames('message-group', !isNewest && 'message-group--older')}
+              className={classNames('message-group', isPassedOver && 'message-group--passed-over')}
               aria-live={isNewest ? undefined : 'off'}
             >
               <Messages {...shared} messages={drawn} isNewest={isNewest} />
@@ -68,12 +68,19 @@ export function ChatTranscript() {
 }
 
 function groupsOf(messages: Transcript, firstDrawn: number) {
-  const groups: { at: number; drawn: Transcript; isNewest: boolean }[] = []
+  const groups: {
+    at: number
+    drawn: Transcript
+    isNewest: boolean
+    isPassedOver: boolean
+  }[] = []
   const first = Math.floor(firstDrawn / GROUP_SIZE) * GROUP_SIZE
   for (let at = first; at < messages.length; at += GROUP_SIZE) {
     const end = at + GROUP_SIZE
     const drawn = messages.slice(Math.max(at, firstDrawn), end)
-    groups.push({ at, drawn, isNewest: end >= messages.length })
+    const isNewest = end >= messages.length
+    // Only once it stood there whole: the browser keeps its height, so that nothing jumps when it is reached.
+    groups.push({ at, drawn, isNewest, isPassedOver: !isNewest && at >= firstDrawn + GROUP_SIZE })
   }
   return groups
 }
