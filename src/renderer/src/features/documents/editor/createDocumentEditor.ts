@@ -4,6 +4,7 @@ import { EditorState, Selection } from '@tiptap/pm/state'
 import { EDITOR_EXTENSIONS } from './editorExtensions'
 import { readMarkdown } from './markdown/readMarkdown'
 import { writeMarkdown } from './markdown/writeMarkdown'
+import { replaceDifference } from './replaceDifference'
 
 /** The toolbar covers the top; below, there is room for the next lines. */
 const ROOM_AROUND_CARET = { top: 64, bottom: 96, left: 0, right: 0 }
@@ -47,6 +48,11 @@ export function createDocumentEditor({
         spellcheck: 'true',
         'aria-label': label,
       },
+      handleDOMEvents: {
+        // Browsers put the caret at the start of a text that is given the focus back, and the next letter would land
+        // there. A click chooses its own place afterwards.
+        focus: (view) => view.focus(),
+      },
     },
     onUpdate: ({ transaction }) => {
       if (transaction.docChanged) onChange()
@@ -86,31 +92,4 @@ export function createDocumentEditor({
     },
     destroy: () => editor.destroy(),
   }
-}
-
-/** Replaces as little as possible: words within one block, else whole blocks. */
-function replaceDifference({ doc, tr }: EditorState, next: Node) {
-  const start = doc.content.findDiffStart(next.content)
-  const end = doc.content.findDiffEnd(next.content)
-  if (start === null || !end) return null
-  // Repeated words can make the two ends overlap.
-  const overlap = Math.max(0, start - Math.min(end.a, end.b))
-  const [to, newTo] = [end.a + overlap, end.b + overlap]
-  const [from, last] = [doc.resolve(start), doc.resolve(to)]
-  const [newFrom, newLast] = [next.resolve(start), next.resolve(newTo)]
-  if (from.parent.isTextblock && from.sameParent(last) && newFrom.sameParent(newLast)) {
-    return tr.replace(start, to, next.slice(start, newTo))
-  }
-  const before = Math.min(from.index(0), newFrom.index(0))
-  const blocksAfter = Math.min(
-    doc.childCount - Math.max(before, last.indexAfter(0)),
-    next.childCount - Math.max(before, newLast.indexAfter(0)),
-  )
-  const positionOf = (node: Node, index: number) =>
-    node.children.slice(0, index).reduce((sum, child) => sum + child.nodeSize, 0)
-  return tr.replaceWith(
-    positionOf(doc, before),
-    positionOf(doc, doc.childCount - blocksAfter),
-    next.children.slice(before, next.childCount - blocksAfter),
-  )
 }

@@ -77,6 +77,40 @@ describe('an edited document', () => {
   })
 
   it.each([
+    ['between two changed blocks', 'a\n\nmy ^words\n\nb\n', 'A\n\nmy ^words\n\nB\n'],
+    ['between two changed words', 'one two^ three\n', 'One two^ Three\n'],
+    ['in a list', '- a\n- my ^words\n- b\n', '- A\n- new\n- my ^words\n- B\n'],
+    ['in a line that became a heading', 'a\n\nmy ^words\n', '# A\n\n## my ^words\n'],
+    ['in a task that was done', '- [ ] a\n- [ ] my ^words\n', '- [x] A\n- [x] my ^words\n'],
+    ['in a changed line between new ones', 'my ^own words\n', 'new\n\nmy ^words\n\nnew\n'],
+    [
+      'in a table',
+      '| a | b |\n|---|---|\n| my ^words | d |\n',
+      '| A | b |\n|---|---|\n| my ^words | D |\n',
+    ],
+    ['at the end of a line that goes on', 'a\n\nmy words^\n', 'A\n\nmy words and yours^\n'],
+  ])('keeps the caret %s', (_, mine, theirs) => {
+    const { editor, text, showText } = open(mine)
+    putCaretAfter(editor, '^')
+    const { from } = editor.state.selection
+    editor.commands.deleteRange({ from: from - 1, to: from })
+    showText(theirs.replace('^', ''))
+    editor.commands.insertContent('^')
+    expect(text()).toBe(theirs)
+  })
+
+  it('has its caret at once when it is given the focus back', () => {
+    const { editor } = open(TEXT)
+    document.body.append(editor.view.dom)
+    putCaretAfter(editor, 'Last')
+    getSelection()?.collapse(editor.view.dom, 0)
+    editor.view.dom.focus()
+    expect(getSelection()?.anchorNode?.textContent).toBe('Last line')
+    expect(getSelection()?.anchorOffset).toBe('Last'.length)
+    editor.view.dom.remove()
+  })
+
+  it.each([
     ['', 'New', 'New'],
     ['---\na: b\n---', 'New', '---\na: b\n---\nNew'],
     ['\n', 'New', 'New\n'],
