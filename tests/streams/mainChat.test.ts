@@ -200,7 +200,9 @@ it('waits for a finished answer that cannot be read yet', async () => {
   const recover = person.deployment.faults.add({ path, times: 99, answer: { status: 500 } })
   await person.until(() => answer(chat)?.state === 'unread')
   write(chat, 'a')
-  await person.clock.advance(60_000)
+  const tries = () => person.deployment.traffic.to('GET', path).length
+  const before = tries()
+  await person.until(() => tries() > before + 6)
   expect([answer(chat)?.state, queue(chat)]).toEqual(['unread', ['a']])
   recover()
   await person.until(() => stored().messages.length === 4)
