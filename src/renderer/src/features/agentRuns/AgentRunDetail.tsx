@@ -1,6 +1,7 @@
-import { type FormEvent, type ReactNode, useState } from 'react'
+import type { FormEvent, ReactNode } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { TextArea } from '@renderer/kit/controls/TextField'
+import { useDraft } from '@renderer/services/drafts/useDraft'
 import type { AgentRun, AgentRunScope } from '@renderer/services/loomwell/agentRuns/runRecords'
 import type { AnswerLinks } from './AgentRunAnswer'
 import './AgentRunDetail.css'
@@ -21,7 +22,7 @@ interface AgentRunDetailProps extends Pick<AgentRunsState, 'events' | 'approval'
 /** Everything that the owner of a run may know of it, and what they can do about it. */
 export function AgentRunDetail({ run, runs, events, approval, busy, links }: AgentRunDetailProps) {
   // Kept while its field is away: an approval may take the place, or another run that takes no steering.
-  const [draft, setDraft] = useState('')
+  const [draft, writeDraft] = useDraft('agent-runs')
   return (
     <div className="agent-run-detail">
       <header>
@@ -83,7 +84,7 @@ export function AgentRunDetail({ run, runs, events, approval, busy, links }: Age
       )}
       <RunApproval approval={approval} runs={runs} conversationId={run.conversation_id} />
       {canSteer(run) && !approval && (
-        <SteerForm run={run} runs={runs} busy={busy} draft={draft} onChange={setDraft} />
+        <SteerForm run={run} runs={runs} busy={busy} draft={draft} onChange={writeDraft} />
       )}
       <RunOutcome run={run} links={links} />
       <RunLog key={run.id} events={events} links={links} />
