@@ -52,7 +52,7 @@ const storedTextOf = ({ revision, content }: StoredText): StoredText => ({ revis
 
 export function createSaveSession(
   document: LoomwellDocument,
-  { client, clock, signal, format, onStored }: SaveSessionPorts,
+  { client, clock, signal, format, formerTexts, onStored }: SaveSessionPorts,
 ): KeptSaveSession {
   const store = createStore<SaveSessionState>()(() => ({
     path: document.path,
@@ -88,7 +88,7 @@ export function createSaveSession(
   let failures = 0
   let lastAccessChange = -Infinity
 
-  const editable = ({ content }: StoredText) => format.editableText(content)
+  const editable = ({ content }: Pick<StoredText, 'content'>) => format.editableText(content)
   const text = () => draft?.text() ?? editable(state().stored)
   const canWrite = () => {
     const { resolve, access, canEdit } = state()
@@ -189,7 +189,7 @@ export function createSaveSession(
   }
 
   /** Others may have written on top of a text, so it need not be the same. */
-  const holds = (fresh: StoredText, { base, mine }: UnansweredWrite) =>
+  const holds = (fresh: Pick<StoredText, 'content'>, { base, mine }: UnansweredWrite) =>
     joinTexts(mine, editable(base), editable(fresh)).text === editable(fresh)
 
   /** Without this, the person would be in conflict with their own text, or twice with the same one. */
@@ -198,8 +198,6 @@ export function createSaveSession(
     const fresh = await client.readDocument(path)
     const isStored = holds(fresh, { base, mine })
     const conflicts = isStored && !joined ? [] : await client.listConflicts(path)
-    late = unanswered
-    unanswered = null
     const parked = conflicts
       .map(resolveStateOf)
       .find(({ conflictId, baseRevision, mergedContent }) =>
@@ -207,8 +205,20 @@ export function createSaveSession(
           ? conflictId === joined.conflictId
           : baseRevision === base.revision && holdsText(mergedContent, mine, editable(base)),
       )
+    const isKnown = isStored || (!parked && (await wasStored(fresh, { base, mine })))
+    late = unanswered
+    unanswered = null
     if (parked) park({ ...parked, ...(joined && { joinedText: joined.text }) }, mine)
-    else if (isStored) continueOn(keepOwn(fresh), mine)
+    else if (isKnown) continueOn(keepOwn(fresh), mine)
+  }
+
+  /** What others have changed or removed since does not come back. */
+  async function wasStored(fresh: StoredText, sent: UnansweredWrite): Promise<boolean> {
+    if (!formerTexts || fresh.revision === sent.base.revision) return false
+    for await (const former of formerTexts(state().path, sent.base.revision)) {
+      if (holds({ content: former }, sent)) return true
+    }
+    return false
   }
 
   async function write(): Promise<void> {
@@ -358,7 +368,7 @@ export function createSaveSession(
   function edit(given: string | (() => string)) {
     const base = draft?.base ?? state().stored
     const isUndone = typeof given === 'string' && given === editable(base)
-    if (isUndone && !state().isSaving && !state().resolve) return dropDraft()
+    if (isUndone && !unanswered && !state().isSaving && !state().resolve) return dropDraft()
     setDraft({ base, text: once(given) })
     if (canWrite()) planWrite()
   }

@@ -104,6 +104,22 @@ it('holds nobody up with their own text when it had arrived, whatever was typed 
   expect(node()).toMatchObject({ content: TEXT.replace('one', 'One more'), conflicts: [] })
 })
 
+it.each(['one by Ines', 'one'])(
+  'leaves alone what a colleague made of a text since it was sent: %j',
+  async (theirs) => {
+    const before = await openWindow()
+    before.session.edit(TEXT.replace('one', 'one by Maria'))
+    await before.clock.advance(500)
+    const onDisk = await before.kill()
+    // The window was closed while it was written.
+    colleagueWrites(TEXT.replace('one', 'one by Maria'))
+    colleagueWrites(TEXT.replace('one', theirs))
+    const { session } = await openWindow(onDisk)
+    expect(await session.save()).toBe(true)
+    expect(node()).toMatchObject({ content: TEXT.replace('one', theirs), conflicts: [] })
+  },
+)
+
 it('parks a text once when the answer to it was lost', async () => {
   const { session, state } = await openWindow()
   colleagueWrites(TEXT.replace('two', 'two by Ines'))

@@ -10,6 +10,7 @@ import type {
   StoredDocument,
 } from '@renderer/services/loomwell/workspaceEvents'
 import type { DocumentFormat } from './documentFormat'
+import type { FormerTexts } from './formerTexts'
 import type { ResolveState } from './resolveState'
 
 /** A text under the revision that the deployment gave it. */
@@ -99,6 +100,8 @@ export interface SaveSessionPorts {
   /** Ends with the sign-in; nothing is written afterwards. */
   signal: AbortSignal
   format: DocumentFormat
+  /** Tells a text that others have changed since from one that never arrived. */
+  formerTexts?: FormerTexts
   /** The deployment keeps a new text, or a newer one was read in place of what was typed. */
   onStored(stored: StoredDocument): void
 }

@@ -8,6 +8,7 @@ import {
 import type { Connection } from '@renderer/services/session/connection'
 import { createSaveSession } from './createSaveSession'
 import { type DocumentFormat, markdownText } from './documentFormat'
+import { formerTextsOf } from './formerTexts'
 import type { KeptSaveSession, SaveSession } from './saveSessionTypes'
 import { unsavedTextsOf } from './unsavedTexts'
 
@@ -29,6 +30,7 @@ const LEAVE_LIMIT_MS = 5000
 function createSaveSessions(connection: Connection): SaveSessions {
   const { session: signIn, transport, events, clock } = connection
   const client = createDocumentClient(transport)
+  const formerTexts = formerTextsOf(transport)
   const unsavedTexts = unsavedTextsOf(connection)
   const sessions = new Map<string, KeptSaveSession>()
   const holders = new Map<SaveSession, number>()
@@ -69,7 +71,14 @@ function createSaveSessions(connection: Connection): SaveSessions {
     const { id } = document
     const { signal } = signIn
     const onStored = events.dispatchDocumentStored
-    const session = createSaveSession(document, { client, clock, format, signal, onStored })
+    const session = createSaveSession(document, {
+      client,
+      clock,
+      format,
+      signal,
+      formerTexts,
+      onStored,
+    })
     sessions.set(id, session)
     void keepUnsaved(id, session)
     return session

@@ -111,6 +111,13 @@ it('writes nothing that was undone in time, and takes back what was already on i
   release()
   expect(await saved).toBe(true)
   expect(stored()).toBe(TEXT)
+
+  deployment.faults.add({ method: 'PUT', cut: 'answer' })
+  session.edit('changed')
+  await session.save()
+  session.edit(TEXT)
+  expect(await session.save()).toBe(true)
+  expect(stored()).toBe(TEXT)
 })
 
 it('sends only the latest of the changes made during a write', async () => {
