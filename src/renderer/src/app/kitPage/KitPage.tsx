@@ -8,6 +8,7 @@ import { FieldsSection } from './FieldsSection'
 import './KitPage.css'
 import { ListsSection } from './ListsSection'
 import { MenusSection } from './MenusSection'
+import { PanelsSection } from './PanelsSection'
 
 const SECTIONS = [
   BasicsSection,
@@ -15,6 +16,7 @@ const SECTIONS = [
   FieldsSection,
   ChoicesSection,
   ListsSection,
+  PanelsSection,
   MenusSection,
   DialogsSection,
 ]

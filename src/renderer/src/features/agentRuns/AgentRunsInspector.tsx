@@ -1,8 +1,7 @@
-import { X } from 'lucide-react'
 import { useCallback, useRef } from 'react'
 import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
-import { IconButton } from '@renderer/kit/controls/IconButton'
+import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { AgentRunDetail } from './AgentRunDetail'
 import type { AgentRuns } from './agentRunsState'
 import './AgentRunsInspector.css'
@@ -32,21 +31,20 @@ export function AgentRunsInspector({ runs, onClose }: AgentRunsInspectorProps) {
       className="agent-runs-inspector"
       aria-label="Agent Run inspector"
     >
-      <header>
-        <h2>Agent Runs</h2>
-        <span>Owner-wide history</span>
-        <span aria-label={`Agent Runs stream ${connection}`}>{connection}</span>
-        <IconButton
-          ref={close}
-          variant="borderless"
-          size="sm"
-          aria-label="Close Agent Run inspector"
-          title="Close"
-          onClick={onClose}
-        >
-          <X />
-        </IconButton>
-      </header>
+      <PanelHeader
+        title="Agent Runs"
+        subtitle="Owner-wide history"
+        close={{
+          ref: close,
+          label: 'Close Agent Run inspector',
+          tooltip: 'Close',
+          onClick: onClose,
+        }}
+      >
+        <span className="panel-header-note" aria-label={`Agent Runs stream ${connection}`}>
+          {connection}
+        </span>
+      </PanelHeader>
       <RunsNotice runs={runs} error={error} notice={notice} />
       {isLoading && (
         <p className="runs-waiting" role="status">

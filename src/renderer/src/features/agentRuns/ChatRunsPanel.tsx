@@ -1,8 +1,8 @@
-import { ChevronLeft, X } from 'lucide-react'
+import { ChevronLeft } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
-import { IconButton } from '@renderer/kit/controls/IconButton'
+import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import type { AgentRuns } from './agentRunsState'
@@ -30,35 +30,29 @@ export function ChatRunsPanel() {
   useEffect(() => {
     if (document.activeElement !== document.body || !takesFocus) return
     const chosen = panel.current?.querySelector<HTMLElement>('.agent-run[aria-current]')
-    const next = chosen ?? panel.current?.querySelector<HTMLElement>('.agent-run, header > button')
+    const next = chosen ?? panel.current?.querySelector<HTMLElement>('.agent-run, header button')
     next?.focus()
   }, [isListOpen, takesFocus])
 
   return (
     <div ref={panel} className="chat-runs">
-      <header>
-        {!isListOpen && (
-          <Button
-            ref={first}
-            variant="ghost"
-            aria-label="View all sub-agents"
-            onClick={chatRuns.openList}
-          >
-            <ChevronLeft />
-            View all
-          </Button>
-        )}
-        <h2>{isListOpen ? 'Agents' : agentRuns && <RunName runs={agentRuns} />}</h2>
-        <IconButton
-          variant="borderless"
-          size="sm"
-          aria-label="Collapse Sub-agent panel"
-          title="Collapse"
-          onClick={chatRuns.close}
-        >
-          <X />
-        </IconButton>
-      </header>
+      <PanelHeader
+        start={
+          !isListOpen && (
+            <Button
+              ref={first}
+              variant="ghost"
+              aria-label="View all sub-agents"
+              onClick={chatRuns.openList}
+            >
+              <ChevronLeft />
+              View all
+            </Button>
+          )
+        }
+        title={isListOpen ? 'Agents' : agentRuns && <RunName runs={agentRuns} />}
+        close={{ label: 'Collapse Sub-agent panel', tooltip: 'Collapse', onClick: chatRuns.close }}
+      />
       {agentRuns ? (
         <ChatRunsContent runs={agentRuns} isListOpen={isListOpen} onSelect={chatRuns.open} />
       ) : (
@@ -74,8 +68,8 @@ function RunName({ runs }: { runs: AgentRuns }) {
   const [alias, ...name] = runNames(run)
   return (
     <>
-      <b>{alias}</b>
-      {name.map((part) => ` · ${part}`)}
+      {alias}
+      <span>{name.map((part) => ` · ${part}`)}</span>
     </>
   )
 }

@@ -1,7 +1,8 @@
-import { ChevronLeft, ChevronRight, X } from 'lucide-react'
+import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import type { EmailComposer } from './createEmailComposer'
 import type { ReviewedDraft } from './createReviewedDraft'
@@ -34,9 +35,11 @@ export function EmailComposerPanel({ composer }: { composer: EmailComposer }) {
 
   return (
     <div ref={panel} className="email-composer">
-      <header>
-        <h2>Compose email</h2>
-        <span className="email-provider">{draft ? <Provider draft={draft} /> : 'Email'}</span>
+      <PanelHeader
+        title="Compose email"
+        subtitle={draft ? <Provider draft={draft} /> : 'Email'}
+        close={{ label: 'Close email composer', tooltip: 'Close', onClick: composer.close }}
+      >
         {draft && drafts.length > 1 && (
           <div className="email-navigation" role="group" aria-label="Draft navigation">
             <IconButton
@@ -60,16 +63,7 @@ export function EmailComposerPanel({ composer }: { composer: EmailComposer }) {
             </IconButton>
           </div>
         )}
-        <IconButton
-          variant="borderless"
-          size="sm"
-          aria-label="Close email composer"
-          title="Close"
-          onClick={composer.close}
-        >
-          <X />
-        </IconButton>
-      </header>
+      </PanelHeader>
       {error && (
         <EmailError
           message={error}

@@ -8,8 +8,8 @@ import {
 } from '@renderer/features/documents'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
-import { IconButton } from '@renderer/kit/controls/IconButton'
-import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
+import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { lazyPage } from '@renderer/services/lazyPage'
 import './DocumentReader.css'
@@ -62,40 +62,33 @@ export function DocumentReader({ isWindow = false, ...reader }: DocumentReaderPr
         coversPage && 'reader--fullscreen',
       )}
     >
-      <header className="reader-head">
-        {canGoBack ? (
-          <Tooltip text="Back">
-            <IconButton
-              variant="borderless"
-              size="sm"
-              aria-label="Back"
-              onClick={goBackDocumentReader}
-            >
+      <PanelHeader
+        className="reader-head"
+        start={
+          canGoBack ? (
+            <PanelTool label="Back" onClick={goBackDocumentReader}>
               <ArrowLeft />
-            </IconButton>
-          </Tooltip>
-        ) : (
-          <ReaderIcon {...reader} />
-        )}
-        <h2 title={path ?? undefined}>
-          <span className="visually-hidden">{`${kindName(reader)} `}</span>
-          {documentName(reader) || kindName(reader)}
-        </h2>
+            </PanelTool>
+          ) : (
+            <ReaderIcon {...reader} />
+          )
+        }
+        titleTooltip={path ?? undefined}
+        title={
+          <>
+            <span className="visually-hidden">{`${kindName(reader)} `}</span>
+            {documentName(reader) || kindName(reader)}
+          </>
+        }
+      >
         <div ref={setAbout} className="reader-about" />
         {!isWindow && (document || coversPage) && (
-          <Tooltip text={fullscreen}>
-            <IconButton
-              variant="borderless"
-              size="sm"
-              aria-label={fullscreen}
-              onClick={toggleFullscreen}
-            >
-              {coversPage ? <Minimize2 /> : <Maximize2 />}
-            </IconButton>
-          </Tooltip>
+          <PanelTool label={fullscreen} onClick={toggleFullscreen}>
+            {coversPage ? <Minimize2 /> : <Maximize2 />}
+          </PanelTool>
         )}
         <div ref={setActions} className="reader-actions" />
-      </header>
+      </PanelHeader>
       {reader.status === 'loading' && (
         <WaitingCard>{`Loading ${loadingName(reader)}...`}</WaitingCard>
       )}

@@ -1,4 +1,4 @@
-import { MessageSquare, MessageSquareOff, X } from 'lucide-react'
+import { MessageSquare, MessageSquareOff } from 'lucide-react'
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import {
@@ -9,8 +9,8 @@ import {
   useDocumentReader,
   useNodeTools,
 } from '@renderer/features/documents'
-import { IconButton } from '@renderer/kit/controls/IconButton'
-import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
+import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
@@ -93,8 +93,11 @@ function ApplicationPage({
 
   return (
     <div className="reader">
-      <header className="reader-head">
-        {icon}
+      <PanelHeader
+        className="reader-head"
+        start={icon}
+        close={{ label: 'Close pinned application', onClick: onClose }}
+      >
         <ApplicationTitle
           key={application.id}
           title={title}
@@ -120,35 +123,21 @@ function ApplicationPage({
                 tools.openHistory()
               }}
             >
-              <Tooltip text={chatLabel}>
-                <IconButton
-                  ref={chatButton}
-                  variant="borderless"
-                  size="sm"
-                  aria-label={chatLabel}
-                  aria-expanded={showsChat}
-                  onClick={() => {
-                    if (tools.isHistoryOpen) tools.closeHistory()
-                    setChatOpen(!showsChat)
-                  }}
-                >
-                  {showsChat ? <MessageSquareOff /> : <MessageSquare />}
-                </IconButton>
-              </Tooltip>
+              <PanelTool
+                ref={chatButton}
+                label={chatLabel}
+                aria-expanded={showsChat}
+                onClick={() => {
+                  if (tools.isHistoryOpen) tools.closeHistory()
+                  setChatOpen(!showsChat)
+                }}
+              >
+                {showsChat ? <MessageSquareOff /> : <MessageSquare />}
+              </PanelTool>
             </NodeActions>
           </div>
         )}
-        <Tooltip text="Close pinned application">
-          <IconButton
-            variant="borderless"
-            size="sm"
-            aria-label="Close pinned application"
-            onClick={onClose}
-          >
-            <X />
-          </IconButton>
-        </Tooltip>
-      </header>
+      </PanelHeader>
       {!node && !error && <WaitingCard>Loading…</WaitingCard>}
       {error && (
         <p className="reader-failure" role="alert">

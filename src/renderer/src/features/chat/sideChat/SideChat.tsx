@@ -1,10 +1,10 @@
-import { Eraser, Square, X } from 'lucide-react'
+import { Eraser, Square } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import type { DocumentReaderController } from '@renderer/features/documents'
 import { ChatHistoryLoading } from '@renderer/features/transcript'
-import { IconButton } from '@renderer/kit/controls/IconButton'
-import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
+import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { chatBeside } from '../approvals/approvedChats'
 import { ChatApprovalsScope, PendingApprovals } from '../approvals/ChatApprovalsScope'
@@ -92,38 +92,26 @@ function ConnectedSideChat({
           Drop files to attach them
         </div>
       )}
-      <header className="side-chat-head">
-        <h3 title={title}>{title}</h3>
-        <span>Chat</span>
+      <PanelHeader
+        title={title}
+        titleTooltip={title}
+        titleLevel={3}
+        subtitle="Chat"
+        close={{ label: 'Close chat', onClick: onClose }}
+      >
         {isStreaming && (
-          <Tooltip text="Stop response">
-            <IconButton
-              variant="borderless"
-              size="sm"
-              aria-label="Stop response"
-              onClick={() => void chat.stop()}
-            >
-              <Square />
-            </IconButton>
-          </Tooltip>
+          <PanelTool label="Stop response" onClick={() => void chat.stop()}>
+            <Square />
+          </PanelTool>
         )}
-        <Tooltip text="Clear conversation">
-          <IconButton
-            variant="borderless"
-            size="sm"
-            aria-label="Clear conversation"
-            disabled={isStreaming || status !== 'ready' || !hasMessages}
-            onClick={() => void chat.clear()}
-          >
-            <Eraser />
-          </IconButton>
-        </Tooltip>
-        <Tooltip text="Close chat">
-          <IconButton variant="borderless" size="sm" aria-label="Close chat" onClick={onClose}>
-            <X />
-          </IconButton>
-        </Tooltip>
-      </header>
+        <PanelTool
+          label="Clear conversation"
+          disabled={isStreaming || status !== 'ready' || !hasMessages}
+          onClick={() => void chat.clear()}
+        >
+          <Eraser />
+        </PanelTool>
+      </PanelHeader>
       <MessageScopeProvider value={scope}>
         <ChatApprovalsScope chat={approvedChat}>
           <div className="chat-page">

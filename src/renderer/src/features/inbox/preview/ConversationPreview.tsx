@@ -1,15 +1,15 @@
 import { Maximize2 } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
-import { ChatComposer, useChats, withoutTaken } from '@renderer/features/chat'
+import { useChats, withoutTaken } from '@renderer/features/chat'
 import type { WikiLinkClick } from '@renderer/features/markdown'
-import { IconButton } from '@renderer/kit/controls/IconButton'
+import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import { useChatActions } from '@renderer/services/chatActions'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
-import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { createConversationPreview } from './createConversationPreview'
+import { PreviewComposer } from './PreviewComposer'
 import { PreviewMessage } from './PreviewMessage'
 import { PreviewPanel } from './PreviewPanel'
 
@@ -42,7 +42,6 @@ function OpenConversation({
 }: ConversationPreviewProps & { connection: Connection }) {
   const chats = useChats()
   const { openConversation } = useChatActions()
-  const { openSettings } = useSettingsNavigation()
   const preview = useMemo(
     () =>
       createConversationPreview({
@@ -100,15 +99,9 @@ function OpenConversation({
       title={title || 'Conversation'}
       onClose={onClose}
       tools={
-        <IconButton
-          variant="borderless"
-          size="sm"
-          aria-label="Open full conversation"
-          title="Open full conversation"
-          onClick={() => openConversation(conversationId)}
-        >
+        <PanelTool label="Open full conversation" onClick={() => openConversation(conversationId)}>
           <Maximize2 />
-        </IconButton>
+        </PanelTool>
       }
     >
       {source && <div className="inbox-preview-source">{source}</div>}
@@ -140,21 +133,14 @@ function OpenConversation({
               Sending follow-up…
             </p>
           )}
-          {failure && (
-            <p className="inbox-preview-failure" role="alert">
-              {failure}
-            </p>
-          )}
-          <div className="inbox-preview-composer">
-            <ChatComposer
-              chatKey={chatKey}
-              draft={draft}
-              onDraftChange={(_key, change) => writeDraft(change)}
-              submitChat={({ prompt }) => send(prompt)}
-              sendDisabled={isPending}
-              onOpenDictationSettings={() => openSettings('speech')}
-            />
-          </div>
+          <PreviewComposer
+            chatKey={chatKey}
+            draft={draft}
+            onDraftChange={writeDraft}
+            onSend={send}
+            isBusy={isPending}
+            failure={failure}
+          />
         </>
       )}
     </PreviewPanel>

@@ -1,7 +1,6 @@
-import { X } from 'lucide-react'
 import { type ReactNode, useContext } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
-import { IconButton } from '@renderer/kit/controls/IconButton'
+import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
 import './PreviewPanel.css'
 import { PreviewResizeContext } from './previewWidth'
@@ -21,7 +20,16 @@ interface PreviewPanelProps {
 
 /** What a notification leads to, beside the list. */
 export function PreviewPanel(props: PreviewPanelProps) {
-  const { className, label, resizeLabel, title, closeLabel, onClose, tools, children } = props
+  const {
+    className,
+    label,
+    resizeLabel,
+    title,
+    closeLabel = 'Close preview',
+    onClose,
+    tools,
+    children,
+  } = props
   const resize = useContext(PreviewResizeContext)
   return (
     <>
@@ -41,19 +49,13 @@ export function PreviewPanel(props: PreviewPanelProps) {
         }}
       >
         {title && (
-          <header className="inbox-preview-header">
-            <h2 title={title}>{title}</h2>
+          <PanelHeader
+            title={title}
+            titleTooltip={title}
+            close={{ label: closeLabel, tooltip: 'Close preview', onClick: onClose }}
+          >
             {tools}
-            <IconButton
-              variant="borderless"
-              size="sm"
-              aria-label={closeLabel}
-              title="Close preview"
-              onClick={onClose}
-            >
-              <X />
-            </IconButton>
-          </header>
+          </PanelHeader>
         )}
         {children}
       </aside>

@@ -2,7 +2,7 @@ import { GitFork } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { latest } from '@shared/async/latest'
 import { uniqueId } from '@shared/ids/uniqueId'
-import { ChatComposer, WorkflowResultOriginCard } from '@renderer/features/chat'
+import { WorkflowResultOriginCard } from '@renderer/features/chat'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { useWorkflowResource, WorkflowResultMessage } from '@renderer/features/workflowRuns'
 import { Button } from '@renderer/kit/controls/Button'
@@ -11,8 +11,8 @@ import { useDraft } from '@renderer/services/drafts/useDraft'
 import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
 import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
-import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { ConversationPreview } from './ConversationPreview'
+import { PreviewComposer } from './PreviewComposer'
 import { PreviewPanel } from './PreviewPanel'
 
 interface ResultPreviewProps {
@@ -30,7 +30,6 @@ const NOT_OPENED =
 export function ResultPreview(props: ResultPreviewProps) {
   const { connection, runId, onClose, onOpenRun, onWikiLinkClick } = props
   const { openConversation } = useChatActions()
-  const { openSettings } = useSettingsNavigation()
   const api = useMemo(() => createWorkflowWorkspaceApi(connection.transport, 2), [connection])
   const {
     data: result,
@@ -142,21 +141,14 @@ export function ResultPreview(props: ResultPreviewProps) {
               <GitFork /> Fork Conversation
             </Button>
           </div>
-          {error && (
-            <p className="inbox-preview-failure" role="alert">
-              {error}
-            </p>
-          )}
-          <div className="inbox-preview-composer">
-            <ChatComposer
-              chatKey={chatKey}
-              draft={draft}
-              onDraftChange={(_key, change) => writeDraft(change)}
-              submitChat={({ prompt }) => send(prompt)}
-              sendDisabled={isBusy}
-              onOpenDictationSettings={() => openSettings('speech')}
-            />
-          </div>
+          <PreviewComposer
+            chatKey={chatKey}
+            draft={draft}
+            onDraftChange={writeDraft}
+            onSend={send}
+            isBusy={isBusy}
+            failure={error}
+          />
         </>
       )}
     </PreviewPanel>

@@ -1,6 +1,7 @@
-import { RefreshCw, X } from 'lucide-react'
+import { RefreshCw } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
-import { IconButton } from '@renderer/kit/controls/IconButton'
+import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
+import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
 import type { WorkflowReview } from '@renderer/services/loomwell/workflows/runRecords'
 import { useWorkflowResource } from '../useWorkflowResource'
@@ -41,32 +42,19 @@ export function WorkflowReviewPanel(props: ReviewPanelProps) {
   const { data: review, error, loading, refresh } = resource
   return (
     <section className="review-panel" aria-label="Workflow review">
-      <header className="review-header">
-        <h2>{review?.title || 'Workflow review'}</h2>
+      <PanelHeader
+        title={review?.title || 'Workflow review'}
+        close={{ label: 'Close review', onClick: onClose }}
+      >
         {onOpenRun && (
           <Button variant="link" onClick={onOpenRun}>
             Open Run
           </Button>
         )}
-        <IconButton
-          variant="borderless"
-          size="sm"
-          aria-label="Refresh review"
-          title="Refresh review"
-          onClick={() => void refresh()}
-        >
+        <PanelTool label="Refresh review" onClick={() => void refresh()}>
           <RefreshCw />
-        </IconButton>
-        <IconButton
-          variant="borderless"
-          size="sm"
-          aria-label="Close review"
-          title="Close review"
-          onClick={onClose}
-        >
-          <X />
-        </IconButton>
-      </header>
+        </PanelTool>
+      </PanelHeader>
       {loading && (
         <p className="workflow-note review-note" role="status">
           Loading review…
