@@ -10,6 +10,8 @@ import {
   text,
   wholeNumber,
 } from '@shared/json/checks'
+import { isRecord } from '@shared/json/records'
+import { withReadableRows } from '../invalidAnswer'
 
 const maybeText = nullable(text)
 
@@ -57,6 +59,14 @@ export const isWorkflowResult = having(
 )
 /** What a run has brought in the end. */
 export type WorkflowResult = Checked<typeof isWorkflowResult>
+
+/** A step that cannot be read is no reason to withhold the result. */
+export function withReadableSteps(answer: unknown): unknown {
+  const result = withReadableRows(answer, { activities: isActivity })
+  if (!isRecord(result)) return result
+  const work_history = withReadableRows(result.work_history, { items: isWorkItem })
+  return { ...result, work_history }
+}
 
 const isAttempt = having(
   {},

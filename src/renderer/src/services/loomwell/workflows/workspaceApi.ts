@@ -7,6 +7,7 @@ import {
   isWorkflowReview,
   type WorkflowResult,
   type WorkflowReviewResponse,
+  withReadableSteps,
 } from './runRecords'
 import { isWorkflow, type Workflow } from './workflow'
 
@@ -84,7 +85,7 @@ export const createWorkflowWorkspaceApi = (
   async result(runId: string, signal?: AbortSignal): Promise<WorkflowResult | null> {
     const path = `/workflow-runs/${encodeSegment(runId)}/result?protocol=${protocol}`
     try {
-      return admit(await fetchLoomwellJson(path, { signal }), isWorkflowResult)
+      return admit(withReadableSteps(await fetchLoomwellJson(path, { signal })), isWorkflowResult)
     } catch (failure) {
       if (hasNoResult(failure)) return null
       throw failure
