@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { formatTurnDuration, turnDurationMs } from './duration'
 import { publicFailureMessage } from './failure'
-import { finalAnswerText, normalizeTurnPresentation, normalizeTurnWorkHistory } from './history'
+import { finalAnswerText, normalizeTurnPresentation } from './history'
 import { normalizeItems, normalizeTurnWorkItem, workItemsByRound } from './items'
 import { normalizeLifecycle } from './lifecycle'
 import type { TurnWorkItem } from './records'
@@ -14,36 +14,7 @@ const answer = (sequence: number, text: string, more = {}) => ({
   ...more,
 })
 
-describe('a turn in any form', () => {
-  test.each([
-    ['fields at the top', { presentation_id: 'p1', work_items: [answer(1, 'a')] }],
-    [
-      'a page beside the record',
-      { turn_presentation: { id: 'p1' }, work_page: { items: [answer(1, 'a')] } },
-    ],
-    [
-      'items in the record',
-      { presentation: { presentationId: 'p1', work_items: [answer(1, 'a')] } },
-    ],
-    ['a history already', { presentation: { id: 'p1' }, items: [answer(1, 'a')] }],
-  ])('%s', (_form, value) => {
-    const history = normalizeTurnWorkHistory(value)
-    expect(history.presentation?.presentationId).toBe('p1')
-    expect(history.items.map((item) => item.text)).toEqual(['a'])
-    expect(normalizeTurnWorkHistory(history)).toEqual(history)
-  })
-
-  test('without its id it has no work, unless it was a history already', () => {
-    expect(normalizeTurnWorkHistory({ work_items: [answer(1, 'a')] })).toEqual({
-      presentation: null,
-      items: [],
-    })
-    expect(
-      normalizeTurnWorkHistory({ presentation: null, items: [answer(1, 'a')] }).items,
-    ).toHaveLength(1)
-    expect(normalizeTurnWorkHistory('x')).toEqual({ presentation: null, items: [] })
-  })
-
+describe('the record of a turn', () => {
   test('reads what deployments of any age call its state', () => {
     expect(['Completed', 'canceled', 'ERROR', 'in-progress', ''].map(normalizeLifecycle)).toEqual([
       'succeeded',
@@ -218,9 +189,10 @@ test('the final answer is what the turn says it is', () => {
     answer(3, '!', { round: 1 }),
   ]
   const history = (presentation: object, list: object[] = items) =>
-    finalAnswerText(
-      normalizeTurnWorkHistory({ presentation: { id: 'p1', ...presentation }, items: list }),
-    )
+    finalAnswerText({
+      presentation: normalizeTurnPresentation({ id: 'p1', ...presentation }),
+      items: normalizeItems(list),
+    })
   expect(history({ final_answer_text: 'Told' })).toBe('Told')
   expect(
     history({}, [

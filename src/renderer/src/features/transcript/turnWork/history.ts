@@ -8,7 +8,7 @@ import {
 } from '../activities/values'
 import { isDurationMs } from './duration'
 import { normalizeFailureKind } from './failure'
-import { normalizeDisplayState, normalizeItems } from './items'
+import { normalizeDisplayState } from './items'
 import { isTerminalLifecycle, normalizeLifecycle } from './lifecycle'
 import type { TurnPresentationRecord, TurnWorkHistory, TurnWorkItem } from './records'
 import { normalizeWorkflowOutputs } from './workflowOutputs'
@@ -65,32 +65,6 @@ export function normalizeTurnPresentation(source: unknown): TurnPresentationReco
     finalAnswerText: safeText(source.final_answer_text ?? source.finalAnswerText) ?? null,
     workflowOutputs: normalizeWorkflowOutputs(source.workflow_outputs ?? source.workflowOutputs),
   }
-}
-
-export const emptyTurnWorkHistory = (): TurnWorkHistory => ({ presentation: null, items: [] })
-
-/** Whether a value has the shape of a history already; its members may still be anything. */
-export const isTurnWorkHistory = (
-  value: unknown,
-): value is Record<keyof TurnWorkHistory, unknown> =>
-  isRecord(value) && 'items' in value && 'presentation' in value
-
-const firstRecord = (...values: unknown[]): JsonRecord | undefined => values.find(isRecord)
-
-/** Reads a turn's work in any form: a page of the deployment, its bare record, or a history. */
-export function normalizeTurnWorkHistory(value: unknown): TurnWorkHistory {
-  if (isTurnWorkHistory(value))
-    return {
-      presentation: normalizeTurnPresentation(value.presentation),
-      items: normalizeItems(value.items),
-    }
-  if (!isRecord(value)) return emptyTurnWorkHistory()
-  const source = firstRecord(value.presentation, value.turn_presentation) ?? value
-  const presentation = normalizeTurnPresentation(source)
-  if (!presentation) return emptyTurnWorkHistory()
-  const page = firstRecord(value.page, value.work_page, value.workPage)
-  const lists = [value.items, value.work_items, page?.items, source.items, source.work_items]
-  return { presentation, items: normalizeItems(lists.find(Array.isArray)) }
 }
 
 const textOfItems = (items: readonly TurnWorkItem[]): string =>

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { FileChange } from '../activities/fileChange'
-import { normalizeTurnWorkHistory } from '../turnWork/history'
+import { normalizeTurnPresentation } from '../turnWork/history'
+import { normalizeItems } from '../turnWork/items'
 import { showStoredTurn } from './shownTurn'
 
 const operation_id = 'ab'.repeat(32)
@@ -12,11 +13,12 @@ const said = (text: string, display_state?: string) => ({
 const did = (payload: object) => ({ kind: 'activity', payload: { message: 'm', ...payload } })
 const read = did({ type: 'file_read', path: 'team/a.md' })
 
-const historyOf = (status: string, items: object[], more: object = {}) =>
-  normalizeTurnWorkHistory({
-    presentation: { presentation_id: 'p', status, ...more },
-    items: items.map((item, at) => ({ id: `i${at}`, work_sequence: at + 1, ...item })),
-  })
+const historyOf = (status: string, items: object[], more: object = {}) => ({
+  presentation: normalizeTurnPresentation({ presentation_id: 'p', status, ...more }),
+  items: normalizeItems(
+    items.map((item, at) => ({ id: `i${at}`, work_sequence: at + 1, ...item })),
+  ),
+})
 
 describe('the answer', () => {
   test.each<[string, string, object[], object, string | undefined, string[]]>([
