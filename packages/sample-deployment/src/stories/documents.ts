@@ -15,6 +15,13 @@ export function documentVerbs(
 ): Pick<StoryAgent, 'search' | 'read' | 'save' | 'edit' | 'createFolder'> {
   const source = { source: 'agent' as const }
 
+  /** Wherever it is by now. */
+  const named = (name: string) =>
+    knowledge.nodes.find(
+      (each) =>
+        (each.path === name || nameOf(each.path) === name) && knowledge.access(each, user) !== null,
+    )
+
   async function showChange(node: KnowledgeNode, before_revision: string | null) {
     const name = nameOf(node.path)
     const isNew = before_revision === null
@@ -45,11 +52,7 @@ export function documentVerbs(
       await call({ ...activity, state: 'succeeded' })
     },
     async read(name) {
-      const node = knowledge.nodes.find(
-        (each) =>
-          (each.path === name || nameOf(each.path) === name) &&
-          knowledge.access(each, user) !== null,
-      )
+      const node = named(name)
       if (!node) return () => ''
       await call({
         activity: 'file_read',
@@ -70,7 +73,9 @@ export function documentVerbs(
       await showChange(node, before_revision)
     },
     async edit(path, before, after) {
-      const { node } = knowledge.open(path, user)
+      // Somebody may have moved it.
+      const moved = knowledge.find(path, user) ? undefined : named(nameOf(path))
+      const { node } = knowledge.open(moved?.path ?? path, user)
       if (node.content.includes(after)) {
         knowledge.commit(node, node.content.replace(after, before), actorOf(user), source)
       }

@@ -4,7 +4,7 @@ import { newId } from '../../ids.ts'
 import { storyText } from '../texts.ts'
 import type { ChatAgent } from './chatAgent.ts'
 
-const SIGNATURE = '<p>Maria Lindqvist<br>Northlight, Lisbon</p>'
+const signatureOf = (name: string) => `<p>${name}<br>Northlight, Lisbon</p>`
 
 const writtenBy = (agent: ChatAgent, draft: EmailDraft, tool: string, message: string) =>
   agent.run({
@@ -37,7 +37,7 @@ export async function composeEmails(agent: ChatAgent) {
     ...more,
   })
   const drafts = [
-    draft({ signaturePreviewHtml: SIGNATURE }),
+    draft({ signaturePreviewHtml: signatureOf(agent.user.full_name ?? agent.user.email) }),
     draft({
       provider: 'outlook',
       to: ['hello@ljusbutiken.example'],

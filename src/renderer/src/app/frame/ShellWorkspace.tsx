@@ -5,6 +5,7 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
 import { ChatRunsPanel } from '@renderer/features/agentRuns/feature'
+import { composerField } from '@renderer/features/chat'
 import type { DocumentReaderState } from '@renderer/features/documents'
 import { type EmailComposer, EmailComposerPanel } from '@renderer/features/email/feature'
 import { DocumentReader, PinnedApplicationView } from '@renderer/features/reader'
@@ -78,7 +79,7 @@ export function ShellWorkspace({
             onResizeByKey={onResizeByKey}
           />
           <aside className="workspace-panel side-panel" aria-label="Email composer">
-            <EmailComposerPanel composer={emailComposer} />
+            <EmailComposerPanel composer={emailComposer} findPage={composerField} />
           </aside>
         </>
       )}

@@ -15,15 +15,21 @@ const PROVIDERS = new Map([
   ['outlook', 'Outlook'],
 ])
 
+interface EmailComposerPanelProps {
+  composer: EmailComposer
+  /** Where people go on who have not opened it themselves. */
+  findPage(): HTMLElement | null
+}
+
 /** The e-mails that an agent has prepared in a chat, one at a time, beside it. */
-export function EmailComposerPanel({ composer }: { composer: EmailComposer }) {
+export function EmailComposerPanel({ composer, findPage }: EmailComposerPanelProps) {
   const { status, drafts, activeIndex, error, keepsEdits, takesFocus, conversationId } = useStore(
     composer.store,
   )
   const draft = status === 'open' ? drafts[activeIndex] : undefined
   const panel = useRef<HTMLDivElement>(null)
   const reviewed = useRef(draft?.id)
-  useFocusReturn()
+  useFocusReturn(findPage)
 
   // Whatever was pressed has gone with the e-mail before.
   useEffect(() => {

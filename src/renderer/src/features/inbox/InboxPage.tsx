@@ -5,6 +5,7 @@ import { isRecord } from '@shared/json/records'
 import { useDocumentReader } from '@renderer/features/documents'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
+import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { useWorkflowTriggersV3 } from '@renderer/services/session/workflowCapabilities'
 import './InboxPage.css'
@@ -65,7 +66,8 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
       `[data-notification="${CSS.escape(notificationId ?? '')}"]`,
     )
     setPreviewed(null)
-    entry?.focus({ preventScroll: true })
+    // The list may have lain under the preview until now.
+    nextFrame(() => entry?.focus({ preventScroll: true }))
   }
 
   const openRun = (runId: string) => void navigate(`/workflows?run_id=${encodeURIComponent(runId)}`)

@@ -6,6 +6,7 @@ import {
   ClassificationControl,
   DocumentHistoryPanel,
   documentName,
+  documentViewer,
   type DocumentReaderState,
   EntityPreview,
   isSlideDocument,
@@ -65,6 +66,11 @@ export function OpenNode({ reader, about, actions, isWide }: OpenNodeProps) {
       {tools.classification && (
         <ClassificationControl
           projection={tools.classification}
+          saysReadOnly={
+            document !== undefined &&
+            documentViewer(document) === 'markdown' &&
+            tools.previewProps.permissionLevel === 'read_only'
+          }
           onUpdated={tools.reloadClassification}
         />
       )}

@@ -8,7 +8,8 @@ export function useFocusReturn(findAgain?: () => HTMLElement | null): void {
   const [opener] = useState(() => document.activeElement)
   const giveBack = useEffectEvent(() => {
     if (document.activeElement !== document.body) return
-    if (opener?.isConnected === false) findAgain?.()?.focus()
+    // What opens by itself may have covered whatever had the focus.
+    if (opener === document.body || opener?.isConnected === false) findAgain?.()?.focus()
     else if (opener instanceof HTMLElement) opener.focus()
   })
   useEffect(() => () => giveBack(), [])

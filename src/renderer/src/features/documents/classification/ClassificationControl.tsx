@@ -18,6 +18,8 @@ import './ClassificationControl.css'
 export interface ClassificationControlProps {
   /** As the host has read it. */
   projection: ClassificationProjection
+  /** The host says beside it that the node can only be read. */
+  saysReadOnly?: boolean
   /** Called after a change and after its undo. */
   onUpdated?(): void
 }
@@ -34,7 +36,11 @@ export function ClassificationControl(props: ClassificationControlProps) {
   return <ControlOfNode key={`${nodeId} ${path}`} {...props} />
 }
 
-function ControlOfNode({ projection, onUpdated }: ClassificationControlProps) {
+function ControlOfNode({
+  projection,
+  saysReadOnly = false,
+  onUpdated,
+}: ClassificationControlProps) {
   const connection = useConnection()
   const [shown, setShown] = useState(projection)
   const [given, setGiven] = useState(projection)
@@ -107,7 +113,9 @@ function ControlOfNode({ projection, onUpdated }: ClassificationControlProps) {
           <span>{tracked}</span>
         </span>
       )}
-      {!isLinked && !canEdit && <span className="classification-note">Read-only</span>}
+      {!isLinked && !canEdit && !saysReadOnly && (
+        <span className="classification-note">Read-only</span>
+      )}
       {error && (
         <span className="classification-error" role="alert" title={error}>
           <CircleAlert />

@@ -57,6 +57,7 @@ function ConnectedTree({
   const [overlay, setOverlay] = useState<TreeOverlay | null>(null)
   /** The row that the menu or dialog was opened from. */
   const anchor = useRef<HTMLElement>(null)
+  const beforeAnchor = useRef<HTMLElement>(null)
   const access = useStore(tree.store, tree.access)
   const [knownAccess, setKnownAccess] = useState(access)
   if (knownAccess !== access) {
@@ -69,7 +70,9 @@ function ConnectedTree({
   const createSpace = CreateSpaceDialog && (() => setOverlay({ kind: 'createSpace' }))
   function leaveRow(path: string) {
     const item = anchor.current
-    if (item?.dataset.path === path) anchor.current = itemBefore(item)
+    if (item?.dataset.path !== path) return
+    // The deployment may have told the tree already that the row is gone.
+    anchor.current = item.isConnected ? itemBefore(item) : beforeAnchor.current
   }
 
   /** The row of an open menu closes it, too. A press in the menu itself arrives here as well. */
@@ -93,6 +96,7 @@ function ConnectedTree({
         }
         onOpenMenu={(row, item, at) => {
           anchor.current = item
+          beforeAnchor.current = itemBefore(item)
           setOverlay({ kind: 'menu', target: targetOf(row), isRoot: row.depth === 0, at })
         }}
         onDropImages={({ entry }, files) => void dropImages(connection, tree, entry.path, files)}

@@ -1,4 +1,4 @@
-import { type ReactNode, useContext } from 'react'
+import { type ReactNode, useContext, useEffect, useRef } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
@@ -31,6 +31,13 @@ export function PreviewPanel(props: PreviewPanelProps) {
     children,
   } = props
   const resize = useContext(PreviewResizeContext)
+  const panel = useRef<HTMLElement>(null)
+
+  // Where there is no room for both, it covers the row that it was opened from.
+  useEffect(() => {
+    if (!document.activeElement?.checkVisibility()) panel.current?.focus()
+  }, [])
+
   return (
     <>
       {resize && (
@@ -42,6 +49,8 @@ export function PreviewPanel(props: PreviewPanelProps) {
         />
       )}
       <aside
+        ref={panel}
+        tabIndex={-1}
         className={classNames('inbox-preview', className)}
         aria-label={label}
         onKeyDown={(event) => {
