@@ -1,8 +1,12 @@
 import { useEffect, useMemo, useState } from 'react'
+import { useStore } from 'zustand'
 import {
   type DocumentReaderController,
+  documentName,
+  nameRecentDocument,
   type OpenClick,
   recordRecentDocument,
+  useDocumentReader,
   useFilesSearch,
 } from '@renderer/features/documents'
 import type { Connection } from '@renderer/services/session/connection'
@@ -44,6 +48,12 @@ export function CommandPalette({
   const [isAddingDeployment, setIsAddingDeployment] = useState(false)
   const onAddDeployment = bridge && (() => setIsAddingDeployment(true))
   const fileIndex = useKnowledgeFileIndex(connection, filesCompanyWideSearch, isOpen)
+
+  const { documentReader } = useStore(useDocumentReader().store)
+  useEffect(() => {
+    const { document } = documentReader
+    if (document) nameRecentDocument(filesScopeKey, document.path, documentName(documentReader))
+  }, [filesScopeKey, documentReader])
 
   function openDocument({ path, title, hint }: PaletteDocument, event?: OpenClick) {
     if (hint?.accessSource !== 'company_wide') recordRecentDocument(filesScopeKey, path, title)

@@ -24,6 +24,7 @@ export { readerContentOf } from './reader/readReaderContent'
 export {
   type RecentDocument,
   filterLiveRecents,
+  nameRecentDocument,
   readRecentDocuments,
   recordRecentDocument,
 } from './recentDocuments'

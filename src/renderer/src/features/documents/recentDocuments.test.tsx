@@ -1,5 +1,10 @@
 import { beforeEach, expect, it } from 'vitest'
-import { filterLiveRecents, readRecentDocuments, recordRecentDocument } from './recentDocuments'
+import {
+  filterLiveRecents,
+  nameRecentDocument,
+  readRecentDocuments,
+  recordRecentDocument,
+} from './recentDocuments'
 
 const KEY = 'loomwell.commandPalette.recentDocuments.northlight::maria'
 const SCOPE = 'northlight::maria'
@@ -17,6 +22,12 @@ it('keeps the last ten documents, each of them once, for one person on one deplo
 it('calls a document without a title by its name', () => {
   recordRecentDocument(SCOPE, 'workspace/notes/plan.md', '  ')
   expect(titles()).toEqual(['plan.md'])
+})
+
+it('calls a document by its own title once that is known, and leaves it in its place', () => {
+  for (const path of ['notes/plan.md', 'notes/b.md']) recordRecentDocument(SCOPE, path)
+  for (const path of ['notes/plan.md', 'notes/other.md']) nameRecentDocument(SCOPE, path, 'Plan')
+  expect(titles()).toEqual(['b.md', 'Plan'])
 })
 
 it('reads only what is sound, and drops the rest with the next document', () => {

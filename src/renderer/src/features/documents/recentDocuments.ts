@@ -30,6 +30,14 @@ export function recordRecentDocument(scopeKey: string, path: string, title = '')
   localValues.writeJson(STORAGE_KEY + scopeKey, recents.slice(0, MAX_RECENTS))
 }
 
+/** Lists a document by its own title once that is known: a search finds it by the name of its file, too. */
+export function nameRecentDocument(scopeKey: string, path: string, title: string): void {
+  const recents = readRecentDocuments(scopeKey)
+  if (!recents.some((recent) => recent.path === path && recent.title !== title)) return
+  const named = recents.map((recent) => (recent.path === path ? { ...recent, title } : recent))
+  localValues.writeJson(STORAGE_KEY + scopeKey, named)
+}
+
 /**
  * Leaves out documents that are gone. Whoever does not know all paths gives none, and nothing is left
  * out; what was opened after the paths were known may be newer than they are.

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import {
   DocumentHistoryPanel,
+  documentName,
   EntityPreview,
   pinnedApplicationsOf,
   type PinnedApplication,
@@ -79,7 +80,7 @@ function ApplicationPage({
     [document],
   )
   /** As everybody calls it; the pin has a name of the person's own. */
-  const documentTitle = document?.title || title
+  const documentTitle = documentName({ document, path: null, title })
   const tools = useNodeTools(node, { title: documentTitle })
   const { reload: reloadPermissions } = tools.permissions
   useEffect(() => {

@@ -12,6 +12,7 @@ import { useConnection } from '@renderer/services/session/connection'
 import type { NodeRead } from '../nodeTools/useNodeRead'
 import type { PrintAction } from '../preview/EntityPreview'
 import { printHtmlMarkup, printRenderedElement } from '../printing/printDocument'
+import { documentName } from '../reader/documentReaderTypes'
 import { ClassificationEventDetail } from './ClassificationEventDetail'
 import {
   actorName,
@@ -61,7 +62,7 @@ function HistoryPanel(props: DocumentHistoryPanelProps) {
   useImperativeHandle(printRef, () => async () => {
     const shown = selected ? preview.current : list.current
     if (!connection || !shown) return
-    const name = document?.title || path
+    const name = documentName({ document, path })
     const page = shown.querySelector<HTMLIFrameElement>('.stored-page')
     if (page) return printHtmlMarkup(connection.transport, page.srcdoc, name)
     await printRenderedElement(connection.transport, shown, name)

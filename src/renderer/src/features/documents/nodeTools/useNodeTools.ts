@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react'
-import { lastSegment } from '@shared/text/pathSegments'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import {
   type ClassificationProjection,
@@ -21,6 +20,7 @@ import { downloadDocumentFile } from '../download/downloadDocument'
 import { saveAsset } from '../download/saveAsset'
 import type { PrintAction } from '../preview/EntityPreview'
 import type { PreviewNode } from '../preview/previewNode'
+import { documentName } from '../reader/documentReaderTypes'
 import { markdownText } from '../saving/documentFormat'
 import { saveSessionsOf } from '../saving/saveSessions'
 import { useNodeRead } from './useNodeRead'
@@ -122,7 +122,7 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
     openAccess() {
       const { value: rules, reload: onChanged } = permissions
       if (!connection || !path || !rules) return
-      const name = title || (lastSegment(path) ?? path)
+      const name = documentName({ document, path, title })
       showDocumentAccess({ connection, path, title: name, rules, onChanged })
     },
     /** Null where nobody is told how widely the node may be known. */

@@ -10,6 +10,7 @@ import { FolderExplorer } from '../folder/FolderExplorer'
 import { MarkdownDocumentView } from '../markdownView/MarkdownDocumentView'
 import { ReadView } from '../markdownView/ReadView'
 import { printHtmlMarkup, printRenderedElement } from '../printing/printDocument'
+import { documentName } from '../reader/documentReaderTypes'
 import { AssetCard } from './AssetCard'
 import type { PreviewAsset, PreviewNode } from './previewNode'
 import { RawSourceView } from './RawSourceView'
@@ -69,7 +70,7 @@ function DocumentPreview({
 }: EntityPreviewProps & { document: LoomwellDocument }) {
   const { document } = props
   const { content, path, revision } = document
-  const title = document.title || path
+  const title = documentName({ document, path })
   const connection = useConnection()
   const view = useRef<HTMLDivElement>(null)
   const viewer = documentViewer(document)

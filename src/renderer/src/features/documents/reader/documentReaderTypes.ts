@@ -40,8 +40,12 @@ export const closedDocumentReaderState: DocumentReaderState = {
   path: null,
 }
 
-/** What people call the document on screen. */
-export const documentName = ({ document, path, title }: DocumentReaderState): string =>
+/** What a document is called everywhere: by its own title, whatever the link that led there says. */
+export const documentName = ({
+  document,
+  path,
+  title,
+}: Pick<DocumentReaderState, 'document' | 'path' | 'title'>): string =>
   document?.title || title || (lastSegment(path ?? '') ?? '')
 
 export interface OpenOptions {

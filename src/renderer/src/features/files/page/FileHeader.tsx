@@ -3,6 +3,7 @@ import { parentPathFor } from '@shared/knowledge/treePaths'
 import { lastSegment } from '@shared/text/pathSegments'
 import {
   ClassificationControl,
+  documentName,
   documentViewer,
   type NodeTools,
   viewerToolsLabel,
@@ -24,18 +25,18 @@ interface FileHeaderProps {
 /** What is open, and what people can do with it. */
 export function FileHeader({ file, tools, gallery, onOpenImage }: FileHeaderProps) {
   const { node } = file
-  const document = node.kind === 'document' ? node.document : null
+  const document = node.kind === 'document' ? node.document : undefined
   const path = formatLoomwellPathForDisplay(pathOf(file))
   const fileName = lastSegment(path) ?? path
   // Where people could write, the viewer says itself that they may not.
   const isReadOnly =
     file.accessSource === 'company_wide' ||
-    (document !== null &&
+    (document !== undefined &&
       documentViewer(document) !== 'markdown' &&
       tools.previewProps.permissionLevel === 'read_only')
   return (
     <header className="document-header" hidden={file.access !== 'allowed'}>
-      <h2>{document?.title || fileName}</h2>
+      <h2>{documentName({ document, path })}</h2>
       <span className="document-path" title={path}>
         {parentPathFor(path)}
         <span className="visually-hidden">/{fileName}</span>
@@ -58,7 +59,7 @@ export function FileHeader({ file, tools, gallery, onOpenImage }: FileHeaderProp
           label={document ? 'Document actions' : 'File actions'}
           isWide
           // Files have no access rules of their own here.
-          hasAccess={document !== null}
+          hasAccess={document !== undefined}
         />
       </div>
     </header>
