@@ -2,7 +2,7 @@ import { PanelRightClose } from 'lucide-react'
 import type { KeyboardEvent, PointerEvent, ReactNode } from 'react'
 import { useNavigate } from 'react-router'
 import { classNames } from '@renderer/kit/controls/classNames'
-import { IconButton } from '@renderer/kit/controls/IconButton'
+import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
 import { ChatRunsPanel } from '@renderer/features/agentRuns/feature'
 import { composerField } from '@renderer/features/chat'
@@ -94,15 +94,13 @@ export function ShellWorkspace({
           <aside className="workspace-panel side-panel" aria-label={readerLabel(reader)}>
             <DocumentReader {...reader} />
             <div className="chat-tools" role="group" aria-label="Chat tools">
-              <IconButton
-                variant="borderless"
-                size="sm"
-                aria-label="Collapse document reader"
-                title="Collapse"
+              <PanelTool
+                label="Collapse document reader"
+                tooltip="Collapse"
                 onClick={onCollapseReader}
               >
                 <PanelRightClose />
-              </IconButton>
+              </PanelTool>
             </div>
           </aside>
         </>
