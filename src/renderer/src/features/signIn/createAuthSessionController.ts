@@ -1,7 +1,7 @@
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
 import { createAuthClient } from '@renderer/services/loomwell/auth'
-import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import { forgetPersonalValues } from '@renderer/services/session/personalValues'
 import { storedSignIn } from '@renderer/services/session/signInRecord'
 import { createAddressForm } from './addressForm'
@@ -132,7 +132,7 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
         await platform.roster.readyToLeave('logout')
       } catch (failure) {
         // What could not be saved would be lost.
-        return host.current.setAppError(formatLoomwellError(failure))
+        return host.current.setAppError(failureMessage(failure, 'Something could not be saved.'))
       }
       const userId = store.getState().session?.userId
       await deployments.signOut(deployment)
