@@ -20,6 +20,8 @@ export interface PrintPreviewDeps {
   dialogs: HostDialogs
   links: HostLinks
   clock: Clock
+  /** Runs `end` when the person at work signs out; returns what takes that back. */
+  untilSignOut(end: () => void): () => void
 }
 
 /** Shows a rendered page as a PDF that can be exported; resolves once it is on screen. */
@@ -47,15 +49,17 @@ function parsePrintRequest(args: JsonRecord): PrintRequest {
 }
 
 export const createPrintPreview =
-  ({ windows, dialogs, links, clock }: PrintPreviewDeps): HandlePrintDocument =>
+  ({ windows, dialogs, links, clock, untilSignOut }: PrintPreviewDeps): HandlePrintDocument =>
   async (args) => {
     const request = parsePrintRequest(args)
     const folder = createPreviewFolder(clock.now())
     const window = windows.create({ ...WINDOW_SIZE, title: request.windowTitle, bridge: false })
     openLinksOutside(window, 'document', links)
     const cancelSafetyTimer = clock.after(SAFETY_LIMIT_MS, () => window.close())
+    const stopFollowing = untilSignOut(() => window.close())
     window.onClosed(() => {
       cancelSafetyTimer()
+      stopFollowing()
       removePreviewFolder(folder)
     })
     try {

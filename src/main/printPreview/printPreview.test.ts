@@ -13,6 +13,7 @@ let folder: string
 let host: TestHost
 let clock: TestClock
 let print: HandlePrintDocument
+let signOut: () => void
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'print-'))
   vi.stubEnv('TMPDIR', folder)
@@ -24,6 +25,10 @@ beforeEach(() => {
     dialogs,
     links,
     clock,
+    untilSignOut(end) {
+      signOut = end
+      return () => {}
+    },
     windows: {
       ...windows,
       create: (options) => Object.assign(windows.create(options), { pdf: PDF }),
@@ -38,6 +43,13 @@ afterEach(() => {
 
 const previews = () => host.windows.all()
 const newest = () => eventually(() => previews().at(-1))
+
+it('closes with the sign-in of its person, and leaves nothing', async () => {
+  await print({ request: { html: '<h1>Q3</h1>' } })
+  signOut()
+  expect(previews()).toEqual([])
+  expect(readdirSync(folder)).toEqual([])
+})
 
 it('shows the PDF of a page and keeps nothing of it once the window is closed', async () => {
   await print({ request: { html: '<h1>Q3</h1>', title: ' Q3 Report: draft ' } })

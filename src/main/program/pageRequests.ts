@@ -34,6 +34,13 @@ export function servePageRequests(parts: Parts): void {
     app.relaunch()
   }
 
+  function untilSignOut(end: () => void) {
+    const { activeId } = roster
+    return sessions.onSessionAvailabilityChanged((instanceId) => {
+      if (instanceId === activeId && !sessions.getSessionUser(instanceId)) end()
+    })
+  }
+
   const invoke = createInvokeHandler({
     instances,
     roles,
@@ -47,7 +54,7 @@ export function servePageRequests(parts: Parts): void {
       ),
       ...fileCommands(
         createFileSaver({ dialogs }),
-        createPrintPreview({ windows, dialogs, links, clock }),
+        createPrintPreview({ windows, dialogs, links, clock, untilSignOut }),
       ),
       ...windowStateCommands(windowState, mainWindow.current),
     },
