@@ -21,6 +21,9 @@ export interface EditorSurfaceProps {
   onImageError: (message: string) => void
 }
 
+/** Where people wrote last: they go on there when the editor comes back. */
+const carets = new WeakMap<SaveSession, number>()
+
 /** A document as rich text. What is edited goes to its save session. */
 export function EditorSurface(props: EditorSurfaceProps) {
   const { session } = props
@@ -36,6 +39,9 @@ export function EditorSurface(props: EditorSurfaceProps) {
     // oxlint-disable-next-line react/set-state-in-effect -- The editor lives outside of React.
     setEditor(created)
     return () => {
+      const { doc, selection } = created.editor.state
+      // Before its start, an editor is empty.
+      if (doc.textContent) carets.set(session, selection.head)
       detach()
       created.destroy()
     }
@@ -66,9 +72,9 @@ function ReadySurface({
     onError: onImageError,
   })
   useLayoutEffect(() => {
-    documentEditor.start()
+    documentEditor.start(carets.get(session))
     documentEditor.editor.view.focus()
-  }, [documentEditor])
+  }, [documentEditor, session])
   // Puts the caret back where the person was writing, unless the focus has moved elsewhere.
   useLayoutEffect(() => {
     const isFocusLost = document.activeElement === document.body

@@ -12,7 +12,7 @@ const ROOM_AROUND_CARET = { top: 64, bottom: 96, left: 0, right: 0 }
 export interface DocumentEditor {
   readonly editor: Editor
   /** Puts the text on the page, once its place there is ready: a long one is drawn only once. */
-  start(): void
+  start(caret?: number): void
   /** The document as Markdown. Only what was edited differs from the text that was read. */
   text(): string
   /** Takes in another text; the caret and the person's own steps to undo stay. */
@@ -74,12 +74,13 @@ export function createDocumentEditor({
 
   return {
     editor,
-    start() {
+    start(caret = Infinity) {
       if (isStarted) return
       isStarted = true
       const doc = documentOf(reading)
       const { plugins } = editor.state
-      const selection = Selection.atEnd(doc)
+      const isInside = caret < doc.content.size
+      const selection = isInside ? Selection.near(doc.resolve(caret)) : Selection.atEnd(doc)
       editor.view.updateState(EditorState.create({ doc, plugins, selection }))
     },
     text: () => writeMarkdown(reading, isStarted ? editor.state.doc : documentOf(reading)),

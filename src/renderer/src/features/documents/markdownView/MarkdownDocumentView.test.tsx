@@ -109,6 +109,15 @@ it('keeps unsaved words while the person may not write', async () => {
   await waitFor(() => expect(stored).toContain('Zebra'))
 })
 
+it('has its caret where the person left it when editing goes on', async () => {
+  const { setCanEdit } = open()
+  const editor = await startEditing()
+  act(() => void editor.commands.setTextSelection(4))
+  setCanEdit(false)
+  setCanEdit(true)
+  expect((await startEditing()).state.selection.head).toBe(4)
+})
+
 it('lets a refused link be corrected where it was typed', async () => {
   open()
   const editor = await startEditing()
