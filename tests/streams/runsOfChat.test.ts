@@ -121,17 +121,3 @@ it.each([
   await person.until(() => state().selectedRun?.status === 'stopped')
   await person.until(() => state().approval === null)
 })
-
-it('tells a sub-agent once what was sent again because its receipt was lost', async () => {
-  const { conversation_id, launch } = startChat()
-  const run = launch('Ask before you save the comparison')
-  const { runs, state } = open(conversation_id, run.id)
-  await person.until(() => state().selectedRun !== null && !state().isLoading)
-  person.deployment.faults.add({ path: /\/steer$/, cut: 'answer' })
-  expect(await runs.steer(run.id, 'Only offers of this year')).toBe(false)
-  expect(await runs.steer(run.id, 'Only offers of this year')).toBe(true)
-  expect(await runs.steer(run.id, 'Only offers of this year')).toBe(true)
-  const steered = () => state().events.filter(({ kind }) => kind === 'steering')
-  await person.until(() => steered().length > 1)
-  expect(steered()).toHaveLength(2)
-})

@@ -23,13 +23,11 @@ export function createRunCommands(
 ): Pick<AgentRuns, 'steer' | 'stop' | 'clear' | 'decide'> {
   const keys = new Map<string, string>()
 
-  const nameOf = (action: RunAction, subject: string) => `${action}:${subject}`
-
   /** The same for each time that a person wants the same, so that the deployment does it once. */
   function keyOf(action: RunAction, subject: string): string {
-    const name = nameOf(action, subject)
-    const key = keys.get(name) ?? `agent-run-${action}-${uniqueId()}`
-    keys.set(name, key)
+    const name = `agent-run-${action}`
+    const key = keys.get(`${name}:${subject}`) ?? `${name}-${uniqueId()}`
+    keys.set(`${name}:${subject}`, key)
     return key
   }
 
@@ -37,16 +35,12 @@ export function createRunCommands(
     async steer(runId, text) {
       const message = text.trim().slice(0, MESSAGE_LIMIT)
       if (!message) return false
-      const subject = JSON.stringify([runId, message])
-      const isTaken = await command({
+      const idempotency_key = `agent-run-steer-${uniqueId()}`
+      return command({
         action: 'steer',
         runId,
-        send: () =>
-          client.steerBackgroundRun(runId, { message, idempotency_key: keyOf('steer', subject) }),
+        send: () => client.steerBackgroundRun(runId, { message, idempotency_key }),
       })
-      // Whoever wants to say the same twice may. Only what nobody has confirmed is still the same message.
-      if (isTaken) keys.delete(nameOf('steer', subject))
-      return isTaken
     },
     stop: (runId) =>
       command({
