@@ -123,9 +123,10 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
   },
 
   async editor() {
-    const { opening, key, writing } = await measureEditor()
+    const { opening, openingAtOnce, key, writing } = await measureEditor()
     return [
       { name: 'Edit a document of 200 KB', result: opening, unit: 'ms', atMost: 600 },
+      { name: 'The same, before it was read', result: openingAtOnce, unit: 'ms', atMost: 600 },
       { name: 'Key in it', result: key, unit: 'ms', atMost: 16 },
       { name: 'Its text, after a word', result: writing, unit: 'ms', atMost: 50 },
     ]

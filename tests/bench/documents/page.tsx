@@ -3,6 +3,7 @@ import '@renderer/features/documents/markdownView/documentText.css'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { EditorSurface } from '@renderer/features/documents/editor'
+import { forgetAhead, parseAhead } from '@renderer/features/documents/editor/markdown/parseMarkdown'
 import { createSaveSession } from '@renderer/features/documents/saving/createSaveSession'
 import { markdownText } from '@renderer/features/documents/saving/documentFormat'
 import { createDocumentClient } from '@renderer/services/loomwell/knowledge/documentClient'
@@ -29,7 +30,7 @@ const connection = createConnection(
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 
-async function measureEditing(kilobytes: number) {
+async function measureEditing(kilobytes: number, isReadAhead: boolean) {
   const body = document.createElement('main')
   body.className = 'markdown-doc-body'
   body.style.cssText = 'height: 100vh; overflow: auto'
@@ -47,6 +48,8 @@ async function measureEditing(kilobytes: number) {
   )
   const props = { connection, session, documentPath: 'a.md', companyWide: false }
 
+  // As it happens in idle moments while a person reads.
+  while (isReadAhead && parseAhead(session.text()));
   const start = performance.now()
   flushSync(() => root.render(<EditorSurface {...props} onImageError={() => {}} />))
   await nextFrame()
@@ -67,6 +70,7 @@ async function measureEditing(kilobytes: number) {
   const writing = performance.now() - asked
   if (!hasWords) throw new Error('The keys did not reach the text.')
   root.unmount()
+  forgetAhead()
   return { opening, key: keys.toSorted((a, b) => a - b)[Math.floor(KEYS * 0.95)], writing }
 }
 

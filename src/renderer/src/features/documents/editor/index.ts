@@ -1,1 +1,2 @@
 export { EditorSurface, type EditorSurfaceProps } from './EditorSurface'
+export { readAhead } from './readAhead'

@@ -124,6 +124,12 @@ const AccessStatus = ({ access }: Pick<SaveSessionState, 'access'>) => (
   </p>
 )
 
+async function prepareEditor(text: string, signal: AbortSignal) {
+  await EditorSurface.preload()
+  const { readAhead } = await import('../editor')
+  readAhead(text, signal)
+}
+
 /** Editing begins once the editor is there, and ends when all text is stored. */
 function useEditing(
   session: SaveSession,
@@ -135,12 +141,21 @@ function useEditing(
   if (isEditing && !canEdit) setIsEditing(false)
   const scrollTop = useRef(0)
 
+  const stored = useStore(session.store, ({ stored }) => stored.content)
   useEffect(() => {
-    if (!canEdit) return
-    // The editor is at hand when somebody wants to write.
-    const timer = setTimeout(() => void EditorSurface.preload().catch(() => {}), 1000)
-    return () => clearTimeout(timer)
-  }, [canEdit])
+    if (!canEdit || isEditing) return
+    // The editor is at hand when somebody wants to write, and has read the text.
+    const reading = new AbortController()
+    const timer = setTimeout(() => {
+      prepareEditor(session.text(), reading.signal).catch(() => {
+        // Whoever wants to write is told.
+      })
+    }, 1000)
+    return () => {
+      clearTimeout(timer)
+      reading.abort()
+    }
+  }, [canEdit, isEditing, session, stored])
 
   // Reading and editing share every measure: the lines stay where they are.
   useLayoutEffect(() => {

@@ -10,9 +10,77 @@ const OPTIONS = {
   mdastExtensions: gfmFromMarkdown().map((extension) => ({ ...extension, transforms: [] })),
 }
 
+/** A text as far as its blocks have been read. */
+interface Parsing {
+  readonly text: string
+  readonly blocks: RootContent[]
+  /** Where the first block begins that is still to be read. */
+  end: number
+}
+
+const begin = (text: string): Parsing => ({ text, blocks: [], end: 0 })
+
+/** In characters: read within a few milliseconds. */
+const PIECE = 4000
+
+/** What a text defines changes how every block of it reads: such a text is read in one piece. */
+const mayDefine = (text: string): boolean => text.includes(']:')
+
+/** Reads the next blocks. The last one of a piece may go on behind it, so that the next piece begins with it. */
+function parseNext(parsing: Parsing): void {
+  const { text, blocks, end: start } = parsing
+  let size = mayDefine(text) ? text.length : PIECE
+  for (;;) {
+    const lineEnd = text.indexOf('\n', start + size)
+    const isLast = lineEnd < 0
+    const piece = text.slice(start, isLast ? undefined : lineEnd + 1)
+    const found = fromMarkdown(piece, OPTIONS).children
+    const open = isLast ? undefined : found.pop()
+    if (isLast || (open && found.length > 0)) {
+      parsing.end = open ? start + indentedStart(piece, open) : text.length
+      for (const block of found) {
+        if (start > 0) moveBy(start, block)
+        blocks.push(block)
+      }
+      return
+    }
+    size *= 2
+  }
+}
+
+function moveBy(distance: number, node: Nodes): void {
+  const { position } = node
+  if (position) {
+    const { start, end } = position
+    node.position = {
+      start: { ...start, offset: (start.offset ?? 0) + distance },
+      end: { ...end, offset: (end.offset ?? 0) + distance },
+    }
+  }
+  if ('children' in node) for (const child of node.children) moveBy(distance, child)
+}
+
+let ahead = begin('')
+
+/** Reads a little more of a text that may be asked for soon. Returns whether there is more to read. */
+export function parseAhead(text: string): boolean {
+  // All of it at once would hold up whoever is scrolling.
+  if (mayDefine(text) && text.length > 4 * PIECE) return false
+  if (ahead.text !== text) ahead = begin(text)
+  if (ahead.end < text.length) parseNext(ahead)
+  return ahead.end < text.length
+}
+
+export function forgetAhead(): void {
+  ahead = begin('')
+}
+
 /** The blocks of a text, with their exact places in it. */
-export const parseBlocks = (text: string): RootContent[] =>
-  joinDivs(fromMarkdown(text, OPTIONS).children, text)
+export function parseBlocks(text: string): RootContent[] {
+  const parsing = ahead.text === text ? ahead : begin(text)
+  while (parsing.end < text.length) parseNext(parsing)
+  return joinDivs(parsing.blocks, text)
+}
 
 export const isDefinition = (node: Nodes): node is Definition | FootnoteDefinition =>
   node.type === 'definition' || node.type === 'footnoteDefinition'

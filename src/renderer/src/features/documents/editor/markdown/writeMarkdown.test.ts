@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { describe, expect, test } from 'vitest'
 import { meaningOf } from './meaning'
-import { readMarkdown } from './readMarkdown'
+import { type Block, readMarkdown } from './readMarkdown'
 import { EDIT_KINDS, editAtRandom, randomNumbers } from './testing/randomEdits'
 import { open, schema } from './testing/schema'
 import { writeMarkdown } from './writeMarkdown'
@@ -30,6 +30,15 @@ describe('a document', () => {
       // After undo the nodes are equal, but no longer the same ones.
       expect(writeMarkdown(reading, open(text).document)).toBe(text)
     }
+  })
+
+  test('that is long is read in pieces as it would be at once', () => {
+    const text = texts.join('\n\n').replaceAll(']:', ']')
+    const blocksOf = (markdown: string) => readMarkdown(markdown, schema).blocks
+    const describe = ({ node, source, gap }: Block) => [node.toJSON(), source, gap]
+    // Only a text without definitions is read in pieces.
+    const atOnce = blocksOf(`${text}\n\n[other]: other`).slice(0, -1)
+    expect(blocksOf(text).map(describe)).toEqual(atOnce.map(describe))
   })
 
   test('gets a typed word, and no other change', () => {
