@@ -34,7 +34,8 @@ export function createRunStage(
       state === 'running' || state === 'failed' ? state : 'succeeded'
     if (!isSearch && progress === 'running') return
     const steps = isSearch && operation_id ? { state: progress, operation_id } : {}
-    runs.append(run, 'activity', { tool, group: null, ...steps })
+    const group = activity === 'file_read' ? activity : null
+    runs.append(run, 'activity', { tool, group, ...steps })
   }
   function keepChange({ comparison_ref, path }: Activity) {
     if (!comparison_ref || !path) return

@@ -37,7 +37,7 @@ async function askOthers(agent: ChatAgent) {
     Analyst: 'Compare the two offers for light modules',
     Researcher: 'Collect the questions of customers about the light module',
   })
-  await agent.say(`Both are back.\n\n**The offers.** ${offers}\n\n**The questions.** ${questions}`)
+  await agent.say(`Both are back.\n\n${offers}\n\n**The questions.** ${questions}`)
 }
 
 async function handOn(agent: ChatAgent) {
