@@ -1,16 +1,11 @@
-import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { gzipSync } from 'node:zlib'
-import type { Page } from 'playwright-core'
 import { openWebSite } from '../pages/webPage'
+import { loadedKilobytes } from '../support/loadedScripts'
 import { signIn } from '../support/signIn'
 
-const PAGES = fileURLToPath(new URL('../../dist/renderer', import.meta.url))
-
 export interface ScriptFigures {
-  /** The JavaScript loaded until the screen stands, compressed, in KB. */
+  /** The JavaScript that people wait for, compressed, in KB. */
   signInScreen: number
+  /** All that is loaded until the workspace stands. */
   workspace: number
 }
 
@@ -18,20 +13,11 @@ export async function measureScripts(): Promise<ScriptFigures> {
   const site = await openWebSite()
   try {
     const page = await site.visit()
-    const signInScreen = await loadedKilobytes(page)
+    const signInScreen = await loadedKilobytes(page, 'first screen')
     await signIn(page)
-    return { signInScreen, workspace: await loadedKilobytes(page) }
+    await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
+    return { signInScreen, workspace: await loadedKilobytes(page, 'now') }
   } finally {
     await site.close()
   }
-}
-
-async function loadedKilobytes(page: Page): Promise<number> {
-  await page.waitForLoadState('networkidle')
-  const paths = await page.evaluate<string[]>(
-    `performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname)`,
-  )
-  const scripts = [...new Set(paths)].filter((path) => path.endsWith('.js'))
-  const sizes = scripts.map(async (path) => gzipSync(await readFile(join(PAGES, path))).length)
-  return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0) / 1000
 }

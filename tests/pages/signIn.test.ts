@@ -1,8 +1,8 @@
-import { gzipSync } from 'node:zlib'
 import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { authWindowTargetSize } from '../../src/shared/mainWindowSizes'
+import { loadedKilobytes } from '../support/loadedScripts'
 import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
 
@@ -36,18 +36,9 @@ async function register(page: Page, email: string) {
 
 it('leaves the workspace for later: signing in takes at most 250 KB of scripts', async () => {
   const page = await site.visit()
-  // The workspace loads while people read and type.
-  const addresses = await page.evaluate<string[]>(`
-    performance.getEntriesByType('resource')
-      .filter(({ startTime }) => startTime < performance.getEntriesByType('paint').at(-1).startTime)
-      .map(({ name }) => name)
-      .filter((name) => name.endsWith('.js'))`)
-  const sizes = await Promise.all(
-    addresses.map(async (address) => gzipSync(await (await fetch(address)).arrayBuffer()).length),
-  )
-  const total = sizes.reduce((sum, size) => sum + size, 0)
-  expect(total).toBeGreaterThan(0)
-  expect(total).toBeLessThan(250_000)
+  const kilobytes = await loadedKilobytes(page, 'first screen')
+  expect(kilobytes).toBeGreaterThan(0)
+  expect(kilobytes).toBeLessThan(250)
 })
 
 it('signs in after a mistyped password, and stays signed in when the page is loaded again', async () => {
