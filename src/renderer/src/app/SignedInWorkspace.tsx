@@ -108,7 +108,8 @@ function useDocumentOpener(
   const navigate = useNavigate()
   const { pathname } = useLocation()
   const hasRoom =
-    !isOverlayPath(pathname) && shellLayout(pathname, applications, true).rightSlot === 'document'
+    !isOverlayPath(pathname) &&
+    shellLayout(pathname, applications, { document: 1 }).rightSlot === 'document'
 
   return async (path, options) => {
     const isInPanel = await openLoomwellPath(path, options)

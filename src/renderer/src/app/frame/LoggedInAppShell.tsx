@@ -4,7 +4,7 @@ import { useStore } from 'zustand'
 import {
   type ChatRuns,
   ChatRunsProvider,
-  isRunShown,
+  runsOpenedAs,
   useChatRunsController,
 } from '@renderer/features/agentRuns/feature'
 import { activeConversationId, useChats } from '@renderer/features/chat'
@@ -65,16 +65,12 @@ export function LoggedInAppShell({
   const { location, outlet } = useSettingsWorkspace(hasSettings)
   const path = isChatWindow ? '/' : location.pathname
   const chatRuns = useShownChatRuns(path)
-  const isRunOpen = useStore(chatRuns.store, isRunShown)
   const email = useEmailComposerController(useConnection())
-  const isReaderOpen = reader.status !== 'closed'
-  const layout = shellLayout(
-    path,
-    sidebar.sidebarApplications,
-    isReaderOpen,
-    isRunOpen,
-    email.isOpen,
-  )
+  const layout = shellLayout(path, sidebar.sidebarApplications, {
+    'chat-run': useStore(chatRuns.store, runsOpenedAs),
+    email: email.openedAs,
+    document: reader.openedAs,
+  })
   const { dashboardId, application, pageLabel } = layout
   const hasRightPanel = layout.rightSlot !== 'none' && !hasSettings
   const hasChatList = !pageLabel && !application && !hasSettings

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { effectiveRightSlot, shellLayout } from './shellLayout'
+import { type OpenPanels, shellLayout } from './shellLayout'
 
 const application = {
   id: 'launch board',
@@ -18,7 +18,7 @@ it.each([
   ['/files/deeper', null, 'document'],
   ['/dashboard/launch%20board', null, 'document'],
 ])('gives "%s" its room while a document is open', (path, pageLabel, rightSlot) => {
-  expect(shellLayout(path, [application], true)).toMatchObject({ pageLabel, rightSlot })
+  expect(shellLayout(path, [application], { document: 1 })).toMatchObject({ pageLabel, rightSlot })
 })
 
 it.each([
@@ -27,20 +27,16 @@ it.each([
   ['/dashboard/%', '', undefined],
   ['/dashboard/', null, undefined],
 ])('finds in "%s" the application %j', (path, dashboardId, found) => {
-  const layout = shellLayout(path, [application], false)
+  const layout = shellLayout(path, [application], {})
   expect([layout.dashboardId, layout.application]).toEqual([dashboardId, found])
 })
 
-it('shows one panel beside the page: agents at work before an e-mail, that before a document', () => {
-  const open = { suppressed: false, emailOpen: true, documentOpen: true }
-  expect(effectiveRightSlot({ ...open, chatRunOpen: true })).toBe('chat-run')
-  expect(effectiveRightSlot(open)).toBe('email')
-  expect(effectiveRightSlot({ ...open, emailOpen: false })).toBe('document')
-})
-
-it.each([
-  ['/chat', 'chat-run'],
-  ['/inbox', 'document'],
-])('leaves the agents of a chat beside the chat: on "%s" there is the %s', (path, rightSlot) => {
-  expect(shellLayout(path, [], true, true).rightSlot).toBe(rightSlot)
+it.each<[string, OpenPanels, string]>([
+  ['/chat', { 'chat-run': 1, email: 2, document: 3 }, 'document'],
+  ['/chat', { 'chat-run': 1, email: 2, document: 0 }, 'email'],
+  ['/chat', { 'chat-run': 3, email: 2, document: 1 }, 'chat-run'],
+  ['/inbox', { 'chat-run': 3, email: 2, document: 1 }, 'document'],
+  ['/inbox', { 'chat-run': 3, email: 2 }, 'none'],
+])('shows beside "%s" what belongs there and was opened last: %j', (path, panels, rightSlot) => {
+  expect(shellLayout(path, [], panels).rightSlot).toBe(rightSlot)
 })

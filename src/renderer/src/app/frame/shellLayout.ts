@@ -4,21 +4,14 @@ import { pageAt } from '../pages'
 /** What stands beside the page. There is room for one. */
 export type RightSlot = 'none' | 'chat-run' | 'email' | 'document'
 
-interface RightSlotInput {
-  /** The page needs the whole width. */
-  suppressed: boolean
-  /** One of the agents that work for the chat is looked at. */
-  chatRunOpen?: boolean
-  emailOpen?: boolean
-  documentOpen: boolean
-}
+/** The place of each in the order of opening; 0 or absent while it is closed. */
+export type OpenPanels = Partial<Record<RightSlot, number>>
 
-export function effectiveRightSlot(input: RightSlotInput): RightSlot {
-  if (input.suppressed) return 'none'
-  if (input.chatRunOpen) return 'chat-run'
-  if (input.emailOpen) return 'email'
-  return input.documentOpen ? 'document' : 'none'
-}
+const SLOTS: readonly RightSlot[] = ['none', 'document', 'email', 'chat-run']
+
+/** What was opened last is seen. Closing it brings back what was there before. */
+const lastOpened = (panels: OpenPanels): RightSlot =>
+  SLOTS.reduce((last, slot) => ((panels[slot] ?? 0) > (panels[last] ?? 0) ? slot : last))
 
 export interface ShellLayout {
   /** The pinned application that the address names; null on other pages. */
@@ -33,20 +26,14 @@ export interface ShellLayout {
 export function shellLayout(
   path: string,
   applications: readonly PinnedApplication[],
-  documentOpen: boolean,
-  chatRunOpen = false,
-  emailOpen = false,
+  panels: OpenPanels,
 ): ShellLayout {
   const dashboardId = dashboardIdOf(path)
   const application = applications.find(({ id }) => id === dashboardId)
   const { panel, hasReader = panel === undefined } = pageAt(path)
   const isChat = panel === undefined && !application
-  const rightSlot = effectiveRightSlot({
-    suppressed: !hasReader,
-    chatRunOpen: chatRunOpen && isChat,
-    emailOpen: emailOpen && isChat,
-    documentOpen,
-  })
+  const beside = isChat ? panels : { document: panels.document }
+  const rightSlot = hasReader ? lastOpened(beside) : 'none'
   return { dashboardId, application, pageLabel: panel ?? null, rightSlot }
 }
 

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { createStore } from 'zustand/vanilla'
 import type { Connection } from '@renderer/services/session/connection'
 import { type AgentRunsState, NOTHING_KNOWN } from './agentRunsState'
-import { createChatRuns, isRunShown } from './createChatRuns'
+import { createChatRuns, runsOpenedAs } from './createChatRuns'
 
 const clock = createTestClock()
 const connection = { clock } as unknown as Connection
@@ -28,7 +28,7 @@ function openWindow({ failures = 0 } = {}) {
     chatRuns.enter(conversationId === null ? null : { connection, conversationId })
     await clock.advance(0)
   }
-  return { chatRuns, opened, enter, isShown: () => isRunShown(chatRuns.store.getState()) }
+  return { chatRuns, opened, enter, isShown: () => runsOpenedAs(chatRuns.store.getState()) > 0 }
 }
 
 it('remembers for each chat which sub-agent was looked at', async () => {

@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { nextOpening } from '@renderer/services/openingOrder'
 import type { Connection } from '@renderer/services/session/connection'
 import type { AgentRuns } from './agentRunsState'
 
@@ -11,8 +12,15 @@ interface ChatRunsPanel {
   readonly isOpen: boolean
   readonly selectedRunId: string | null
   readonly showsCompleted: boolean
+  /** When it was opened last, among all that opens beside the page. */
+  readonly openedAs: number
 }
-const CLOSED: ChatRunsPanel = { isOpen: false, selectedRunId: null, showsCompleted: false }
+const CLOSED: ChatRunsPanel = {
+  isOpen: false,
+  selectedRunId: null,
+  showsCompleted: false,
+  openedAs: 0,
+}
 
 interface Chat {
   connection: Connection
@@ -31,9 +39,9 @@ export interface ChatRunsState {
   readonly agentRuns: AgentRuns | null
 }
 
-/** Without a chosen agent the panel has nothing to show. */
-export const isRunShown = ({ panel }: ChatRunsState): boolean =>
-  panel.isOpen && panel.selectedRunId !== null
+/** 0 while it is closed. Without a chosen agent the panel has nothing to show. */
+export const runsOpenedAs = ({ panel }: ChatRunsState): number =>
+  panel.isOpen && panel.selectedRunId !== null ? panel.openedAs : 0
 
 /** The sub-agents of the chat on screen. */
 export interface ChatRuns {
@@ -90,7 +98,7 @@ export function createChatRuns(
     store,
     open(runId) {
       store.setState({ takesFocus: true, isListOpen: false })
-      change({ isOpen: true, selectedRunId: runId })
+      change({ isOpen: true, selectedRunId: runId, openedAs: nextOpening() })
       store.getState().agentRuns?.select(runId)
     },
     openList: () => store.setState({ isListOpen: true, takesFocus: true }),

@@ -1,6 +1,6 @@
 import { lazyPage } from '@renderer/services/lazyPage'
 
-export { type ChatRuns, isRunShown } from './createChatRuns'
+export { type ChatRuns, runsOpenedAs } from './createChatRuns'
 export { ChatRunsProvider, useChatRunsController } from './useChatRuns'
 
 /** Beside a chat once somebody looks at one of its sub-agents. */

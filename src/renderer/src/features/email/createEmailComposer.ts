@@ -10,6 +10,7 @@ import { createEmailDraftClient } from '@renderer/services/loomwell/emailDrafts/
 import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
 import type { FileBridge } from '@renderer/services/loomwell/uploads/desktopFiles'
 import type { ChatActivity } from '@renderer/services/loomwell/workspaceEvents'
+import { nextOpening } from '@renderer/services/openingOrder'
 import type { Connection } from '@renderer/services/session/connection'
 import { keptValuesOf } from '@renderer/services/session/keptValues'
 import { createReviewedDraft, type ReviewedDraft } from './createReviewedDraft'
@@ -31,6 +32,8 @@ export interface EmailComposerState {
   readonly keepsEdits: boolean
   /** A person has opened it and goes on in the text. What an agent opens takes no focus. */
   readonly takesFocus: boolean
+  /** When it was opened last, among all that opens beside the page. */
+  readonly openedAs: number
 }
 
 /** The e-mails that agents prepare in chats, for review beside them. */
@@ -78,6 +81,7 @@ const CLOSED: EmailComposerState = {
   error: '',
   keepsEdits: false,
   takesFocus: false,
+  openedAs: 0,
 }
 
 interface Reading {
@@ -223,6 +227,7 @@ export function createEmailComposer({
 
   function open(conversationId: string) {
     if (state().conversationId !== conversationId) close()
+    if (state().status === 'closed') store.setState({ openedAs: nextOpening() })
     if (state().status !== 'open') store.setState({ status: 'loading', error: '' })
     store.setState({ conversationId })
   }
@@ -250,7 +255,7 @@ export function createEmailComposer({
     close,
     openForConversation(conversationId) {
       open(conversationId)
-      store.setState({ takesFocus: true })
+      store.setState({ takesFocus: true, openedAs: nextOpening() })
       readAfresh(conversationId)
     },
     reload() {

@@ -18,7 +18,8 @@ const NOBODY = createStore(() => ({ status: 'closed' }) as const)
 /** Made once for a window and its person; null while nobody is signed in. */
 export function useEmailComposerController(connection: Connection | null): {
   composer: EmailComposer | null
-  isOpen: boolean
+  /** When it was opened last; 0 while it is closed. */
+  openedAs: number
 } {
   const { bridge } = usePlatform()
   const composer = useMemo(() => {
@@ -50,6 +51,8 @@ export function useEmailComposerController(connection: Connection | null): {
     [connection, composer],
   )
   useEffect(() => () => close(), [])
-  const status = useStore(composer?.store ?? NOBODY, (state) => state.status)
-  return { composer, isOpen: status !== 'closed' }
+  const openedAs = useStore(composer?.store ?? NOBODY, (state) =>
+    state.status === 'closed' ? 0 : state.openedAs,
+  )
+  return { composer, openedAs }
 }

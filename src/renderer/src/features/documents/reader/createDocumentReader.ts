@@ -14,6 +14,7 @@ import { isSafeReaderPath, isUrlLike } from '@shared/knowledge/safePaths'
 import { isWebAddress } from '@shared/text/webAddress'
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
 import { isFinalFailure, readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { nextOpening } from '@renderer/services/openingOrder'
 import type { Connection } from '@renderer/services/session/connection'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import { appendReaderHistoryEntry, type ReaderHistoryEntry } from './backTrail'
@@ -59,6 +60,8 @@ interface Opening {
   isFound?: boolean
   wordFailure?(failure: unknown): string
 }
+
+type Place = Pick<DocumentReaderState, 'history' | 'openedAs'>
 
 interface Prefetched {
   kind: ReaderEntityKind
@@ -121,14 +124,15 @@ export function createDocumentReader({
 
   function refuse(path: string, error: string, options: OpenOptions): boolean {
     giveUpPending()
-    readers.show({ status: 'error', path, target: path, error, history: trailOf(options) })
+    const place = { history: trailOf(options), openedAs: nextOpening() }
+    readers.show({ ...place, status: 'error', path, target: path, error })
     return true
   }
 
   async function open(
     opening: Opening,
     options: OpenOptions,
-    history = trailOf(options),
+    { history = trailOf(options), openedAs = nextOpening() }: Place = {},
   ): Promise<boolean> {
     const reached = connection()
     if (!reached) return false
@@ -142,14 +146,14 @@ export function createDocumentReader({
       if (intent.aborted) return false
       if (path && openDocumentInWindowOnModifierClick(event, path, openDocumentWindow)) return false
     }
-    void show(reached, opening, { ...scope, history })
+    void show(reached, opening, { ...scope, history, openedAs })
     return true
   }
 
   async function show(
     reached: Connection,
     opening: Opening,
-    context: ReaderScope & Pick<DocumentReaderState, 'history'>,
+    context: ReaderScope & Place,
   ): Promise<void> {
     const { paths, target, title, hint, kind, documentId, isFound } = opening
     const { wordFailure = formatLoomwellError } = opening
@@ -209,7 +213,7 @@ export function createDocumentReader({
   function openLoomwellPath(
     written: string,
     options: OpenOptions = {},
-    history?: readonly ReaderHistoryEntry[],
+    place?: Place,
   ): Promise<boolean> {
     const path = written.trim()
     if (!isSignedIn('sources')) return Promise.resolve(false)
@@ -218,7 +222,7 @@ export function createDocumentReader({
     const isCited = citationConversationId && !hint && looksLikeRenderableDocument(path)
     const paths = loomwellDocumentLookupPaths(path)
     const kind = isCited ? 'document' : undefined
-    return open({ paths, target: path, title, hint, kind }, options, history)
+    return open({ paths, target: path, title, hint, kind }, options, place)
   }
 
   function isSignedIn(what: string): boolean {
@@ -240,13 +244,14 @@ export function createDocumentReader({
 
   /** Opens again what is on screen, on the rights that the person has now. */
   function verifyAccess() {
-    const { status: shown, path, title, view, contentType, ...scope } = readers.current()
+    const { status: shown, path, title, view, contentType, openedAs, ...scope } = readers.current()
     giveUpPending()
     prefetched.clear()
     readers.closeAll()
     if (shown !== 'ready' || !path) return
     const type = view === 'asset' ? 'file_asset' : (view ?? 'document')
-    void openLoomwellPath(path, { ...scopeOf(scope), title, hint: { type, contentType } })
+    const hint: ReaderEntityHint = { type, contentType }
+    void openLoomwellPath(path, { ...scopeOf(scope), title, hint }, { openedAs })
   }
 
   const followed = followKnowledge({ readers, prefetched, verifyAccess })
@@ -297,7 +302,7 @@ export function createDocumentReader({
       const last = history.at(-1)
       if (!last) return
       const options = { title: last.title ?? undefined, ...scopeOf(last) }
-      void openLoomwellPath(last.path, options, history.slice(0, -1))
+      void openLoomwellPath(last.path, options, { history: history.slice(0, -1) })
     },
 
     resetDocumentReader() {

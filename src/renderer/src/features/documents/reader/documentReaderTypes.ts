@@ -33,6 +33,8 @@ export interface DocumentReaderState extends ReaderScope {
   readonly contentType?: string
   /** "company_wide" when only the search of the whole company shows the file. */
   readonly accessSource?: string
+  /** When it was asked for, among all that opens beside the page. */
+  readonly openedAs?: number
 }
 
 export const closedDocumentReaderState: DocumentReaderState = {

@@ -1,0 +1,48 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+let page: Page
+beforeAll(async () => {
+  site = await openWebSite()
+  page = await site.visit()
+  await signIn(page)
+})
+afterAll(() => site.close())
+
+const panel = (name: string) => page.getByRole('complementary', { name, exact: true })
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+async function ask(text: string) {
+  const composer = page.getByRole('textbox', { name: 'Ask Loomwell' })
+  await composer.fill(text)
+  await composer.press('Enter')
+}
+
+async function openDocument() {
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('launch plan.md')
+  await page.getByRole('option').getByText('engineering/Launch/Launch plan.md').first().click()
+}
+
+it('shows what was opened last, and brings back what was there when that is closed', async () => {
+  await ask('Write an e-mail to the resellers')
+  await panel('Email composer').getByRole('textbox', { name: 'Subject' }).fill('Mine')
+  await openDocument()
+  await panel('Document reader').waitFor()
+  await press('Collapse document reader')
+  const subject = panel('Email composer').getByRole('textbox', { name: 'Subject' })
+  await expect.poll(() => subject.inputValue()).toBe('Mine')
+
+  await ask('Delegate it')
+  await page.locator('.subagent-pill').first().click()
+  await panel('Chat sub-agents').waitFor()
+  await openDocument()
+  await panel('Document reader').waitFor()
+  await press('Collapse document reader')
+  await panel('Chat sub-agents').waitFor()
+  await press('Collapse Sub-agent panel')
+  await subject.waitFor()
+})
