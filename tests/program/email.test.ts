@@ -40,7 +40,6 @@ it('keeps what was written in an e-mail without a connection, although the progr
 
   await deployment.comeBack()
   const next = await user.run()
-  await next.page.getByRole('button', { name: 'General' }).first().click()
   await next.page.locator('.conversation-title').first().click()
   await next.page.getByRole('button', { name: 'Open composer' }).click()
   await body(next.page).getByText('Written on a train').waitFor()
