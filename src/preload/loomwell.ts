@@ -38,6 +38,11 @@ export function createLoomwellBridge(host: PageHost, platform: string): Loomwell
       write: ask('drafts:write'),
       onChanged: listen('drafts:changed'),
     },
+    personalValues: {
+      read: ask('personalValues:read'),
+      write: ask('personalValues:write'),
+      onChanged: listen('personalValues:changed'),
+    },
     localBridge: {
       listShortcuts: ask('localBridge:listShortcuts'),
       removeShortcut: ask('localBridge:removeShortcut'),

@@ -12,6 +12,7 @@ import {
   sessionCommands,
   windowStateCommands,
 } from '../ipc/mainCommands'
+import { personalValueHandlers } from '../ipc/personalValueHandlers'
 import { windowHandlers } from '../ipc/windowHandlers'
 import { commandHandlers } from '../loomwellClient/commands'
 import { createBrowserFlows } from '../oauth'
@@ -75,6 +76,7 @@ export function servePageRequests(parts: Parts): void {
       openChatWindow: createChatWindowOpener({ roster, sessions, createWindow, loadApp }),
     }),
     ...draftHandlers(parts.drafts, instances, windows),
+    ...personalValueHandlers(parts.drafts, instances, windows),
     ...localFolderHandlers(parts.localFolders, mainWindow.current),
     ...appHandlers({ host, updater: parts.updater, tray: parts.tray, relaunch }),
     ...parts.speech.handlers,

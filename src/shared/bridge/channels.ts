@@ -22,6 +22,7 @@ import type {
   RecordingStateEvent,
   RecordingSummaryState,
 } from './meetings'
+import type { PersonalValue } from './personalValues'
 import type {
   ActiveSession,
   AddedInstance,
@@ -78,6 +79,10 @@ export interface BridgeRequests {
   // What people have begun to write
   'drafts:read': (owner: DraftOwner) => Record<string, string>
   'drafts:write': (change: DraftChange) => void
+
+  // What pages note of somebody's work
+  'personalValues:read': () => Record<string, string>
+  'personalValues:write': (change: PersonalValue) => void
 
   // Local folders
   'localBridge:listShortcuts': () => SavedFolder[]
@@ -170,6 +175,7 @@ export interface BridgeEvents {
   'events:frame': [EventFrame]
   /** Somebody writes in another window. */
   'drafts:changed': [DraftChange]
+  'personalValues:changed': [PersonalValue]
   'upload:progress': [UploadProgressEvent]
   'updater:state': [UpdaterState]
   'integrations:claim': [IntegrationClaim]

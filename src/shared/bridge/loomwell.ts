@@ -43,6 +43,11 @@ export interface LoomwellBridge {
     write: Ask<'drafts:write'>
     onChanged: Listen<'drafts:changed'>
   }
+  personalValues: {
+    read: Ask<'personalValues:read'>
+    write: Ask<'personalValues:write'>
+    onChanged: Listen<'personalValues:changed'>
+  }
   localBridge: {
     listShortcuts: Ask<'localBridge:listShortcuts'>
     removeShortcut: Ask<'localBridge:removeShortcut'>

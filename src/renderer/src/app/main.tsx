@@ -15,6 +15,7 @@ import {
   PlatformContext,
   type PagePlatform,
 } from '@renderer/services/session/platform'
+import { keepPersonalValuesInProgram } from '@renderer/services/session/programValues'
 import {
   ChatWindowContext,
   DocumentWindowContext,
@@ -47,6 +48,7 @@ async function mountRenderer(platform: PagePlatform) {
   const [bootstrap] = await Promise.all([
     readBootstrap(platform),
     platform.roster.read(),
+    platform.bridge && keepPersonalValuesInProgram(platform.bridge.personalValues),
     loadTypeface(),
   ])
   const chatWindow = bootstrap?.role === 'chat' ? bootstrap : null

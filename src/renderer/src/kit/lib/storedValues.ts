@@ -18,6 +18,8 @@ export interface StoredValues {
   withLock<T>(key: string, run: () => Promise<T>): Promise<T>
 }
 
+export type ValueStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>
+
 interface PageLocks {
   request<T>(name: string, run: () => Promise<T>): Promise<T>
 }
@@ -27,11 +29,11 @@ interface PageLocks {
  * changes by events of the window.
  */
 export function createStoredValues(
-  storage: () => Storage,
+  storage: () => ValueStorage,
   page?: EventTarget,
   locks?: PageLocks,
 ): StoredValues {
-  function attempt<T>(run: (values: Storage) => T): T | null {
+  function attempt<T>(run: (values: ValueStorage) => T): T | null {
     try {
       return run(storage())
     } catch {
@@ -63,12 +65,23 @@ export function createStoredValues(
   }
 }
 
+interface ValuePlaces {
+  local: ValueStorage
+  session: ValueStorage
+}
+let places: ValuePlaces | null = null
+
+/** For a page that may not leave everything to the browser. */
+export function keepValuesIn(others: ValuePlaces): void {
+  places = others
+}
+
 /** Kept until somebody removes it. */
 export const localValues = createStoredValues(
-  () => localStorage,
+  () => places?.local ?? localStorage,
   globalThis.window,
   // Absent on pages that are not loaded securely.
   globalThis.navigator?.locks,
 )
 /** Kept as long as the window. */
-export const sessionValues = createStoredValues(() => sessionStorage)
+export const sessionValues = createStoredValues(() => places?.session ?? sessionStorage)

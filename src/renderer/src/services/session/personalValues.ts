@@ -8,6 +8,23 @@ const TELLING_KEYS = [
   'loomwell.projectConversations.expandedGroups',
 ]
 
+/** Keys that name whose they are. */
+const OWNED_KEYS = [
+  'loomwell.commandPalette.recentDocuments.',
+  'loomwell.files.companyWideSearch.',
+  'loomwell.workflowReviewAlerts:',
+]
+
+const BRIEF_KEYS = 'loomwell.fileBrowser.selected'
+
+/** Whether the value tells of somebody's work, as long as the window lasts. */
+export const isBriefPersonalKey = (key: string): boolean => key.startsWith(BRIEF_KEYS)
+
+/** The same of values that last longer. */
+export const isPersonalKey = (key: string): boolean =>
+  !isBriefPersonalKey(key) &&
+  [...TELLING_KEYS, ...OWNED_KEYS].some((beginning) => key.startsWith(beginning))
+
 /**
  * Removes what pages have noted of somebody's work: whoever signs in next on this computer learns nothing of
  * it. How the program looks and listens belongs to the computer and stays.
