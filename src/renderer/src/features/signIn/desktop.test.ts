@@ -129,9 +129,7 @@ describe('saved deployments', () => {
     })
     await expect(page.roster.switch(first.id)).rejects.toThrow('could not be saved')
     await page.auth.logout()
-    expect(page.host.setAppError).toHaveBeenLastCalledWith(
-      'Server Error: The document could not be saved.',
-    )
+    expect(page.host.setAppError).toHaveBeenLastCalledWith('The document could not be saved.')
     expect(signedInAt()).toBe(`${b.origin}/v1`)
     release()
     await page.roster.switch(first.id)
