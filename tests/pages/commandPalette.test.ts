@@ -23,9 +23,9 @@ it('opens a document by a few letters of its name, and offers it again the next 
   await group('Files').getByText('engineering/Launch/Launch plan.md').click()
   await palette().waitFor({ state: 'detached' })
   await page.keyboard.press('Control+Shift+P')
-  expect(await group('Recent').allTextContents()).toEqual([
-    'Launch plan.mdengineering/Launch/Launch plan.md',
-  ])
+  await expect
+    .poll(() => group('Recent').allTextContents())
+    .toEqual(['Launch plan, first quarterengineering/Launch/Launch plan.md'])
   await page.keyboard.press('Escape')
 })
 

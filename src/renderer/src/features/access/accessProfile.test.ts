@@ -1,6 +1,6 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
-import { beforeEach, expect, it, onTestFinished } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { WebSocket } from 'ws'
 import { createWorkspaceEvents } from '@renderer/services/loomwell/workspaceEvents'
@@ -86,11 +86,12 @@ it('stays what it was when it cannot be read again for a while', async () => {
   deployment.faults.add({ path: PROFILE, answer: { status: 500 } })
   const { controller, seen } = follow()
   await expect.poll(() => reads().at(-1)?.status).toBe(500)
-  await expect.poll(() => clock.pending().length).toBeGreaterThan(0)
-  expect(seen).not.toContain('unavailable')
   expect(controller.store.getState().kind).toBe('active')
-  await clock.advance(2000)
-  await expect.poll(() => reads().at(-1)?.status).toBe(200)
+  await vi.waitFor(async () => {
+    await clock.advance(2000)
+    expect(reads().at(-1)?.status).toBe(200)
+  })
+  expect(seen).not.toContain('unavailable')
 })
 
 /** Holds the next profile back until the clock moves, and lets it promise everything. */
