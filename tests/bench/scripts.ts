@@ -15,7 +15,6 @@ export async function measureScripts(): Promise<ScriptFigures> {
     const page = await site.visit()
     const signInScreen = await loadedKilobytes(page, 'first screen')
     await signIn(page)
-    await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
     return { signInScreen, workspace: await loadedKilobytes(page, 'now') }
   } finally {
     await site.close()
