@@ -2,7 +2,7 @@ import type { Element, ElementContent, Nodes as Html, Root as HtmlRoot } from 'h
 import { raw } from 'hast-util-raw'
 import { sanitize, type Schema } from 'hast-util-sanitize'
 import type { Root } from 'mdast'
-import { toHast, type Handlers } from 'mdast-util-to-hast'
+import { toHast, type Handler, type Handlers } from 'mdast-util-to-hast'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { joinAnnotatedLinks } from './dialect/citationAnnotations'
 import { keepAsWritten } from './dialect/codeAsWritten'
@@ -62,8 +62,13 @@ const element = (
 const asRoot = (tree: Html): HtmlRoot =>
   tree.type === 'root' ? tree : { type: 'root', children: tree.type === 'doctype' ? [] : [tree] }
 
-const unsafeTree = (source: string, drawing: Drawing): HtmlRoot =>
-  asRoot(toHast(dialectTree(source, drawing), { allowDangerousHtml: true, handlers }))
+function unsafeTree(source: string, drawing: Drawing): HtmlRoot {
+  const tree = dialectTree(source, drawing)
+  // The parser has resolved all definitions; given the tree itself, this would look through all of it for them.
+  const root: Handler = (state) => state.wrap(state.all(tree))
+  const options = { allowDangerousHtml: true, handlers: { ...handlers, root } }
+  return asRoot(toHast({ type: 'root', children: [] }, options))
+}
 
 /** Reads the author's HTML, takes away what may not be, and puts the figures in. */
 export function finish(tree: HtmlRoot, hasHtml: boolean, chatBlocks: boolean): HtmlRoot {

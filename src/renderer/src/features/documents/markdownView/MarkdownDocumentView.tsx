@@ -159,8 +159,9 @@ function useEditing(
 
   // Reading and editing share every measure: the lines stay where they are.
   useLayoutEffect(() => {
-    body.current?.scrollTo({ top: scrollTop.current })
-  }, [body, isEditing])
+    // A document that has just been opened stands at its top: asking for that would lay it out once more.
+    if (hasEdited) body.current?.scrollTo({ top: scrollTop.current })
+  }, [body, isEditing, hasEdited])
 
   const switchTo = (editing: boolean) => {
     scrollTop.current = body.current?.scrollTop ?? 0

@@ -15,7 +15,7 @@ interface ReadViewProps {
 }
 
 /** In characters: more than a screen holds. */
-const BEGINNING = 6000
+const BEGINNING = 4000
 
 /** A long text shows its beginning before the rest of it is drawn. */
 function useBeginningFirst(content: string, isWholeAtOnce: boolean) {
