@@ -47,8 +47,16 @@ it('keeps what a person has opened through a restart, and leaves no trace of it 
   for (const path of ['engineering', 'engineering/Launch', 'engineering/Launch/Launch plan.md'])
     await row(first.page, path).click()
   await first.page.getByRole('heading', { name: 'What has to be true' }).waitFor()
+  // As an older version kept it.
+  const oldKey = 'loomwell.appSideChatOpen:old.md'
+  await first.page.evaluate(`localStorage.setItem('${oldKey}', 'true')`)
   await first.page.reload()
   await first.page.getByRole('heading', { name: 'What has to be true' }).waitFor()
+  expect(await first.page.evaluate('Object.keys(localStorage)')).not.toContain(oldKey)
+  expect(await first.page.evaluate('loomwell.personalValues.read()')).toHaveProperty(
+    [oldKey],
+    'true',
+  )
   // The browser writes what pages keep when it ends.
   await first.quit()
   expect(await filesWith('Launch plan', 'engineering/Launch')).toEqual(['drafts.json'])
