@@ -13,6 +13,7 @@ beforeAll(async () => {
 afterAll(() => site.close())
 
 const panel = (name: string) => page.getByRole('complementary', { name, exact: true })
+const subject = () => panel('Email composer').getByRole('textbox', { name: 'Subject' })
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
 
 async function ask(text: string) {
@@ -29,12 +30,11 @@ async function openDocument() {
 
 it('shows what was opened last, and brings back what was there when that is closed', async () => {
   await ask('Write an e-mail to the resellers')
-  await panel('Email composer').getByRole('textbox', { name: 'Subject' }).fill('Mine')
+  await subject().fill('Mine')
   await openDocument()
   await panel('Document reader').waitFor()
   await press('Collapse document reader')
-  const subject = panel('Email composer').getByRole('textbox', { name: 'Subject' })
-  await expect.poll(() => subject.inputValue()).toBe('Mine')
+  await expect.poll(() => subject().inputValue()).toBe('Mine')
 
   await ask('Delegate it')
   await page.locator('.subagent-pill').first().click()
@@ -44,5 +44,15 @@ it('shows what was opened last, and brings back what was there when that is clos
   await press('Collapse document reader')
   await panel('Chat sub-agents').waitFor()
   await press('Collapse Sub-agent panel')
-  await subject.waitFor()
+  await subject().waitFor()
+})
+
+it('leaves the e-mails of a chat beside that chat', async () => {
+  await page
+    .getByRole('button', { name: /^New chat/ })
+    .first()
+    .click()
+  await panel('Email composer').waitFor({ state: 'detached' })
+  await page.getByTitle('Write an e-mail to the resellers', { exact: true }).click()
+  await expect.poll(() => subject().inputValue()).toBe('Mine')
 })

@@ -64,8 +64,12 @@ export function LoggedInAppShell({
   const hasSettings = settingsPage !== null
   const { location, outlet } = useSettingsWorkspace(hasSettings)
   const path = isChatWindow ? '/' : location.pathname
+  const chats = useChats()
   const chatRuns = useShownChatRuns(path)
-  const email = useEmailComposerController(useConnection())
+  const email = useEmailComposerController(useConnection(), {
+    conversationId: useStore(chats.store, activeConversationId),
+    openConversation: chats.openChatConversation,
+  })
   const layout = shellLayout(path, sidebar.sidebarApplications, {
     'chat-run': useStore(chatRuns.store, runsOpenedAs),
     email: email.openedAs,
@@ -79,7 +83,7 @@ export function LoggedInAppShell({
     <InboxUnreadProvider value={inboxUnread}>
       <DocumentReaderProvider value={documentReader}>
         <ChatRunsProvider value={chatRuns}>
-          <EmailComposerContext value={email.composer?.openForConversation ?? null}>
+          <EmailComposerContext value={email.openForConversation}>
             <DesktopMainFrame>
               {dashboardId !== null && !application && !hasSettings && (
                 <Navigate replace to="/chat" />

@@ -79,7 +79,11 @@ export function ShellWorkspace({
             onResizeByKey={onResizeByKey}
           />
           <aside className="workspace-panel side-panel" aria-label="Email composer">
-            <EmailComposerPanel composer={emailComposer} findPage={composerField} />
+            <EmailComposerPanel
+              key={emailComposer.conversationId}
+              composer={emailComposer}
+              findPage={composerField}
+            />
           </aside>
         </>
       )}

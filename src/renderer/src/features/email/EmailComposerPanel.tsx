@@ -23,9 +23,7 @@ interface EmailComposerPanelProps {
 
 /** The e-mails that an agent has prepared in a chat, one at a time, beside it. */
 export function EmailComposerPanel({ composer, findPage }: EmailComposerPanelProps) {
-  const { status, drafts, activeIndex, error, keepsEdits, takesFocus, conversationId } = useStore(
-    composer.store,
-  )
+  const { status, drafts, activeIndex, error, keepsEdits, takesFocus } = useStore(composer.store)
   const draft = status === 'open' ? drafts[activeIndex] : undefined
   const panel = useRef<HTMLDivElement>(null)
   const reviewed = useRef(draft?.id)
@@ -70,13 +68,7 @@ export function EmailComposerPanel({ composer, findPage }: EmailComposerPanelPro
           </div>
         )}
       </PanelHeader>
-      {error && (
-        <EmailError
-          message={error}
-          action="Reload"
-          onAction={() => conversationId && composer.openForConversation(conversationId)}
-        />
-      )}
+      {error && <EmailError message={error} action="Reload" onAction={composer.open} />}
       {status === 'loading' && (
         <p className="email-waiting" role="status">
           Loading drafts…

@@ -23,7 +23,6 @@ import { describeEmailDraftError } from './emailDraftErrors'
  */
 export interface EmailComposerState {
   readonly status: 'closed' | 'loading' | 'unavailable' | 'open'
-  readonly conversationId: string | null
   /** In the order of the deployment. */
   readonly drafts: readonly ReviewedDraft[]
   readonly activeIndex: number
@@ -36,13 +35,14 @@ export interface EmailComposerState {
   readonly openedAs: number
 }
 
-/** The e-mails that agents prepare in chats, for review beside them. */
+/** The e-mails that agents prepare in one chat, for review beside it. */
 export interface EmailComposer {
+  readonly conversationId: string
   readonly store: ReadableStore<EmailComposerState>
-  /** Reads the drafts of a conversation afresh. */
-  openForConversation(conversationId: string): void
+  /** For a person. Reads the drafts afresh. */
+  open(): void
   /** An agent works on an e-mail: shows it as soon as the deployment has it. */
-  followActivity(activity: ChatActivity): void
+  followActivity(activity: ChatActivity['activity']): void
   /** Reads the drafts again, and takes them where they conflict with what was written here. */
   reload(): void
   show(index: number): void
@@ -56,13 +56,16 @@ export interface EmailComposer {
 
 export interface EmailComposerPorts {
   connection: Connection
+  conversationId: string
+  /** Whether its chat is on screen. */
+  isShown(): boolean
   /** Absent on the web. */
   bridge?: FileBridge
   playSendSound(): void
   /** A text of the person's gave way to that of the deployment; `restore` brings it back. */
   onReplaced(restore: () => void): void
   /** An e-mail that is not on screen any more could not be sent. */
-  onUnsent(message: string, conversationId: string): void
+  onUnsent(message: string): void
 }
 
 const COMPOSE_TOOLS = ['composeGmail', 'composeOutlook']
@@ -75,7 +78,6 @@ const RETRY: BackoffRule = { baseMs: 1000, maxExponent: 5, ceilingMs: 30_000, ji
 
 const CLOSED: EmailComposerState = {
   status: 'closed',
-  conversationId: null,
   drafts: [],
   activeIndex: 0,
   error: '',
@@ -100,6 +102,8 @@ const hasConflict = ({ store }: ReviewedDraft) => store.getState().hasConflict
 
 export function createEmailComposer({
   connection,
+  conversationId,
+  isShown,
   bridge,
   playSendSound,
   onReplaced,
@@ -109,6 +113,8 @@ export function createEmailComposer({
   const { signal } = session
   const store = createStore<EmailComposerState>(() => CLOSED)
   const state = store.getState
+  const client = createEmailDraftClient(transport, conversationId)
+  const nameOf = ({ id }: EmailDraft) => `${conversationId}/${id}`
   const unsaved = keptValuesOf<UnsavedEmail>(connection, 'email', isUnsavedEmail)
   const nextReading = latest()
   /** Those on screen, and those that still store what was written. */
@@ -142,10 +148,8 @@ export function createEmailComposer({
   }
 
   /** Reads the drafts until they are as wanted, and shows what there is meanwhile. */
-  async function read(conversationId: string, { isReady, isOver, attempts, replaced }: Reading) {
+  async function read({ isReady, isOver, attempts, replaced }: Reading) {
     const reading = nextReading(signal)
-    const client = createEmailDraftClient(transport, conversationId)
-    const nameOf = ({ id }: EmailDraft) => `${conversationId}/${id}`
     for (let attempt = 1; !reading.aborted; attempt += 1) {
       const isLast = attempt >= attempts
       try {
@@ -225,16 +229,14 @@ export function createEmailComposer({
     store.setState(CLOSED)
   }
 
-  function open(conversationId: string) {
-    if (state().conversationId !== conversationId) close()
+  function bringUp() {
     if (state().status === 'closed') store.setState({ openedAs: nextOpening() })
     if (state().status !== 'open') store.setState({ status: 'loading', error: '' })
-    store.setState({ conversationId })
   }
 
-  function readAfresh(conversationId: string) {
+  function readAfresh() {
     const replaced = new Set([...known.values()].filter(hasConflict))
-    void read(conversationId, { isReady: () => true, attempts: 1, replaced })
+    void read({ isReady: () => true, attempts: 1, replaced })
   }
 
   /** Takes an e-mail off the screen that needs no review any more. */
@@ -251,32 +253,29 @@ export function createEmailComposer({
   }
 
   return {
+    conversationId,
     store,
     close,
-    openForConversation(conversationId) {
-      open(conversationId)
+    open() {
+      bringUp()
       store.setState({ takesFocus: true, openedAs: nextOpening() })
-      readAfresh(conversationId)
+      readAfresh()
     },
-    reload() {
-      const { conversationId } = state()
-      if (conversationId) readAfresh(conversationId)
-    },
-    followActivity({ conversationId, activity }) {
-      const { tool, draft_id: draftId, draft_revision: revision } = activity
+    reload: readAfresh,
+    followActivity({ tool, draft_id: draftId, draft_revision: revision }) {
       const isAttaching = tool === ATTACH_TOOL
       if (!isAttaching && !COMPOSE_TOOLS.includes(tool ?? '')) return
       const target = draftId && revision ? `${conversationId}/${draftId} ${revision}` : null
       if (target && heard.has(target)) return
       if (target) heard.add(target)
-      open(conversationId)
+      bringUp()
       const before = new Map(
         state().drafts.map(({ id, store: draft }) => [id, draft.getState().draft.revision]),
       )
       const isChanged = (listed: readonly EmailDraft[]) =>
         listed.length !== before.size ||
         listed.some(({ id, revision }) => before.get(id) !== revision)
-      void read(conversationId, {
+      void read({
         attempts: isAttaching ? 120 : 6,
         isOver: (listed) => listed.some((draft) => draft.id === draftId && !isStaged(draft)),
         isReady(listed) {
@@ -293,22 +292,21 @@ export function createEmailComposer({
     },
 
     async send(draft) {
-      const { conversationId } = state()
       const outcome = await draft.send()
       if (signal.aborted) return
       if (outcome === 'sent') playSendSound()
       if (outcome === 'kept') {
         const { error } = draft.store.getState()
-        if (conversationId && !state().drafts.includes(draft)) onUnsent(error, conversationId)
+        if (!isShown() || !state().drafts.includes(draft)) onUnsent(error)
         return
       }
       if (outcome === 'sent') return drop(draft)
       // Somebody has sent or discarded it before: the others may have changed as well.
       resolved.add(draft.name)
       known.delete(draft.name)
-      if (!conversationId || !state().drafts.includes(draft)) return
+      if (!state().drafts.includes(draft)) return
       store.setState({ status: 'loading' })
-      readAfresh(conversationId)
+      readAfresh()
     },
     async discard(draft) {
       if ((await draft.discard()) !== 'kept') drop(draft)

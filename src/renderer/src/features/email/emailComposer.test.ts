@@ -5,6 +5,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createEmailComposer } from './createEmailComposer'
+import { createEmailComposers } from './createEmailComposers'
 import type { EmailText } from './draftText'
 
 type StagedDraft = SampleDeployment['data']['emailDrafts'][number]
@@ -51,6 +52,8 @@ function setUp(drafts = createPageDraftKeeper()) {
   let restore = () => {}
   const composer = createEmailComposer({
     connection,
+    conversationId,
+    isShown: () => true,
     playSendSound: () => heard.push('sent'),
     onReplaced: (bringBack) => (restore = bringBack),
     onUnsent: (message) => heard.push(message),
@@ -71,7 +74,7 @@ function setUp(drafts = createPageDraftKeeper()) {
     restore: () => restore(),
     text: () => shown().store.getState().edits.body,
     async open() {
-      composer.openForConversation(conversationId)
+      composer.open()
       await expect.poll(() => state().status).toBe('open')
     },
     /** Types, and stops for as long as it takes to have it stored. */
@@ -81,8 +84,10 @@ function setUp(drafts = createPageDraftKeeper()) {
     },
     tell: (tool: string, { id, revision }: StagedDraft) =>
       composer.followActivity({
-        conversationId,
-        activity: { message: '', tool, draft_id: id, draft_revision: String(revision) },
+        message: '',
+        tool,
+        draft_id: id,
+        draft_revision: String(revision),
       }),
   }
 }
@@ -169,17 +174,35 @@ it('stores and sends nothing while two people have written different things', as
 })
 
 it('never takes the e-mail of one conversation for that of another', async () => {
-  const other = deployment.data.chats.start({ title: 'Prices' }, maria()).id
-  stage('a')
-  const theirs = stage('a', { conversation_id: other, bodyMarkdown: 'The prices stay.' })
-  const { open, composer, shown, text } = setUp()
-  await open()
-  shown().edit({ body: 'Mine' })
-  composer.openForConversation(other)
-  await expect.poll(() => composer.store.getState().status).toBe('open')
-  expect(text()).toBe('The prices stay.')
-  await composer.send(shown())
+  const first = conversationId
+  const mine = stage('a')
+  conversationId = deployment.data.chats.start({ title: 'Prices' }, maria()).id
+  const theirs = stage('a', { bodyMarkdown: 'The prices stay.' })
+  const { session } = signInTo(deployment)
+  const unsent: string[] = []
+  const composers = createEmailComposers({
+    connection: testConnection(session, { clock: createTestClock() }),
+    playSendSound() {},
+    onReplaced() {},
+    onUnsent: (message) => unsent.push(message),
+    openConversation() {},
+  })
+  const shown = async (id: string) => {
+    composers.open(id)
+    const { store } = composers.of(id)
+    await expect.poll(() => store.getState().status).toBe('open')
+    return store.getState().drafts[0] ?? expect.unreachable('There is no draft.')
+  }
+  const written = await shown(first)
+  written.edit({ body: 'Mine' })
+  await composers.of(conversationId).send(await shown(conversationId))
   expect([theirs.status, theirs.bodyMarkdown]).toEqual(['sent', 'The prices stay.'])
+  expect([mine.status, written.store.getState().edits.body]).toEqual(['staged', 'Mine'])
+
+  composers.enter(conversationId)
+  deployment.faults.add({ path: /\/send$/, answer: { status: 422 } })
+  await composers.of(first).send(written)
+  expect(unsent).toHaveLength(1)
 })
 
 it('says why the drafts could not be read again, and keeps them on screen', async () => {

@@ -2,9 +2,11 @@ import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { toast } from '@renderer/kit/toasts/toastStore'
+import type { OpenEmailComposer } from '@renderer/services/emailComposer'
 import type { Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
-import { createEmailComposer, type EmailComposer } from './createEmailComposer'
+import type { EmailComposer } from './createEmailComposer'
+import { createEmailComposers } from './createEmailComposers'
 import sendSound from './woosh.mp3'
 
 function playSendSound() {
@@ -15,44 +17,56 @@ function playSendSound() {
 
 const NOBODY = createStore(() => ({ status: 'closed' }) as const)
 
-/** Made once for a window and its person; null while nobody is signed in. */
-export function useEmailComposerController(connection: Connection | null): {
+interface ChatOnScreen {
+  conversationId: string | null
+  openConversation(id: string): void
+}
+
+/** Made once for a window and its person. Each chat has its own e-mails beside it. */
+export function useEmailComposerController(
+  connection: Connection | null,
+  { conversationId, openConversation }: ChatOnScreen,
+): {
+  /** Null while nobody is signed in. */
+  openForConversation: OpenEmailComposer | null
+  /** That of the chat on screen. */
   composer: EmailComposer | null
   /** When it was opened last; 0 while it is closed. */
   openedAs: number
 } {
   const { bridge } = usePlatform()
-  const composer = useMemo(() => {
-    if (!connection) return null
-    const created: EmailComposer = createEmailComposer({
-      connection,
-      bridge,
-      playSendSound,
-      onReplaced: (restore) =>
-        toast.info('Your changes gave way to the newer draft.', {
-          duration: null,
-          action: { label: 'Bring them back', onClick: restore },
-        }),
-      onUnsent: (message, conversationId) =>
-        toast.error(`The email was not sent. ${message}`, {
-          duration: null,
-          action: {
-            label: 'Open composer',
-            onClick: () => created.openForConversation(conversationId),
-          },
-        }),
-    })
-    return created
-  }, [connection, bridge])
-
-  const close = useEffectEvent(() => composer?.close())
-  useEffect(
-    () => connection?.events.onChatActivity((event) => composer?.followActivity(event)),
-    [connection, composer],
+  const composers = useMemo(
+    () =>
+      connection &&
+      createEmailComposers({
+        connection,
+        bridge,
+        playSendSound,
+        openConversation,
+        onReplaced: (restore) =>
+          toast.info('Your changes gave way to the newer draft.', {
+            duration: null,
+            action: { label: 'Bring them back', onClick: restore },
+          }),
+        onUnsent: (message, openAgain) =>
+          toast.error(`The email was not sent. ${message}`, {
+            duration: null,
+            action: { label: 'Open composer', onClick: openAgain },
+          }),
+      }),
+    [connection, bridge, openConversation],
   )
+
+  const close = useEffectEvent(() => composers?.closeAll())
+  useEffect(
+    () => connection?.events.onChatActivity((event) => composers?.followActivity(event)),
+    [connection, composers],
+  )
+  useEffect(() => composers?.enter(conversationId), [composers, conversationId])
   useEffect(() => () => close(), [])
+  const composer = conversationId === null ? null : (composers?.of(conversationId) ?? null)
   const openedAs = useStore(composer?.store ?? NOBODY, (state) =>
     state.status === 'closed' ? 0 : state.openedAs,
   )
-  return { composer, openedAs }
+  return { openForConversation: composers?.open ?? null, composer, openedAs }
 }
