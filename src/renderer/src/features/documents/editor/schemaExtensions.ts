@@ -2,17 +2,16 @@ import type { Extensions } from '@tiptap/core'
 import { Code } from '@tiptap/extension-code'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { TableRow } from '@tiptap/extension-table'
-import { StarterKit } from '@tiptap/starter-kit'
+import { StarterKit, type StarterKitOptions } from '@tiptap/starter-kit'
 import { BlockImage } from './nodes/BlockImage'
 import { HtmlBlock } from './nodes/HtmlBlock'
 import { SourceBlock, SourceInline } from './nodes/sourceNodes'
 import { DocumentTable, TableBodyCell, TableHeaderCell } from './tables/tableNodes'
 
-/** All that can stand in a document; the other extensions only help to edit it. */
-export const SCHEMA_EXTENSIONS: Extensions = [
+const schemaExtensions = (options: Partial<StarterKitOptions>): Extensions => [
   StarterKit.configure({
+    ...options,
     code: false,
-    underline: false,
     link: { openOnClick: false, autolink: true },
     dropcursor: { width: 6, color: 'rgba(120, 128, 138, 0.45)' },
   }),
@@ -29,3 +28,9 @@ export const SCHEMA_EXTENSIONS: Extensions = [
   SourceBlock,
   SourceInline,
 ]
+
+/** All that can stand in a document; the other extensions only help to edit it. */
+export const SCHEMA_EXTENSIONS = schemaExtensions({ underline: false })
+
+/** Other rich text can be underlined, too. Markdown has no sign for that: it is written as `<u>`. */
+export const TEXT_FIELD_SCHEMA_EXTENSIONS = schemaExtensions({})

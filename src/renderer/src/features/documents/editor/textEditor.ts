@@ -1,7 +1,7 @@
 import { Placeholder } from '@tiptap/extensions'
 import { createDocumentEditor, type DocumentEditor } from './createDocumentEditor'
 import { JoinLists } from './joinLists'
-import { SCHEMA_EXTENSIONS } from './schemaExtensions'
+import { TEXT_FIELD_SCHEMA_EXTENSIONS } from './schemaExtensions'
 import './EditorSurface.css'
 
 export interface TextEditorOptions {
@@ -13,7 +13,11 @@ export interface TextEditorOptions {
 
 /** A field for rich text that is no document: without its commands and handles. */
 export function createTextEditor({ placeholder, ...options }: TextEditorOptions): DocumentEditor {
-  const extensions = [...SCHEMA_EXTENSIONS, JoinLists, Placeholder.configure({ placeholder })]
+  const extensions = [
+    ...TEXT_FIELD_SCHEMA_EXTENSIONS,
+    JoinLists,
+    Placeholder.configure({ placeholder }),
+  ]
   const created = createDocumentEditor({ ...options, extensions })
   created.start()
   return created

@@ -132,6 +132,19 @@ function inlineNodes(
   marks: readonly Mark[] = [],
 ): Node[] {
   const { schema, text, links } = context
+  const underlined = underlinedPart(children, schema)
+  if (underlined) {
+    const [start, end] = underlined
+    return [
+      ...inlineNodes(children.slice(0, start), context, marks),
+      ...inlineNodes(
+        children.slice(start + 1, end),
+        context,
+        schema.mark('underline').addToSet(marks),
+      ),
+      ...inlineNodes(children.slice(end + 1), context, marks),
+    ]
+  }
   const nested = (inner: readonly PhrasingContent[], name: string, attributes?: object) =>
     inlineNodes(inner, context, schema.mark(name, { ...attributes }).addToSet(marks))
   return children.flatMap((child): Node[] => {
@@ -158,6 +171,19 @@ function inlineNodes(
     const source = text.slice(startOf(child), endOf(child))
     return [schema.node('sourceInline', { source }, undefined, marks)]
   })
+}
+
+/** Where the first tags of underlined words stand, if the editor can show them. */
+function underlinedPart(
+  children: readonly PhrasingContent[],
+  schema: Schema,
+): [start: number, end: number] | undefined {
+  if (!schema.marks['underline']) return undefined
+  const placeOf = (tag: RegExp, from: number) =>
+    children.findIndex((child, at) => at >= from && child.type === 'html' && tag.test(child.value))
+  const start = placeOf(/^<u>$/i, 0)
+  const end = placeOf(/^<\/u>$/i, start + 1)
+  return start >= 0 && end >= 0 ? [start, end] : undefined
 }
 
 function textNodes(

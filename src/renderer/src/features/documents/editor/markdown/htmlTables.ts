@@ -164,6 +164,8 @@ const MARKS: Record<string, string> = {
   b: 'bold',
   em: 'italic',
   i: 'italic',
+  // Documents have no such mark: the table stays the author's.
+  u: 'underline',
   s: 'strike',
   del: 'strike',
   code: 'code',

@@ -106,7 +106,7 @@ function inline(parent: Node, isQuoted: boolean): PhrasingContent[] {
 }
 
 /** From the outermost to the innermost, where several begin and end together. */
-const WRAPPING_MARKS = ['link', 'bold', 'italic', 'strike']
+const WRAPPING_MARKS = ['link', 'underline', 'bold', 'italic', 'strike']
 
 /** Nests the marks of neighbouring nodes, the one that reaches furthest outermost. */
 function phrases(
@@ -128,7 +128,8 @@ function phrases(
       continue
     }
     const { mark, end } = widest
-    result.push(wrap(mark, phrases(nodes.slice(at, end), isQuoted, [...written, mark.type.name])))
+    const marked = phrases(nodes.slice(at, end), isQuoted, [...written, mark.type.name])
+    result.push(...wrap(mark, marked))
     at = end
   }
   return result
@@ -141,16 +142,18 @@ function endOfMark(nodes: readonly Node[], start: number, mark: Mark): number {
   return end === -1 ? nodes.length : end
 }
 
-function wrap(mark: Mark, children: PhrasingContent[]): PhrasingContent {
+function wrap(mark: Mark, children: PhrasingContent[]): PhrasingContent[] {
   switch (mark.type.name) {
     case 'link':
-      return { type: 'link', url: mark.attrs.href ?? '', title: mark.attrs.title, children }
+      return [{ type: 'link', url: mark.attrs.href ?? '', title: mark.attrs.title, children }]
+    case 'underline':
+      return [{ type: 'html', value: '<u>' }, ...children, { type: 'html', value: '</u>' }]
     case 'bold':
-      return { type: 'strong', children }
+      return [{ type: 'strong', children }]
     case 'italic':
-      return { type: 'emphasis', children }
+      return [{ type: 'emphasis', children }]
     default:
-      return { type: 'delete', children }
+      return [{ type: 'delete', children }]
   }
 }
 

@@ -40,6 +40,7 @@ function element(tag: string, attributes: Record<string, unknown>, content: stri
 const MARK_TAGS: Record<string, string> = {
   bold: 'strong',
   italic: 'em',
+  underline: 'u',
   strike: 's',
   code: 'code',
 }
