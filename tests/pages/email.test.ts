@@ -26,7 +26,12 @@ it('reviews the e-mails of an agent: what somebody else has changed is neither s
   await page.keyboard.type('Dear ')
   await button('Bold').click()
   await page.keyboard.type('Clara')
-  await expect.poll(() => drafts[0]?.bodyMarkdown.trim()).toBe('Dear **Clara**')
+  await button('Bold').click()
+  await page.keyboard.type(', by ')
+  await page.keyboard.press('Control+u')
+  await page.keyboard.type('Friday')
+  const written = 'Dear **Clara**, by <u>Friday</u>'
+  await expect.poll(() => drafts[0]?.bodyMarkdown.trim()).toBe(written)
 
   await button('Next draft').click()
   const [, second] = drafts
@@ -44,8 +49,12 @@ it('reviews the e-mails of an agent: what somebody else has changed is neither s
   await button('Reload').click()
   await body.getByText('Theirs').waitFor()
   await button(/^Send email to/).click()
-  await body.getByText('Dear Clara').waitFor()
+  await body.getByText('Friday').waitFor()
   await button(/^Send email to/).click()
   await body.waitFor({ state: 'detached' })
   expect(drafts.map(({ status }) => status)).toEqual(['sent', 'sent'])
+  expect(site.deployment.mail.mails.at(-1)).toMatchObject({
+    text: 'Dear **Clara**, by Friday',
+    html: expect.stringContaining('by <u>Friday</u>'),
+  })
 })

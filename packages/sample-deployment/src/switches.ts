@@ -56,10 +56,10 @@ export function switchRoutes(routes: Routes, deployment: SampleDeployment) {
   open.get('/mails', {}, () => mail.mails)
   open.get('/outbox', {}, () => {
     const mails = mail.mails.toReversed().map(
-      ({ to, subject, text, sent_at }) =>
+      ({ to, subject, text, html: letter, sent_at }) =>
         html`<article>
           <b>${subject}</b><br /><small>${to}, ${sent_at}</small>
-          <p>${text}</p>
+          ${letter ? html`<iframe sandbox srcdoc="${letter}"></iframe>` : html`<p>${text}</p>`}
         </article>`,
     )
     const outbox = page('Outbox', mails.length > 0 ? mails : 'No e-mail has been sent yet.')

@@ -17,6 +17,11 @@ export const page = (title: string, body: unknown) =>
         border-top: 1px solid #e6e3dc;
         padding: 1rem 0;
       }
+      iframe {
+        width: 100%;
+        height: 20rem;
+        border: 0;
+      }
       small {
         color: #736f66;
       }

@@ -4,6 +4,8 @@ export interface Mail {
   to: string
   subject: string
   text: string
+  /** The same with its formatting, for letters that people write. */
+  html?: string
   /** The code that the text asks the reader to type, or null. */
   code: string | null
   sent_at: string

@@ -1,3 +1,4 @@
+import MarkdownIt from 'markdown-it'
 import { z } from 'zod'
 import type { EmailDraft } from '../../data/emailDrafts.ts'
 import type { Person } from '../../data/people.ts'
@@ -25,13 +26,15 @@ const draftRecord = ({ user_id: _owner, revision, ...draft }: EmailDraft) => ({
   revision: String(revision),
 })
 
-const preview = (body: string) =>
-  `<pre style="white-space: pre-wrap">${body.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</pre>`
+const letters = new MarkdownIt({ html: true, linkify: true })
+
+/** For mail programs that show plain text. Underlined words are the only HTML that people write. */
+const withoutUnderlines = (body: string) => body.replace(/<\/?u>/g, '')
 
 /** An older deployment keeps neither edits nor files nor signatures. */
 function olderRecord(draft: EmailDraft) {
   const { attachments: _files, signatureState: _state, ...record } = draftRecord(draft)
-  return { ...record, renderedPreviewHtml: preview(draft.bodyMarkdown) }
+  return { ...record, renderedPreviewHtml: letters.render(draft.bodyMarkdown) }
 }
 
 /** E-mails that an agent prepared and a person reviews before they leave. */
@@ -115,7 +118,7 @@ export function emailDraftRoutes(
 
   signedIn.post(`${DRAFT}/render-preview`, { body: fields }, (call) => {
     staged(call)
-    return { renderedPreviewHtml: preview(call.body.body) }
+    return { renderedPreviewHtml: letters.render(call.body.body) }
   })
 
   // Older clients send what they show, newer ones name what the deployment keeps.
@@ -129,8 +132,11 @@ export function emailDraftRoutes(
       Object.assign(draft, { ...head, bodyMarkdown })
     }
     if (draft.to.length === 0) throw invalid('to', 'Nobody would get this e-mail')
+    const { subject, bodyMarkdown } = draft
+    const text = withoutUnderlines(bodyMarkdown)
+    const html = letters.render(bodyMarkdown)
     for (const to of [...draft.to, ...draft.cc, ...draft.bcc]) {
-      mail.send({ to, subject: draft.subject, text: draft.bodyMarkdown, code: null })
+      mail.send({ to, subject, text, html, code: null })
     }
     return change(draft, { status: 'sent' })
   })
