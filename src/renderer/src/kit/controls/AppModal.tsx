@@ -25,6 +25,8 @@ export interface AppModalProps {
   wrapTitle?: boolean
   description?: ReactNode
   icon?: ReactNode
+  /** False where the content has a close button of its own. */
+  hasHeader?: boolean
   /** Close button and Escape; without it the dialog cannot be dismissed from its frame. */
   onClose?: () => void
   closeLabel?: string
@@ -47,6 +49,7 @@ export function AppModal({
   wrapTitle = false,
   description,
   icon,
+  hasHeader = true,
   onClose,
   closeLabel = 'Close',
   closeOnBackdrop = false,
@@ -88,7 +91,7 @@ export function AppModal({
           aria-label={ariaLabel}
           aria-describedby={description ? descriptionId : undefined}
         >
-          {(title || onClose) && (
+          {hasHeader && (title || onClose) && (
             <header className="app-modal-header">
               {icon && <span className="app-modal-icon">{icon}</span>}
               <div className="app-modal-heading">

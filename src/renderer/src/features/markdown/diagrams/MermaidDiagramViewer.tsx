@@ -1,4 +1,4 @@
-import { ZoomIn, ZoomOut } from 'lucide-react'
+import { X, ZoomIn, ZoomOut } from 'lucide-react'
 import { type PointerEvent, useRef, useState } from 'react'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { IconButton } from '@renderer/kit/controls/IconButton'
@@ -19,8 +19,8 @@ export function MermaidDiagramViewer({ svg, onClose }: MermaidDiagramViewerProps
   return (
     <AppModal
       ariaLabel="Expanded Mermaid diagram"
-      closeLabel="Close expanded diagram"
       className="mermaid-viewer"
+      hasHeader={false}
       onClose={onClose}
     >
       <div className="mermaid-viewer-stage" {...dragging}>
@@ -28,25 +28,33 @@ export function MermaidDiagramViewer({ svg, onClose }: MermaidDiagramViewerProps
           <DiagramDrawing svg={svg} />
         </div>
       </div>
-      <div className="mermaid-viewer-zoom" role="group" aria-label="Diagram zoom controls">
-        <IconButton
-          aria-label="Zoom out"
-          disabled={zoom === ZOOM_STEP}
-          onClick={() => setZoom(Math.max(ZOOM_STEP, zoom - ZOOM_STEP))}
-        >
-          <ZoomOut />
-        </IconButton>
-        <IconButton
-          aria-label="Zoom in"
-          disabled={zoom === MAX_ZOOM}
-          onClick={() => setZoom(Math.min(MAX_ZOOM, zoom + ZOOM_STEP))}
-        >
-          <ZoomIn />
+      <div className="mermaid-viewer-controls" role="toolbar" aria-label="Diagram viewer controls">
+        <div role="group" aria-label="Diagram zoom controls">
+          <IconButton
+            aria-label="Zoom out"
+            disabled={zoom === ZOOM_STEP}
+            onClick={() => setZoom(Math.max(ZOOM_STEP, zoom - ZOOM_STEP))}
+          >
+            <ZoomOut />
+          </IconButton>
+          <IconButton
+            aria-label="Zoom in"
+            disabled={zoom === MAX_ZOOM}
+            onClick={() => setZoom(Math.min(MAX_ZOOM, zoom + ZOOM_STEP))}
+          >
+            <ZoomIn />
+          </IconButton>
+        </div>
+        <IconButton aria-label="Close expanded diagram" autoFocus onClick={onClose}>
+          <X />
         </IconButton>
       </div>
     </AppModal>
   )
 }
+
+/** A click whose pointer was captured never reaches the link. */
+const isInLink = (target: EventTarget) => target instanceof Element && target.closest('a') !== null
 
 /** Follows the pointer that pressed first, until it lets go. */
 function usePan() {
@@ -60,7 +68,7 @@ function usePan() {
   return {
     pan,
     onPointerDown(event: PointerEvent) {
-      if (event.button !== 0 || drag.current) return
+      if (event.button !== 0 || drag.current || isInLink(event.target)) return
       event.currentTarget.setPointerCapture(event.pointerId)
       drag.current = {
         pointer: event.pointerId,

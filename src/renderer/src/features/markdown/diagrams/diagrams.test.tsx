@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { MarkdownMessage } from '../MarkdownMessage'
 
@@ -25,4 +25,18 @@ test('a faulty diagram says why it is not drawn, and what was written', async ()
   render(<MarkdownMessage text={diagram('flowchart LR\n A -->')} />)
   await screen.findByText(/^Unable to render Mermaid diagram: .*Expected a node id/s)
   expect(screen.getByText(/A -->$/).tagName).toBe('CODE')
+})
+
+test('a diagram opens over the page, to be enlarged from the keyboard', async () => {
+  render(<MarkdownMessage text={diagram('flowchart LR\n A --> B')} />)
+  fireEvent.click(await screen.findByRole('button', { name: 'Expand Mermaid diagram' }))
+  const viewer = within(screen.getByRole('dialog', { name: 'Expanded Mermaid diagram' }))
+  const controls = within(viewer.getByRole('toolbar', { name: 'Diagram viewer controls' }))
+  const close = controls.getByRole('button', { name: 'Close expanded diagram' })
+  expect(document.activeElement).toBe(close)
+  const enlarge = controls.getByRole<HTMLButtonElement>('button', { name: 'Zoom in' })
+  for (let step = 0; step < 12; step++) fireEvent.click(enlarge)
+  expect(enlarge.disabled).toBe(true)
+  fireEvent.keyDown(close, { key: 'Escape' })
+  expect(screen.queryByRole('dialog')).toBeNull()
 })
