@@ -59,6 +59,7 @@ describe('the dialect', () => {
     ],
     ['- Box: [front](https://a.example/f.png)\n- [back](https://a.example/b.png)', 'Box: front', 2],
     ['[the box](https://a.example/b.png)', '', 1],
+    ['`[the box](~/the box.png)`', '[the box](~/the box.png)', 0],
   ])('keeps the words of links to images in %j', (text, words, images) => {
     const { container } = render(<MarkdownMessage text={text} renderImageLinks />)
     expect(container.textContent?.trim()).toBe(words)

@@ -190,20 +190,22 @@ function release(reader: TextReader, body: string[], end = reader.held.length): 
 export const heldLines = (reader: TextReader): string[] =>
   reader.list === 'lines' ? [] : reader.held.map((line) => rewriteLine(reader, line))
 
-const CODE_OR_WIKI_LINK = /(`+)(?!`)[^]*?[^`]\1(?!`)|\[\[([^\]]*)\]\]/g
+const CODE = /(`+)(?!`)[^]*?[^`]\1(?!`)/
+const WIKI_LINK = /\[\[([^\]]*)\]\]/
 const SPACED_IMAGE = new RegExp(
   String.raw`\]\(((?:~|workspace|skills)\/(?:[^()\n]|\([^()\n]*\))*?\.(?:${SHOWN_IMAGE_EXTENSIONS.join('|')}))\)`,
+)
+/** Whatever comes first: nothing in code is changed. */
+const REWRITTEN = new RegExp(
+  [CODE, WIKI_LINK, SPACED_IMAGE].map(({ source }) => source).join('|'),
   'gi',
 )
 
 /** Makes a line outside code ready for the parser, which knows neither wiki links nor blanks in addresses. */
 function rewriteLine({ repairsImages }: TextReader, line: string): string {
-  const repaired =
-    repairsImages && line.includes('](')
-      ? line.replace(SPACED_IMAGE, (all, url: string) => (/\s/.test(url) ? `](<${url}>)` : all))
-      : line
-  if (!repaired.includes('[[')) return repaired
-  return repaired.replace(CODE_OR_WIKI_LINK, (all, _, content?: string) => {
+  if (!line.includes('[[') && !(repairsImages && line.includes(']('))) return line
+  return line.replace(REWRITTEN, (all, _, content?: string, image?: string) => {
+    if (image !== undefined) return repairsImages && /\s/.test(image) ? `](<${image}>)` : all
     const link = content === undefined ? null : parseWikiLinkContent(content)
     if (!link) return all
     return `[${link.label.replace(/[\\[\]]/g, '\\$&')}](${wikiLinkUrl(link.target)})`
