@@ -16,11 +16,12 @@ export function useChatCommands({
 }: Pick<ChatComposerProps, 'chatKey' | 'draft' | 'commands' | 'onDraftChange'>) {
   const isRunning = useRef(false)
   const [runs, setRuns] = useState(false)
-  const [highlighted, setHighlighted] = useState<string | null>(null)
+  const [highlighted, setHighlighted] = useState<{ chatKey: string; name?: string } | null>(null)
   const [failure, setFailure] = useState<{ chatKey: string; text: string } | null>(null)
   const isOffered = { '/thinking': commands?.onToggleThinking, '/compact': commands?.onCompact }
   const suggestions = matchChatCommandSuggestions(draft).filter(({ name }) => isOffered[name])
-  const marked = suggestions.findIndex(({ name }) => name === highlighted)
+  const highlightedName = highlighted?.chatKey === chatKey ? highlighted.name : undefined
+  const marked = suggestions.findIndex(({ name }) => name === highlightedName)
 
   function complete(name: string) {
     onDraftChange(chatKey, name)
@@ -63,7 +64,7 @@ export function useChatCommands({
       event.key
     ]
     if (count === 0) return false
-    if (next !== undefined) setHighlighted(suggestions[next]?.name ?? null)
+    if (next !== undefined) setHighlighted({ chatKey, name: suggestions[next]?.name })
     else if (event.key === 'Escape' && chosen) setHighlighted(null)
     else if (event.key === 'Enter' && !event.shiftKey && chosen && chosen.name !== draft.trim())
       complete(chosen.name)
