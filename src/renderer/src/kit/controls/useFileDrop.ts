@@ -1,4 +1,4 @@
-import { type DragEvent, useState } from 'react'
+import { type DragEvent, useEffect, useState } from 'react'
 
 /** Some systems say what a drag carries only when it ends; such a drag may carry files. */
 export function hasFileDragData({ dataTransfer }: Pick<DragEvent, 'dataTransfer'>): boolean {
@@ -16,6 +16,15 @@ export function hasFileDragData({ dataTransfer }: Pick<DragEvent, 'dataTransfer'
 export function useFileDrop(takeFiles: (event: DragEvent) => void, isEnabled = true) {
   /** How many elements inside each other the pointer has entered. */
   const [dragDepth, setDragDepth] = useState(0)
+  const isDragActive = dragDepth > 0
+
+  // No pointer moves during a drag. One that is over without a word has left an element that is gone.
+  useEffect(() => {
+    if (!isDragActive) return
+    const end = () => setDragDepth(0)
+    window.addEventListener('pointermove', end)
+    return () => window.removeEventListener('pointermove', end)
+  }, [isDragActive])
 
   const whileFilesMove = (handle: (event: DragEvent) => void) => (event: DragEvent) => {
     if (!isEnabled || !hasFileDragData(event)) return
@@ -24,7 +33,7 @@ export function useFileDrop(takeFiles: (event: DragEvent) => void, isEnabled = t
   }
 
   return {
-    isDragActive: dragDepth > 0,
+    isDragActive,
     dropHandlers: {
       onDragEnter: whileFilesMove(() => setDragDepth((depth) => depth + 1)),
       onDragLeave: whileFilesMove(() => setDragDepth((depth) => Math.max(0, depth - 1))),

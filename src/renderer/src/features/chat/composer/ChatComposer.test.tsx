@@ -127,6 +127,26 @@ it('sends what hangs on a message with it, and nothing while a file is missing',
   expect(submitChat).toHaveBeenCalledOnce()
 })
 
+it('lets people go on writing after they removed a file', async () => {
+  const store = createOwnAttachments()
+  store.write([{ id: 'a', filename: 'a.pdf', status: 'failed' }])
+  await compose({ props: { files: { list: store.read(), store } } })
+  const remove = button('Remove a.pdf')
+  remove.focus()
+  fireEvent.click(remove)
+  expect(store.read()).toEqual([])
+  expect(document.activeElement).toBe(field())
+})
+
+it('takes the hint for files away when their drag ended without a word', async () => {
+  await compose({ props: { files: { list: [], store: createOwnAttachments() } } })
+  const dataTransfer = { files: [], items: [], types: ['Files'] }
+  fireEvent.dragEnter(field(), { dataTransfer })
+  screen.getByText('Drop files to attach them')
+  fireEvent.pointerMove(window)
+  expect(screen.queryByText('Drop files to attach them')).toBeNull()
+})
+
 it('runs a command that is chosen with the arrow keys, and keeps what is typed meanwhile', async () => {
   let finish = () => {}
   const onCompact = vi.fn(() => new Promise<void>((resolve) => (finish = resolve)))

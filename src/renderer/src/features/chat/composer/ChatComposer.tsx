@@ -64,6 +64,11 @@ export function ChatComposer(props: ChatComposerProps) {
   )
 
   const focusField = () => field.current?.focus()
+  /** The pressed button goes, and would take the focus with it. */
+  const andFocusField = (act: (id: string) => void) => (id: string) => {
+    focusField()
+    act(id)
+  }
 
   async function send(steer: boolean) {
     if (!canSend || isSending.current) return
@@ -132,7 +137,11 @@ export function ChatComposer(props: ChatComposerProps) {
         />
         {files.isDragActive && <div className="composer-drop">Drop files to attach them</div>}
         {files.filePicker}
-        <ChatAttachmentList items={files.list} onRemove={files.remove} onRetry={files.retry} />
+        <ChatAttachmentList
+          items={files.list}
+          onRemove={andFocusField(files.remove)}
+          onRetry={andFocusField(files.retry)}
+        />
         {alerts.map((text) => (
           <p key={text} role="alert" className="composer-alert">
             {text}
