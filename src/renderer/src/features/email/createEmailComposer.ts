@@ -155,16 +155,15 @@ export function createEmailComposer({
       try {
         const unchanged = new Map([...known].map(([name, draft]) => [name, draft.watch()]))
         const [keeps, listed] = await Promise.all([keepsEdits(), client.list()])
-        const ports = { client, clock, signal, unsaved, bridge, keepsEdits: keeps }
         const staged = listed.filter((draft) => isStaged(draft) && !resolved.has(nameOf(draft)))
         const added = await Promise.all(
           staged
             .filter((draft) => !known.has(nameOf(draft)))
-            .map((draft) => createReviewedDraft(draft, { ...ports, name: nameOf(draft) })),
+            .map(async (draft) => ({ draft, kept: await unsaved.read(nameOf(draft)) })),
         )
         if (reading.aborted) return
         const isCurrent = staged.every((draft) => unchanged.get(nameOf(draft))?.() ?? true)
-        for (const draft of added) known.set(draft.name, draft)
+        for (const { draft, kept } of added) add(draft, kept, keeps)
         for (const draft of listed) if (!isStaged(draft)) known.get(nameOf(draft))?.forget()
         if (staged.length === 0 && isOver?.(listed)) return close()
         const isDone = isReady(listed) || isLast
@@ -192,6 +191,16 @@ export function createEmailComposer({
       const wait = isLast ? backoff(attempt - attempts, RETRY) : POLL_MS
       await sleep(clock, wait, reading).catch(() => undefined)
     }
+  }
+
+  /** Of several texts that were kept the newest goes on; the person hears of the others. */
+  function add(listed: EmailDraft, kept: readonly UnsavedEmail[], keeps: boolean) {
+    const name = nameOf(listed)
+    const before = kept.at(-1)
+    const ports = { name, client, clock, signal, unsaved, before, bridge, keepsEdits: keeps }
+    const draft = createReviewedDraft(listed, ports)
+    known.set(name, draft)
+    for (const { edits } of kept.slice(0, -1)) onReplaced(() => draft.edit(edits))
   }
 
   function take(

@@ -80,6 +80,8 @@ export interface ReviewedDraftPorts {
   /** Fires when the window leaves the session. */
   signal: AbortSignal
   unsaved: KeptValues<UnsavedEmail>
+  /** What was kept of it before. */
+  before?: UnsavedEmail | undefined
   /** Whether the deployment keeps edits. Otherwise they stay here until the e-mail is sent. */
   keepsEdits: boolean
   /** Absent on the web. */
@@ -94,12 +96,11 @@ const RETRY: BackoffRule = { baseMs: 2000, maxExponent: 4, ceilingMs: 30_000, ji
 const isBusy = ({ isSaving, isUploading, isSending, isDiscarding }: ReviewedDraftState) =>
   isSaving || isUploading || isSending || isDiscarding
 
-export async function createReviewedDraft(
+export function createReviewedDraft(
   listed: EmailDraft,
-  { name, client, clock, signal, unsaved, keepsEdits, bridge }: ReviewedDraftPorts,
-): Promise<ReviewedDraft> {
+  { name, client, clock, signal, unsaved, before, keepsEdits, bridge }: ReviewedDraftPorts,
+): ReviewedDraft {
   const { id } = listed
-  const before = await unsaved.read(name)
   const restored = before ? withUnsaved(listed, before) : asStored(listed)
   const store = createStore<ReviewedDraftState>(() => ({
     ...restored,
@@ -117,7 +118,7 @@ export async function createReviewedDraft(
 
   const inTurn = createSerialQueue()
   const nextPreview = latest()
-  let isKept = before !== null
+  let isKept = before !== undefined
   let cancelSave = () => {}
   let cancelKeep: (() => void) | null = null
   let failedSaves = 0

@@ -1,13 +1,17 @@
 import type { Check } from '@shared/json/checks'
 import { parseJson } from '@shared/json/records'
+import { CLIENT_ID } from '../loomwell/clientId'
 import type { Connection } from './connection'
+import { announcePage, openPages } from './openPages'
 
-/** What could not be stored yet, with the drafts of its person: it outlasts the window, but no log-out. */
+/**
+ * What could not be stored yet, with the drafts of its person: it outlasts the window, but no log-out. Each
+ * window keeps its own.
+ */
 export interface KeptValues<Value> {
-  read(id: string): Promise<Value | null>
-  /** All whose ids begin so, the oldest first. */
-  list(beginning: string): Promise<[id: string, value: Value][]>
-  /** Null when nothing is left of it. */
+  /** What this window has kept and what was left by those that are gone, the oldest first. */
+  read(id: string): Promise<Value[]>
+  /** Takes the place of all that was read. Null when nothing is left. */
   keep(id: string, value: Value | null): void
 }
 
@@ -18,24 +22,35 @@ export function keptValuesOf<Value>(
 ): KeptValues<Value> {
   const { instanceId, apiBase, userId } = session
   const owner = { instanceId: instanceId ?? apiBase, userId }
-  const keyOf = (id: string) => `${kind}:${id}`
-  async function list(beginning: string): Promise<[string, Value][]> {
-    const kept = await drafts.read(owner).catch(() => ({}))
-    return Object.entries(kept)
-      .filter(([key]) => key.startsWith(keyOf(beginning)))
-      .flatMap(([key, text]) => {
-        const value = parseJson(text)
-        return isValue(value) ? [[key.slice(keyOf('').length), value]] : []
-      })
+  const keyOf = (id: string, page: string) => `${kind}:${id}:${page}`
+  const keysRead = new Map<string, string[]>()
+  announcePage()
+
+  function write(key: string, value: Value | null) {
+    drafts
+      .write({ ...owner, chat: key, text: value ? JSON.stringify(value) : '' })
+      .catch((failure: unknown) => console.warn('Unable to keep an unsaved text.', failure))
   }
+
   return {
-    list,
-    read: async (id) => new Map(await list(id)).get(id) ?? null,
+    async read(id) {
+      const [kept, pages] = await Promise.all([drafts.read(owner).catch(() => ({})), openPages()])
+      const others = new Set([...pages].filter((page) => page !== CLIENT_ID))
+      const beginning = keyOf(id, '')
+      const left = Object.entries(kept).filter(
+        ([key]) => key.startsWith(beginning) && !others.has(key.slice(beginning.length)),
+      )
+      keysRead.set(
+        id,
+        left.map(([key]) => key),
+      )
+      return left.map(([, text]) => parseJson(text)).filter(isValue)
+    },
     keep(id, value) {
-      const change = { chat: keyOf(id), text: value ? JSON.stringify(value) : '' }
-      drafts
-        .write({ ...owner, ...change })
-        .catch((failure: unknown) => console.warn('Unable to keep an unsaved text.', failure))
+      const own = keyOf(id, CLIENT_ID)
+      write(own, value)
+      for (const key of keysRead.get(id) ?? []) if (key !== own) write(key, null)
+      keysRead.delete(id)
     },
   }
 }

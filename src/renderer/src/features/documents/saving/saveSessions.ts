@@ -96,7 +96,9 @@ function createSaveSessions(connection: Connection): SaveSessions {
       isKept = unsaved !== null
     }
     keepers.set(session, keep)
-    for (const unsaved of await unsavedTexts.takeOver(id)) session.restore(unsaved)
+    const left = await unsavedTexts.read(id)
+    isKept = left.length > 0
+    for (const unsaved of left) session.restore(unsaved)
     keep()
     if (signIn.signal.aborted) return
     const stop = session.store.subscribe(({ isDirty, isSaving, resolve }, before) => {
