@@ -20,6 +20,7 @@ const writtenBy = (agent: ChatAgent, draft: EmailDraft, tool: string, message: s
 export async function composeEmails(agent: ChatAgent) {
   const { emailDrafts } = agent.world.data
   const [subject = '', ...body] = fillDates(storyText('letter'), agent.now()).split('\n')
+  const letter = body.join('\n').trim()
   const draft = (more: Partial<EmailDraft>): EmailDraft => ({
     id: newId(),
     user_id: agent.user.id,
@@ -31,7 +32,7 @@ export async function composeEmails(agent: ChatAgent) {
     cc: [],
     bcc: [],
     subject,
-    bodyMarkdown: body.join('\n').trim(),
+    bodyMarkdown: letter,
     signatureState: 'ready',
     attachments: [],
     ...more,
@@ -42,6 +43,7 @@ export async function composeEmails(agent: ChatAgent) {
       provider: 'outlook',
       to: ['hello@ljusbutiken.example'],
       cc: ['tomas@northlight.example'],
+      bodyMarkdown: letter.replace('Clara', 'Elsa'),
       signatureState: 'unsupported',
     }),
   ]
