@@ -52,6 +52,7 @@ it('reviews the e-mails of an agent: what somebody else has changed is neither s
   await body.getByText('Friday').waitFor()
   await button(/^Send email to/).click()
   await body.waitFor({ state: 'detached' })
+  await page.getByText(`Email sent to ${drafts[0]?.to[0]}`).waitFor()
   expect(drafts.map(({ status }) => status)).toEqual(['sent', 'sent'])
   expect(site.deployment.mail.mails.at(-1)).toMatchObject({
     text: 'Dear **Clara**, by Friday',

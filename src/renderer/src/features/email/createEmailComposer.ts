@@ -14,7 +14,7 @@ import { nextOpening } from '@renderer/services/openingOrder'
 import type { Connection } from '@renderer/services/session/connection'
 import { keptValuesOf } from '@renderer/services/session/keptValues'
 import { createReviewedDraft, type ReviewedDraft } from './createReviewedDraft'
-import { isUnsavedEmail, type UnsavedEmail } from './draftText'
+import { fieldsOfText, isUnsavedEmail, type UnsavedEmail } from './draftText'
 import { describeEmailDraftError } from './emailDraftErrors'
 
 /**
@@ -61,7 +61,7 @@ export interface EmailComposerPorts {
   isShown(): boolean
   /** Absent on the web. */
   bridge?: FileBridge
-  playSendSound(): void
+  onSent(recipients: readonly string[]): void
   /** A text of the person's gave way to that of the deployment; `restore` brings it back. */
   onReplaced(restore: () => void): void
   /** An e-mail that is not on screen any more could not be sent. */
@@ -105,7 +105,7 @@ export function createEmailComposer({
   conversationId,
   isShown,
   bridge,
-  playSendSound,
+  onSent,
   onReplaced,
   onUnsent,
 }: EmailComposerPorts): EmailComposer {
@@ -303,7 +303,7 @@ export function createEmailComposer({
     async send(draft) {
       const outcome = await draft.send()
       if (signal.aborted) return
-      if (outcome === 'sent') playSendSound()
+      if (outcome === 'sent') onSent(fieldsOfText(draft.store.getState().edits).to)
       if (outcome === 'kept') {
         const { error } = draft.store.getState()
         if (!isShown() || !state().drafts.includes(draft)) onUnsent(error)

@@ -54,7 +54,7 @@ function setUp(drafts = createPageDraftKeeper()) {
     connection,
     conversationId,
     isShown: () => true,
-    playSendSound: () => heard.push('sent'),
+    onSent: (recipients) => heard.push(`sent to ${recipients.join()}`),
     onReplaced: (bringBack) => (restore = bringBack),
     onUnsent: (message) => heard.push(message),
   })
@@ -118,7 +118,12 @@ it('stores what is typed once people pause, and sends what they see, once', asyn
   expect(sendings(draft).map(({ body }) => body)).toEqual([
     { expectedRevision: '3', attachmentIds: [] },
   ])
-  expect([id, draft.status, state().status, heard]).toEqual(['a', 'sent', 'closed', ['sent']])
+  expect([id, draft.status, state().status, heard]).toEqual([
+    'a',
+    'sent',
+    'closed',
+    ['sent to ana@luz.example,clara@lumen.example'],
+  ])
 })
 
 it.each([{ cut: 'answer' }, { delayMs: 300 }] as const)(
@@ -136,7 +141,7 @@ it.each([{ cut: 'answer' }, { delayMs: 300 }] as const)(
     await sending
     await clock.advance(1000)
     await expect.poll(() => state().drafts.map(({ id }) => id)).toEqual(['b', 'c'])
-    expect([sendings(first).length, heard]).toEqual([1, ['sent']])
+    expect([sendings(first).length, heard]).toEqual([1, ['sent to clara@lumen.example']])
   },
 )
 
@@ -182,7 +187,7 @@ it('never takes the e-mail of one conversation for that of another', async () =>
   const unsent: string[] = []
   const composers = createEmailComposers({
     connection: testConnection(session, { clock: createTestClock() }),
-    playSendSound() {},
+    onSent() {},
     onReplaced() {},
     onUnsent: (message) => unsent.push(message),
     openConversation() {},

@@ -41,7 +41,11 @@ export function useEmailComposerController(
       createEmailComposers({
         connection,
         bridge,
-        playSendSound,
+        onSent([first, ...others]) {
+          playSendSound()
+          const more = others.length > 0 ? ` and ${others.length} more` : ''
+          toast.success(`Email sent to ${first}${more}`)
+        },
         openConversation,
         onReplaced: (restore) =>
           toast.info('Your changes gave way to the newer draft.', {
