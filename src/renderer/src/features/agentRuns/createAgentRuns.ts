@@ -266,9 +266,9 @@ export function createAgentRuns({
       awaitedSeq = run.event_seq
     } catch (error) {
       if (signal.aborted) return
+      fail('selection', error)
       store.setState({ selectedRunId: null })
       awaitedSeq = 0
-      fail('selection', error)
     }
     show()
   }

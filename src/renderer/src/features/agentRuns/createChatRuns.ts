@@ -88,9 +88,12 @@ export function createChatRuns(
     agentRuns.store.subscribe(({ runs, selectedRunId, isLoading, error }) => {
       if (chat !== entered) return
       store.setState({ runs: runs ?? NO_RUNS })
-      // The deployment may have forgotten the one that was looked at. A failure is read before.
-      if (!isLoading && !error && selectedRunId !== store.getState().panel.selectedRunId)
-        change({ selectedRunId })
+      const { selectedRunId: wanted } = store.getState().panel
+      // A failure is read before.
+      if (isLoading || error || selectedRunId === wanted) return
+      // It could not be read before, or the deployment no longer has it.
+      if (wanted && runs?.some(({ id }) => id === wanted)) agentRuns.select(wanted)
+      else change({ selectedRunId })
     })
   }
 

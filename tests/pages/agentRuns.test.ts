@@ -1,0 +1,32 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+let page: Page
+beforeAll(async () => {
+  site = await openWebSite()
+  page = await site.visit()
+  await signIn(page)
+})
+afterAll(() => site.close())
+
+const panel = (name: string) => page.getByRole('complementary', { name, exact: true })
+
+it('says why a sub-agent cannot be shown, and shows it once that works again', async () => {
+  const composer = page.getByRole('textbox', { name: 'Ask Loomwell' })
+  await composer.fill('Delegate the questions')
+  await composer.press('Enter')
+  const pill = page.locator('.subagent-pill')
+  await pill.waitFor()
+  const runId = await pill.getAttribute('data-run-id')
+  const refusal = { path: new RegExp(`/agent-runs/${runId}$`), answer: { status: 403 } }
+  site.deployment.faults.add(refusal)
+  await pill.click()
+  const subagent = panel('Chat sub-agents')
+  await subagent.getByRole('alert').waitFor()
+  await subagent.getByRole('button', { name: 'Retry' }).click()
+  await subagent.getByText('Delegate the questions').waitFor()
+  await expect.poll(() => subagent.getByRole('alert').count()).toBe(0)
+})
