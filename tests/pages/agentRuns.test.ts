@@ -30,3 +30,13 @@ it('says why a sub-agent cannot be shown, and shows it once that works again', a
   await subagent.getByText('Delegate the questions').waitFor()
   await expect.poll(() => subagent.getByRole('alert').count()).toBe(0)
 })
+
+it('still says how many agents have worked when their history is closed', async () => {
+  await page.goto(`${site.deployment.origin}/agents?runs=1`)
+  const history = panel('Agent Run inspector')
+  await history.locator('.agent-run').first().waitFor()
+  const count = await history.locator('.agent-run').count()
+  await page.keyboard.press('Escape')
+  await history.waitFor({ state: 'detached' })
+  expect(await page.locator(':focus').textContent()).toBe(`Agent Runs (${count})`)
+})

@@ -12,7 +12,7 @@ import { createAgentRuns } from './createAgentRuns'
 export function useRunHistory(): { button: ReactNode; panel: ReactNode } {
   const [params] = useSearchParams()
   const [isOpen, setIsOpen] = useState(params.get('runs') === '1')
-  const runs = useOpenRuns(isOpen, params.get('run'))
+  const { runs, count } = useHistory(isOpen, params.get('run'))
   const toggle = useRef<HTMLButtonElement>(null)
   const close = useCallback(() => {
     setIsOpen(false)
@@ -27,30 +27,34 @@ export function useRunHistory(): { button: ReactNode; panel: ReactNode } {
         aria-controls="agent-runs-inspector"
         onClick={() => setIsOpen(!isOpen)}
       >
-        Agent Runs{runs && <RunCount runs={runs} />}
+        Agent Runs{count > 0 && ` (${count})`}
       </Button>
     ),
     panel: runs && <AgentRunsInspector runs={runs} onClose={close} />,
   }
 }
 
-/** Runs are followed only while somebody looks at them. */
-function useOpenRuns(isOpen: boolean, selectedRunId: string | null): AgentRuns | null {
+interface History {
+  /** Followed only while somebody looks at them. */
+  readonly runs: AgentRuns | null
+  /** How many there were when they were last listed. */
+  readonly count: number
+}
+
+function useHistory(isOpen: boolean, selectedRunId: string | null): History {
   const connection = useConnection()
-  const [opened] = useState(() => createStore<{ runs: AgentRuns | null }>(() => ({ runs: null })))
+  const [history] = useState(() => createStore<History>(() => ({ runs: null, count: 0 })))
   useEffect(() => {
     if (!isOpen || !connection) return
     const runs = createAgentRuns({ connection, selectedRunId })
-    opened.setState({ runs })
+    history.setState({ runs })
+    runs.store.subscribe(({ runs: listed }) => {
+      if (listed) history.setState({ count: listed.length })
+    })
     return () => {
       runs.close()
-      opened.setState({ runs: null })
+      history.setState({ runs: null })
     }
-  }, [connection, isOpen, opened, selectedRunId])
-  return useStore(opened, ({ runs }) => runs)
-}
-
-function RunCount({ runs }: { runs: AgentRuns }) {
-  const count = useStore(runs.store, (state) => state.runs?.length ?? 0)
-  return count > 0 && ` (${count})`
+  }, [connection, isOpen, history, selectedRunId])
+  return useStore(history)
 }
