@@ -55,8 +55,8 @@ export function createRunBook(conversationId?: string): RunBook {
       if (!belongs(incoming)) throw new Error('Agent Run response is outside the active scope.')
       const run = keepNewest(incoming)
       // In a person's history, a run that they clear stays as it was until they open it again.
-      if (!conversationId && run.working_list_cleared_at) return
-      listed = [...(listed ?? []).filter(({ id }) => id !== run.id), run].sort(order)
+      if (!listed || (!conversationId && run.working_list_cleared_at)) return
+      listed = [...listed.filter(({ id }) => id !== run.id), run].sort(order)
     },
     onEvent(event) {
       const log = logs.get(event.run_id)
