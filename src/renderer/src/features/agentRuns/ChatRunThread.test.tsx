@@ -23,10 +23,10 @@ const approval = {
 
 it('keeps what was typed for a sub-agent while an approval takes its place, and when it closes', () => {
   const drafts = createDrafts()
-  const thread = (waiting: typeof approval | null) => (
+  const thread = (waiting: typeof approval | null, status: AgentRun['status'] = 'running') => (
     <DraftsProvider value={drafts}>
       <ChatRunThread
-        run={run}
+        run={{ ...run, status }}
         runs={{} as AgentRuns}
         events={[]}
         approval={waiting}
@@ -38,6 +38,9 @@ it('keeps what was typed for a sub-agent while an approval takes its place, and 
   const field = () => screen.queryByRole<HTMLInputElement>('textbox', { name: 'Steer sub-agent' })
   const { rerender, unmount } = render(thread(null))
   fireEvent.change(field() ?? document.body, { target: { value: 'Count returns, too' } })
+  // Until all that is asked is read, there is nothing to say yes to.
+  rerender(thread(null, 'waiting_for_approval'))
+  expect(field()).toBeNull()
   rerender(thread(approval))
   expect(screen.getByRole('region', { name: 'Pending approval' }).textContent).toContain(
     'Write to the makers.',

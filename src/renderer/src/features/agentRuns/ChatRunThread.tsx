@@ -68,9 +68,8 @@ export function ChatRunThread({ run, runs, events, approval, busy, links }: Chat
         </div>
       </div>
       <div className="agent-run-foot">
-        {approval ? (
-          <RunApproval approval={approval} runs={runs} conversationId={run.conversation_id} />
-        ) : (
+        <RunApproval approval={approval} runs={runs} conversationId={run.conversation_id} />
+        {!approval && run.status !== 'waiting_for_approval' && (
           <SteerField
             run={run}
             runs={runs}
