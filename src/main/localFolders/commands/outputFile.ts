@@ -2,8 +2,12 @@ import { randomUUID } from 'node:crypto'
 import { constants as C } from 'node:fs'
 import { mkdir, open, unlink, type FileHandle } from 'node:fs/promises'
 import { join } from 'node:path'
-import { at, TEMPORARY_DIRECTORY } from '../files'
+import { at, removeFiles, TEMPORARY_DIRECTORY } from '../files'
 import { CommandRefusal } from './refusal'
+
+const OUTPUT = /^outputs-[0-9a-f-]{36}\.txt$/
+/** For agents at work, and for a person who comes back to the chat some days later. */
+const KEPT_MS = 7 * 24 * 60 * 60_000
 
 /** Takes what a command prints after the preview. */
 export interface OutputFile {
@@ -18,6 +22,7 @@ export async function createOutputFile(): Promise<OutputFile> {
   const name = `outputs-${randomUUID()}.txt`
   let isEmpty = true
   try {
+    await removeFiles(directory, OUTPUT, ({ mtimeMs }) => mtimeMs < Date.now() - KEPT_MS)
     const file = await open(at(directory, name), 'wx', 0o600)
     return {
       path: join(path, name),

@@ -1,10 +1,17 @@
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import {
+  existsSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { openLocalFiles, sha256, type LocalFiles } from '../files'
 import { checkDirectoryChanges } from './directoryChange'
@@ -91,7 +98,7 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
     expect(Date.now() - started).toBeLessThan(10_000)
   })
 
-  it('shows 50,000 bytes, keeps the rest in a file that agents can read, and ends what never stops talking', async () => {
+  it('shows 50,000 bytes, keeps the rest for some days in a file that agents can read, and ends what never stops talking', async () => {
     const printed = 'x'.repeat(99).concat('\n').repeat(600)
     const result = await run(`yes ${'x'.repeat(99)} | head -n 600`)
     expect(result).toMatchObject({ ok: true, exit_code: 0, output_bytes: 60_000, truncated: true })
@@ -99,6 +106,11 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
     const path = result.remainder_path ?? ''
     expect(readFileSync(path, 'utf8')).toBe(printed.slice(50_000))
     expect(await files.readPage(path, { limit: 1 })).toMatchObject({ path, has_more: true })
+    const old = join(dirname(path), `outputs-${randomUUID()}.txt`)
+    writeFileSync(old, 'read long ago')
+    utimesSync(old, 0, 0)
+    await run('true')
+    expect([existsSync(old), existsSync(path)]).toEqual([false, true])
     rmSync(path)
     const endless = await run('yes')
     expect(endless).toMatchObject({ ok: false, failure: 'output_limit' })

@@ -137,13 +137,20 @@ async function withTemporary<T>(
 const flushDirectory = (folder: FileHandle) => folder.sync().catch(() => undefined)
 
 /** Removes temporary files that a killed run left behind. */
-export async function removeUnfinished(
+export const removeUnfinished = (
   folder: FileHandle,
   isOurs: (file: Stats) => boolean = ({ mtimeMs }) => mtimeMs < performance.timeOrigin,
+): Promise<void> => removeFiles(folder, UNFINISHED, isOurs)
+
+/** Removes the files of the directory that have such a name, if they are what is meant. */
+export async function removeFiles(
+  folder: FileHandle,
+  names: RegExp,
+  isMeant: (file: Stats) => boolean,
 ): Promise<void> {
   for (const name of await readdir(at(folder))) {
-    if (!UNFINISHED.test(name)) continue
+    if (!names.test(name)) continue
     const file = await lstat(at(folder, name)).catch(() => null)
-    if (file && isOurs(file)) await unlink(at(folder, name)).catch(() => undefined)
+    if (file && isMeant(file)) await unlink(at(folder, name)).catch(() => undefined)
   }
 }

@@ -1,4 +1,5 @@
 export { at } from './confinedFolder'
+export { removeFiles } from './entries'
 export { LocalFileError } from './errors'
 export { openLocalFiles, type LocalFiles } from './localFiles'
 export { TEMPORARY_DIRECTORY } from './localPath'
