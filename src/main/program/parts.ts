@@ -80,7 +80,6 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
     clock,
     dataDirectory,
     resources,
-    instances,
     getMainWindow,
     speechScope: () => speechScope(instances),
   })

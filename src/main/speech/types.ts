@@ -1,6 +1,5 @@
 import type { DesktopHost, HostWindow } from '@loomwell/desktop-host'
 import type { Clock } from '@shared/time/clock'
-import type { Instances } from '../instances'
 import type { BridgeHandlers, ChannelsOf } from '../ipc/bridgeHandlers'
 import type { Dictation } from './dictation'
 import type { RecordingDiagnostics, SpeechEngine } from './engine'
@@ -23,7 +22,6 @@ export interface SpeechDeps {
   dataDirectory: string
   /** The folder of the files that ship with the program. */
   resources: string
-  instances: Instances
   getMainWindow(): HostWindow | null
   /** Who may use the calendar's live words; null when nobody is signed in. */
   speechScope(): string | null

@@ -1,3 +1,2 @@
 export * from './requests'
 export * from './events'
-export type * from './messages'

@@ -1,3 +1,5 @@
+import type { JsonRecord } from '../json/records'
+
 /** What a model is, and whether it can be used now. */
 export interface SpeechModelState {
   id: string
@@ -98,6 +100,8 @@ export interface SpeechRequests {
 }
 
 export type SpeechRequestType = keyof SpeechRequests
+/** As it travels, a line each: the request's own fields stand beside `id` and `type`. */
+export type SpeechRequestLine = JsonRecord & { id: string; type: SpeechRequestType }
 export type SpeechRequestFields<T extends SpeechRequestType> = Parameters<SpeechRequests[T]>[0]
 export type SpeechResult<T extends SpeechRequestType> = ReturnType<SpeechRequests[T]>
 

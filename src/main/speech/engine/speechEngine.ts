@@ -110,7 +110,7 @@ export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
     timeoutMs?: number,
   ) {
     requestCount += 1
-    return engine.request({ ...fields, id: `req${requestCount}`, type }, timeoutMs)
+    return engine.request({ id: `req${requestCount}`, type, ...fields }, timeoutMs)
   }
 
   const send = async (type: SpeechRequestType, fields: object, timeoutMs?: number) =>
