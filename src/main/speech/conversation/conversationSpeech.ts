@@ -2,6 +2,7 @@ import type { BridgeCaller, HostWindow } from '@loomwell/desktop-host'
 import type { ConversationSpeechEvent } from '@shared/bridge'
 import type { SpeechEvent } from '@shared/speechProtocol'
 import type { CaptureSlot, SpeechEngine } from '../engine'
+import { createListeners } from '../listeners'
 
 const LONGEST_ID = 128
 
@@ -34,7 +35,6 @@ export interface ConversationSpeech {
 
   emitConversationSpeech(owner: ConversationTarget, news: ConversationNews): void
   onConversationSpeechInvalidated(listener: () => void): () => void
-  dispose(): void
 }
 
 export interface ConversationSpeechDeps {
@@ -57,7 +57,7 @@ export const isSpeechId = (value: unknown): value is string =>
 
 export function createConversationSpeech(deps: ConversationSpeechDeps): ConversationSpeech {
   const { engine, slot, speechScope } = deps
-  const listeners = new Set<() => void>()
+  const invalidations = createListeners<[]>('speech')
   let target: Target | null = null
 
   function send({ window, generation }: Target, news: object) {
@@ -71,7 +71,7 @@ export function createConversationSpeech(deps: ConversationSpeechDeps): Conversa
     target = null
     dropped.unfollow()
     if (dropped.sessionId !== null) void slot.cancelCapture(dropped.sessionId)
-    for (const listener of listeners) listener()
+    invalidations.tell()
     send(dropped, { type: 'cancelled' })
   }
 
@@ -113,7 +113,7 @@ export function createConversationSpeech(deps: ConversationSpeechDeps): Conversa
     }
   }
 
-  const stopHearing = engine.onSpeechEvent((event) => void hear(event))
+  engine.onSpeechEvent((event) => void hear(event))
 
   return {
     registerConversationSpeech({ window, isTopFrame }, generation) {
@@ -180,13 +180,6 @@ export function createConversationSpeech(deps: ConversationSpeechDeps): Conversa
     },
     invalidateConversationSpeech: invalidate,
     emitConversationSpeech: emit,
-    onConversationSpeechInvalidated(listener) {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
-    dispose() {
-      stopHearing()
-      invalidate()
-    },
+    onConversationSpeechInvalidated: invalidations.add,
   }
 }
