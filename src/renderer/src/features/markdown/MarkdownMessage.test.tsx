@@ -133,6 +133,19 @@ describe('an answer that is still coming', () => {
     expect([...container.querySelectorAll('h1, li, p')]).toEqual([...before])
   })
 
+  it.each([
+    ['**The date ho', '<p><strong>The date ho</strong></p>'],
+    ['So **', '<p>So</p>'],
+    ['**a** 2 ** 3', '<p><strong>a</strong> 2 ** 3</p>'],
+    ['a\n\n| What | Wh', '<p>a</p>'],
+    ['a\n\n| What | Who |\n| --', '<p>a</p>'],
+    ['a\n| no table\nb', '<p>a\n| no table\nb</p>'],
+    ['```\n| a', '<pre><code>| a\n</code></pre>'],
+  ])('shows no marks whose other half is still to come: %j', (end, html) => {
+    const { container } = render(<MarkdownMessage text={{ settled: '', end }} />)
+    expect(container.querySelector('.message-content')?.innerHTML).toBe(html)
+  })
+
   it('shows a diagram only once it is whole', () => {
     const { container, rerender } = render(
       <MarkdownMessage text={{ settled: '', end: '```mermaid\nflowchart LR\n  A --> B' }} />,

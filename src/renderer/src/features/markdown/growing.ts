@@ -71,12 +71,12 @@ const LAST_LINE_BREAK = /\r\n|\n|\r/
  */
 export function grow(before: Growing, delta: string, ended = false): Growing {
   if (!delta && !ended) return before
-  const lines = (before.line + delta).split(ended ? LAST_LINE_BREAK : LINE_BREAK)
-  const line = lines.pop() ?? ''
+  const wholeLines = (before.line + delta).split(ended ? LAST_LINE_BREAK : LINE_BREAK)
+  const line = wholeLines.pop() ?? ''
   const reader = copyReader(before.reader)
   const settledLines: string[] = []
   let base = before
-  for (const each of lines) {
+  for (const each of wholeLines) {
     readLine(reader, each, settledLines)
     if (reader.droppedFrontMatter) base = { ...NOTHING, reader }
     reader.droppedFrontMatter = false
@@ -86,10 +86,12 @@ export function grow(before: Growing, delta: string, ended = false): Growing {
   // What the last line would make of it, were it whole.
   const end = copyReader(reader)
   const lastLines: string[] = []
-  readLine(end, ended || reader.isFenced ? line : withoutBegun(line), lastLines)
+  readLine(end, ended || reader.isFenced ? line : withBoldEnded(withoutBegun(line)), lastLines)
   if (end.droppedFrontMatter) return { ...NOTHING, reader, line }
 
-  const cut = cutIntoBlocks([...openLines, ...lastLines, ...heldLines(end)], openLines.length, base)
+  const lines = [...openLines, ...lastLines, ...heldLines(end)]
+  if (!ended && !end.isFenced) dropTableHead(lines)
+  const cut = cutIntoBlocks(lines, openLines.length, base)
   const definitions = merge(base.settledDefinitions, cut.defined)
   const within = cut.settled ? [...base.within, ...cut.blocks.slice(0, cut.settled)] : base.within
   const openBlocks = cut.blocks.slice(cut.settled)
@@ -119,6 +121,26 @@ function withoutBegun(line: string): string {
   const from = Math.max(0, line.length - 800)
   const at = line.slice(from).search(BEGUN)
   return at < 0 ? line : line.slice(0, from + at)
+}
+
+const BEGUN_BOLD = /(^|[\s("'])\*\*(?:([^\s*](?:[^*]*[^\s*])?)\s*\*?)?$/
+
+/** Bold text is bold from its first word on. */
+const withBoldEnded = (line: string): string =>
+  line.includes('**')
+    ? line.replace(BEGUN_BOLD, (_, before: string, text?: string) =>
+        text ? `${before}**${text}**` : before,
+      )
+    : line
+
+const isTableLine = (line = ''): boolean => /^ {0,3}\|/.test(line)
+
+/** The head of a table would be a text full of bars until the line below it is whole. */
+function dropTableHead(lines: string[]): void {
+  const last = lines.at(-1) ?? ''
+  const isBelowHead = isTableLine(lines.at(-2)) && !isTableLine(lines.at(-3))
+  if (isBelowHead && /^[\s|:-]*$/.test(last)) lines.splice(-2)
+  else if (isTableLine(last) && !isTableLine(lines.at(-2))) lines.pop()
 }
 
 /** Cuts lines into blocks. Those before the last one that began on a whole line can never change again. */
