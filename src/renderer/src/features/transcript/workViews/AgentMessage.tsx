@@ -82,5 +82,5 @@ function LiveAnswerStatus({ answer }: { answer: LiveAnswer }) {
   if (state === 'stopped' || state === 'failed') return null
   if (!statusNote) return <LiveProgress activities={activities} phase={currentPhase} />
   const operation = state === 'waiting' ? pendingOperationLabel(activities) : undefined
-  return <LiveStatus label={operation ?? statusNote.replace(/(?:\.\.\.|…)$/, '')} />
+  return <LiveStatus label={operation ?? statusNote} />
 }

@@ -9,7 +9,8 @@ import './LiveStatus.css'
 import { isRetryCountdown, retryCountdownMessage } from './retryCountdown'
 
 /** The last line of a running turn: what happens now. A dot says that nothing does until the user decides. */
-export function LiveStatus({ label }: { label: string }) {
+export function LiveStatus({ label: text }: { label: string }) {
+  const label = text.replace(/(?:\.\.\.|…)$/, '')
   const isForUser = label === STATE_MESSAGES.awaiting_approval
   return (
     <div
