@@ -60,6 +60,21 @@ describe('an edited document', () => {
     expect(text()).toBe(TEXT)
   })
 
+  it.each([
+    ['One ', '**One** two three\n'],
+    [' two ', 'One **two** three\n'],
+    [' ', 'One two three\n'],
+  ])('writes no signs for the blanks around the bold words %j', (words, written) => {
+    const { editor, text } = open('One two three\n')
+    const from = 1 + editor.state.doc.textContent.indexOf(words)
+    editor
+      .chain()
+      .setTextSelection({ from, to: from + words.length })
+      .toggleBold()
+      .run()
+    expect(text()).toBe(written)
+  })
+
   it('takes in the change of somebody else, and undoes only its own', () => {
     const onChange = vi.fn()
     const { editor, text, showText } = open(TEXT, onChange)

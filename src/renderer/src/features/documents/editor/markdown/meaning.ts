@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
+import { withPlainBlanks } from './plainBlanks'
 import { isEmptyParagraph } from './plainText'
 
 type Meaning = string | readonly Meaning[] | { readonly [name: string]: unknown }
@@ -41,7 +42,7 @@ interface Word {
 }
 
 function words(block: Node): Meaning[] {
-  const all = block.children.map((child): Word => {
+  const all = withPlainBlanks(block.children).map((child): Word => {
     const marks = child.marks.map(({ type, attrs }) => type.name + (attrs.href ?? ''))
     if (!child.isText) return { node: [child.type.name, attributesOf(child)], marks }
     const isCode = child.marks.some(({ type }) => type.name === 'code')

@@ -3,6 +3,7 @@ import type { BlockContent, Heading, ListItem, PhrasingContent, RootContent, Tab
 import { gfmToMarkdown } from 'mdast-util-gfm'
 import { type Handle, type Handlers, toMarkdown } from 'mdast-util-to-markdown'
 import type { Habits } from './habits'
+import { withPlainBlanks } from './plainBlanks'
 import { isMarkdownTable, tableHtml } from './tableHtml'
 
 /** A paragraph without content: Markdown has none. */
@@ -98,7 +99,7 @@ function block(node: Node, isQuoted = false): BlockContent & RootContent {
 }
 
 function inline(parent: Node, isQuoted: boolean): PhrasingContent[] {
-  const words = phrases(parent.children, isQuoted)
+  const words = phrases(withPlainBlanks(parent.children), isQuoted)
   const [first, last] = [words[0], words.at(-1)]
   if (first?.type === 'text') first.value = first.value.trimStart()
   if (last?.type === 'text') last.value = last.value.trimEnd()
