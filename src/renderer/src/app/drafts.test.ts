@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { DraftChange } from '@shared/bridge'
 import { startDeployment } from '@shared/testing/startDeployment'
+import type { ComposerAttachment } from '@renderer/features/transcript'
 import { createDrafts } from '@renderer/services/drafts/createDrafts'
 import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
@@ -51,12 +52,16 @@ async function openProgram() {
       const { activeChatKey, chatThreads, fallbackComposerChatKey } =
         workspace.chat.store.getState()
       const key = activeChatKey ?? fallbackComposerChatKey
-      return { key, draft: chatThreads.get(key)?.draft ?? '' }
+      const { draft = '', attachments = [] } = chatThreads.get(key) ?? {}
+      return { key, draft, attachments }
     }
     return {
       chat: workspace.chat,
       open: () => workspace.chat.openChatConversation(chat.id),
       text: () => thread().draft,
+      files: () => thread().attachments.map(({ filename }) => filename),
+      attach: (...files: ComposerAttachment[]) =>
+        workspace.chat.setComposerAttachments(thread().key, (before) => [...before, ...files]),
       async type(text: string) {
         isFocused = true
         workspace.chat.setComposerDraft(thread().key, text)
@@ -88,6 +93,41 @@ it('shows one draft of a chat in all windows, and changes none that somebody wri
   expect(small.text()).toBe('Ask Tomás')
   main.chat.submitChat({ text: 'Ask Tomás', isFromComposer: true })
   await expect.poll(small.text).toBe('')
+})
+
+const uploaded = (filename: string): ComposerAttachment => ({
+  id: filename,
+  filename,
+  status: 'ready',
+  backendAttachment: {
+    kind: 'loomwell_document',
+    status: 'ready',
+    document_id: filename,
+    path: `uploads/${filename}`,
+    filename,
+    content_type: 'text/markdown',
+    size_bytes: 3,
+  },
+})
+
+it('keeps the files of a draft that the deployment has, and forgets them once they are sent', async () => {
+  const { openWindow } = await openProgram()
+  const main = await openWindow()
+  main.attach(uploaded('a.md'), { id: 'b', filename: 'b.pdf', status: 'uploading' })
+  const next = await openWindow()
+  expect([next.files(), next.text()]).toEqual([['a.md'], ''])
+
+  await main.open()
+  main.attach({ id: 'c', filename: 'c.pdf', status: 'uploading' }, uploaded('d.md'))
+  await next.open()
+  expect(next.files()).toEqual(['d.md'])
+  next.attach(uploaded('e.md'))
+  await expect.poll(main.files).toEqual(['d.md', 'e.md', 'c.pdf'])
+  next.chat.submitChat({ text: 'Compare them', isFromComposer: true })
+  await expect.poll(main.files).toEqual(['c.pdf'])
+  const last = await openWindow()
+  await last.open()
+  expect(last.files()).toEqual([])
 })
 
 it('goes on with a new chat that a closed window has left', async () => {

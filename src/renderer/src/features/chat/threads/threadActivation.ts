@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { Drafts } from '@renderer/services/drafts/createDrafts'
-import { keepDraft } from './threadDrafts'
+import { begunIn, keepDraft } from './threadDrafts'
 import {
   conversationChatKey,
   createChatThread,
@@ -143,7 +143,7 @@ export function createThreadActivation(
       key,
       conversationId,
       projectTarget: targetOf(row?.project_id ?? null),
-      draft: drafts.textOf(conversationChatKey(conversationId)),
+      ...begunIn(conversationChatKey(conversationId), drafts.store.getState().texts),
       ...(row?.calendar_context && { calendarSelection: 'explicit_resume' }),
     })
   }

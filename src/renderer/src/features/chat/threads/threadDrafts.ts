@@ -1,6 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla'
-import type { Drafts } from '@renderer/services/drafts/createDrafts'
+import type { Drafts, DraftState } from '@renderer/services/drafts/createDrafts'
 import { untakenText } from './untakenText'
+import { chatOf, filesKeyOf, textOfFiles, withKeptFiles } from './keptFiles'
 import type { ChatThreadState } from './chatSessionTypes'
 import {
   conversationChatKey,
@@ -18,10 +19,25 @@ export const draftKeyOf = ({ conversationId, key }: ChatThread): string =>
 export function keepDraft(drafts: Drafts, before: ChatThread | undefined, now: ChatThread) {
   keepSent(drafts, before, now)
   const key = draftKeyOf(now)
-  if (before && draftKeyOf(before) !== key) drafts.write(draftKeyOf(before), '')
-  else if (now.draft === (before?.draft ?? '')) return
-  drafts.write(key, now.draft)
+  const formerKey = before ? draftKeyOf(before) : key
+  const hasMoved = formerKey !== key
+  const files = textOfFiles(now.attachments)
+  if (hasMoved || now.draft !== (before?.draft ?? '')) drafts.write(key, now.draft)
+  if (hasMoved || files !== textOfFiles(before?.attachments ?? []))
+    drafts.write(filesKeyOf(key), files)
+  if (!hasMoved) return
+  drafts.write(formerKey, '')
+  drafts.write(filesKeyOf(formerKey), '')
 }
+
+/** What was begun in a chat that has no thread in this window yet. */
+export const begunIn = (
+  draftKey: string,
+  texts: DraftState['texts'],
+): Pick<ChatThread, 'draft' | 'attachments'> => ({
+  draft: texts.get(draftKey) ?? '',
+  attachments: withKeptFiles([], texts.get(filesKeyOf(draftKey))),
+})
 
 function keepSent(drafts: Drafts, before: ChatThread | undefined, now: ChatThread) {
   const key = draftKeyOf(now)
@@ -36,23 +52,30 @@ function keepSent(drafts: Drafts, before: ChatThread | undefined, now: ChatThrea
 const sentTextOf = ({ messages, queuedMessages }: ChatThread): string =>
   [untakenText(messages), ...queuedMessages.map(({ text }) => text)].filter(Boolean).join('\n\n')
 
-/** Shows in each thread what was written for its chat, also in another window or before a restart. */
+/** Shows in each thread what was begun in its chat, also in another window or before a restart. */
 export function followDrafts(store: StoreApi<ChatThreadState>, drafts: Drafts) {
-  drafts.store.subscribe(({ texts, isRead }) => {
+  drafts.store.subscribe(({ texts, isRead }, before) => {
     if (!isRead) return
     const { activeChatKey, chatThreads, fallbackComposerChatKey } = store.getState()
     const changed = new Map<ChatThreadKey, ChatThread>()
     for (const thread of chatThreads.values()) {
-      const draft = texts.get(draftKeyOf(thread)) ?? ''
-      if (draft !== thread.draft) changed.set(thread.key, { ...thread, draft })
+      const key = draftKeyOf(thread)
+      const draft = texts.get(key) ?? ''
+      const files = texts.get(filesKeyOf(key))
+      const hasFileNews = !before.isRead || files !== before.texts.get(filesKeyOf(key))
+      const attachments = hasFileNews
+        ? withKeptFiles(thread.attachments, files)
+        : thread.attachments
+      if (draft !== thread.draft || attachments !== thread.attachments)
+        changed.set(thread.key, { ...thread, draft, attachments })
     }
-    const unknown = [...texts].filter(
-      ([key, draft]) => draft && isLocalChatKey(key) && !chatThreads.has(key),
-    )
-    for (const [key, draft] of unknown) changed.set(key, createChatThread({ key, draft }))
+    const unknown = [...texts]
+      .flatMap(([key, text]) => (text ? chatOf(key) : []))
+      .filter((key) => isLocalChatKey(key) && !chatThreads.has(key))
+    for (const key of unknown) changed.set(key, createChatThread({ key, ...begunIn(key, texts) }))
     if (changed.size === 0) return
     // Whoever has closed the window over a new chat goes on with it.
-    const [newest] = unknown.at(-1) ?? []
+    const newest = unknown.at(-1)
     const isUntouched = activeChatKey === null && !chatThreads.has(fallbackComposerChatKey)
     store.setState({
       chatThreads: new Map([...chatThreads, ...changed]),
