@@ -33,11 +33,15 @@ it('talks about a document beside it, and keeps what was begun while it is out o
   await chat().getByText('Step 1').first().waitFor()
   await question().fill('And shorter')
   await button('Steer response').waitFor()
+  const file = { name: 'Offer.pdf', mimeType: 'application/pdf', buffer: Buffer.from('abc') }
+  await chat().locator('input[type=file]').setInputFiles([file])
+  await button('Remove Offer.pdf').waitFor()
 
   await button('Exit fullscreen').click()
   expect(await chat().count()).toBe(0)
   await button('Fullscreen').click()
   await expect.poll(() => question().inputValue()).toBe('And shorter')
+  await button('Remove Offer.pdf').click()
   await chat().getByText('Step 1').first().waitFor()
   await button('Stop response').click()
   await button('Send message').waitFor()

@@ -1,5 +1,5 @@
 import { Eraser, Square } from 'lucide-react'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import type { DocumentReaderController } from '@renderer/features/documents'
 import { ChatHistoryLoading } from '@renderer/features/transcript'
@@ -8,7 +8,6 @@ import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { chatBeside } from '../approvals/approvedChats'
 import { ChatApprovalsScope, PendingApprovals } from '../approvals/ChatApprovalsScope'
-import { createOwnAttachments } from '../composer/attachments/attachmentStores'
 import { useDrafts } from '@renderer/services/drafts/useDraft'
 import { createDocumentActions } from '../messageActions/createDocumentActions'
 import { createMessageActions } from '../messageActions/createMessageActions'
@@ -51,7 +50,7 @@ function ConnectedSideChat({
   const chat = scopedChatsOf(connection, useDrafts()).getOrCreateScopedChatSession(path)
   const approvedChat = useMemo(() => chatBeside(path, chat), [path, chat])
   const queue = useAttachmentQueue()
-  const [attachments] = useState(createOwnAttachments)
+  const { attachments } = chat
   const { isDragActive, dropHandlers } = useDropOnChat((files) => queue.add(attachments, files))
   const scope = useMemo(() => {
     const openConversation = (id: string) => void chat.openConversation(id)
@@ -124,7 +123,7 @@ function ConnectedSideChat({
                 <ChatBanner message={error ?? 'Unable to load this chat.'} />
               )}
               <PendingApprovals focusField={focusSideChat} />
-              <SideChatComposer chat={chat} path={path} title={title} attachments={attachments} />
+              <SideChatComposer chat={chat} path={path} title={title} />
             </div>
           </div>
         </ChatApprovalsScope>

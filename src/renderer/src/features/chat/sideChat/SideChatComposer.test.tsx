@@ -28,19 +28,18 @@ function steer(text: string) {
     isStreaming: true,
     canSteer: true,
   }))
-  const chat = { store, steer: vi.fn(() => promise) } as Partial<ScopedChatSession>
+  const chat: Partial<ScopedChatSession> = {
+    store,
+    attachments: createOwnAttachments(),
+    steer: vi.fn(() => promise),
+  }
   const drafts = createDrafts()
   const queue = createAttachmentQueue({ connection: () => null })
   const { unmount } = render(
     <PlatformContext value={{} as PagePlatform}>
       <DraftsProvider value={drafts}>
         <AttachmentQueueProvider value={queue}>
-          <SideChatComposer
-            chat={chat as ScopedChatSession}
-            path={PATH}
-            title="Plan"
-            attachments={createOwnAttachments()}
-          />
+          <SideChatComposer chat={chat as ScopedChatSession} path={PATH} title="Plan" />
         </AttachmentQueueProvider>
       </DraftsProvider>
     </PlatformContext>,

@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { messageText } from '@renderer/features/transcript'
-import type { createOwnAttachments } from '../composer/attachments/attachmentStores'
 import { ChatComposer } from '../composer/ChatComposer'
 import type { ChatSubmitPayload } from '../composer/composerTypes'
 import { useDraft } from '@renderer/services/drafts/useDraft'
@@ -14,11 +13,11 @@ interface SideChatComposerProps {
   chat: ScopedChatSession
   path: string
   title: string
-  attachments: ReturnType<typeof createOwnAttachments>
 }
 
 /** Asks about the document, or goes into the answer that is under way. */
-export function SideChatComposer({ chat, path, title, attachments }: SideChatComposerProps) {
+export function SideChatComposer({ chat, path, title }: SideChatComposerProps) {
+  const { attachments } = chat
   const chatKey = draftKeyOf(path)
   const [draft, writeDraft] = useDraft(chatKey)
   const files = useStore(attachments.store)

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+import { createOwnAttachments } from '../composer/attachments/attachmentStores'
 import { createCompaction } from './compaction'
 import { createOlderMessages } from './olderMessages'
 import {
@@ -74,6 +75,7 @@ export function createScopedChatSession(path: string, ports: ScopedChatPorts): S
 
   return {
     store,
+    attachments: createOwnAttachments(),
     ensureFreshResolve() {
       compaction.follow()
       const isBusy = store.getState().isStreaming || conversation.isReading() || isClearing

@@ -2,6 +2,7 @@ import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
 import type { Drafts } from '@renderer/services/drafts/createDrafts'
+import { filesKeyOf, textOfFiles, withKeptFiles } from '../threads/keptFiles'
 import { untakenText, withoutTaken } from '../threads/untakenText'
 import { createScopedChatSession } from './createScopedChatSession'
 import type { ScopedChatPorts, ScopedChatSession } from './scopedChatTypes'
@@ -27,10 +28,30 @@ export function createScopedChats(
       const known = sessions.get(path)
       if (known) return known
       const made = createScopedChatSession(path, ports)
-      if (drafts) keepSent(made, drafts, draftKeyOf(path))
+      if (drafts) {
+        keepSent(made, drafts, draftKeyOf(path))
+        keepFiles(made, drafts, filesKeyOf(draftKeyOf(path)))
+      }
       sessions.set(path, made)
       return made
     },
+  }
+
+  /** The files of the next message go with its text: into all windows, and through a restart. */
+  function keepFiles({ attachments }: ScopedChatSession, drafts: Drafts, key: string) {
+    function show() {
+      const files = withKeptFiles(attachments.read(), drafts.textOf(key))
+      if (files !== attachments.read()) attachments.write(files)
+    }
+    show()
+    const { signal } = connection.session
+    attachments.store.subscribe((files) => {
+      if (!signal.aborted) drafts.write(key, textOfFiles(files))
+    })
+    const leave = drafts.store.subscribe(({ texts }, before) => {
+      if (texts.get(key) !== before.texts.get(key)) show()
+    })
+    signal.addEventListener('abort', leave)
   }
 
   /** What is on its way outlives the program, until the deployment has taken it. */

@@ -7,6 +7,7 @@ import type { ChatConnectionStatus, ChatStreams } from '@renderer/services/chatS
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import type { ChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { ConversationEvents } from '@renderer/services/loomwell/conversationRooms'
+import type { OwnAttachments } from '../composer/attachments/attachmentStores'
 
 export interface ScopedChatSessionSnapshot {
   /** How far the pane is with finding its conversation. */
@@ -52,6 +53,8 @@ export const NO_TURN = {
 /** The chat beside one document, folder or agent. It goes on while nobody looks. */
 export interface ScopedChatSession {
   readonly store: ReadableStore<ScopedChatSessionSnapshot>
+  /** Of the message that is being written. */
+  readonly attachments: OwnAttachments
 
   /** Finds the path's conversation, or what is new in it. A view asks for it whenever it comes. */
   ensureFreshResolve(): void

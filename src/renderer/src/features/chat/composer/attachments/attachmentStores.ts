@@ -19,10 +19,12 @@ export const threadAttachments = (
   write: (list) => setComposerAttachments(key, list),
 })
 
-/** Those of a composer that belongs to no chat of the list; they go with it. */
-export function createOwnAttachments(): AttachmentStore & {
+export interface OwnAttachments extends AttachmentStore {
   readonly store: ReadableStore<AttachmentList>
-} {
+}
+
+/** Those of a composer that belongs to no chat of the list. */
+export function createOwnAttachments(): OwnAttachments {
   const store = createStore<AttachmentList>()(() => [])
   return { store, read: store.getState, write: (list) => store.setState(list, true) }
 }
