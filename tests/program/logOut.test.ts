@@ -39,6 +39,12 @@ const row = (page: Page, path: string) => page.locator(`[data-path="${path}"]`)
 it('keeps what a person has opened through a restart, and leaves no trace of it after the log-out', async () => {
   const first = await user.run(`--deployment=${deployment.origin}`)
   await signIn(first.page)
+  const file = { name: 'Offer.pdf', mimeType: 'application/pdf', buffer: Buffer.from('abc') }
+  await first.page.locator('.composer-box input[type=file]').setInputFiles([file])
+  await first.page.getByRole('textbox', { name: 'Ask Loomwell' }).fill('Compare them')
+  await expect
+    .poll(() => first.page.getByRole('button', { name: 'Send message' }).isEnabled())
+    .toBe(true)
   await first.page.keyboard.press('Control+k')
   await first.page.keyboard.type('launch plan')
   await first.page.getByRole('option', { name: 'Launch plan.md' }).first().click()
@@ -62,6 +68,7 @@ it('keeps what a person has opened through a restart, and leaves no trace of it 
   expect(await filesWith('Launch plan', 'engineering/Launch')).toEqual(['drafts.json'])
 
   const { page, quit } = await user.run()
+  await page.getByRole('button', { name: 'Remove Offer.pdf' }).waitFor()
   await press(page, 'Show spaces')
   await row(page, 'engineering/Launch/Launch plan.md').waitFor()
   await page.keyboard.press('Control+k')
