@@ -81,6 +81,14 @@ it('follows an answer until the reader scrolls up, and from the end on again', a
   await button('Stop generation').click()
 })
 
+it('leaves an answer as it is drawn when the stored one takes its place', async () => {
+  await ask('A long guide')
+  const heading = await page.getByRole('heading', { name: 'Step 1', exact: true }).elementHandle()
+  await button('Stop generation').click()
+  await button('Thumbs up').waitFor()
+  expect(await heading?.evaluate(({ isConnected }) => isConnected)).toBe(true)
+})
+
 it('closes the list of references once a source is chosen from it', async () => {
   await ask('Is the launch on track?')
   await isAnswered()
@@ -95,12 +103,17 @@ it('closes the list of references once a source is chosen from it', async () => 
   await button('Collapse document reader').click()
 })
 
-it('brings an approval back when the decision did not arrive', async () => {
+async function askForApproval() {
   await button(/Approve mode/).click()
   await page.getByText('Manual', { exact: true }).first().click()
   await ask('approve trash')
   const card = page.getByRole('article', { name: 'Approval proposal' })
   await card.waitFor({ timeout: 20_000 })
+  return card
+}
+
+it('brings an approval back when the decision did not arrive', async () => {
+  const card = await askForApproval()
   const path = /\/proposals\/[^/]+\/decision$/
   site.deployment.faults.add({ method: 'POST', path, answer: { status: 503 }, delayMs: 200 })
   await button('Yes').click()
@@ -110,6 +123,14 @@ it('brings an approval back when the decision did not arrive', async () => {
   await page.getByText('You allowed it, and that is done.').waitFor()
   expect(await card.count()).toBe(0)
   expect(await isFieldFocused()).toBe(true)
+})
+
+it('keeps what an agent thought before it was stopped', async () => {
+  const card = await askForApproval()
+  await button('Stop generation').click()
+  await card.waitFor({ state: 'detached' })
+  await button(/^Worked for/).click()
+  await page.getByText("This needs somebody's permission").waitFor()
 })
 
 it('keeps the preview of a PDF in its place when somebody clicks a link in it', async () => {

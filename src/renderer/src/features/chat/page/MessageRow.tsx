@@ -37,16 +37,15 @@ type StoredRowProps = MessageRowProps & { message: StoredMessage }
 
 /** One message of the transcript; only a message that changes is drawn again. */
 export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
-  const { message, markdown, forkOrigin } = props
+  const { message, forkOrigin } = props
   if (message.role === 'system') return <SystemNotice text={message.text} />
-  if (message.kind === 'live') return <GrowingAnswer message={message} markdown={markdown} />
   if (message.kind === 'sent') return <SentQuestion message={message} />
   return (
     <>
-      {message.role === 'assistant' ? (
-        <SettledTurn {...props} message={message} />
-      ) : (
+      {message.kind === 'stored' && message.role === 'user' ? (
         <Question {...props} message={message} />
+      ) : (
+        <Turn {...props} message={message} />
       )}
       {forkOrigin && <ForkMarker {...forkOrigin} />}
     </>
@@ -62,57 +61,42 @@ function SystemNotice({ text }: { text: string }) {
   )
 }
 
-function GrowingAnswer({
-  message,
-  markdown,
-}: Pick<MessageRowProps, 'markdown'> & { message: LiveAnswer }) {
+/**
+ * The work of a turn, with its answer if it has one. The stored answer takes the place of the live one in the
+ * same elements, so that what somebody has selected or opened there stays so.
+ */
+function Turn(props: MessageRowProps & { message: LiveAnswer | StoredMessage }) {
+  const { message, markdown } = props
   const { documents, workflows, isSideChat } = useMessageScope()
   const showReasoning = useStore(thinkingVisibility)
-  const { state, scene, turnId, approvalProposalIds } = message
+  const stored = message.kind === 'stored' ? message : null
+  const notifications = stored?.notificationSents
+  const cardNotificationIds = useMemo(
+    () => new Set(notifications?.map(({ notificationId }) => notificationId)),
+    [notifications],
+  )
+  const turnId = message.turnId ?? stored?.turnPresentation?.chat_turn_id
+  const agents = !isSideChat && turnId && <LaunchedAgents turnId={turnId} />
   return (
     <div className="message message--assistant">
-      {state === 'searching' ? (
-        <SearchingState scene={scene} />
+      {message.kind === 'live' && message.state === 'searching' ? (
+        <SearchingState scene={message.scene} />
       ) : (
         <AgentMessage
           message={message}
           markdown={markdown}
           showReasoning={showReasoning}
+          cardNotificationIds={cardNotificationIds}
           fileActions={documents.files}
           workflowActions={workflows}
-        />
+        >
+          {stored?.role === 'assistant' && <MessageOutputs message={stored} />}
+          {agents}
+          {stored?.role === 'assistant' && <AnswerActions {...props} message={stored} />}
+        </AgentMessage>
       )}
-      {!isSideChat && turnId && <LaunchedAgents turnId={turnId} />}
-      {approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
-    </div>
-  )
-}
-
-/** The work of a turn that is over, with its answer if it has one. */
-function SettledTurn({ message, markdown, isLatest, isRunning }: StoredRowProps) {
-  const { documents, workflows, isSideChat } = useMessageScope()
-  const { notificationSents, approvalProposalIds, turnPresentation } = message
-  const turnId = message.turnId ?? turnPresentation?.chat_turn_id
-  const cardNotificationIds = useMemo(
-    () => new Set(notificationSents?.map(({ notificationId }) => notificationId)),
-    [notificationSents],
-  )
-  return (
-    <div className="message message--assistant">
-      <AgentMessage
-        message={message}
-        markdown={markdown}
-        cardNotificationIds={cardNotificationIds}
-        fileActions={documents.files}
-        workflowActions={workflows}
-      >
-        {message.role === 'assistant' && <MessageOutputs message={message} />}
-        {!isSideChat && turnId && <LaunchedAgents turnId={turnId} />}
-        {message.role === 'assistant' && (
-          <AnswerActions message={message} isLatest={isLatest} isRunning={isRunning} />
-        )}
-      </AgentMessage>
-      {approvalProposalIds && <MessageApprovals ids={approvalProposalIds} />}
+      {!stored && agents}
+      {message.approvalProposalIds && <MessageApprovals ids={message.approvalProposalIds} />}
     </div>
   )
 }
@@ -172,7 +156,7 @@ function Question(props: StoredRowProps) {
           <OriginCard message={message} />
         )}
       </div>
-      {hasNoAnswer && <SettledTurn {...props} />}
+      {hasNoAnswer && <Turn {...props} />}
     </>
   )
 }
