@@ -263,19 +263,65 @@ it('says so when a turn has left no answer', async () => {
   })
 })
 
-it('ends with a chat that was deleted elsewhere, and keeps what its person had queued', async () => {
+it.each([
+  {
+    way: 'was deleted elsewhere',
+    question: 'A long guide',
+    lose: () => void createChatClient(person.transport).deleteChatConversation(stored().id),
+  },
+  {
+    way: 'was lost when the deployment restarted',
+    question: 'A long guide',
+    async lose() {
+      await person.deployment.goDown()
+      person.deployment.data.chats.conversations.pop()
+      await person.deployment.comeBack()
+    },
+  },
+  {
+    way: 'vanished without a word while its turn waited',
+    question: 'approve trash',
+    lose: () => void person.deployment.data.chats.conversations.pop(),
+  },
+])('goes on in a new chat with everything that was written when one $way', async (gone) => {
   const chat = openWindow()
-  write(chat, 'A long guide')
-  await writes(chat)
+  write(chat, gone.question, { approveMode: 'manual' })
+  await person.until(() => (answer(chat)?.liveWorkItems.length ?? 0) > 0)
   write(chat, 'mine')
   const onRejected = vi.fn()
   chat.submitChat({ text: 'a reply', delivery: { onRejected } })
-  const deleting = createChatClient(person.transport).deleteChatConversation(stored().id)
-  await person.until(() => shown(chat).status === 'error')
-  await deleting
-  expect(shown(chat).error).toBe('This chat no longer exists.')
-  expect(queue(chat)).toEqual(['mine'])
+  await gone.lose()
+  await person.until(() => shown(chat).isGone)
+  const { conversationId, error, key } = shown(chat)
+  expect(error).toBe('This chat no longer exists. Your next message starts a new one.')
+  expect([conversationId, answer(chat)?.state, queue(chat)]).toEqual([null, 'failed', ['mine']])
   expect(onRejected).toHaveBeenCalledOnce()
+
+  write(chat, 'help')
+  await rests(chat)
+  expect(stored().messages[0]?.content).toBe('mine\n\nhelp')
+  expect(shown(chat)).toMatchObject({ approveMode: 'manual', queuedMessages: [], error: null })
+  await chat.openChatConversation(key)
+  expect(textsOf(chat)[0]).toBe(`user: ${gone.question}`)
+})
+
+it('offers a message once more that was written to a chat which is gone', async () => {
+  const chat = openWindow()
+  write(chat, 'help')
+  await rests(chat)
+  const { id } = stored()
+  await Promise.all([
+    createChatClient(person.transport).deleteChatConversation(id),
+    person.clock.advance(100),
+  ])
+  write(chat, 'think')
+  await person.until(() => shown(chat).isGone)
+  expect(shown(chat)).toMatchObject({ draft: 'think', status: 'error' })
+  expect(textsOf(chat)).toHaveLength(2)
+
+  const other = openWindow()
+  await other.openChatConversation(id)
+  expect(shown(other)).toMatchObject({ isGone: true, messages: [] })
 })
 
 it('keeps what was asked and answered while an older reading of the chat was on its way', async () => {

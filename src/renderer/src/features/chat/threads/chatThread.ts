@@ -47,6 +47,8 @@ export interface ChatThread {
   readonly companyWideSearch: boolean
   /** The deployment has told what its conversation holds. */
   readonly isRead: boolean
+  /** The deployment had the conversation, and has it no more. What people write here begins another. */
+  readonly isGone: boolean
   readonly messages: Transcript
   readonly draft: string
   readonly attachments: readonly ComposerAttachment[]
@@ -77,6 +79,9 @@ export interface ChatThread {
 /** For a thread that begins on this device. It keeps the key once the deployment knows the conversation. */
 export const newLocalChatKey = (): ChatThreadKey => `local:${uniqueId()}`
 
+/** Lists name a chat by the key of its thread while the deployment has no conversation for it. */
+export const isChatKey = (id: string): boolean => /^(local|conversation):/.test(id)
+
 export const isLocalChatKey = (key: string): boolean => key.startsWith('local:')
 
 export const conversationChatKey = (conversationId: string): ChatThreadKey =>
@@ -90,6 +95,7 @@ export const createChatThread = (
   approveMode: 'auto_review',
   companyWideSearch: false,
   isRead: false,
+  isGone: false,
   messages: [],
   draft: '',
   attachments: [],

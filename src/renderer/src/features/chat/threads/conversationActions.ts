@@ -3,7 +3,6 @@ import { createSerialQueue, type SerialQueue } from '@shared/async/queue'
 import { sleep } from '@shared/time/clock'
 import type { StoreApi } from 'zustand/vanilla'
 import {
-  isLocalChatKey,
   targetOf,
   UNFILED,
   type ChatThread,
@@ -146,7 +145,12 @@ export function createConversationActions(
       project.selectChatProjectTarget(read.projectTarget)
       if (read.calendarSelection !== thread.calendarSelection) navigateToThread(read)
     } catch (failure) {
-      if (signal.aborted || !isActive(thread.key)) return
+      if (signal.aborted) return
+      if (isNotFound(failure)) {
+        forgetFailure()
+        return turns.loseConversation(thread.key)
+      }
+      if (!isActive(thread.key)) return
       const forget = status.showError(formatLoomwellError(failure))
       retry = async () => {
         if (current.session.signal.aborted) return
@@ -164,7 +168,7 @@ export function createConversationActions(
   return {
     async openChatConversation(id) {
       calendarOpening.abort()
-      const local = isLocalChatKey(id) && store.getState().chatThreads.get(id)
+      const local = store.getState().chatThreads.get(id)
       if (local) {
         opening.abort()
         status.clearError()
@@ -215,14 +219,14 @@ export function createConversationActions(
     },
 
     async handleDeleteChatConversation(listedId) {
-      const listed = isLocalChatKey(listedId) && store.getState().chatThreads.get(listedId)
+      const listed = store.getState().chatThreads.get(listedId)
       if (listed && !listed.conversationId) {
         forgetThread(listedId)
         if (isActive(listedId)) showNewChat()
         return
       }
       // The deployment may have made the conversation while the person was asked.
-      const id = (listed && listed.conversationId) || listedId
+      const id = listed?.conversationId ?? listedId
       const { client, signal } = signedIn('deleting a chat')
       status.clearError()
       await status.whileBusy(() =>

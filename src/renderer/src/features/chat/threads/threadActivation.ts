@@ -154,7 +154,9 @@ export function createThreadActivation(
       conversationIdToKey: new Map(conversationIdToKey).set(conversationId, key),
     }))
     updateThread(key, (thread) =>
-      thread.conversationId === conversationId ? thread : { ...thread, conversationId },
+      thread.conversationId === conversationId
+        ? thread
+        : { ...thread, ...(thread.isGone && FOUND_AGAIN), conversationId },
     )
   }
 
@@ -175,6 +177,8 @@ export function createThreadActivation(
 }
 
 export type ThreadActivation = ReturnType<typeof createThreadActivation>
+
+const FOUND_AGAIN = { isGone: false, status: 'idle', error: null } satisfies Partial<ChatThread>
 
 /** What went wrong on the way is over; why a thread could not go on is not. */
 const seen = (thread: ChatThread): ChatThread => ({

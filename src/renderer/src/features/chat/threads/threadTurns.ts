@@ -33,10 +33,13 @@ export interface ThreadTurns {
   of(key: ChatThreadKey): TurnFollower | null
   /** Shows a conversation that was read in its thread, and follows what it runs. */
   receive(conversation: ChatConversation): ChatThread
+  /** The deployment has no such conversation any more. What the window holds of it stays. */
+  loseConversation(key: ChatThreadKey): void
   /** The thread is gone. */
   drop(key: ChatThreadKey): void
 }
 
+const GONE = 'This chat no longer exists. Your next message starts a new one.'
 const STATUSES = { streaming: 'streaming', stopped: 'cancelled', failed: 'error' } as const
 
 export function createThreadTurns(
@@ -74,6 +77,20 @@ export function createThreadTurns(
     list.put(pendingSummary(conversationId, prompt, projectTarget, nowMs))
   }
 
+  function loseConversation(key: ChatThreadKey) {
+    const { conversationId, queuedMessages } = threadOf(key)
+    if (conversationId) list.remove(conversationId)
+    threads.updateThread(key, (thread) => ({
+      ...thread,
+      conversationId: null,
+      isGone: true,
+      status: 'error',
+      error: GONE,
+      queuedMessages: thread.queuedMessages.filter(({ delivery }) => !delivery),
+    }))
+    rejectReplies(queuedMessages)
+  }
+
   function portOf(key: ChatThreadKey, { clock, transport, events }: Connection): TurnPort {
     const client = createChatClient(transport)
     return {
@@ -106,14 +123,7 @@ export function createThreadTurns(
         // Whoever has stopped a new chat at once may find it on the deployment all the same.
         if (!threadOf(key).conversationId) void list.refreshChatConversations()
       },
-      gone() {
-        const { queuedMessages } = threadOf(key)
-        threads.updateThread(key, (thread) => ({
-          ...thread,
-          queuedMessages: thread.queuedMessages.filter(({ delivery }) => !delivery),
-        }))
-        rejectReplies(queuedMessages)
-      },
+      gone: () => loseConversation(key),
       listener: {
         onAck({ conversationId }) {
           if (!conversationId) return
@@ -155,6 +165,7 @@ export function createThreadTurns(
       of(key)?.receive(conversation)
       return threadOf(key)
     },
+    loseConversation,
     drop(key) {
       followers.get(key)?.follower.drop()
       followers.delete(key)

@@ -56,8 +56,18 @@ export function createTurnActions(
     return current
   }
 
+  /** Nobody answers in a chat that is gone: what waits there goes to a new one, which comes on screen. */
+  function answeredThread(key: ChatThreadKey): ChatThreadKey {
+    const { approveMode, companyWideSearch, isGone, projectTarget, queuedMessages } = threadOf(key)
+    if (!isGone) return key
+    updateQueue(key, () => [], { error: null })
+    const carried = { approveMode, companyWideSearch, queuedMessages }
+    return threads.beginThread(projectTarget ?? undefined, carried).key
+  }
+
   /** Sends the whole queue as one message. */
-  function sendQueue(key: ChatThreadKey, options: TurnOptions = {}) {
+  function sendQueue(askedKey: ChatThreadKey, options: TurnOptions = {}) {
+    const key = answeredThread(askedKey)
     const current = connection()
     const { conversationId, queuedMessages, ...thread } = threadOf(key)
     const waiting = queuedMessages.filter(({ isSteering }) => !isSteering)

@@ -32,7 +32,8 @@ export interface TurnFollower {
   changes(): number
 }
 
-type TurnEnd = { conversation: ChatConversation } | { failure: unknown }
+/** Without a conversation the deployment has none any more. */
+type TurnEnd = { conversation: ChatConversation | null } | { failure: unknown }
 
 /** The stored answer may lag behind the end of its turn, but not for ever. */
 const READS_FOR_NAMED_ANSWER = 6
@@ -74,7 +75,8 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     const end = await followToEnd(start, replaced)
     replaced.throwIfAborted()
     const { turn } = end
-    if ('conversation' in end) return finish(turn, end.conversation)
+    if ('conversation' in end)
+      return end.conversation ? finish(turn, end.conversation) : endWithoutConversation(turn)
     if (turn.turnId || turn.stop) {
       const next = await lookForAnswer(turn, end.failure, failures)
       if (turn.turnId) start.onAccepted?.(turn)
@@ -109,9 +111,9 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
       async function lookWhileAway(turnId: string) {
         const isOver = (conversation: ChatConversation) => !runsTurn(conversation, turnId)
         const conversation = await readUntil(host, laterMs, isOver, away(replaced)).catch(
-          () => null,
+          () => undefined, // The stream was quicker, or another turn takes the place.
         )
-        if (!conversation) return
+        if (conversation === undefined) return
         resolve({ turn, conversation })
         turn.socket.abort()
       }
@@ -149,6 +151,10 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
       turn.replaced,
     )
     if (conversation) return attachTo(conversation) ?? finish(turn, conversation, failure)
+    return endWithoutConversation(turn)
+  }
+
+  function endWithoutConversation(turn: FollowedTurn): null {
     if (!turn.stop) showFailure(turn, GONE)
     port.gone?.()
     return null
@@ -164,7 +170,7 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     const conversation =
       turn.conversationId && (await readUntil(host, soonMs, () => true, turn.replaced))
     if (!conversation) {
-      if (retry) showRefusal(turn, failure)
+      if (turn.conversationId) showFailure(turn, GONE)
       if (question) start.onLost?.(question, false)
       start.onRejected?.(failure)
       if (turn.conversationId) port.gone?.()

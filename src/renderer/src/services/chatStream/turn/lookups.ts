@@ -1,4 +1,5 @@
 import type { ChatConversation } from '../../loomwell/chatConversation'
+import { isNotFound } from '../../loomwell/transport'
 import type { ChatStreamContext } from '../context'
 import { hydrateTerminalConversation, TerminalHydrationError } from '../hydration'
 import { readConversation } from '../reads'
@@ -15,7 +16,9 @@ export function createTurnLookups(
     read(purpose, { conversationId, turnId }) {
       const answer = (conversation: ChatConversation | null) =>
         dispatch({ type: 'read', purpose, turnId, conversation })
-      readConversation(context, conversationId, ended).then(answer, () => answer(null))
+      readConversation(context, conversationId, ended).then(answer, (failure: unknown) =>
+        isNotFound(failure) ? dispatch({ type: 'gone', error: failure }) : answer(null),
+      )
     },
     hydrate(turn) {
       hydrateTerminalConversation(context, turn, ended).then(

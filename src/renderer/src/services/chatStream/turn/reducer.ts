@@ -53,6 +53,9 @@ const RULES: { [Type in TurnInputType]: (step: TurnStep, input: TurnInput<Type>)
     // Once the turn settles, its last event decides.
     if (!isFinished(step.turn)) READS[purpose](step, turnId, conversation)
   },
+  gone: (step, { error }) => {
+    if (!isFinished(step.turn)) rejectWithError(step, error)
+  },
   'token-replaced': tokenReplaced,
   hydrated: (step, { turn, conversation }) => {
     step.call('offerNotice', turn, conversation.title)

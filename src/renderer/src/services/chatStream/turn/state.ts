@@ -127,6 +127,8 @@ interface TurnInputs {
   'reconnect-due': unknown
   /** Without a conversation the read failed. */
   read: { purpose: TurnReadPurpose; turnId: string; conversation: ChatConversation | null }
+  /** The deployment has no such conversation any more, so no event of the turn will come. */
+  gone: { error: Error }
   /** What became of a refused token; the message is the server's. */
   'token-replaced': { replaced: boolean; message: string }
   hydrated: { turn: TerminalTurn; conversation: ChatConversation }

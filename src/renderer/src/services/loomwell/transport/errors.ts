@@ -30,7 +30,7 @@ export class LoomwellHttpError extends Error {
 }
 
 /** Whether the deployment does not have what it was asked for, or no longer. */
-export const isNotFound = (failure: unknown): boolean =>
+export const isNotFound = (failure: unknown): failure is LoomwellHttpError =>
   failure instanceof LoomwellHttpError && failure.httpStatus === 404
 
 export const httpErrorFromFailure = (failure: LoomwellFailure): LoomwellHttpError =>

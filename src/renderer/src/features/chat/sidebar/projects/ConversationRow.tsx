@@ -1,6 +1,6 @@
 import { Calendar } from 'lucide-react'
 import type { MouseEvent, Ref } from 'react'
-import { isLocalChatKey } from '../../threads/chatThread'
+import { isChatKey } from '../../threads/chatThread'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { usePlatform } from '@renderer/services/session/platform'
 import { openChatWindow, openChatWindowOnModifierClick } from '../menus/chatWindow'
@@ -26,7 +26,7 @@ export function ConversationRow({ conversation }: { conversation: ConversationSu
           title={title}
           projectId={conversation.project_id}
           projects={list.chatProjects}
-          isUnsaved={isLocalChatKey(id)}
+          isUnsaved={isChatKey(id)}
           disabled={list.isLoading}
           onOpenWindow={bridge && (() => openChatWindow(bridge, id))}
           onRename={() => renameConversation(id)}
