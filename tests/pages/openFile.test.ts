@@ -112,11 +112,12 @@ it('joins what two people write at the same time, through an outage', async () =
 
 it('keeps unsaved words while access is verified, and stores them only with the right to', async () => {
   const reading = { method: 'GET', path: `/v1/knowledge/documents/${encodeURI(path)}` }
-  site.deployment.faults.add({ ...reading, delayMs: 300, answer: { status: 503 } })
+  const answer = site.deployment.faults.add({ ...reading, times: 100, answer: { status: 503 } })
   await page.keyboard.press('Home')
   await page.keyboard.type('Zebra ')
   setRole('writer')
   await page.getByText('Checking current file access…').waitFor()
+  answer()
   await editor().getByText('Zebra The end.').waitFor()
   await page.keyboard.type('and ')
   await expect.poll(() => stored().content).toBe(TEXT.replace('The end', 'Zebra and The end'))
@@ -154,6 +155,7 @@ it('steps through the images of a folder, and comes back to the last one', async
   await page.keyboard.press('ArrowRight')
   await page.getByText('3 of 3').waitFor()
   await row(`${folder}/b.webp`).click()
+  await page.getByText('2 of 3').waitFor()
   for (const [key, place] of Object.entries({ ArrowLeft: 1, ArrowRight: 2 })) {
     await page.keyboard.press(key)
     await page.getByText(`${place} of 3`).waitFor()
