@@ -6,6 +6,7 @@ export {
 } from './companyWideSearch/filesSearch'
 export type { PinnedApplication } from './pins/pinnedApplication'
 export { pinnedApplicationsOf, usePinnedApplications } from './pins/usePinnedApplications'
+export { checkDocumentAccess } from './reader/checkDocumentAccess'
 export { createDocumentReader } from './reader/createDocumentReader'
 export {
   type DocumentReaderController,
@@ -29,7 +30,7 @@ export {
   recordRecentDocument,
 } from './recentDocuments'
 export { DocumentReaderProvider, useDocumentReader } from './reader/useDocumentReader'
-export { documentViewer, isSlideDocument, viewerToolsLabel } from './documentKinds'
+export { documentViewer, hasEditor, isSlideDocument, viewerToolsLabel } from './documentKinds'
 export { markdownText, plainText, type DocumentFormat } from './saving/documentFormat'
 export { saveSessionsOf, useSaveSession } from './saving/saveSessions'
 export { EntityPreview } from './preview/EntityPreview'

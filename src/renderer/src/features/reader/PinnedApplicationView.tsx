@@ -82,11 +82,6 @@ function ApplicationPage({
   /** As everybody calls it; the pin has a name of the person's own. */
   const documentTitle = documentName({ document, path: null, title })
   const tools = useNodeTools(node, { title: documentTitle })
-  const { reload: reloadPermissions } = tools.permissions
-  useEffect(() => {
-    const { events, session } = connection
-    return events.accessChanges.countFor(session).subscribe(reloadPermissions)
-  }, [connection, reloadPermissions])
   const [isChatOpen, setChatOpen] = useSideChatOpen(path, application.path)
   const chatButton = useRef<HTMLButtonElement>(null)
   const showsChat = document !== undefined && isChatOpen && !tools.isHistoryOpen

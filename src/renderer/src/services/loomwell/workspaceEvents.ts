@@ -32,9 +32,15 @@ export interface DocumentAccessCheck {
   path: string
   /** Which change of access it is about: their count at that time. */
   accessChange: number
-  /** Editors save nothing unless it is "allowed". */
-  status: 'pending' | 'allowed' | 'denied'
+  /**
+   * Editors save nothing unless it is "allowed". While it is "pending" people write on; the document is
+   * "hidden" when the answer takes long.
+   */
+  status: 'pending' | 'hidden' | 'allowed' | 'denied'
 }
+
+export const isInSight = (status: DocumentAccessCheck['status']): boolean =>
+  status === 'allowed' || status === 'pending'
 
 /** A text that this window has stored, or has read in place of one that it gave up. */
 export interface StoredDocument {

@@ -1,6 +1,7 @@
 import { EditorContent } from '@tiptap/react'
 import { useLayoutEffect, useMemo, useState } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import type { Connection } from '@renderer/services/session/connection'
 import type { SaveSession } from '../saving/saveSessionTypes'
 import { createDocumentEditor, type DocumentEditor } from './createDocumentEditor'
@@ -66,7 +67,7 @@ function ReadySurface({
     documentPath: () => session.store.getState().path,
     canWrite() {
       const { access, canEdit } = session.store.getState()
-      return access === 'allowed' && canEdit
+      return isInSight(access) && canEdit
     },
     onInserted: () => session.insertImages(documentEditor.text()),
     onError: onImageError,

@@ -109,6 +109,26 @@ it('keeps unsaved words while the person may not write', async () => {
   await waitFor(() => expect(stored).toContain('Zebra'))
 })
 
+it('lets people write on while their access is checked, and hides when that takes long', async () => {
+  const { connection } = open()
+  const editor = await startEditing()
+  const tell = (status: 'pending' | 'hidden' | 'allowed') =>
+    act(() => {
+      const check = { path: 'notes/plan.md', accessChange: 1, status }
+      connection.events.dispatchDocumentAccessCheck(check)
+    })
+  const isInSight = () => editor.view.dom.closest('[hidden], [inert]') === null
+  tell('pending')
+  type(editor, 'Zebra ')
+  expect(isInSight()).toBe(true)
+  tell('hidden')
+  expect(screen.getByText('Checking current document access…')).toBeTruthy()
+  expect([isInSight(), stored]).toEqual([false, TEXT])
+  tell('allowed')
+  expect(isInSight()).toBe(true)
+  await waitFor(() => expect(stored).toContain('Zebra'))
+})
+
 it('has its caret where the person left it when editing goes on', async () => {
   const { setCanEdit } = open()
   const editor = await startEditing()

@@ -14,6 +14,7 @@ import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import { lazyPage } from '@renderer/services/lazyPage'
+import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { DocumentConflicts } from '../conflicts/DocumentConflicts'
 import { markdownText } from '../saving/documentFormat'
@@ -65,13 +66,13 @@ function ConnectedView({
   const { isEditing, hasEdited, startEditing, stopEditing } = useEditing(session, canEdit, body)
   const [imageError, setImageError] = useState('')
 
-  // While access is verified, the editor waits out of sight with its caret.
-  const isChecking = access === 'pending' && isEditing
-  if (access !== 'allowed' && !isChecking) return <AccessStatus access={access} />
+  // Until access is verified, the editor waits out of sight with its caret.
+  const isHidden = access === 'hidden' && isEditing
+  if (!isInSight(access) && !isHidden) return <AccessStatus access={access} />
 
   return (
     <div className="markdown-doc-view">
-      {isChecking && <AccessStatus access={access} />}
+      {isHidden && <AccessStatus access={access} />}
       <Toolbar host={toolbarHost}>
         {!canEdit && <ReadOnlyStatus isKept={state.isDirty} />}
         {canEdit && (isEditing || state.isDirty) && <SaveIndicator session={session} />}
@@ -96,8 +97,8 @@ function ConnectedView({
       <div
         ref={body}
         className={classNames('markdown-doc-body', resolve && 'markdown-doc-body--parked')}
-        hidden={isChecking}
-        inert={resolve !== null || isChecking}
+        hidden={isHidden}
+        inert={resolve !== null || isHidden}
       >
         {isEditing ? (
           <EditorSurface
@@ -105,7 +106,7 @@ function ConnectedView({
             session={session}
             documentPath={state.path}
             companyWide={document.companyWide ?? false}
-            isOutOfSight={isChecking}
+            isOutOfSight={isHidden}
             onImageError={setImageError}
           />
         ) : (

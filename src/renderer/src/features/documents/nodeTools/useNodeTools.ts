@@ -75,6 +75,12 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
   // Whoever comes back to a node wants to see it, not what was open over it.
   if (historyPath !== null && !isHistoryOpen) setHistoryPath(null)
   const moreOptionsRef = useRef<HTMLButtonElement>(null)
+  const { reload: reloadPermissions } = permissions
+  useEffect(() => {
+    if (!connection) return
+    const { events, session } = connection
+    return events.accessChanges.countFor(session).subscribe(reloadPermissions)
+  }, [connection, reloadPermissions])
   const { reload } = history
   /** It begins with the next change. */
   const isWithoutHistory = history.value?.length === 0

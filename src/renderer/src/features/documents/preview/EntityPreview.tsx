@@ -4,7 +4,7 @@ import type { AccessLevel } from '@renderer/services/loomwell/knowledge/document
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { useConnection } from '@renderer/services/session/connection'
-import { documentViewer } from '../documentKinds'
+import { documentViewer, hasEditor } from '../documentKinds'
 import { DocumentFindLayer } from '../find/DocumentFindLayer'
 import { FolderExplorer } from '../folder/FolderExplorer'
 import { MarkdownDocumentView } from '../markdownView/MarkdownDocumentView'
@@ -104,7 +104,7 @@ function DocumentView({
   toolbarHost,
   onOpenWikiTarget,
 }: EntityPreviewProps & { document: LoomwellDocument }) {
-  const { content, path, title, displayName, accessSource } = document
+  const { content, path, title, displayName } = document
   const viewer = documentViewer(document)
   if (viewer === 'yaml') {
     return <RawSourceView contents={content} label={`YAML source: ${displayName || path}`} />
@@ -112,7 +112,7 @@ function DocumentView({
   if (viewer === 'html') return <StoredPage html={content} title={title || path} />
   const reading = { citationConversationId, onOpenWikiTarget }
   // Nobody writes in what only the search of the whole company shows.
-  if (viewer === 'slides' || accessSource === 'company_wide') {
+  if (!hasEditor(document)) {
     return (
       <div className="markdown-doc-body">
         <ReadView

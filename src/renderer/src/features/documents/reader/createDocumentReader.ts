@@ -242,11 +242,9 @@ export function createDocumentReader({
     return false
   }
 
-  /** Opens again what is on screen, on the rights that the person has now. */
-  function verifyAccess() {
+  /** On the rights that the person has now. */
+  function reopen() {
     const { status: shown, path, title, view, contentType, openedAs, ...scope } = readers.current()
-    giveUpPending()
-    prefetched.clear()
     readers.closeAll()
     if (shown !== 'ready' || !path) return
     const type = view === 'asset' ? 'file_asset' : (view ?? 'document')
@@ -254,7 +252,7 @@ export function createDocumentReader({
     void openLoomwellPath(path, { ...scopeOf(scope), title, hint }, { openedAs })
   }
 
-  const followed = followKnowledge({ readers, prefetched, verifyAccess })
+  const followed = followKnowledge({ readers, prefetched, giveUpPending, reopen })
 
   return {
     store: readers.store,

@@ -194,16 +194,33 @@ it('keeps a file as long as some chat shows it', async () => {
   expect(revoke).toHaveBeenCalledExactlyOnceWith(objectUrl)
 })
 
+const changeAccess = () => connection?.events.accessChanges.note(connection.session, null)
+
 it('opens again what is on screen when access has changed, and forgets the rest', async () => {
   await reader.openLoomwellPath(PLAN)
   await showing(PLAN)
-  void reader.openLoomwellPath(TEST, { isFollowed: true })
-  await showing(TEST)
-  const before = reads(TEST).length
-  if (connection) connection.events.accessChanges.note(connection.session, null)
+  void reader.openLoomwellPath(PICTURE, { isFollowed: true })
+  await showing(PICTURE)
+  changeAccess()
   expect(shown()).toMatchObject({ status: 'loading', history: [] })
-  await showing(TEST)
-  expect(reads(TEST)).toHaveLength(before + 1)
+  await showing(PICTURE)
+})
+
+it('leaves a document where it is that its editor may still see, and takes away any other', async () => {
+  const checks: string[] = []
+  connection?.events.onDocumentAccessCheck(({ path, status }) => void checks.push(path + status))
+  await reader.openLoomwellPath(PLAN)
+  await showing(PLAN)
+  write(PLAN, 'news')
+  changeAccess()
+  expect(shown()).toMatchObject({ status: 'ready', path: PLAN, history: [] })
+  await expect.poll(() => shown().document?.content).toBe('news')
+
+  deployment.faults.add({ method: 'GET', answer: { status: 403 } })
+  changeAccess()
+  await settled('error')
+  expect(shown().document).toBeUndefined()
+  expect(checks).toEqual([`${PLAN}pending`, `${PLAN}allowed`, `${PLAN}pending`, `${PLAN}denied`])
 })
 
 it('reads ahead once for the pointer and the click', async () => {

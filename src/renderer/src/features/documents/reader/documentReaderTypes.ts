@@ -33,6 +33,8 @@ export interface DocumentReaderState extends ReaderScope {
   readonly contentType?: string
   /** "company_wide" when only the search of the whole company shows the file. */
   readonly accessSource?: string
+  /** The change of the person's access after which the document is still to be verified. */
+  readonly accessCheck?: number
   /** When it was asked for, among all that opens beside the page. */
   readonly openedAs?: number
 }

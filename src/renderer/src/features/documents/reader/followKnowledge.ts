@@ -2,8 +2,11 @@ import { latest, type Latest } from '@shared/async/latest'
 import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
 import { createDocumentClient } from '@renderer/services/loomwell/knowledge/documentClient'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { hasEditor } from '../documentKinds'
+import { checkDocumentAccess } from './checkDocumentAccess'
 import type { DocumentReaderState } from './documentReaderTypes'
 import type { PrefetchCache } from './prefetchCache'
 import type { ReaderStore } from './readerStore'
@@ -12,7 +15,10 @@ interface FollowerPorts {
   readers: ReaderStore
   /** What was read ahead may be out of date. */
   prefetched: Pick<PrefetchCache<unknown>, 'drop' | 'clear'>
-  verifyAccess(): void
+  /** Whatever is still on its way is not shown any more. */
+  giveUpPending(): void
+  /** Opens again what is on screen. */
+  reopen(): void
 }
 
 const isOpenAt = (path: string) => (state: DocumentReaderState) =>
@@ -23,25 +29,29 @@ const scopeKeyOf = ({ path, companyWide, citationConversationId }: DocumentReade
   JSON.stringify([path, companyWide, citationConversationId])
 
 /** Keeps open documents as the deployment has them, in every chat. */
-export function followKnowledge({ readers, prefetched, verifyAccess }: FollowerPorts) {
+export function followKnowledge({ readers, prefetched, giveUpPending, reopen }: FollowerPorts) {
   /** One for each scope: a newer reading makes the one before it worthless. */
   const readings = new Map<string, Latest>()
   /** The change of access up to which everything shown has been verified. */
   const verified = new WeakMap<ReadableStore<number>, number>()
 
-  async function readAgain({ session, transport, clock }: Connection, shown: DocumentReaderState) {
+  function readShown({ transport }: Connection, shown: DocumentReaderState) {
     const { path, document, companyWide, citationConversationId } = shown
+    const { readDocument, readDocumentById } = createDocumentClient(transport)
+    return citationConversationId && document
+      ? readDocumentById(document.id, { citationConversationId })
+      : readDocument(path ?? '', { companyWide, citationConversationId })
+  }
+
+  async function readAgain(connection: Connection, shown: DocumentReaderState) {
+    const { session, clock } = connection
+    const { path } = shown
     const key = scopeKeyOf(shown)
     const attempt = readings.get(key) ?? latest()
     readings.set(key, attempt)
     const signal = attempt(session.signal)
-    const { readDocument, readDocumentById } = createDocumentClient(transport)
-    const read = () =>
-      citationConversationId && document
-        ? readDocumentById(document.id, { citationConversationId })
-        : readDocument(path ?? '', { companyWide, citationConversationId })
     try {
-      const fresh = await readUntilAnswered(read, signal, clock)
+      const fresh = await readUntilAnswered(() => readShown(connection, shown), signal, clock)
       readers.patch((state) =>
         isOpenAt(path ?? '')(state) && scopeKeyOf(state) === key
           ? { ...state, document: fresh }
@@ -62,6 +72,30 @@ export function followKnowledge({ readers, prefetched, verifyAccess }: FollowerP
     for (const state of scopes.values()) void readAgain(connection, state)
   }
 
+  /** Somebody may be writing in a document: it stays, as long as it is theirs to see. */
+  function verifyAccess(connection: Connection, accessCheck: number) {
+    giveUpPending()
+    prefetched.clear()
+    const shown = readers.current()
+    const { status, document } = shown
+    if (status !== 'ready' || !document || !hasEditor(document)) return reopen()
+    readers.closeAll({ ...shown, history: [], accessCheck })
+    const { session, clock } = connection
+    const update = (change: Partial<DocumentReaderState>) =>
+      readers.patch((state) =>
+        state.accessCheck === accessCheck ? { ...state, accessCheck: undefined, ...change } : state,
+      )
+    void checkDocumentAccess(connection, {
+      path: document.path,
+      accessChange: accessCheck,
+      signal: session.signal,
+      read: () => readUntilAnswered(() => readShown(connection, shown), session.signal, clock),
+      onAllowed: (fresh) => update({ document: fresh }),
+      onDenied: (failure) =>
+        update({ status: 'error', document: undefined, error: formatLoomwellError(failure) }),
+    })
+  }
+
   const refresh = (connection: Connection | null, path: string) =>
     connection && refreshAll(connection, isOpenAt(path))
 
@@ -77,7 +111,7 @@ export function followKnowledge({ readers, prefetched, verifyAccess }: FollowerP
         const count = accessChanges.getState()
         const isNews = count > (verified.get(accessChanges) ?? count)
         verified.set(accessChanges, count)
-        if (isNews) verifyAccess()
+        if (isNews) verifyAccess(connection, count)
       }
       checkAccess()
       const ends = [

@@ -23,10 +23,13 @@ export interface ReaderStore {
   forget(key: string): void
   /** Changes every reader that the function gives a new state. */
   patch(change: (state: DocumentReaderState) => DocumentReaderState): void
-  closeAll(): void
+  /** Forgets the readers of the other chats, and what was on screen unless another state is given. */
+  closeAll(shown?: DocumentReaderState): void
   /** The readers left behind keep their files; whoever has taken a snapshot may bring them back. */
   restore(snapshot: DocumentReaderSnapshot | null): void
 }
+
+type Readers = DocumentReaderSnapshot['documentReadersByChatKey']
 
 const filesOf = ({ documentReader, documentReadersByChatKey }: DocumentReaderSnapshot) =>
   new Set(
@@ -50,15 +53,17 @@ export function createReaderStore(activeChatKey: () => string | null): ReaderSto
     for (const url of before) if (!kept.has(url)) URL.revokeObjectURL(url)
   }
 
+  function showAmong(others: Readers, documentReader: DocumentReaderState) {
+    const key = activeChatKey()
+    const documentReadersByChatKey = key ? new Map(others).set(key, documentReader) : others
+    change({ documentReader, documentReadersByChatKey })
+  }
+
   return {
     store,
     current: () => store.getState().documentReader,
     all: () => [store.getState().documentReader, ...readers().values()],
-    show(documentReader) {
-      const key = activeChatKey()
-      const documentReadersByChatKey = key ? new Map(readers()).set(key, documentReader) : readers()
-      change({ documentReader, documentReadersByChatKey })
-    },
+    show: (state) => showAmong(readers(), state),
     showChat: (key) => change({ documentReader: settled(readers().get(key)) }),
     keep: (key, state) => change({ documentReadersByChatKey: new Map(readers()).set(key, state) }),
     forget: (key) =>
@@ -77,7 +82,7 @@ export function createReaderStore(activeChatKey: () => string | null): ReaderSto
       if (isChanged) change({ documentReadersByChatKey })
       if (shown !== documentReader) change({ documentReader: shown })
     },
-    closeAll: () => change(CLOSED),
+    closeAll: (shown) => (shown ? showAmong(new Map(), shown) : change(CLOSED)),
     restore: (snapshot) =>
       store.setState(
         snapshot ? { ...snapshot, documentReader: settled(snapshot.documentReader) } : CLOSED,

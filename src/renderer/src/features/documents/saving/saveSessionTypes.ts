@@ -38,7 +38,7 @@ export interface SaveSessionState {
   /** What others and this person could not agree on, the oldest first. */
   readonly conflicts: readonly DocumentConflict[]
   /** After a change of the person's access nothing is written until it is verified. */
-  readonly access: 'allowed' | 'pending' | 'denied'
+  readonly access: DocumentAccessCheck['status']
   readonly canEdit: boolean
 }
 

@@ -10,6 +10,7 @@ import {
 } from '@renderer/features/documents'
 import { NodeActions } from '@renderer/features/reader'
 import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import { GalleryNavigation } from './GalleryNavigation'
 import type { GalleryPosition } from './imageGallery'
 import { type OpenFile, pathOf } from './openFiles'
@@ -35,7 +36,7 @@ export function FileHeader({ file, tools, gallery, onOpenImage }: FileHeaderProp
       documentViewer(document) !== 'markdown' &&
       tools.previewProps.permissionLevel === 'read_only')
   return (
-    <header className="document-header" hidden={file.access !== 'allowed'}>
+    <header className="document-header" hidden={!isInSight(file.access)}>
       <h2>{documentName({ document, path })}</h2>
       <span className="document-path" title={path}>
         {parentPathFor(path)}

@@ -2,10 +2,11 @@ import { type MouseEvent, useEffect, useRef } from 'react'
 import { parseLoomwellReferenceTarget } from '@shared/knowledge/references'
 import {
   DocumentHistoryPanel,
-  documentViewer,
   EntityPreview,
+  hasEditor,
   useNodeTools,
 } from '@renderer/features/documents'
+import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import type { FileBrowser } from './createFileBrowser'
 import { FileHeader } from './FileHeader'
 import { useImageGallery } from './imageGallery'
@@ -24,32 +25,25 @@ const keyOf = ({ node }: OpenFile) =>
   node.kind === 'document' ? node.document.id : node.asset.objectUrl
 
 /** Somebody may be writing in it: it stays while nobody may see it. */
-const staysWhileChecked = ({ node, accessSource }: OpenFile) =>
-  node.kind === 'document' &&
-  documentViewer(node.document) === 'markdown' &&
-  accessSource !== 'company_wide'
+const staysWhileHidden = ({ node }: OpenFile) =>
+  node.kind === 'document' && hasEditor(node.document)
 
 /** A document or file under its head, or its history. */
 export function OpenFileView({ file, browser, companyWide }: OpenFileViewProps) {
-  const isVerified = file?.access === 'allowed'
-  const tools = useNodeTools(isVerified ? file.node : null, {
+  const isShown = file !== null && isInSight(file.access)
+  const tools = useNodeTools(isShown ? file.node : null, {
     companyWide: file?.companyWide,
     accessSource: file?.accessSource,
   })
   const gallery = useImageGallery(file)
-  const { closeHistory, isHistoryOpen } = tools
-  const isChecked = file !== null && !isVerified
-  useEffect(() => {
-    if (isChecked) closeHistory()
-    // oxlint-disable-next-line react/exhaustive-deps -- Only the check closes it.
-  }, [isChecked])
+  const { isHistoryOpen } = tools
 
   const body = useRef<HTMLDivElement>(null)
   const key = file && keyOf(file)
   useEffect(() => {
-    if (!body.current || key === null || isHistoryOpen || !isVerified) return
+    if (!body.current || key === null || isHistoryOpen || !isShown) return
     return keepScroll(body.current, '.markdown-doc-body, .raw-source', DOCUMENT_SCROLL_KEY)
-  }, [key, isHistoryOpen, isVerified])
+  }, [key, isHistoryOpen, isShown])
 
   if (!file) return null
 
@@ -73,15 +67,15 @@ export function OpenFileView({ file, browser, companyWide }: OpenFileViewProps) 
           })
         }
       />
-      {!isVerified && (
+      {!isShown && (
         <p className="file-preview-check" role="status">
           {file.access === 'denied'
             ? 'Access to this file could not be verified.'
             : 'Checking current file access…'}
         </p>
       )}
-      {(isVerified || staysWhileChecked(file)) && (
-        <div ref={body} className="document-body" hidden={!isVerified} inert={!isVerified}>
+      {(isShown || staysWhileHidden(file)) && (
+        <div ref={body} className="document-body" hidden={!isShown} inert={!isShown}>
           {isHistoryOpen ? (
             <DocumentHistoryPanel {...tools.historyProps} />
           ) : (
@@ -89,7 +83,6 @@ export function OpenFileView({ file, browser, companyWide }: OpenFileViewProps) 
               key={key}
               node={file.node}
               {...tools.previewProps}
-              permissionLevel={tools.previewProps.permissionLevel ?? file.level}
               onOpenDocument={(path, click) => void browser.open(path, { click, companyWide })}
               onOpenWikiTarget={openWikiTarget}
             />

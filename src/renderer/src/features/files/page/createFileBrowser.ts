@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla'
 import { latest } from '@shared/async/latest'
 import { isSameOrDescendantPath, movedPath } from '@shared/knowledge/treePaths'
 import {
+  checkDocumentAccess,
   type DocumentReaderController,
   isDocumentWindowModifierClick,
   type OpenClick,
@@ -11,6 +12,7 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import { refusalMessage } from '@renderer/services/loomwell/transport'
+import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import type { Connection } from '@renderer/services/session/connection'
 import { type OpenFile, openFilesOf, pathOf, type ReadFileOptions, withPath } from './openFiles'
 import type { StoredSelection } from './selection'
@@ -77,7 +79,7 @@ export function createFileBrowser({
   function show(state: FileBrowserState) {
     const file = state.status === 'ready' ? state.file : null
     const isKept = state.status === 'loading' && state.before !== null
-    const isShown = file?.access === 'allowed' && 'asset' in file.node
+    const isShown = file && isInSight(file.access) && 'asset' in file.node
     const next = isShown ? file.node.asset.objectUrl : null
     if (objectUrl && objectUrl !== next && !isKept) URL.revokeObjectURL(objectUrl)
     if (!isKept) objectUrl = next
@@ -177,7 +179,7 @@ export function createFileBrowser({
     show({ status: 'ready', file: fresh })
   }
 
-  /** Nothing is shown or stored on a right that may be gone. */
+  /** Nothing is stored on a right that may be gone, nor shown for long. */
   async function checkAccess(reached: Connection, accessChange: number, life: AbortSignal) {
     const { session, clock, events } = reached
     const file = openFile()
@@ -187,33 +189,40 @@ export function createFileBrowser({
       return restore()
     }
     const path = pathOf(file)
-    const isDocument = file.node.kind === 'document'
     reads.abort()
     isRefreshing = false
     show({ status: 'ready', file: { ...file, access: 'pending', accessChange } })
-    events.dispatchDocumentAccessCheck({ path, accessChange, status: 'pending' })
 
     // What was written in a document waits for the answer, even when the page is left.
+    const isDocument = file.node.kind === 'document'
     const signal = isDocument ? checks(session.signal) : checks(session.signal, life)
-    const isStillOpen = () => {
+    /** The file, unless something else was opened meanwhile. */
+    const waitingFile = () => {
       const shown = openFile()
-      return !life.aborted && shown?.access === 'pending' && shown.accessChange === accessChange
+      const isWaiting = shown?.access === 'pending' || shown?.access === 'hidden'
+      return !life.aborted && isWaiting && shown.accessChange === accessChange ? shown : null
     }
-    const tell = (at: string, status: 'allowed' | 'denied') =>
-      events.dispatchDocumentAccessCheck({ path: at, accessChange, status })
-    try {
-      const { readWithRights } = openFilesOf(reached)
-      const fresh = await readUntilAnswered(() => readWithRights(file, signal), signal, clock)
-      if (isStillOpen()) showAgain(file, { ...fresh, accessChange })
-      tell(path, 'allowed')
-      if (pathOf(fresh) !== path) tell(pathOf(fresh), 'allowed')
-      if (isOutdated) void refresh(reached)
-    } catch {
-      if (signal.aborted) return
-      if (isStillOpen())
-        show({ status: 'ready', file: { ...file, access: 'denied', accessChange } })
-      tell(path, 'denied')
+    const showAccess = (access: OpenFile['access']) => {
+      const waiting = waitingFile()
+      if (waiting) show({ status: 'ready', file: { ...waiting, access } })
     }
+    const { readAgain } = openFilesOf(reached)
+    await checkDocumentAccess(reached, {
+      path,
+      accessChange,
+      signal,
+      read: () => readUntilAnswered(() => readAgain(file, signal), signal, clock),
+      onHidden: () => showAccess('hidden'),
+      onAllowed(fresh) {
+        if (waitingFile()) showAgain(file, { ...fresh, accessChange })
+        const status = 'allowed'
+        if (pathOf(fresh) !== path) {
+          events.dispatchDocumentAccessCheck({ path: pathOf(fresh), accessChange, status })
+        }
+        if (isOutdated) void refresh(reached)
+      },
+      onDenied: () => showAccess('denied'),
+    })
   }
 
   function listen(reached: Connection, life: AbortSignal) {

@@ -1,5 +1,6 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { startDeployment } from '@shared/testing/startDeployment'
+import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import type { Connection } from '@renderer/services/session/connection'
@@ -15,6 +16,7 @@ const PICTURE = 'engineering/Lamp 2/Parts.webp'
 
 let deployment: SampleDeployment
 let connection: Connection
+let clock: TestClock
 let browser: FileBrowser
 let selected: { path: string; hint: SelectionHint } | null
 const windows: string[] = []
@@ -25,6 +27,12 @@ const showing = (path: string, status = 'ready') =>
 const click = () => ({ ctrlKey: true, metaKey: false, preventDefault: vi.fn<() => void>() })
 const maria = () => deployment.data.people[0] ?? expect.unreachable()
 const changeAccess = () => connection.events.accessChanges.note(connection.session, null)
+/** What becomes of something that is asked for again and again. */
+const afterRetries = <Value>(value: () => Value) =>
+  expect.poll(async () => {
+    await clock.advance(1000)
+    return value()
+  })
 const readingOf = (path: string) => ({
   method: 'GET',
   path: `/v1/knowledge/documents/${encodeURI(path)}`,
@@ -32,7 +40,8 @@ const readingOf = (path: string) => ({
 
 beforeEach(async () => {
   deployment = await startDeployment()
-  connection = testConnection(signInTo(deployment).session)
+  clock = createTestClock()
+  connection = testConnection(signInTo(deployment).session, { clock })
   selected = null
   windows.length = 0
   browser = createFileBrowser({
@@ -74,7 +83,7 @@ it('says why a file cannot be opened, and opens it once the deployment is back',
   deployment.faults.add({ ...readingOf(PLAN), answer: { status: 503 } })
   void browser.open(PLAN, { hint: { type: 'document' } })
   await showing(PLAN, 'error')
-  await expect.poll(() => state().status, { timeout: 5000 }).toBe('ready')
+  await afterRetries(() => state().status).toBe('ready')
   await browser.open('engineering/Launch')
   await showing('engineering/Launch', 'error')
 })
@@ -84,14 +93,25 @@ it('verifies what is open after a change of access, also when somebody leaves it
   connection.events.onDocumentAccessCheck(({ path, status }) => void checks.push(path + status))
   await browser.open(PLAN)
   checks.length = 0
-  deployment.faults.add({ ...readingOf(PLAN), answer: { status: 503 } })
+  const answer = deployment.faults.add({
+    ...readingOf(PLAN),
+    times: 100,
+    answer: { status: 503 },
+  })
   changeAccess()
+  await clock.advance(999)
   expect(state()).toMatchObject({ file: { access: 'pending' } })
+  await clock.advance(1)
+  expect(state()).toMatchObject({ file: { access: 'hidden' } })
   await browser.open(TEST)
   expect(state()).toMatchObject({ file: { access: 'allowed' } })
-  await expect
-    .poll(() => checks, { timeout: 5000 })
-    .toEqual([`${PLAN}pending`, `${TEST}allowed`, `${PLAN}allowed`])
+  answer()
+  await afterRetries(() => checks).toEqual([
+    `${PLAN}pending`,
+    `${PLAN}hidden`,
+    `${TEST}allowed`,
+    `${PLAN}allowed`,
+  ])
   await showing(TEST)
 
   deployment.faults.add({ ...readingOf(TEST), answer: { status: 403 } })

@@ -4,6 +4,7 @@ import {
   createKnowledgeClient,
   type KnowledgeTreeEntry,
 } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import { useConnection } from '@renderer/services/session/connection'
 import { isGalleryImage } from '../galleryImage'
 import { type OpenFile, pathOf } from './openFiles'
@@ -41,7 +42,7 @@ export function galleryPositionFor(
 /** Lists the folder of an open image once for all its images, and anew after a change of access. */
 export function useImageGallery(file: OpenFile | null): GalleryPosition | null {
   const connection = useConnection()
-  const image = file?.access === 'allowed' && file.node.kind === 'image' ? file : null
+  const image = file && isInSight(file.access) && file.node.kind === 'image' ? file : null
   const folder = image && parentPathFor(pathOf(image))
   const companyWide = image?.companyWide ?? false
   const key = folder === null ? null : JSON.stringify([folder, companyWide, image?.accessChange])

@@ -2,14 +2,11 @@ import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
 import { lastSegment } from '@shared/text/pathSegments'
 import { type PreviewNode, readerContentOf, showAsset } from '@renderer/features/documents'
 import {
-  type AccessLevel,
-  createDocumentAccessClient,
-} from '@renderer/services/loomwell/knowledge/documentAccess'
-import {
   createDocumentClient,
   type LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
 import { isNotFound } from '@renderer/services/loomwell/transport'
+import type { DocumentAccessCheck } from '@renderer/services/loomwell/workspaceEvents'
 import type { Connection } from '@renderer/services/session/connection'
 
 export interface ReadFileOptions {
@@ -28,11 +25,9 @@ export interface OpenFile {
   readonly accessSource?: string
   readonly contentType?: string
   /** After a change of the person's access, whether the file is still theirs to see. */
-  readonly access: 'allowed' | 'pending' | 'denied'
+  readonly access: DocumentAccessCheck['status']
   /** Up to which change of access that is known. */
   readonly accessChange: number
-  /** The person's right to the document, when it was verified. */
-  readonly level?: AccessLevel
 }
 
 export const pathOf = ({ node }: Pick<OpenFile, 'node'>): string =>
@@ -51,7 +46,6 @@ export function withPath(file: OpenFile, path: string): OpenFile {
 export function openFilesOf(connection: Pick<Connection, 'transport'>) {
   const content = readerContentOf(connection)
   const documents = createDocumentClient(connection.transport)
-  const rights = createDocumentAccessClient(connection.transport)
 
   const documentFile = (document: LoomwellDocument, companyWide: boolean): OpenFile => ({
     node: { kind: 'document', document },
@@ -112,13 +106,5 @@ export function openFilesOf(connection: Pick<Connection, 'transport'>) {
 
     /** The same file as it is now, wherever it lies. */
     readAgain,
-
-    /** Also what the person may do with it, so that nobody writes for a moment on a right that is gone. */
-    async readWithRights(file: OpenFile, signal: AbortSignal): Promise<OpenFile> {
-      if (file.node.kind !== 'document' || file.companyWide) return readAgain(file, signal)
-      const fresh = await readAgain(file, signal)
-      const { effectiveLevel } = await rights.getDocumentPermissions(pathOf(fresh))
-      return { ...fresh, level: effectiveLevel ?? undefined }
-    },
   }
 }
