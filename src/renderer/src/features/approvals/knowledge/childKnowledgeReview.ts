@@ -6,7 +6,7 @@ import { readExactInstant } from '../exactReview/instants'
 import { haveDigests } from '../exactReview/reviewDigest'
 import { areDifferent, isDigest, isIdentifier, isReviewJson } from '../exactReview/reviewValues'
 import { isKnowledgeEffect } from './knowledgeEffects'
-import type { ParseKnowledgeReview } from './knowledgeReview'
+import { boundParts, isPlanIntent, type ParseKnowledgeReview, planBinding } from './knowledgeReview'
 
 const KIND = 'native_child_knowledge'
 
@@ -26,23 +26,10 @@ const isEnvelope = exactly({
     descriptor_sha256: isDigest,
     expires_at: text,
   }),
-  intent: exactly({
-    surface: oneOf(['loomwell']),
-    operation: text,
-    arguments_sha256: isDigest,
-    action_hash: isDigest,
-    plan_sha256: isDigest,
-  }),
+  intent: isPlanIntent,
   preview: isRecord,
   review: listOf(isKnowledgeEffect),
-  binding: exactly({
-    algorithm: oneOf(['sha256']),
-    intent_sha256: isDigest,
-    preview_sha256: isDigest,
-    review_sha256: isDigest,
-    phase_count: safeInteger(),
-    effect_count: safeInteger(),
-  }),
+  binding: exactly(planBinding),
 })
 
 /** What the approval itself says again about whose plan it is. */
@@ -96,9 +83,7 @@ export const parseChildKnowledgeReview: ParseKnowledgeReview = (proposal) => {
     expires,
     async verify() {
       const isProved = await haveDigests('child', [
-        ['intent', intent, binding.intent_sha256],
-        ['preview', preview, binding.preview_sha256],
-        ['review', effects, binding.review_sha256],
+        ...boundParts(envelope),
         ['envelope', envelope, envelope_sha256],
       ])
       if (!isProved) return null

@@ -14,7 +14,7 @@ import { isSameJson } from '../exactReview/canonicalJson'
 import { readInstant, readServerTime } from '../exactReview/instants'
 import { haveDigests, reviewDigest } from '../exactReview/reviewDigest'
 import { isDigest, isIdentifier, isReviewJson } from '../exactReview/reviewValues'
-import type { ParseKnowledgeReview } from './knowledgeReview'
+import { boundParts, isPlanIntent, type ParseKnowledgeReview, planBinding } from './knowledgeReview'
 import { isMainEffect } from './mainEffects'
 
 const KIND = 'native_main_knowledge'
@@ -86,26 +86,15 @@ const isEnvelope = exactly({
     expires_at: anything,
     descriptor_sha256: isDigest,
   }),
-  intent: exactly({
-    surface: oneOf(['loomwell']),
-    operation: text,
-    arguments_sha256: isDigest,
-    action_hash: isDigest,
-    plan_sha256: isDigest,
-  }),
+  intent: isPlanIntent,
   resources: listOf(exactly({ family: text, sha256: isDigest })),
   phases: listOf(isPhase),
   preview: isRecord,
   review: listOf(anything),
   binding: exactly({
-    algorithm: oneOf(['sha256']),
-    intent_sha256: isDigest,
-    preview_sha256: isDigest,
-    review_sha256: isDigest,
+    ...planBinding,
     resource_manifest_sha256: isDigest,
     phase_graph_sha256: isDigest,
-    phase_count: safeInteger(),
-    effect_count: safeInteger(),
   }),
 })
 
@@ -187,9 +176,7 @@ export const parseMainKnowledgeReview: ParseKnowledgeReview = (proposal) => {
     expires,
     async verify() {
       const isProved = await haveDigests('main', [
-        ['intent', intent, binding.intent_sha256],
-        ['preview', preview, binding.preview_sha256],
-        ['review', review, binding.review_sha256],
+        ...boundParts(envelope),
         ['descriptor', descriptor, descriptor_sha256],
         ['proposal', { descriptor, envelope }, exact_hash],
       ])
