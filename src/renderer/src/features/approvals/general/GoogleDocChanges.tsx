@@ -25,7 +25,8 @@ function Place({ label, title, id }: PlaceProps) {
 
 /** What an edit changes in a Google document, and in which one. */
 export function GoogleDocChanges({ edit: { facts, replacements } }: { edit: GoogleDocEdit }) {
-  const { document_title, document_id, tab_title, tab_id, account_email } = facts
+  const { document_title, document_id, tab_title, tab_id } = facts
+  const account = textOf(facts.account_email)
   return (
     <section className="exact-review" aria-label="Exact Google Docs edit" tabIndex={0}>
       <div className="exact-facts">
@@ -53,8 +54,10 @@ export function GoogleDocChanges({ edit: { facts, replacements } }: { edit: Goog
           </li>
         ))}
       </ol>
-      {textOf(account_email) && (
-        <p className="exact-notes">Google account: {textOf(account_email)}</p>
+      {account && (
+        <p className="exact-notes">
+          Google account: <ExactText isName text={account} />
+        </p>
       )}
     </section>
   )

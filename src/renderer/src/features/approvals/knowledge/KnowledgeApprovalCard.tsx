@@ -66,7 +66,7 @@ export function KnowledgeApprovalCard({ owner, proposal, onDecision }: Knowledge
     >
       <h3>
         <span>
-          <ExactText text={requester ?? name} /> needs approval
+          <ExactText isName text={requester ?? name} /> needs approval
         </span>
       </h3>
       {review && <PlanReview word={word} tool={proposal.tool_name} review={review} />}
