@@ -105,27 +105,6 @@ it('starts over when the deployment cannot replay, and reads again what fails or
   expect([heard, connections.at(-1)]).toEqual([['1', '2', '3', '4'], 'connected'])
 })
 
-it('reads the history of another run as often as it grows, and leaves the live ones alone', async () => {
-  const { clock, connections, follower, heard, reads, send, streams } = follow(OTHER_RUN)
-  await send(acknowledged)
-  for (const [after, until] of [
-    [0, 2],
-    [2, 3],
-    [3, 5],
-  ] as const) {
-    const reading = follower.readHistory(RUN)
-    await clock.advance(0)
-    reads.at(-1)?.answer(page(after, until))
-    await reading
-  }
-  const reading = follower.readHistory(RUN)
-  await clock.advance(0)
-  reads.at(-1)?.fail(new LoomwellHttpError('Too long ago', 'replay_resync_required', 409))
-  await expect(reading).rejects.toThrow('Too long ago')
-  expect(heard).toEqual(['1', '2', '3', '4', '5'])
-  expect([streams.length, connections]).toEqual([1, ['connecting', 'connected']])
-})
-
 it('leaves nothing behind when it is closed', async () => {
   const { follower, heard, send } = follow(RUN)
   const late = send(acknowledged, replayed(1, 1))

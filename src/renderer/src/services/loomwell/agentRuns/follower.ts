@@ -12,7 +12,7 @@ import type { AgentRunFrame } from './frames'
 import type { AgentRun, AgentRunStatusSummary } from './runRecords'
 import { reduceWireInput, type AgentRunWireAction, type AgentRunWireInput } from './reducer'
 import type { AgentRunStreamHandle, AgentRunStreamOptions } from './stream'
-import { newWireState, onNewReplay, runCursor } from './wireState'
+import { newWireState, runCursor } from './wireState'
 
 const READ_LIMIT_MS = 30_000
 /** 2, 4 and 8 seconds, then 15 each time. */
@@ -37,16 +37,10 @@ export interface RunFollowerOptions {
 export interface RunFollower {
   /** Follows exactly these runs live, each from where it is known. */
   follow(runIds: readonly string[]): void
-  /** Reads what is not known yet of a run that is not followed live. Fails when that cannot be read. */
-  readHistory(runId: string): Promise<void>
   close(): void
 }
 
 type FetchRest = Extract<AgentRunWireAction, { type: 'fetch_rest' }>
-/** Without a high water it ends at the newest event. */
-type EventGap = Pick<FetchRest, 'run_id' | 'after_seq'> & { high_water?: number }
-
-const isFetch = (action: AgentRunWireAction): action is FetchRest => action.type === 'fetch_rest'
 
 /** Carries out what the reducer decides, one input after the other. */
 export function createRunFollower(
@@ -134,14 +128,14 @@ export function createRunFollower(
     }
   }
 
-  async function fillGap(gap: EventGap, signal: AbortSignal): Promise<void> {
+  async function fillGap(gap: FetchRest, signal: AbortSignal): Promise<void> {
     if (runCursor(state, gap.run_id) !== gap.after_seq) return
     const input = await readMissing(gap, signal).catch(() => null)
     if (input) await take(input, signal)
   }
 
   /** What comes later waits for it, however long the deployment is away. Fails when the stream ends. */
-  async function readMissing(gap: EventGap, signal: AbortSignal): Promise<AgentRunWireInput> {
+  async function readMissing(gap: FetchRest, signal: AbortSignal): Promise<AgentRunWireInput> {
     for (let attempt = 1; ; attempt += 1) {
       try {
         return { kind: 'rest_page', value: await readPage(gap, signal) }
@@ -155,7 +149,7 @@ export function createRunFollower(
     }
   }
 
-  const readPage = ({ run_id, after_seq, high_water }: EventGap, signal: AbortSignal) =>
+  const readPage = ({ run_id, after_seq, high_water }: FetchRest, signal: AbortSignal) =>
     withTimeLimit(
       clock,
       READ_LIMIT_MS,
@@ -164,19 +158,6 @@ export function createRunFollower(
       signal,
     )
 
-  async function readHistory(runId: string): Promise<void> {
-    // While this waited for its turn, the run may have become one that its stream replays.
-    if (followed.includes(runId)) return
-    const signal = AbortSignal.any([closed.signal, session.signal])
-    state = onNewReplay(state, runId)
-    let next: EventGap | undefined = { run_id: runId, after_seq: runCursor(state, runId) }
-    while (next) {
-      const page = await readPage(next, signal)
-      signal.throwIfAborted()
-      next = apply({ kind: 'rest_page', value: page }).find(isFetch)
-    }
-  }
-
   return {
     follow(runIds) {
       followed = [...runIds]
@@ -184,7 +165,6 @@ export function createRunFollower(
       endStream()
       setConnection('connected')
     },
-    readHistory: (runId) => inTurn(() => readHistory(runId)),
     close() {
       closed.abort()
       endStream()

@@ -57,11 +57,7 @@ export const withStatus = (
   change: Partial<StatusProgress>,
 ): AgentRunWireState => ({ ...state, status: { ...state.status, ...change } })
 
-/** A replay has a window of its own; what was applied stays known. */
-export const onNewReplay = (state: AgentRunWireState, runId: string): AgentRunWireState =>
-  withRun(state, runId, UNKNOWN_REPLAY)
-
-/** Every subscription replays all its runs anew. */
+/** Every subscription replays all its runs anew, each with a window of its own; what was applied stays known. */
 export const onNewSubscription = (state: AgentRunWireState): AgentRunWireState => ({
   runs: Object.fromEntries(
     Object.entries(state.runs).map(([runId, run]) => [runId, { ...run, ...UNKNOWN_REPLAY }]),
