@@ -45,6 +45,9 @@ it('keeps text and files of each chat, and sends them together', async () => {
     .first()
     .click()
   await expect.poll(isFocused).toBe(true)
+  await button('Write').click()
+  await field().focus()
+  await button('Build a timeline').hover()
   await type('Compare this with the offer')
   const file = { name: 'Freight.pdf', mimeType: 'application/pdf', buffer: Buffer.from('abc') }
   await page.locator('input[type=file]').setInputFiles([file])
@@ -52,6 +55,7 @@ it('keeps text and files of each chat, and sends them together', async () => {
   await expect.poll(() => button('Send message').isEnabled()).toBe(true)
   await press('Enter')
   await page.locator('.message--user').getByText('Freight.pdf').waitFor()
+  await page.locator('.message--user').getByText('Compare this with the offer').waitFor()
   expect(await field().inputValue()).toBe('')
   expect(await button('Remove Freight.pdf').count()).toBe(0)
 })

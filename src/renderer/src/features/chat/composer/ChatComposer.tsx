@@ -1,5 +1,6 @@
 import { ArrowUp, CornerUpRight, Square } from 'lucide-react'
 import { type KeyboardEvent, useContext, useEffect, useId, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { ChatAttachmentList } from '@renderer/features/transcript'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { isMac } from '@renderer/kit/lib/isMac'
@@ -89,6 +90,11 @@ export function ChatComposer(props: ChatComposerProps) {
   }
 
   function onKeyDown(event: KeyboardEvent) {
+    if (previewPrompt) {
+      // The pointer may rest on a prompt. The draft is back before the browser adds the character.
+      flushSync(() => props.onPreviewEnd?.())
+      if (event.key === 'Enter') return event.preventDefault()
+    }
     if (event.nativeEvent.isComposing || commands.handleKey(event)) return
     if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()

@@ -110,6 +110,8 @@ export interface ChatComposerProps {
   placeholder?: string
   /** Shown in place of the draft, which stays. */
   previewPrompt?: string | null
+  /** Somebody goes on writing. */
+  onPreviewEnd?: () => void
   onOpenDictationSettings?: () => void
   files?: ComposerFiles
   turn?: ComposerTurn

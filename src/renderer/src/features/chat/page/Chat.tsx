@@ -96,7 +96,11 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
           {renderComposer ? (
             <OtherComposer render={renderComposer} />
           ) : (
-            <PageComposer {...files} previewPrompt={isStart ? preview : null} />
+            <PageComposer
+              {...files}
+              previewPrompt={isStart ? preview : null}
+              onPreviewEnd={() => setPreview(null)}
+            />
           )}
         </div>
         {isStart && (

@@ -8,6 +8,7 @@ import { useComposerApproval } from '../approvals/useComposerApproval'
 import { threadAttachments } from '../composer/attachments/attachmentStores'
 import { ChatComposer } from '../composer/ChatComposer'
 import type {
+  ChatComposerProps,
   ChatSubmitPayload,
   ComposerFiles,
   ComposerGlobalSearch,
@@ -26,12 +27,11 @@ const andGoOn =
     act(...args)
   }
 
-interface PageComposerProps extends Pick<ComposerFiles, 'dropped' | 'onDroppedTaken'> {
-  previewPrompt: string | null
-}
+type PageComposerProps = Pick<ComposerFiles, 'dropped' | 'onDroppedTaken'> &
+  Pick<ChatComposerProps, 'previewPrompt' | 'onPreviewEnd'>
 
 /** Writes to the chat on screen. Nothing here is drawn again while an answer grows. */
-export function PageComposer({ previewPrompt, ...dropping }: PageComposerProps) {
+export function PageComposer({ previewPrompt, onPreviewEnd, ...dropping }: PageComposerProps) {
   const chat = useChats()
   const { openSettings } = useSettingsNavigation()
   const thread = useStore(
@@ -70,6 +70,7 @@ export function PageComposer({ previewPrompt, ...dropping }: PageComposerProps) 
       submitChat={submit}
       onOpenDictationSettings={() => openSettings('speech')}
       previewPrompt={previewPrompt}
+      onPreviewEnd={onPreviewEnd}
       files={{ ...dropping, list: thread.attachments, store }}
       turn={{
         status: thread.status,

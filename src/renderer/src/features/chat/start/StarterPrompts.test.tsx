@@ -8,7 +8,7 @@ it('leaves no preview in the field when another chat comes on screen', () => {
   const onPreview = vi.fn()
   const { unmount } = render(<StarterPrompts onPreview={onPreview} onChoose={vi.fn()} />)
   fireEvent.click(screen.getByRole('button', { name: 'Find' }))
-  fireEvent.pointerEnter(screen.getByRole('button', { name: 'Compare two documents' }))
+  fireEvent.pointerMove(screen.getByRole('button', { name: 'Compare two documents' }))
   expect(onPreview).toHaveBeenLastCalledWith(expect.stringMatching(/^Compare/))
   unmount()
   expect(onPreview).toHaveBeenLastCalledWith(null)

@@ -141,7 +141,8 @@ function StarterPromptPanel({
           <li key={label}>
             <button
               type="button"
-              onPointerEnter={() => onPreview(prompt)}
+              // Not when the list moves under a pointer that rests: somebody may be writing.
+              onPointerMove={() => onPreview(prompt)}
               onPointerLeave={() => onPreview(null)}
               onFocus={() => onPreview(prompt)}
               onBlur={() => onPreview(null)}
