@@ -154,6 +154,6 @@ function withAccepted(thread: ChatThread, prompt: string, acceptedAt: string): C
     ...thread,
     error: null,
     ...(isLater && { calendarAcceptedAt: acceptedAt }),
-    ...(isSent && { draft: '', composerResetEpoch: thread.composerResetEpoch + 1 }),
+    ...(isSent && { draft: '' }),
   }
 }

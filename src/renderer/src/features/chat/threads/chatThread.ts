@@ -62,8 +62,6 @@ export interface ChatThread {
   readonly canSteer: boolean
   /** How the running turn is connected. */
   readonly connectionStatus: ChatConnectionStatus | null
-  /** Rises whenever the composer is emptied for the person. */
-  readonly composerResetEpoch: number
   /** The title that the conversation gets with its first turn, and the attachment that brought it. */
   readonly pendingTitle: string | null
   readonly pendingTitleAttachmentId: string | null
@@ -105,7 +103,6 @@ export const createChatThread = (
   error: null,
   canSteer: false,
   connectionStatus: null,
-  composerResetEpoch: 0,
   pendingTitle: null,
   pendingTitleAttachmentId: null,
   localFolderSetupId: null,

@@ -180,11 +180,11 @@ export function createTurnActions(
       if (!text.trim() || !signedIn('sending a message')) return false
       const key = message.key ?? threads.activeKey()
       const queued = queuedMessage({ text, attachments, delivery })
-      const { composerResetEpoch, pendingTitle, approveMode, status: before } = threadOf(key)
+      const { pendingTitle, approveMode, status: before } = threadOf(key)
       updateQueue(key, (queue) => [...queue, queued], {
         approveMode: message.approveMode ?? approveMode,
         error: null,
-        ...(isFromComposer && { ...EMPTY_COMPOSER, composerResetEpoch: composerResetEpoch + 1 }),
+        ...(isFromComposer && EMPTY_COMPOSER),
       })
       status.clearError()
       if (before === 'streaming') {
