@@ -6,7 +6,6 @@ import { isMac } from '@renderer/kit/lib/isMac'
 import { TableMenu } from './TableMenu'
 import { appendTableAxis, selectTableAxis, type TableAxis } from './tableActions'
 import { useTableLayout } from './useTableLayout'
-import './tables.css'
 
 /** The rails around the table that holds the caret, and their menus. */
 export function TableControls({ editor }: { editor: Editor }) {

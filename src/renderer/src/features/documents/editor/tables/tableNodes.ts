@@ -1,6 +1,7 @@
-import { Table, TableCell, TableHeader } from '@tiptap/extension-table'
+import { Table, TableCell, TableHeader, TableView } from '@tiptap/extension-table'
 import { DocumentTableView } from './DocumentTableView'
 import { renderColumnWidths } from './columnWidths'
+import './tables.css'
 
 export const DocumentTable = Table.configure({
   resizable: true,
@@ -8,6 +9,16 @@ export const DocumentTable = Table.configure({
   cellMinWidth: 80,
   lastColumnResizable: false,
 })
+
+class MessageTableView extends TableView {
+  constructor(...args: ConstructorParameters<typeof TableView>) {
+    super(...args)
+    this.dom.className = 'message-table-wrap'
+  }
+}
+
+/** Looks as in a message; its columns have no widths of their own. */
+export const MessageTable = Table.configure({ View: MessageTableView, cellMinWidth: 0 })
 
 const withColumnWidths = {
   addAttributes(this: { parent?: () => Record<string, object> }) {
