@@ -1,24 +1,24 @@
-import { execFile, spawn } from 'node:child_process'
+import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { HostOverlay } from '@loomwell/desktop-host'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { PNG } from 'pngjs'
 import { eventually } from '../support/eventually'
+import { startWindowManager } from '../support/windowManager'
 import { startHost, type TestHost } from './support'
 
 const run = promisify(execFile)
 const person = (...args: string[]) => run('xdotool', args)
 
 let test: TestHost
-let endDesktop = () => {}
+let manager: { stop(): void }
 beforeAll(async () => {
   test = await startHost()
-  const desktop = spawn('openbox', { stdio: 'ignore' })
-  endDesktop = () => desktop.kill()
+  manager = await startWindowManager()
 })
 afterAll(async () => {
   await test.close()
-  endDesktop()
+  manager.stop()
 })
 
 async function openOverlay(takesPointer: boolean): Promise<HostOverlay> {
@@ -54,6 +54,7 @@ it('shows its page above a window that keeps the keyboard and the clicks', async
   overlay.show()
   await eventually(async () => expect(await colourAt(...centre)).toEqual([0, 200, 0]))
 
+  await eventually(() => expect(window.isFocused).toBe(true))
   await person('mousemove', ...centre.map(String), 'click', '1', 'type', 'still here')
   await eventually(async () => {
     expect(await test.run(window, `[document.querySelector('textarea').value, clicks]`)).toEqual([
@@ -66,6 +67,27 @@ it('shows its page above a window that keeps the keyboard and the clicks', async
   await eventually(async () => expect(await colourAt(...centre)).not.toEqual([0, 200, 0]))
   overlay.close()
   window.close()
+})
+
+it('shows what its page painted last, although the program was busy', async () => {
+  const overlay = await openOverlay(false)
+  overlay.setBounds({ x: 300, y: 300, width: 96, height: 40 })
+  overlay.show()
+  await eventually(async () => expect(await colourAt(348, 320)).toEqual([0, 200, 0]))
+  await test.run(
+    overlay,
+    `void (async () => {
+      const { style } = document.querySelector('i')
+      for (const blue of [10, 20, 30, 40, 50, 60, 70, 80, 90, 100]) {
+        style.background = \`rgb(0 0 \${blue})\`
+        await new Promise(requestAnimationFrame)
+      }
+    })()`,
+  )
+  const isFreeAt = performance.now() + 300
+  while (performance.now() < isFreeAt);
+  await eventually(async () => expect(await colourAt(348, 320)).toEqual([0, 0, 100]))
+  overlay.close()
 })
 
 it('follows the hand of a person where its page lets them', async () => {

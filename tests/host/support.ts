@@ -27,7 +27,7 @@ export interface TestHost {
   /** A window with the fixture's page. */
   openWindow(path?: string): Promise<HostWindow>
   /** Runs an expression in the window's page and answers its value. */
-  run(window: HostWindow, expression: string): Promise<unknown>
+  run(window: Pick<HostWindow, 'send'>, expression: string): Promise<unknown>
   /** A window's page, or the page with a title, in the hands of a person: real clicks and keys. */
   drive<Result>(page: HostWindow | string, act: (page: Page) => Promise<Result>): Promise<Result>
   close(options?: { keepData?: boolean }): Promise<void>

@@ -8,6 +8,8 @@ import type { ProtocolSession } from './protocol'
 
 /** Painting costs more when the window is larger while its page begins. */
 const UNSEEN_SIZE = { width: 400, height: 200 }
+/** A page that paints nothing for this long is at rest. */
+const REST_MS = 100
 const NOWHERE = { taken: () => [], lastOf: () => undefined }
 const LEFT = { button: 'left', clickCount: 1 } as const
 
@@ -61,10 +63,21 @@ export function createOverlay(
 
   window.onPage((opened) => {
     page = opened
+    let lastPicture = ''
+    let resting: NodeJS.Timeout | undefined
     opened.on('Page.screencastFrame', ({ data, sessionId }) => {
       opened.send('Page.screencastFrameAck', { sessionId }).catch(ignoreEnd)
       const picture = PNG.sync.read(Buffer.from(data, 'base64'))
       onSurface(({ draw }) => draw(picture))
+      if (data === lastPicture) return
+      lastPicture = data
+      // While this process is busy, the browser leaves pictures out: the last one, too.
+      clearTimeout(resting)
+      resting = setTimeout(() => restartScreencast().catch(ignoreEnd), REST_MS)
+    })
+    // What a page paints first, a screencast that is older than the page may miss.
+    opened.on('Page.lifecycleEvent', ({ name }) => {
+      if (name === 'firstPaint') restartScreencast().catch(ignoreEnd)
     })
     const color = { r: 0, g: 0, b: 0, a: 0 }
     opened.send('Emulation.setDefaultBackgroundColorOverride', { color }).catch(ignoreEnd)
@@ -78,7 +91,6 @@ export function createOverlay(
   const evaluate = async (expression: string): Promise<unknown> =>
     (await page?.send('Runtime.evaluate', { expression }))?.result.value
 
-  /** A running screencast may miss a change of size; a new one begins with a picture. */
   async function paint() {
     await page?.send('Emulation.setDeviceMetricsOverride', {
       width: bounds.width,
@@ -88,6 +100,11 @@ export function createOverlay(
     })
     scale = Number(await evaluate('devicePixelRatio')) || 1
     placeSurface()
+    await restartScreencast()
+  }
+
+  /** A running screencast may miss a change; a new one begins with a picture of the page as it is. */
+  async function restartScreencast() {
     await page?.send('Page.stopScreencast')
     await page?.send('Page.startScreencast', { format: 'png' })
   }
