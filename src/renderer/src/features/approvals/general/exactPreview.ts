@@ -48,7 +48,7 @@ const saysWhatIsGiven = (preview: JsonRecord, given: JsonRecord): boolean =>
   OTHER_NAMES.every(([name, shown]) => agree(given[name], preview[shown]))
 
 /** Leaves out whatever cannot be read; compare the length to know. */
-export const exactReplacements = (value: unknown): Replacement[] =>
+const exactReplacements = (value: unknown): Replacement[] =>
   (Array.isArray(value) ? value : []).flatMap((each) => {
     if (!isRecord(each)) return []
     const { search, replace, replace_all } = each

@@ -69,7 +69,7 @@ export function readProposal(proposal: ChangeProposal): ReadProposal {
 }
 
 /** "createGoogleDoc" and "mcp_drive__create-google_doc" as words. */
-export const humanizeOperation = (operation: string): string =>
+const humanizeOperation = (operation: string): string =>
   operation
     .replace(/^mcp_[^_]+__/, '')
     .replace(/([a-z0-9])([A-Z])/g, '$1 $2')

@@ -47,7 +47,7 @@ const isBinding = exactly({
 })
 const areMoves = listOf(isMove, 2)
 const areDirectories = listOf(isTrashPath)
-export type TrashMove = Checked<typeof isMove>
+type TrashMove = Checked<typeof isMove>
 
 const TRASH_TOOLS = ['deletePath', 'restorePath'] as const
 const isTrashTool = oneOf(TRASH_TOOLS)

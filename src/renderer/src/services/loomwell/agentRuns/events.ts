@@ -34,7 +34,7 @@ const MAX_REASONING_BYTES = 65_536
 const SEARCH_TOOLS: ReadonlySet<string> = new Set(['web_search', 'searchDocuments'])
 
 /** What an agent does. Searches alone may say how far they are, and then name their operation. */
-export const activityData = where(
+const activityData = where(
   exactly(
     { tool: filledText, group: nullable(filledText) },
     {
@@ -99,9 +99,6 @@ const kinds = {
 /** One event of a run. The events of a run are numbered 1, 2, 3 … without gaps. */
 export const isAgentRunEvent = byMember('kind', kinds)
 export type AgentRunEvent = Checked<typeof isAgentRunEvent>
-
-export const parseWireEvent = (value: unknown): AgentRunEvent | null =>
-  isAgentRunEvent(value) ? value : null
 
 export const MAX_PAGE_EVENTS = 1000
 

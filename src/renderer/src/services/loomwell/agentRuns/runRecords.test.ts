@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { JsonRecord } from '@shared/json/records'
-import { parseWireEvent, parseWireRestPage } from './events'
+import { isAgentRunEvent, parseWireRestPage } from './events'
 import { event, page, run, TIME, uuid } from './testing/sampleRuns'
 import { parseWireProjection } from './runRecords'
 
@@ -69,7 +69,7 @@ it.each([
   ['status', { status: 'paused' }, false],
   ['constructor', {}, false],
 ])('judges an event of kind %s', (kind, data, sound) => {
-  expect(parseWireEvent(event(1, { kind, data })) !== null).toBe(sound)
+  expect(isAgentRunEvent(event(1, { kind, data }))).toBe(sound)
 })
 
 it.each([

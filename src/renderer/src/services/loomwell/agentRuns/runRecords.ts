@@ -12,7 +12,7 @@ import {
 } from '@shared/json/checks'
 import { isTimestamp } from './timestamps'
 
-export const RUN_STATUSES = [
+const RUN_STATUSES = [
   'queued',
   'running',
   'waiting_for_approval',
@@ -38,14 +38,14 @@ export const runStatus = oneOf(RUN_STATUSES)
 const unique = (texts: readonly string[]) => new Set(texts).size === texts.length
 
 /** The spaces that a run may reach. */
-export const scope = exactly({
+const scope = exactly({
   space_ids: where(listOf(isRfc4122Uuid), unique),
   access: oneOf(['read_only', 'read_write']),
 })
 export type AgentRunScope = Checked<typeof scope>
 
 /** Where an artifact came from: whichever of these facts the deployment knows. */
-export const provenance = nullable(
+const provenance = nullable(
   exactly(
     {},
     {
@@ -67,7 +67,6 @@ export const provenance = nullable(
     },
   ),
 )
-export type AgentRunProvenance = Checked<typeof provenance>
 
 const artifactMembers = {
   id: isRfc4122Uuid,
@@ -80,8 +79,7 @@ const artifactMembers = {
   created_at: isTimestamp,
 }
 
-export const artifact = exactly(artifactMembers)
-export type AgentRunArtifact = Checked<typeof artifact>
+const artifact = exactly(artifactMembers)
 
 /** An artifact as the result of a run lists it. */
 export const resultArtifact = exactly(artifactMembers, {
@@ -91,7 +89,6 @@ export const resultArtifact = exactly(artifactMembers, {
   state: oneOf(['ready']),
   run_status: runStatus,
 })
-export type AgentRunResultArtifact = Checked<typeof resultArtifact>
 
 /** An artifact as the events of a run name it. */
 export const artifactHandle = exactly(
@@ -107,10 +104,9 @@ export const artifactHandle = exactly(
   },
   { file_id: nullable(filledText) },
 )
-export type AgentRunArtifactHandle = Checked<typeof artifactHandle>
 
 /** A document of the knowledge store that a run changed. */
-export const documentDiff = exactly({
+const documentDiff = exactly({
   document_id: filledText,
   canonical_path: filledText,
   revision_before: nullable(filledText),
@@ -119,7 +115,6 @@ export const documentDiff = exactly({
   created_at: isTimestamp,
   updated_at: isTimestamp,
 })
-export type AgentRunDocumentDiff = Checked<typeof documentDiff>
 
 const projection = exactly({
   id: isRfc4122Uuid,
