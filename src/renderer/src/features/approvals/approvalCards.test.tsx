@@ -113,12 +113,13 @@ describe('the plan of a change to the knowledge store', () => {
     await isYesOn()
     await press(yes())
     await screen.findByText(/The decision was not confirmed. Refresh the original Main review/)
-    expect(yes().disabled).toBe(true)
-    await press(no())
-    expect(onDecision).toHaveBeenLastCalledWith(expect.anything(), 'deny')
+    expect([yes().disabled, no().disabled]).toEqual([true, false])
     // The deployment has listed it again.
     change(mainProposal())
     expect(yes().disabled).toBe(false)
+    expect(document.activeElement).toBe(yes())
+    await press(no())
+    expect(onDecision).toHaveBeenLastCalledWith(expect.anything(), 'deny')
   })
 
   it('comes from a sub-agent with the identity of its run', async () => {

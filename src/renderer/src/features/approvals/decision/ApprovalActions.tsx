@@ -25,7 +25,8 @@ export function ApprovalActions({ help, decision, canAllow, children }: Approval
       <span>{help}</span>
       {children}
       <Button
-        ref={focusOn === 'allow' ? refocus : undefined}
+        // It takes no focus before it can be pressed again.
+        ref={focusOn === 'allow' && canAllow ? refocus : undefined}
         variant="affirmative"
         disabled={isSending || !canAllow}
         onClick={() => void decision.decide('allow')}
