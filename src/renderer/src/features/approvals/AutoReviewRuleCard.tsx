@@ -1,9 +1,9 @@
-import { useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { ExactText } from '@renderer/kit/controls/ExactText'
 import { exactRuleText } from './autoReviewRule'
-import type { ChangeProposal, Decision, OnProposalDecision } from './changeProposal'
+import type { ChangeProposal, OnProposalDecision } from './changeProposal'
 import { ApprovalAlert } from './decision/ApprovalAlert'
+import { refocusAfter, useDecision } from './decision/useDecision'
 import { useHasStood } from './decision/useHasStood'
 
 interface AutoReviewRuleCardProps {
@@ -13,28 +13,10 @@ interface AutoReviewRuleCardProps {
 
 /** A rule that an agent proposes for the reviewer who later decides in a person's place. */
 export function AutoReviewRuleCard({ proposal, onDecision }: AutoReviewRuleCardProps) {
-  const isSending = useRef(false)
-  const [isBusy, setIsBusy] = useState(false)
-  const [hasFailed, setHasFailed] = useState(false)
   const text = exactRuleText(proposal)
   const hasStood = useHasStood(text ?? '')
-
-  async function decide(decision: Decision) {
-    if (isSending.current || text === null) return
-    isSending.current = true
-    setIsBusy(true)
-    setHasFailed(false)
-    try {
-      await onDecision(proposal, decision)
-    } catch {
-      // Whatever it was, the person can only look at the turn and try again.
-      setHasFailed(true)
-    } finally {
-      isSending.current = false
-      setIsBusy(false)
-    }
-  }
-  const isDisabled = isBusy || text === null
+  const decision = useDecision(proposal, onDecision, async () => ({}))
+  const isDisabled = decision.phase === 'sending' || text === null
   return (
     <article
       className="approval-proposal-card"
@@ -49,7 +31,7 @@ export function AutoReviewRuleCard({ proposal, onDecision }: AutoReviewRuleCardP
           <ExactText text={text} />
         </p>
       )}
-      {hasFailed && (
+      {decision.failed !== null && (
         <ApprovalAlert hasFailed>
           The rule could not be confirmed. Check whether this turn is still waiting.
         </ApprovalAlert>
@@ -57,13 +39,18 @@ export function AutoReviewRuleCard({ proposal, onDecision }: AutoReviewRuleCardP
       <div className="approval-proposal-actions">
         <span>This applies to future Auto Reviews. Nothing is saved unless you confirm.</span>
         <Button
+          ref={refocusAfter(decision, 'allow')}
           variant="primary"
           disabled={isDisabled || !hasStood}
-          onClick={() => void decide('allow')}
+          onClick={() => void decision.decide('allow')}
         >
           Save rule
         </Button>
-        <Button disabled={isDisabled} onClick={() => void decide('deny')}>
+        <Button
+          ref={refocusAfter(decision, 'deny')}
+          disabled={isDisabled}
+          onClick={() => void decision.decide('deny')}
+        >
           Decline
         </Button>
       </div>

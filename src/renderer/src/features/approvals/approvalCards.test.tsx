@@ -305,4 +305,15 @@ describe('a rule for the reviewer', () => {
     show(rule(false))
     expect(screen.getByRole('alert').textContent).toBe('The exact rule text is unavailable.')
   })
+
+  it('can be saved again when it did not arrive', async () => {
+    const { onDecision } = show(rule(true), vi.fn().mockRejectedValueOnce(new Error('offline')))
+    const save = screen.getByRole('button', { name: 'Save rule' })
+    await press(save)
+    expect(screen.getByRole('alert').textContent).toContain('could not be confirmed')
+    expect(document.activeElement).toBe(save)
+    await press(save)
+    expect(screen.queryByRole('alert')).toBeNull()
+    expect(onDecision).toHaveBeenCalledTimes(2)
+  })
 })

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
-import type { CardDecision } from './useDecision'
+import { type CardDecision, refocusAfter } from './useDecision'
 
 interface ApprovalActionsProps {
   /** Says what Yes and No do. */
@@ -11,22 +11,16 @@ interface ApprovalActionsProps {
   children?: ReactNode
 }
 
-/** For a card that comes back: the keyboard goes on where it was, unless the person has moved on. */
-function refocus(button: HTMLButtonElement | null) {
-  if (document.activeElement === document.body) button?.focus()
-}
-
 /** The last row of every card, so that Yes and No are always found in the same place. */
 export function ApprovalActions({ help, decision, canAllow, children }: ApprovalActionsProps) {
   const isSending = decision.phase === 'sending'
-  const focusOn = decision.failed === null ? null : decision.pressed
   return (
     <div className="approval-proposal-actions">
       <span>{help}</span>
       {children}
       <Button
         // It takes no focus before it can be pressed again.
-        ref={focusOn === 'allow' && canAllow ? refocus : undefined}
+        ref={canAllow ? refocusAfter(decision, 'allow') : undefined}
         variant="affirmative"
         disabled={isSending || !canAllow}
         onClick={() => void decision.decide('allow')}
@@ -34,7 +28,7 @@ export function ApprovalActions({ help, decision, canAllow, children }: Approval
         Yes
       </Button>
       <Button
-        ref={focusOn === 'deny' ? refocus : undefined}
+        ref={refocusAfter(decision, 'deny')}
         variant="dangerOutline"
         disabled={isSending}
         onClick={() => void decision.decide('deny')}

@@ -54,3 +54,11 @@ export function useDecision(
   }
   return { phase, failed, pressed, decide }
 }
+
+function refocus(button: HTMLButtonElement | null) {
+  if (document.activeElement === document.body) button?.focus()
+}
+
+/** The ref of a button: after a failure, the keyboard goes on where it was, unless the person has moved on. */
+export const refocusAfter = ({ failed, pressed }: CardDecision, button: Decision) =>
+  failed !== null && pressed === button ? refocus : undefined
