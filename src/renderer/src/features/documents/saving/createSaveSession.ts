@@ -8,15 +8,15 @@ import type {
 } from '@renderer/services/loomwell/knowledge/documentClient'
 import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
 import { isNotFound } from '@renderer/services/loomwell/transport'
-import { holdsText, joinTexts } from './joinTexts'
-import { type ParkedConflict, type ResolveState, resolveStateFromConflict } from './resolveState'
+import { findSentText, holdsSentText, type SentText } from './findSentText'
+import { joinTexts } from './joinTexts'
+import { type ResolveState, resolveStateFromConflict } from './resolveState'
 import type {
   KeptSaveSession,
   SaveSessionPorts,
   SaveSessionState,
   SessionEditor,
   StoredText,
-  UnsavedText,
 } from './saveSessionTypes'
 import { failureText, isStaleRevisionError } from './writeFailures'
 
@@ -39,9 +39,6 @@ interface RefusedWrite {
   attempt: number
 }
 
-/** A text that may have arrived, and what was made of its conflict. */
-type UnansweredWrite = Pick<RefusedWrite, 'base' | 'mine'> & Pick<UnsavedText, 'joined'>
-
 /** Asks for the text only once: writing a long document out takes a while. */
 function once(text: string | (() => string)): () => string {
   let known = typeof text === 'string' ? text : null
@@ -54,6 +51,7 @@ export function createSaveSession(
   document: LoomwellDocument,
   { client, clock, signal, format, formerTexts, onStored }: SaveSessionPorts,
 ): KeptSaveSession {
+  const archive = { client, format, formerTexts }
   const store = createStore<SaveSessionState>()(() => ({
     path: document.path,
     stored: storedTextOf(document),
@@ -77,10 +75,9 @@ export function createSaveSession(
   let draft: Draft | null = null
   /** What the text to be resolved already holds of the draft. */
   let parkedText = ''
-  /** Sent, but nobody knows whether it has arrived. */
-  let unanswered: UnansweredWrite | null = null
+  let unanswered: SentText | null = null
   /** It was not there when somebody looked, and may have come after that. */
-  let late: UnansweredWrite | null = null
+  let late: SentText | null = null
   let cancelTimer = () => {}
   /** Writes asked for up to this one ended with a failure; the person has to ask again. */
   let refusedRequest = 0
@@ -171,12 +168,6 @@ export function createSaveSession(
     setState({ resolve, resolveError: '' })
   }
 
-  function resolveStateOf(conflict: ParkedConflict): ResolveState {
-    const resolve = resolveStateFromConflict(conflict)
-    if (resolve.tier === 'structural') return resolve
-    return { ...resolve, mergedContent: format.editableMerge(resolve.mergedContent) }
-  }
-
   function refuse(saveError: string) {
     refusedRequest = lastRequest
     setState({ saveError })
@@ -188,43 +179,19 @@ export function createSaveSession(
     failures += 1
   }
 
-  /** Others may have written on top of a text, so it need not be the same. */
-  const holds = (fresh: Pick<StoredText, 'content'>, { base, mine }: UnansweredWrite) =>
-    joinTexts(mine, editable(base), editable(fresh)).text === editable(fresh)
-
-  /** Without this, the person would be in conflict with their own text, or twice with the same one. */
-  async function findUnanswered({ base, mine, joined }: UnansweredWrite) {
-    const { path } = state()
-    const fresh = await client.readDocument(path)
-    const isStored = holds(fresh, { base, mine })
-    const conflicts = isStored && !joined ? [] : await client.listConflicts(path)
-    const parked = conflicts
-      .map(resolveStateOf)
-      .find(({ conflictId, baseRevision, mergedContent }) =>
-        joined
-          ? conflictId === joined.conflictId
-          : baseRevision === base.revision && holdsText(mergedContent, mine, editable(base)),
-      )
-    const isKnown = isStored || (!parked && (await wasStored(fresh, { base, mine })))
+  async function settleUnanswered(sent: SentText) {
+    const { fresh, isStored, parked } = await findSentText(state().path, sent, archive)
+    const { mine, joined } = sent
     late = unanswered
     unanswered = null
     if (parked) park({ ...parked, ...(joined && { joinedText: joined.text }) }, mine)
-    else if (isKnown) continueOn(keepOwn(fresh), mine)
-  }
-
-  /** What others have changed or removed since does not come back. */
-  async function wasStored(fresh: StoredText, sent: UnansweredWrite): Promise<boolean> {
-    if (!formerTexts || fresh.revision === sent.base.revision) return false
-    for await (const former of formerTexts(state().path, sent.base.revision)) {
-      if (holds({ content: former }, sent)) return true
-    }
-    return false
+    else if (isStored) continueOn(keepOwn(fresh), mine)
   }
 
   async function write(): Promise<void> {
     setState({ saveError: '' })
     try {
-      if (unanswered && canWrite()) await findUnanswered(unanswered)
+      if (unanswered && canWrite()) await settleUnanswered(unanswered)
     } catch (failure) {
       // A document that is gone may have been moved: the next write finds out.
       if (!isFinalFailure(failure)) return fail(failure)
@@ -254,7 +221,7 @@ export function createSaveSession(
       continueOn(keepOwn(answer), mine)
       return true
     }
-    const resolve = resolveStateOf(answer)
+    const resolve = resolveStateFromConflict(answer, format)
     park(resolve, mine)
     // Where only the lists of sources differed, nobody has anything to decide.
     const isJoined =
@@ -267,7 +234,7 @@ export function createSaveSession(
   /** Null unless the other side of a conflict is what the person wrote before. */
   async function joinWithLate(mine: string): Promise<string | null> {
     const fresh = late && (await readQuietly())
-    if (!late || !fresh || !holds(fresh, late)) return null
+    if (!late || !fresh || !holdsSentText(fresh, late, format)) return null
     const { text: joined, isClean } = joinTexts(mine, late.mine, editable(fresh))
     return isClean ? joined : null
   }
@@ -319,7 +286,8 @@ export function createSaveSession(
       const answer = conflictId
         ? await client.resolveConflict(path, conflictId, content, currentRevision)
         : await client.updateDocument(path, content, currentRevision)
-      if (answer.status === 'conflict') setState({ resolve: resolveStateOf(answer) })
+      if (answer.status === 'conflict')
+        setState({ resolve: resolveStateFromConflict(answer, format) })
       else {
         const kept = keepOwn(answer)
         setState({ resolve: null })
@@ -437,7 +405,7 @@ export function createSaveSession(
 
     async openConflict(conflict) {
       if (!(await save())) return
-      park(resolveStateOf(conflict), text())
+      park(resolveStateFromConflict(conflict, format), text())
     },
 
     receive(fresh) {

@@ -2,6 +2,7 @@ import type {
   DocumentConflict,
   DocumentUpdate,
 } from '@renderer/services/loomwell/knowledge/documentClient'
+import type { DocumentFormat } from './documentFormat'
 
 /** Two texts that a person joins by hand. */
 export interface ResolveState {
@@ -21,10 +22,16 @@ export type ParkedConflict = Omit<
   'status'
 >
 
-export const resolveStateFromConflict = (conflict: ParkedConflict): ResolveState => ({
+export const resolveStateFromConflict = (
+  conflict: ParkedConflict,
+  format: DocumentFormat,
+): ResolveState => ({
   conflictId: conflict.conflict_id,
   tier: conflict.tier,
   baseRevision: conflict.base_revision,
   currentRevision: conflict.current_revision,
-  mergedContent: conflict.merged_content,
+  mergedContent:
+    conflict.tier === 'text'
+      ? format.editableMerge(conflict.merged_content)
+      : conflict.merged_content,
 })
