@@ -3,6 +3,8 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testi
 import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { isRecord } from '@shared/json/records'
+import { createTestClock } from '@shared/testing/testClock'
+import { type Clock, systemClock } from '@shared/time/clock'
 import { ConnectionContext } from '@renderer/services/session/connection'
 import type { WebCommands } from '@renderer/services/loomwell/transport'
 import { testConnection } from '@renderer/services/session/testing/signIn'
@@ -42,7 +44,7 @@ const answer: WebCommands = async (_, command, args) => {
   }
 }
 
-function open() {
+function open(clock: Clock = systemClock) {
   const life = new AbortController()
   const connection = testConnection(
     {
@@ -52,7 +54,7 @@ function open() {
       accessToken: () => 'token',
       signal: life.signal,
     },
-    { webCommands: answer },
+    { webCommands: answer, clock },
   )
   const document = { id: uniqueId(), path: 'notes/plan.md', content: TEXT, revision: '1' }
   const view = (canEdit: boolean) => (
@@ -95,6 +97,16 @@ it('stays open with its words while they cannot be stored', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'Done editing' }))
   await screen.findByRole('button', { name: 'Edit' })
   expect(stored).toContain('Zebra')
+})
+
+it('writes at once when there is a network again', async () => {
+  refusals = 1
+  open(createTestClock())
+  type(await startEditing(), 'Zebra ')
+  fireEvent.click(screen.getByRole('button', { name: 'Done editing' }))
+  await screen.findByRole('alert')
+  act(() => void window.dispatchEvent(new Event('online')))
+  await waitFor(() => expect(stored).toContain('Zebra'))
 })
 
 it('keeps unsaved words while the person may not write', async () => {

@@ -24,7 +24,7 @@ const AUTOSAVE_DEBOUNCE_MS = 800
 const MAX_OWN_REVISIONS = 50
 /** How often a text that nobody else has changed is written again on a newer revision. */
 const MAX_FAST_FORWARDS = 2
-const RETRIES: BackoffRule = { baseMs: 5000, maxExponent: 4, ceilingMs: 60_000 }
+const RETRIES: BackoffRule = { baseMs: 5000, maxExponent: 3, ceilingMs: 30_000 }
 const DAMAGED = 'This document has an invalid citation bundle. Repair it before saving.'
 
 interface Draft {
@@ -165,7 +165,7 @@ export function createSaveSession(
     cancelTimer()
     unanswered = null
     parkedText = mine
-    setState({ resolve, resolveError: '' })
+    setState({ resolve, resolveError: '', saveError: '' })
   }
 
   function refuse(saveError: string) {
@@ -189,7 +189,6 @@ export function createSaveSession(
   }
 
   async function write(): Promise<void> {
-    setState({ saveError: '' })
     try {
       if (unanswered && canWrite()) await settleUnanswered(unanswered)
     } catch (failure) {
@@ -203,7 +202,7 @@ export function createSaveSession(
         if (attempt === 0 && mine === editable(base)) return dropDraft()
         if (format.isDamaged(base.content) || format.isDamaged(mine)) return refuse(DAMAGED)
         unanswered = { base, mine }
-        setState({ isSaving: true })
+        setState({ isSaving: true, saveError: '' })
         const content = format.storedText(mine, base.content)
         const isDone = await client.updateDocument(state().path, content, base.revision).then(
           (answer) => takeAnswer(answer, mine),

@@ -39,15 +39,19 @@ function createSaveSessions(connection: Connection): SaveSessions {
   events.onDocumentAccessCheck((check) => {
     for (const session of sessions.values()) session.checkAccess(check)
   })
+  function saveAll() {
+    for (const session of sessions.values()) void session.save()
+  }
   function leave() {
-    for (const session of sessions.values()) {
-      keepers.get(session)?.()
-      void session.save()
-    }
+    for (const session of sessions.values()) keepers.get(session)?.()
+    saveAll()
   }
   globalThis.window?.addEventListener('pagehide', leave)
+  // Whoever has a network again does not wait for the next attempt.
+  globalThis.window?.addEventListener('online', saveAll)
   signIn.signal.addEventListener('abort', () => {
     globalThis.window?.removeEventListener('pagehide', leave)
+    globalThis.window?.removeEventListener('online', saveAll)
     leave()
   })
 
@@ -55,8 +59,8 @@ function createSaveSessions(connection: Connection): SaveSessions {
   let givenUp = ''
   connection.beforeLeaving(async (way) => {
     const unsaved = () => [...sessions.values()].filter(({ store }) => store.getState().isDirty)
-    const saveAll = () => Promise.all(unsaved().map((session) => session.save()))
-    await withTimeLimit(clock, LEAVE_LIMIT_MS, saveAll).catch(() => null)
+    const saved = () => Promise.all(unsaved().map((session) => session.save()))
+    await withTimeLimit(clock, LEAVE_LIMIT_MS, saved).catch(() => null)
     const [first] = unsaved()
     const texts = JSON.stringify(unsaved().map((session) => session.text()))
     if (way === 'switch' || !first || texts === givenUp) return
