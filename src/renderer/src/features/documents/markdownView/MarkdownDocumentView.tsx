@@ -216,10 +216,13 @@ function EditButton({
 
 function ReadOnlyStatus({ isKept }: { isKept: boolean }) {
   if (isKept) {
+    const text = 'Unsaved changes are kept in this session because write access changed.'
     return (
-      <span className="markdown-doc-toolbar-status" role="status">
-        Unsaved changes are kept in this session because write access changed.
-      </span>
+      <Tooltip text={text}>
+        <span className="markdown-doc-toolbar-status" role="status">
+          {text}
+        </span>
+      </Tooltip>
     )
   }
   return (

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import type { SaveSession } from '../saving/saveSessionTypes'
 import { savedTimeText } from './savedTimeText'
 
@@ -14,15 +15,17 @@ export function SaveIndicator({ session }: { session: SaveSession }) {
   const text = status || (savedAt === null ? '' : `Saved ${savedTimeText(savedAt, now)}`)
   const hasFailed = !isSaving && saveError !== ''
   return (
-    <span
-      className={classNames(
-        'markdown-doc-toolbar-status',
-        hasFailed && 'markdown-doc-toolbar-status--error',
-      )}
-      role={hasFailed ? 'alert' : undefined}
-    >
-      {text}
-    </span>
+    <Tooltip text={hasFailed ? text : undefined}>
+      <span
+        className={classNames(
+          'markdown-doc-toolbar-status',
+          hasFailed && 'markdown-doc-toolbar-status--error',
+        )}
+        role={hasFailed ? 'alert' : undefined}
+      >
+        {text}
+      </span>
+    </Tooltip>
   )
 }
 
