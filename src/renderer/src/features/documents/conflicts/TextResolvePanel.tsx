@@ -1,5 +1,19 @@
-import { useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { ResolvePanel, type ResolvePanelProps } from './ResolvePanel'
+
+const MARKER = '<<<<<<<'
+
+/** In a long document the first marked region is far below the top. Tab leads to it, too. */
+function showFirstConflict(field: HTMLTextAreaElement) {
+  const { value, clientHeight } = field
+  const at = value.indexOf(MARKER)
+  if (at < 0) return
+  field.value = value.slice(0, at)
+  const hiddenAbove = field.scrollHeight - clientHeight
+  field.value = value
+  field.setSelectionRange(at, at)
+  if (hiddenAbove > 0) field.scrollTop = hiddenAbove + clientHeight / 2
+}
 
 /** Two texts that a person joins by hand. */
 export function TextResolvePanel({
@@ -10,7 +24,11 @@ export function TextResolvePanel({
   ...panel
 }: ResolvePanelProps) {
   const [draft, setDraft] = useState(joinedText)
-  const hint = draft.includes('<<<<<<<')
+  const field = useRef<HTMLTextAreaElement>(null)
+  useLayoutEffect(() => {
+    if (field.current) showFirstConflict(field.current)
+  }, [])
+  const hint = draft.includes(MARKER)
     ? 'Still contains conflict markers (<<<<<<<) — remove them before resolving.'
     : ''
   return (
@@ -21,6 +39,7 @@ export function TextResolvePanel({
       onResolve={() => onResolve(draft)}
     >
       <textarea
+        ref={field}
         aria-label="Resolve conflict"
         spellCheck={false}
         value={draft}

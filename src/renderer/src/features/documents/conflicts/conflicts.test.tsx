@@ -41,6 +41,12 @@ it.each([
   expect(onResolve.mock.calls).toEqual([['a\n=======']])
 })
 
+it('leads to the first marked region', () => {
+  showPanel('text', 'before\n<<<<<<< mine\na\n=======\nb\n>>>>>>> theirs\n')
+  const text = screen.getByRole<HTMLTextAreaElement>('textbox')
+  expect(text.value.slice(text.selectionStart)).toMatch(/^<<<<<<< mine/)
+})
+
 it('names everybody whose change is still open, and opens the newest', () => {
   const actors = [{ id: 'u-1', label: 'Reviewer' }, { id: 'u-2', label: '' }, undefined]
   const conflicts = actors.map(
