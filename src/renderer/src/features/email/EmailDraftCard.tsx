@@ -1,7 +1,12 @@
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
-import type { ReviewedDraft, ReviewedDraftState } from './createReviewedDraft'
+import {
+  isBusy,
+  isClosed,
+  type ReviewedDraft,
+  type ReviewedDraftState,
+} from './createReviewedDraft'
 import { AddFile, AttachmentChip } from './EmailAttachments'
 import { EmailBodyEditor } from './EmailBodyEditor'
 import { EmailError } from './EmailError'
@@ -52,9 +57,9 @@ export function EmailDraftCard({
   onDiscard,
 }: EmailDraftCardProps) {
   const state = useStore(draft.store)
-  const { edits, hasConflict, hasFailed, error, isSaving, isSending, isUploading } = state
-  const isClosed = isSending || isUploading || state.isDiscarding
-  const isBusy = isClosed || isSaving
+  const { edits, hasConflict, hasFailed, error, isSaving, isSending } = state
+  const cannotEdit = isClosed(state)
+  const cannotChange = isBusy(state)
   const reason = whyNotSent(state, keepsEdits)
 
   return (
@@ -78,7 +83,7 @@ export function EmailDraftCard({
               type="text"
               value={edits[field]}
               placeholder={example}
-              disabled={isClosed}
+              disabled={cannotEdit}
               autoComplete="off"
               spellCheck={field === 'subject'}
               onChange={({ target }) => draft.edit({ [field]: target.value })}
@@ -90,12 +95,12 @@ export function EmailDraftCard({
         <div className="email-scroll">
           <EmailBodyEditor
             value={edits.body}
-            disabled={isClosed}
+            disabled={cannotEdit}
             takesFocus={takesFocus}
             onFocused={onFocused}
             onChange={(body) => draft.edit({ body })}
           />
-          <EmailSignature state={state} disabled={isBusy} onRetry={draft.refreshSignature} />
+          <EmailSignature state={state} disabled={cannotChange} onRetry={draft.refreshSignature} />
         </div>
       ) : (
         <div className="email-scroll email-scroll--plain">
@@ -105,7 +110,7 @@ export function EmailDraftCard({
               rows={11}
               value={edits.body}
               placeholder="Email body (markdown)"
-              disabled={isClosed}
+              disabled={cannotEdit}
               autoFocus={takesFocus}
               onFocus={onFocused}
               onChange={({ target }) => draft.edit({ body: target.value })}
@@ -125,18 +130,23 @@ export function EmailDraftCard({
             <AttachmentChip
               key={attachment.id}
               attachment={attachment}
-              disabled={isBusy}
+              disabled={cannotChange}
               onRemove={() => void draft.detach(attachment.id)}
             />
           ))}
         </ul>
       )}
       <footer className="email-foot">
-        <Button variant="ghost" aria-label="Discard draft" disabled={isBusy} onClick={onDiscard}>
+        <Button
+          variant="ghost"
+          aria-label="Discard draft"
+          disabled={cannotChange}
+          onClick={onDiscard}
+        >
           Discard
         </Button>
         <span role="status">{isSaving && 'Saving…'}</span>
-        {keepsEdits && <AddFile state={state} disabled={isBusy} onAdd={draft.attach} />}
+        {keepsEdits && <AddFile state={state} disabled={cannotChange} onAdd={draft.attach} />}
         <Tooltip text={reason}>
           <Button
             variant="primary"

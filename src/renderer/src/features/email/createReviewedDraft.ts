@@ -93,8 +93,11 @@ const SAVE_DELAY_MS = 600
 const KEEP_DELAY_MS = 500
 const RETRY: BackoffRule = { baseMs: 2000, maxExponent: 4, ceilingMs: 30_000, jitter: 0.2 }
 
-const isBusy = ({ isSaving, isUploading, isSending, isDiscarding }: ReviewedDraftState) =>
-  isSaving || isUploading || isSending || isDiscarding
+/** Nobody can write on or add anything. */
+export const isClosed = ({ isUploading, isSending, isDiscarding }: ReviewedDraftState) =>
+  isUploading || isSending || isDiscarding
+
+export const isBusy = (state: ReviewedDraftState) => state.isSaving || isClosed(state)
 
 export function createReviewedDraft(
   listed: EmailDraft,
@@ -302,7 +305,8 @@ export function createReviewedDraft(
     },
 
     async attach(file) {
-      if (!keepsEdits || isBusy(state())) return
+      // The file may have been chosen while the text before it is still being stored.
+      if (!keepsEdits || isClosed(state())) return
       const uploadId = uniqueId()
       const stopProgress = onUploadProgress(bridge, ({ bytesSent, totalBytes, ...upload }) => {
         if (upload.uploadId !== uploadId) return
@@ -331,8 +335,7 @@ export function createReviewedDraft(
       }, 'Loomwell could not refresh the Gmail signature.'),
 
     async send() {
-      const { isUploading, isSending, isDiscarding, hasFailed, hasConflict } = state()
-      if (isUploading || isSending || isDiscarding || hasFailed || hasConflict) return 'kept'
+      if (isClosed(state()) || state().hasFailed || state().hasConflict) return 'kept'
       set({ isSending: true, error: '' })
       let outcome: Outcome = 'kept'
       try {

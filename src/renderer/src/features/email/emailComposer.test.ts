@@ -233,6 +233,20 @@ it('keeps what somebody types while an agent adds a file', async () => {
   expect(shown().store.getState()).toMatchObject({ hasConflict: false, draft: { revision: '3' } })
 })
 
+it('adds a file that was chosen while the text is still being stored', async () => {
+  const draft = stage('a')
+  const { open, write, shown } = setUp()
+  await open()
+  deployment.faults.add({ method: 'PATCH', delayMs: 300 })
+  await write({ body: 'With prices' })
+  expect(shown().store.getState().isSaving).toBe(true)
+  await shown().attach(new File(['98 euro'], 'Prices.txt'))
+  expect([draft.bodyMarkdown, draft.attachments[0]?.filename]).toEqual([
+    'With prices',
+    'Prices.txt',
+  ])
+})
+
 it('tries again by itself where the connection broke, and knows its own text again', async () => {
   const draft = stage('a')
   const { open, write, shown, clock } = setUp()
