@@ -27,7 +27,7 @@ export function startRunWorkers(world: Pick<World, 'clock' | 'data'>) {
     const ending = await play(async () => {
       if (attempt === 1) runs.append(run, 'status', { status: 'running' })
       else runs.append(run, 'attempt_reset', { attempt, reason: 'steering' })
-      if (heard) await agent.think(`I take this up: ${heard}`)
+      if (heard) await agent.think(`I take this up: ${heard}\n\n`)
       await runStoryFor(run.task)({ ...agent, attach: stage.attach, hurry: stage.used })
     })
     const { reason } = stopper.signal
