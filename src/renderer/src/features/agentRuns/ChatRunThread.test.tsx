@@ -48,6 +48,9 @@ it('keeps what was typed for a sub-agent while an approval takes its place, and 
   expect(field()).toBeNull()
   rerender(thread(null))
   expect(field()?.value).toBe('Count returns, too')
+  // Too late for this run, but not lost.
+  rerender(thread(null, 'stopped'))
+  expect(field()).toMatchObject({ value: 'Count returns, too', disabled: false, readOnly: true })
   unmount()
   render(thread(null))
   expect(field()?.value).toBe('Count returns, too')

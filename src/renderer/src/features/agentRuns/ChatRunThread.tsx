@@ -111,6 +111,7 @@ interface SteerFieldProps {
 
 function SteerField({ run, runs, isBusy, draft, onChange }: SteerFieldProps) {
   const isListening = canSteer(run)
+  const hint = isListening ? `Steer ${run.alias}…` : `${run.alias} is no longer running`
 
   async function send(event: FormEvent) {
     event.preventDefault()
@@ -123,10 +124,12 @@ function SteerField({ run, runs, isBusy, draft, onChange }: SteerFieldProps) {
         className="text-input steer-input"
         aria-label="Steer sub-agent"
         maxLength={4000}
-        placeholder={isListening ? `Steer ${run.alias}…` : `${run.alias} is no longer running`}
+        placeholder={hint}
+        title={isListening ? undefined : hint}
         value={draft}
-        disabled={!isListening}
-        readOnly={isBusy}
+        // What was typed too late can still be copied.
+        disabled={!isListening && !draft}
+        readOnly={!isListening || isBusy}
         onChange={(event) => onChange(event.target.value)}
       />
     </form>
