@@ -127,7 +127,7 @@ it('sends what hangs on a message with it, and nothing while a file is missing',
   expect(submitChat).toHaveBeenCalledOnce()
 })
 
-it('lets people go on writing after they removed a file', async () => {
+it('lets people go on writing after they picked or removed a file', async () => {
   const store = createOwnAttachments()
   store.write([{ id: 'a', filename: 'a.pdf', status: 'failed' }])
   await compose({ props: { files: { list: store.read(), store } } })
@@ -135,6 +135,9 @@ it('lets people go on writing after they removed a file', async () => {
   remove.focus()
   fireEvent.click(remove)
   expect(store.read()).toEqual([])
+  expect(document.activeElement).toBe(field())
+  fireEvent.click(button('Composer options'))
+  fireEvent.click(button('Upload files'))
   expect(document.activeElement).toBe(field())
 })
 

@@ -63,7 +63,8 @@ export function ComposerOptions({
               className="floating-menu-item"
               onClick={() => {
                 setIsOpen(false)
-                button.current?.focus()
+                // The system's dialog gives the focus back to where it was.
+                onDone()
                 onUpload()
               }}
             >
