@@ -257,6 +257,7 @@ it('keeps showing the folder that agents reach while nobody can tell, until it i
   await screen.findByText('Could not remove this folder. Try again.')
   expect(onConnectionChange).not.toHaveBeenCalled()
   fireEvent.click(button('Remove local folder'))
+  expect(document.activeElement).toBe(field())
   await waitFor(() => expect(onConnectionChange).toHaveBeenCalledWith('q1', null))
 })
 

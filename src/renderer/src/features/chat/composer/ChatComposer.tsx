@@ -222,7 +222,7 @@ export function ChatComposer(props: ChatComposerProps) {
       </div>
       {(turn?.queue || localFolder) && (
         <div className="composer-foot">
-          {localFolder && <LocalFolderChip {...localFolder} />}
+          {localFolder && <LocalFolderChip {...localFolder} onRemove={focusField} />}
           {isBusy && (
             <span role={turn?.isReconnecting ? 'status' : undefined}>
               {turn?.isReconnecting

@@ -5,8 +5,13 @@ import type { ComposerLocalFolder } from '../composerTypes'
 import { LocalFolderMenu } from './LocalFolderMenu'
 import { useFolderStatus } from './useFolderStatus'
 
+interface LocalFolderChipProps extends ComposerLocalFolder {
+  /** The pressed button goes with its folder. */
+  onRemove: () => void
+}
+
 /** The folder that agents reach in this conversation. */
-export function LocalFolderChip(folder: ComposerLocalFolder) {
+export function LocalFolderChip({ onRemove, ...folder }: LocalFolderChipProps) {
   const { conversationId, connection, hasMessages, pending } = folder
   const { isRemoving, error, remove } = useFolderStatus(usePlatform().bridge?.localBridge, folder)
   const isShown = conversationId !== null && connection?.conversation_id === conversationId
@@ -32,7 +37,10 @@ export function LocalFolderChip(folder: ComposerLocalFolder) {
             aria-label="Remove local folder"
             title="Remove local folder"
             disabled={isBusy}
-            onClick={() => void remove(conversationId)}
+            onClick={() => {
+              onRemove()
+              void remove(conversationId)
+            }}
           >
             <X />
           </IconButton>
