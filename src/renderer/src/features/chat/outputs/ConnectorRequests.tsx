@@ -132,7 +132,7 @@ function ConnectorRequestCard({
       {phase !== 'connected' && (
         <div className="message-output-actions">
           {canConnectInline && (
-            <Button disabled={phase === 'connecting'} onClick={onConnect}>
+            <Button loading={phase === 'connecting'} onClick={onConnect}>
               {connectButtonLabel(request, phase === 'connecting')}
             </Button>
           )}

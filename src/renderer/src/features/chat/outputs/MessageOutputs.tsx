@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { NotificationSentCardDeck, type StoredMessage } from '@renderer/features/transcript'
 import { useMessageScope } from '../messageActions/messageScope'
+import { focusComposer } from '../page/focusComposer'
 import { activeConversationId } from '../threads/selectors'
 import { useChats } from '../useChats'
 import { AnswerSources } from './AnswerSources'
@@ -85,7 +86,15 @@ function SentNotifications({ notifications }: { notifications: Of<'notificationS
 
 function AskedConnectors({ requests }: { requests: Of<'connectorConnectionRequests'> }) {
   const chat = useChats()
-  return <ConnectorRequests requests={requests} onContinue={(text) => chat.submitChat({ text })} />
+  return (
+    <ConnectorRequests
+      requests={requests}
+      onContinue={(text) => {
+        focusComposer()
+        return chat.submitChat({ text })
+      }}
+    />
+  )
 }
 
 function FoundImages({ results }: { results: Of<'imageResults'> }) {
