@@ -15,7 +15,7 @@ export function useComposerApproval(): ComposerApproval {
     mode,
     autoApproveUnavailable: canAutoReview(autoReview)
       ? null
-      : (autoReview?.reason || 'Auto approve requires a configured reviewer.'),
+      : autoReview?.reason || 'Auto approve requires a configured reviewer.',
     disabled: isChangingMode || (!isNew && !snapshot?.switching_available),
     onChange: approvals.changeMode,
   }
