@@ -1,4 +1,5 @@
 import type { ChatThreadController } from '@renderer/features/chat'
+import { UNFILED } from '@renderer/features/chat/threads/chatThread'
 import type { OutgoingMessage } from '@renderer/features/chat/threads/chatSessionTypes'
 import { messageText } from '@renderer/features/transcript'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
@@ -303,6 +304,22 @@ it.each([
   expect(shown(chat)).toMatchObject({ approveMode: 'manual', queuedMessages: [], error: null })
   await chat.openChatConversation(key)
   expect(textsOf(chat)[0]).toBe(`user: ${gone.question}`)
+})
+
+it('takes a new chat out of a project that was deleted on another device', async () => {
+  const { chat, project } = openChatWindow(person)
+  const { projects } = person.deployment.data.chats
+  const creating = project.handleCreateChatProject('Moon lamp')
+  await person.until(() => project.store.getState().activeChatProjectTarget !== null)
+  await creating
+  chat.startNewChat()
+  projects.length = 0
+  write(chat, 'help')
+  await person.until(() => shown(chat).projectTarget === UNFILED)
+  expect(shown(chat).draft).toBe('help')
+  write(chat, 'help')
+  await rests(chat)
+  expect([shown(chat).error, stored().project_id]).toEqual([null, null])
 })
 
 it('offers a message once more that was written to a chat which is gone', async () => {

@@ -56,8 +56,8 @@ export function SignedInWorkspace() {
   }
 
   async function deleteProject(projectId: string) {
-    await project.deleteChatProjectOnly(projectId)
-    await chat.handleProjectDeleted(projectId)
+    await project.deleteChatProject(projectId)
+    await chat.refreshChatConversations()
   }
 
   return (

@@ -102,8 +102,6 @@ export interface ConversationActions {
   handleMoveChatConversation(conversationId: string, projectId: string | null): Promise<void>
   handleRenameChatConversation(conversationId: string, title: string): Promise<void>
   handleDeleteChatConversation(id: string): Promise<void>
-  /** Moves what the project held back to the conversations without one. */
-  handleProjectDeleted(projectId: string): Promise<void>
 }
 
 /** The main chat's threads and the list of conversations. It lives as long as the window. */
@@ -147,8 +145,8 @@ export interface ChatProjectController {
   handleRenameChatProject(projectId: string, name: string): Promise<void>
   /** Null clears them. */
   handleUpdateChatProjectInstructions(projectId: string, instructions: string | null): Promise<void>
-  /** Leaves the project's conversations to `handleProjectDeleted`. */
-  deleteChatProjectOnly(projectId: string): Promise<void>
+  /** Its conversations stay, outside every project. */
+  deleteChatProject(projectId: string): Promise<void>
 
   snapshotChatProjects(): ChatProjectSnapshot
   /** Null restores an empty list. */

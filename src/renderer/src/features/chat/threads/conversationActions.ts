@@ -45,7 +45,6 @@ type ConversationActions = Pick<
   | 'handleMoveChatConversation'
   | 'handleRenameChatConversation'
   | 'handleDeleteChatConversation'
-  | 'handleProjectDeleted'
 >
 
 /** What people do with the entries of the conversation list. */
@@ -96,6 +95,21 @@ export function createConversationActions(
     moving.set(id, moves)
     return moves
   }
+
+  /** What a deleted project held goes back to the conversations without one. */
+  function releaseConversations(projectId: string) {
+    list.update((rows) =>
+      rows.map((row) => (row.project_id === projectId ? { ...row, project_id: null } : row)),
+    )
+    for (const { key, projectTarget } of store.getState().chatThreads.values())
+      if (projectTarget === projectId)
+        threads.updateThread(key, (thread) => ({ ...thread, projectTarget: UNFILED }))
+  }
+  // It may have been deleted on another device.
+  project.store.subscribe(({ chatProjects }, before) => {
+    for (const { id } of before.chatProjects)
+      if (!chatProjects.some((each) => each.id === id)) releaseConversations(id)
+  })
 
   function forgetThread(key: ChatThreadKey) {
     rejectReplies(store.getState().chatThreads.get(key)?.queuedMessages ?? [])
@@ -241,16 +255,6 @@ export function createConversationActions(
       list.remove(id)
       forgetThread(key)
       if (isActive(key)) showNewChat(row && targetOf(row.project_id))
-    },
-
-    async handleProjectDeleted(projectId) {
-      list.update((rows) =>
-        rows.map((row) => (row.project_id === projectId ? { ...row, project_id: null } : row)),
-      )
-      for (const { key, projectTarget } of store.getState().chatThreads.values())
-        if (projectTarget === projectId)
-          threads.updateThread(key, (thread) => ({ ...thread, projectTarget: UNFILED }))
-      await list.refreshChatConversations()
     },
   }
 }

@@ -152,8 +152,7 @@ it('goes on with a new chat in the same project when the one on screen is delete
 
   const kept = store('Photos', projectId)
   await chat.refreshChatConversations()
-  await project.deleteChatProjectOnly(projectId)
-  await chat.handleProjectDeleted(projectId)
+  await project.deleteChatProject(projectId)
   expect(state().chatConversations).toMatchObject([{ id: kept.id, project_id: null }])
   expect(project.store.getState().activeChatProjectTarget).toBe(UNFILED)
 })

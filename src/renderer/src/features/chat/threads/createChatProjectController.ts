@@ -55,6 +55,14 @@ export function createChatProjectController({
   const put = (project: ChatProject) =>
     store.setState(({ chatProjects }) => ({ chatProjects: upsertProject(chatProjects, project) }))
 
+  /** A project that is gone takes no new chats. */
+  const showProjects = (chatProjects: readonly ChatProject[]) =>
+    store.setState(({ chatProjects: before, activeChatProjectTarget: target }) => {
+      const isTarget = ({ id }: ChatProject) => id === target
+      const isGone = before.some(isTarget) && !chatProjects.some(isTarget)
+      return { chatProjects, activeChatProjectTarget: isGone ? UNFILED : target }
+    })
+
   const selectChatProjectTarget: ChatProjectController['selectChatProjectTarget'] = (target) =>
     store.setState({ activeChatProjectTarget: target })
 
@@ -71,7 +79,8 @@ export function createChatProjectController({
         const projects = await createChatClient(current.transport).listChatProjects()
         signal.throwIfAborted()
         forgetFailure()
-        store.setState({ chatProjects: projects.sort(byProjectName), areChatProjectsKnown: true })
+        showProjects(projects.sort(byProjectName))
+        store.setState({ areChatProjectsKnown: true })
       } catch (failure) {
         if (signal.aborted) return
         forgetFailure = status.showError(formatLoomwellError(failure))
@@ -108,12 +117,9 @@ export function createChatProjectController({
       )
     },
 
-    async deleteChatProjectOnly(projectId) {
+    async deleteChatProject(projectId) {
       await change('deleting a project', (client) => client.deleteChatProject(projectId))
-      store.setState(({ chatProjects, activeChatProjectTarget: target }) => ({
-        chatProjects: chatProjects.filter(({ id }) => id !== projectId),
-        activeChatProjectTarget: target === projectId ? UNFILED : target,
-      }))
+      showProjects(store.getState().chatProjects.filter(({ id }) => id !== projectId))
     },
 
     snapshotChatProjects() {

@@ -23,7 +23,7 @@ import type {
 } from './chatSessionTypes'
 
 export interface ActivationPorts {
-  project: Pick<ChatProjectController, 'store' | 'selectChatProjectTarget'>
+  project: Pick<ChatProjectController, 'store' | 'selectChatProjectTarget' | 'refreshChatProjects'>
   documentReader: Pick<
     DocumentReaderController,
     'switchDocumentReaderToChat' | 'updateStoredDocumentReader' | 'deleteStoredDocumentReader'

@@ -120,8 +120,11 @@ export function createThreadTurns(
         return conversationId ? client.getChatConversation(conversationId, signal) : null
       },
       ended() {
+        if (threadOf(key).conversationId) return
         // Whoever has stopped a new chat at once may find it on the deployment all the same.
-        if (!threadOf(key).conversationId) void list.refreshChatConversations()
+        void list.refreshChatConversations()
+        // It may have been refused because its project is gone.
+        void project.refreshChatProjects()
       },
       gone: () => loseConversation(key),
       listener: {
