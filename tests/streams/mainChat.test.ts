@@ -304,6 +304,7 @@ it.each([
   expect(shown(chat)).toMatchObject({ approveMode: 'manual', queuedMessages: [], error: null })
   await chat.openChatConversation(key)
   expect(textsOf(chat)[0]).toBe(`user: ${gone.question}`)
+  expect(shown(chat).error).toBe(error)
 })
 
 it('takes a new chat out of a project that was deleted on another device', async () => {

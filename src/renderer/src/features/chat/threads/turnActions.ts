@@ -60,7 +60,7 @@ export function createTurnActions(
   function answeredThread(key: ChatThreadKey): ChatThreadKey {
     const { approveMode, companyWideSearch, isGone, projectTarget, queuedMessages } = threadOf(key)
     if (!isGone) return key
-    updateQueue(key, () => [], { error: null })
+    updateQueue(key, () => [])
     const carried = { approveMode, companyWideSearch, queuedMessages }
     return threads.beginThread(projectTarget ?? undefined, carried).key
   }
@@ -180,10 +180,10 @@ export function createTurnActions(
       if (!text.trim() || !signedIn('sending a message')) return false
       const key = message.key ?? threads.activeKey()
       const queued = queuedMessage({ text, attachments, delivery })
-      const { pendingTitle, approveMode, status: before } = threadOf(key)
+      const { pendingTitle, status: before, ...thread } = threadOf(key)
       updateQueue(key, (queue) => [...queue, queued], {
-        approveMode: message.approveMode ?? approveMode,
-        error: null,
+        approveMode: message.approveMode ?? thread.approveMode,
+        error: thread.isGone ? thread.error : null,
         ...(isFromComposer && EMPTY_COMPOSER),
       })
       status.clearError()

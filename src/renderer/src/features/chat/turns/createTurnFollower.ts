@@ -44,7 +44,7 @@ const NO_CONTROLS = { canSteer: false, connectionStatus: null } as const
 
 /** Follows one turn at a time, whoever began it, until its stored answer is in the transcript. */
 export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'): TurnFollower {
-  const { port, session } = host
+  const { clock, port, session } = host
   const following = latest()
   const stops = createTurnStop(host, stopReason)
   let current: FollowedTurn | null = null
@@ -210,7 +210,8 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
       return port.show({ ...NO_CONTROLS, status: 'done', error, messages })
     }
     port.show({ ...NO_CONTROLS, status: 'failed', error })
-    live.change((now) => ({ ...now, ending: { state: 'failed', note: error ?? undefined } }))
+    const note = error ?? undefined
+    live.change((now) => ({ ...now, ending: { state: 'failed', note, atMs: clock.now() } }))
   }
 
   const attachTo = (conversation: ChatConversation): TurnStart | null =>

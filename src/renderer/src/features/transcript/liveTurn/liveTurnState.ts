@@ -51,7 +51,7 @@ export interface PreambleAnchor {
 export interface TurnEnding {
   state: Extract<LiveAnswer['state'], 'stopping' | 'unread' | 'stopped' | 'failed'>
   note?: string
-  /** When a person stopped it. */
+  /** When it failed, or a person stopped it. */
   atMs?: number
 }
 
