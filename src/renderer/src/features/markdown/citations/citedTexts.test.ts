@@ -110,6 +110,14 @@ test.each([
   expect(copyableChatText('👋 `👋` [cite:webwebweb1].', [cited])).toBe(`👋 \`👋\` ${copy}.`),
 )
 
+test('a copied table keeps its cells', () => {
+  const page = source({ title: 'Prices | Example' })
+  const plan = source({ kind: 'loomwell_document', path: 'a.md', referenceId: 'planplan22' })
+  expect(copyableChatText('| 1 [cite:webwebweb1] | [cite:planplan22] |', [page, plan])).toBe(
+    String.raw`| 1 [Prices \| Example](<https://example.org/a>) | [[/a.md\|Title]] |`,
+  )
+})
+
 test('copies only markers that count', () => {
   const text = '\\[cite:webwebweb1] `[cite:webwebweb1]` [a](/x[cite:webwebweb1])'
   expect(copyableChatText(text, [source({})])).toBe(text)

@@ -34,18 +34,24 @@ function portableTarget({
 }
 
 /** Makes plain links of those that cite a record. */
-const stripCitationAnnotations = (prose: string): string =>
+const stripCitationAnnotations = (prose: string, line: string): string =>
   prose.replace(ANNOTATED_LINK, (link: string, label: string, target: string, _, at: number) => {
     if (isEscaped(prose, at)) return link
-    const plainLink = `[${label}](${target})`
-    if (!target.startsWith(LOOMWELL_WIKI_PREFIX)) return plainLink
-    try {
-      const path = decodeURIComponent(target.slice(LOOMWELL_WIKI_PREFIX.length))
-      return `[[${path}|${label.replace(/\\([[\]])/g, '$1')}]]`
-    } catch {
-      return plainLink
-    }
+    const plain = plainLink(label, target)
+    // In the row of a table, a bar would end the cell.
+    return /^\s*\|/.test(line) ? plain.replace(/(?<!\\)\|/g, '\\|') : plain
   })
+
+function plainLink(label: string, target: string): string {
+  const link = `[${label}](${target})`
+  if (!target.startsWith(LOOMWELL_WIKI_PREFIX)) return link
+  try {
+    const path = decodeURIComponent(target.slice(LOOMWELL_WIKI_PREFIX.length))
+    return `[[${path}|${label.replace(/\\([[\]])/g, '$1')}]]`
+  } catch {
+    return link
+  }
+}
 
 /** An answer for use elsewhere: its citations become links. */
 export function copyableChatText(text: string, citations: readonly CitationSource[] = []): string {
