@@ -11,7 +11,7 @@ const firstText = (value: unknown, other?: unknown): string | undefined =>
   trimmedText(value) || trimmedText(other) || undefined
 
 /** Where a web result points; a citation may hold its address anywhere. */
-export function citationExternalUrl(citation: JsonRecord): string | undefined {
+function citationExternalUrl(citation: JsonRecord): string | undefined {
   for (const key of URL_KEYS) {
     const address = trimmedText(citation[key])
     const url = address && findExternalUrl(address)
@@ -26,7 +26,7 @@ function citationKind(type: unknown, url: string | undefined): CitationSource['k
 }
 
 /** The same fact may stand at the top of a stored citation or in its `document` and `locator`. */
-export function normalizeCitationSource(citation: JsonRecord, position: number): CitationSource {
+function normalizeCitationSource(citation: JsonRecord, position: number): CitationSource {
   const document = recordOf(citation.document)
   const locator = recordOf(citation.locator)
   const citationIndex = finiteNumber(citation.index) ?? position + 1

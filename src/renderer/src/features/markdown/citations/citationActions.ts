@@ -25,7 +25,7 @@ export const isSourceClosed = (source: CitationSource, surface: Surface): boolea
   isClosed(documentPath(source), surface)
 
 /** The source that an author cites by its number. */
-export const citationSourceForIndex = (
+const citationSourceForIndex = (
   citations: readonly CitationSource[],
   index: number,
 ): CitationSource | undefined =>

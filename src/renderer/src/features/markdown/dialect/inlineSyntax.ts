@@ -24,7 +24,7 @@ export function linkTokens(tree: Nodes, quoted = false): void {
 }
 
 /** A line break within a quote is meant as one. */
-export function readTokens(value: string, hardBreaks: boolean): PhrasingContent[] {
+function readTokens(value: string, hardBreaks: boolean): PhrasingContent[] {
   const nodes: PhrasingContent[] = []
   const addText = (text: string) => {
     const lines = hardBreaks ? text.split('\n') : [text]

@@ -46,7 +46,7 @@ const SUCCESS_VERBS: ReadonlyMap<string, string> = new Map(
 const isLocalOperationState = (state: unknown): state is LocalOperationState =>
   typeof state === 'string' && Object.hasOwn(STATE_RANKS, state)
 
-export function localOperationVerb(tool: string, outcome: 'succeeded' | 'failed'): string {
+function localOperationVerb(tool: string, outcome: 'succeeded' | 'failed'): string {
   if (outcome === 'succeeded') return SUCCESS_VERBS.get(tool) ?? ''
   return tool === 'localRunCommand' ? 'Command failed' : 'Failed'
 }

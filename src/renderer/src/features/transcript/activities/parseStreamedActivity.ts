@@ -32,7 +32,7 @@ const KINDS: ReadonlyMap<string, LiveActivityKind> = new Map<string, LiveActivit
   ['writing', 'file_change'],
 ])
 
-export const liveActivityKind = (kind: unknown): LiveActivityKind =>
+const liveActivityKind = (kind: unknown): LiveActivityKind =>
   KINDS.get(trimmedText(kind).toLowerCase()) ?? 'activity'
 
 /** A member that names something: an empty text names nothing. */

@@ -53,7 +53,7 @@ const KINDS: ReadonlyMap<string, LiveActivityKind> = new Map<string, LiveActivit
   ['writing', 'file_change'],
 ])
 
-export const normalizeActivityKind = (kind: string): LiveActivityKind | undefined =>
+const normalizeActivityKind = (kind: string): LiveActivityKind | undefined =>
   KINDS.get(wordKey(kind))
 
 export const isSuppressedTurnActivity = (activity: LiveActivity | undefined): boolean =>
@@ -64,7 +64,7 @@ const operationIdOf = (source: JsonRecord): string | undefined =>
 
 const pathOf = (value: unknown): string | undefined => safeText(value, MAX_ACTIVITY_TEXT_LENGTH)
 
-export function normalizeReadActivity(source: JsonRecord, message: string): LiveActivity {
+function normalizeReadActivity(source: JsonRecord, message: string): LiveActivity {
   const operationId = operationIdOf(source)
   const read = readActivityFromStream({
     activity: 'file_read',

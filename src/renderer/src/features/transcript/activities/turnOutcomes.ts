@@ -15,7 +15,7 @@ export interface NotificationSent {
   priority: 'high' | 'normal'
 }
 
-export const SCHEDULE_CHANGE_ACTIONS = ['created', 'updated', 'cancelled', 'restored'] as const
+const SCHEDULE_CHANGE_ACTIONS = ['created', 'updated', 'cancelled', 'restored'] as const
 export type ScheduleChangeAction = (typeof SCHEDULE_CHANGE_ACTIONS)[number]
 
 /** A schedule that an agent created or changed. */

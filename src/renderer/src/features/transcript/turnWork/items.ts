@@ -52,7 +52,7 @@ const DISPLAY_STATES: ReadonlyMap<string, WorkDisplayState> = new Map(
 const READ_KEY_PREFIX = 'native-read:'
 const MAX_RETRY_SECONDS = 86_400
 
-export const normalizeWorkItemKind = (kind: unknown): TurnWorkItemKind | null =>
+const normalizeWorkItemKind = (kind: unknown): TurnWorkItemKind | null =>
   KINDS.get(wordKey(kind)) ?? null
 
 export const normalizeDisplayState = (state: unknown): WorkDisplayState =>
@@ -153,7 +153,7 @@ export function normalizeTurnWorkItem(value: unknown, fallbackSequence = 1): Tur
   }
 }
 
-export const orderWorkItems = (items: readonly TurnWorkItem[]): TurnWorkItem[] =>
+const orderWorkItems = (items: readonly TurnWorkItem[]): TurnWorkItem[] =>
   items.toSorted((a, b) => a.sequence - b.sequence || a.id.localeCompare(b.id))
 
 /** A completed read is final; until then the read's row shows its latest report. */
@@ -174,8 +174,7 @@ export function normalizeItems(value: unknown): TurnWorkItem[] {
   return orderWorkItems([...byKey.values()])
 }
 
-export const joinReasoningText = (text?: string, more?: string): string =>
-  `${text ?? ''}${more ?? ''}`
+const joinReasoningText = (text?: string, more?: string): string => `${text ?? ''}${more ?? ''}`
 
 const isReasoning = (item: TurnWorkItem | undefined): item is TurnWorkItem =>
   item?.kind === 'reasoning_summary'

@@ -28,13 +28,13 @@ function parseIsoDate(value: unknown): Date | undefined {
   return Number.isNaN(date.getTime()) || isoDate(date) !== value ? undefined : date
 }
 
-export function formatIsoDate(value: unknown): string | undefined {
+function formatIsoDate(value: unknown): string | undefined {
   const date = parseIsoDate(value)
   return date && DAY.format(date)
 }
 
 /** The days are not reordered. */
-export function formatDateRange(start: unknown, end: unknown): string {
+function formatDateRange(start: unknown, end: unknown): string {
   const from = parseIsoDate(start)
   const to = parseIsoDate(end)
   if (!from || !to) return formatIsoDate(start) ?? formatIsoDate(end) ?? NO_DATES

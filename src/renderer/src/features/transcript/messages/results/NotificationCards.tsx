@@ -9,7 +9,7 @@ import type { NotificationSent } from '../../activities/turnOutcomes'
 import { MessageAction } from '../MessageAction'
 import './NotificationCards.css'
 
-export const NOTIFICATION_UNDO_WINDOW_MS = 300_000
+const NOTIFICATION_UNDO_WINDOW_MS = 300_000
 
 /** What became of a notification after it was sent. */
 export interface NotificationStatus {
@@ -26,7 +26,7 @@ interface NotificationSentCardProps {
 }
 
 /** A notification that an agent sent for the user, who may take it back for a while. */
-export function NotificationSentCard({
+function NotificationSentCard({
   notification: { notificationId, recipientName, createdAt, scheduledFor, body, priority },
   status = {},
   onWikiLinkClick,

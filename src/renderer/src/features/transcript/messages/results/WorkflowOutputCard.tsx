@@ -20,7 +20,7 @@ interface WorkflowOutputCardProps {
 }
 
 /** How the workflow stood when the turn wrote it. */
-export function validationStatus(output: ReadableOutput) {
+function validationStatus(output: ReadableOutput) {
   const { availability, action, validation_state, issue_count } = output
   const change = availability === 'draft' ? action : 'edited'
   const issues = `${issue_count} ${issue_count === 1 ? 'issue' : 'issues'}`
