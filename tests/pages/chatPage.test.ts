@@ -89,6 +89,14 @@ it('leaves an answer as it is drawn when the stored one takes its place', async 
   expect(await heading?.evaluate(({ isConnected }) => isConnected)).toBe(true)
 })
 
+it('shows the work of an answer from its beginning when somebody opens it', async () => {
+  await ask('Tidy up')
+  await isAnswered()
+  await button(/^Worked for/).click()
+  // The end would be in view if the transcript had followed it.
+  await button('Scroll to bottom').waitFor()
+})
+
 it('closes the list of references once a source is chosen from it', async () => {
   await ask('Is the launch on track?')
   await isAnswered()

@@ -35,7 +35,8 @@ export function useFollowEnd(
 
   useEffect(() => {
     const element = scroller.current
-    if (!element || !content.current) return
+    const inner = content.current
+    if (!element || !inner) return
     let lastTop = element.scrollTop
     let heights = { content: 0, field: 0 }
     const isWriting = () => {
@@ -60,12 +61,21 @@ export function useFollowEnd(
       else if (distance <= NEAR_END_PX) isFollowing.current = true
       see()
     }
+    /** What somebody opens is read from its beginning, so it stays where it is. */
+    const onToggle = ({ target }: MouseEvent) => {
+      const toggle = target instanceof Element && target.closest('[aria-expanded][aria-controls]')
+      if (!toggle) return
+      const closes = toggle.getAttribute('aria-expanded') === 'true'
+      isFollowing.current = closes && distanceToEnd(element) <= NEAR_END_PX
+    }
     const observer = new ResizeObserver(follow)
     observer.observe(element)
-    observer.observe(content.current)
+    observer.observe(inner)
+    inner.addEventListener('click', onToggle, true)
     element.addEventListener('scroll', onScroll, { passive: true })
     return () => {
       observer.disconnect()
+      inner.removeEventListener('click', onToggle, true)
       element.removeEventListener('scroll', onScroll)
     }
   }, [scroller, content, scrollToEnd, fieldBelow])
