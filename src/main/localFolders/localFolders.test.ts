@@ -183,18 +183,18 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
   it('does what an agent asks for next without waiting for the next look, and nothing again', async () => {
     await connect()
     const command = { command: 'echo x >> log' }
-    const before = client.clock.monotonic()
     const first = ask('localRunCommand', command)
     const second = first.outcome.then(() => ask('localRunCommand', command).outcome)
     await client.clock.advance(2000)
     await first.outcome
     await eventually(() => journal().entries[0]?.phase === 'result_ready')
+    const isClaimed = () => requests('claim').length === 2
     // Less than the pause between two looks at a folder in which nothing happens.
-    await vi.waitUntil(async () => {
+    for (let looks = 0; !isClaimed() && looks < 7; looks++) {
       await client.clock.advance(250)
-      return requests('claim').length === 2
-    })
-    expect(client.clock.monotonic() - before).toBeLessThan(4000)
+      await vi.waitUntil(isClaimed, { timeout: 50 * 3 ** looks, interval: 5 }).catch(() => null)
+    }
+    expect(isClaimed()).toBe(true)
     expect(await second).toMatchObject({ state: 'done' })
     await afterPolls(() => journal().entries.length === 0)
 

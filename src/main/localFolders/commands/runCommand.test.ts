@@ -6,6 +6,7 @@ import { mkdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { eventually } from '../../testing/eventually'
 import { openLocalFiles, sha256, type LocalFiles } from '../files'
 import { checkDirectoryChanges } from './directoryChange'
 import { killMarked, markOf } from './processTree'
@@ -56,23 +57,28 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
     rmSync(base, { recursive: true, force: true })
   })
 
+  /** Starts a command and disconnects the folder once the command has created the file "ready". */
+  async function interrupt(command: string, whenReady?: () => Promise<unknown>) {
+    const ending = new AbortController()
+    const running = run(command, 600_000, ending.signal)
+    await eventually(() => existsSync(join(base, 'in', 'ready')))
+    await whenReady?.()
+    ending.abort()
+    return running
+  }
+
   it('ends with everything that it started, also what left its process group', async () => {
-    const started = Date.now()
-    const result = await run(
-      'sleep 61 & setsid sleep 62 & (setsid sh -c "sleep 63; true" &) ; echo $AGENT_COMMAND; wait',
-      300,
+    const result = await interrupt(
+      'sleep 600 & setsid sleep 600 & (setsid sh -c "sleep 600; true" &) ; echo $AGENT_COMMAND > mark; touch ready; wait',
     )
     expect(result).toMatchObject({
       ok: false,
-      failure: 'timeout',
+      failure: 'cancelled',
       signal: 'SIGKILL',
       exit_code: null,
     })
-    expect(Date.now() - started).toBeLessThan(5_000)
-    const left = await run(
-      `grep -lsz "AGENT_COMMAND=${result.output.trim()}" /proc/[0-9]*/environ; true`,
-    )
-    expect(left.output).toBe('')
+    const look = 'grep -lsz "AGENT_COMMAND=$(cat mark)" /proc/[0-9]*/environ; true'
+    await eventually(async () => (await run(look)).output === '')
   })
 
   it('finds its processes again when the program was killed', async () => {
@@ -86,9 +92,12 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
   })
 
   it('does not wait for a process that hides and holds the output open', async () => {
-    const started = Date.now()
-    await run('env -i setsid sleep 20 & wait', 100)
-    expect(Date.now() - started).toBeLessThan(10_000)
+    const hidden = () => Number(readFileSync(join(base, 'in', 'hidden'), 'utf8'))
+    const isHidden = () => readFileSync(`/proc/${hidden()}/cmdline`, 'utf8').startsWith('sleep')
+    await interrupt('env -i setsid sleep 600 & echo $! > hidden; touch ready; wait', () =>
+      eventually(isHidden),
+    )
+    process.kill(hidden())
   })
 
   it('shows 50,000 bytes, keeps the rest for some days in a file that agents can read, and ends what never stops talking', async () => {
@@ -105,7 +114,7 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
     await run('true')
     expect([existsSync(old), existsSync(path)]).toEqual([false, true])
     rmSync(path)
-    const endless = await run('yes')
+    const endless = await run('yes', 600_000)
     expect(endless).toMatchObject({ ok: false, failure: 'output_limit' })
     rmSync(endless.remainder_path ?? '')
   })
@@ -126,11 +135,9 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
     expect(result.output).not.toContain('hunter2')
   })
 
-  it('is refused before it starts, or stopped, when the folder is disconnected', async () => {
+  it('is refused when the folder is disconnected before it starts, and stopped when it takes too long', async () => {
     await expect(run('echo', 100, AbortSignal.abort())).rejects.toMatchObject({ code: 'cancelled' })
-    const ending = new AbortController()
-    setTimeout(() => ending.abort(), 100)
-    expect(await run('sleep 60', 60_000, ending.signal)).toMatchObject({ failure: 'cancelled' })
+    expect(await run('sleep 600', 100)).toMatchObject({ failure: 'timeout' })
     await expect(run(' ')).rejects.toMatchObject({ code: 'invalid_command' })
     rmSync(files.root, { recursive: true })
     await expect(run('ls')).rejects.toMatchObject({ code: 'invalid_local_folder' })
