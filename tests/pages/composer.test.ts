@@ -20,7 +20,7 @@ const isFocused = () => field().evaluate((element) => element.matches(':focus'))
 
 it('queues, steers and stops from the keyboard, and keeps what is typed meanwhile', async () => {
   await field().focus()
-  await type('Is the launch on track?')
+  await type('A long guide, slow')
   await press('Enter')
   await button('Stop generation').waitFor()
   await type('Write to the ones who are late')
@@ -49,6 +49,10 @@ it('keeps text and files of each chat, and sends them together', async () => {
   await field().focus()
   await button('Build a timeline').hover()
   await type('Compare this with the offer')
+  await button('Build a timeline').click()
+  await expect.poll(() => field().inputValue()).toMatch(/^Build a timeline/)
+  await press('Control+z')
+  expect(await field().inputValue()).toBe('Compare this with the offer')
   const file = { name: 'Freight.pdf', mimeType: 'application/pdf', buffer: Buffer.from('abc') }
   await page.locator('input[type=file]').setInputFiles([file])
   await button('Remove Freight.pdf').waitFor()

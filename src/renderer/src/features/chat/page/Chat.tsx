@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useStore } from 'zustand'
 import { ChatHistoryLoading } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
@@ -18,7 +19,7 @@ import { activeChatTitle, activeThread } from '../threads/selectors'
 import { useChats } from '../useChats'
 import './Chat.css'
 import { ChatBanner } from './ChatBanner'
-import { focusComposer } from './focusComposer'
+import { replaceComposerText } from './focusComposer'
 import { PageComposer } from './PageComposer'
 import { useChatFileDrop } from './useChatFileDrop'
 
@@ -110,8 +111,8 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
               userCreatedAt={createdAt}
               onPreview={setPreview}
               onChoose={(prompt) => {
-                chat.setComposerDraft(key, prompt)
-                focusComposer()
+                flushSync(() => setPreview(null))
+                replaceComposerText(prompt)
               }}
             />
           </div>

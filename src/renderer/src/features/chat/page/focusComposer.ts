@@ -16,4 +16,11 @@ export const sideChatField = fieldIn('.side-chat')
 /** Lets people go on below the transcript. */
 export const focusComposer = () => composerField()?.focus()
 
+/** Replaces what stands in the field, as typing does: Ctrl+Z brings it back. */
+export function replaceComposerText(text: string) {
+  composerField()?.focus()
+  document.execCommand('selectAll')
+  document.execCommand('insertText', false, text)
+}
+
 export const focusSideChat = () => sideChatField()?.focus()
