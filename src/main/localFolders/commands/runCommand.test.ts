@@ -141,5 +141,7 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
     await expect(run(' ')).rejects.toMatchObject({ code: 'invalid_command' })
     rmSync(files.root, { recursive: true })
     await expect(run('ls')).rejects.toMatchObject({ code: 'invalid_local_folder' })
+    await files.close()
+    await expect(run('echo', 100, AbortSignal.abort())).rejects.toMatchObject({ code: 'cancelled' })
   })
 })

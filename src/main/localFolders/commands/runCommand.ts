@@ -66,7 +66,7 @@ export async function runCommand(command: string, options: CommandOptions): Prom
   } catch (error) {
     throw isStarting || error instanceof CommandRefusal
       ? error
-      : new CommandRefusal('invalid_local_folder')
+      : new CommandRefusal(signal.aborted ? 'cancelled' : 'invalid_local_folder')
   }
 }
 

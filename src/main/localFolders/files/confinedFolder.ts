@@ -50,7 +50,7 @@ export class ConfinedFolder {
 
   /** Runs with the folder itself. */
   async use<T>(run: (root: FileHandle) => Promise<T>): Promise<T> {
-    if (this.isClosed) throw new LocalFileError('operation_failed')
+    if (this.isClosed) throw new LocalFileError('local_host_unavailable')
     this.users += 1
     try {
       return await run(this.root)

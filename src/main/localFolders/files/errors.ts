@@ -1,5 +1,7 @@
 /** What an agent can do something about: another path, other text, a fresh look at the file. */
 export type FileRefusal =
+  /** The folder was disconnected before anything happened. */
+  | 'local_host_unavailable'
   | 'invalid_arguments'
   | 'invalid_path'
   | 'invalid_content'

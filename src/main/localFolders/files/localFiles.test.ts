@@ -88,6 +88,8 @@ describe.runIf(process.platform === 'linux')('files of a connected folder', () =
     expect(await codeOf(files.write('new', 'x'))).toBe('file_not_found')
     expect(await codeOf(files.useRoot(async () => {}))).toBe('file_not_found')
     expect(readdirSync(join(base, 'moved')).sort()).toEqual(['sub', 'text'])
+    await files.close()
+    expect(await codeOf(files.write('new', 'x'))).toBe('local_host_unavailable')
   })
 
   it('replaces one exact text and keeps permissions and the byte-order mark', async () => {
