@@ -322,8 +322,11 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
     expect(looks()).toHaveLength(2)
   })
 
-  it('does not show a folder as connected that the clock of this computer keeps closed', async () => {
-    vi.spyOn(client.clock, 'now').mockReturnValue(Date.now() + 3_600_000)
+  it.each([
+    ['closes at once', 3_600_000],
+    ['would close before the next heartbeat', 35_000],
+  ])('does not connect a folder that the clock of this computer %s', async (_, aheadMs) => {
+    vi.spyOn(client.clock, 'now').mockImplementation(() => Date.now() + aheadMs)
     const { connection, error } = await connect()
     expect([connection, error]).toEqual([null, expect.stringMatching(/set the clock/)])
     expect(deployment.data.localConnections.get(conversationId)?.active).toBe(false)

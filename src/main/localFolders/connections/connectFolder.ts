@@ -188,9 +188,8 @@ async function connectFiles(deps: FolderSetupDeps, setup: Setup): Promise<Connec
     await requireJournal(deps, conversation)
     if (!(await isStillChosen(setup))) throw new SetupEnded(FOLDER_CHANGED, conversation)
     requireOwner(deps, owner, LEFT_CONNECTING)
-    connections.add(owner, lease, files)
-    // A lease that has only just been given, and has run out already, would never let agents in.
-    if (!connections.find(conversationId)) throw new SetupEnded(CLOCK_AHEAD, conversation)
+    // A lease that has only just been given lasts longer than that, unless the clocks differ.
+    if (!connections.add(owner, lease, files)) throw new SetupEnded(CLOCK_AHEAD, conversation)
     return connected({
       conversation,
       connection: lease.status,

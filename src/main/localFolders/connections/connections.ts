@@ -16,8 +16,8 @@ export interface FolderConnection extends Lease {
 
 /** The folders that people connected since the program started. Nothing of them outlives it. */
 export interface FolderConnections {
-  /** Keeps the lease up from now on. */
-  add(owner: FolderOwner, lease: Lease, files: LocalFiles): void
+  /** Keeps the lease up from now on. Returns false when it would run out before it can be renewed. */
+  add(owner: FolderOwner, lease: Lease, files: LocalFiles): boolean
   /** The conversation's connection, if agents may use it at this moment. */
   find(conversationId: string): FolderConnection | null
   active(): FolderConnection[]
@@ -112,6 +112,7 @@ export function createFolderConnections(
     active: () => [...connections.values()].filter(isUsable),
     add(owner, lease, files) {
       const conversationId = lease.status.conversation_id
+      if (Date.parse(lease.status.expires_at) <= clock.now() + HEARTBEAT_MS) return false
       const former = connections.get(conversationId)
       if (former) forget(former)
       const ending = new AbortController()
@@ -131,6 +132,7 @@ export function createFolderConnections(
       connections.set(conversationId, connection)
       removed.delete(keyOf(owner, conversationId))
       past.delete(keyOf(owner, conversationId))
+      return true
     },
     forgetUnusable(conversationId) {
       const known = connections.get(conversationId)
