@@ -124,6 +124,8 @@ export function createDictation(
         const { text } = await speech.stopRecording()
         if (capture !== own) return
         show('idle')
+        // Nothing was said: whatever comes later has not been waited for.
+        if (own && !text) own.releasedAt = undefined
         if (!own || own.toldBy || !text) return
         own.toldBy = 'answer'
         own.take(text)
