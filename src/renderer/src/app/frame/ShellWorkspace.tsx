@@ -1,6 +1,7 @@
 import { PanelRightClose } from 'lucide-react'
 import type { KeyboardEvent, PointerEvent, ReactNode } from 'react'
 import { useNavigate } from 'react-router'
+import { useStore } from 'zustand'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
@@ -78,13 +79,7 @@ export function ShellWorkspace({
             onResizeStart={onResizeStart}
             onResizeByKey={onResizeByKey}
           />
-          <aside className="workspace-panel side-panel" aria-label="Email composer">
-            <EmailComposerPanel
-              key={emailComposer.conversationId}
-              composer={emailComposer}
-              findPage={composerField}
-            />
-          </aside>
+          <EmailPanel key={emailComposer.conversationId} composer={emailComposer} />
         </>
       )}
       {rightSlot === 'document' && (
@@ -110,5 +105,17 @@ export function ShellWorkspace({
         </>
       )}
     </div>
+  )
+}
+
+function EmailPanel({ composer }: { composer: EmailComposer }) {
+  const isOffered = useStore(composer.store, (state) => state.isOffered)
+  return (
+    <aside
+      className={classNames('workspace-panel', 'side-panel', isOffered && 'side-panel--offered')}
+      aria-label="Email composer"
+    >
+      <EmailComposerPanel composer={composer} findPage={composerField} />
+    </aside>
   )
 }

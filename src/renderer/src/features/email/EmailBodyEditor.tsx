@@ -11,7 +11,6 @@ interface EmailBodyEditorProps {
   disabled?: boolean
   /** Somebody has opened the e-mail to go on in its text. */
   takesFocus?: boolean
-  onFocused?: () => void
   onChange: (markdown: string) => void
 }
 
@@ -20,7 +19,6 @@ export function EmailBodyEditor({
   value,
   disabled = false,
   takesFocus = false,
-  onFocused,
   onChange,
 }: EmailBodyEditorProps) {
   const [field, setField] = useState<DocumentEditor | null>(null)
@@ -61,11 +59,8 @@ export function EmailBodyEditor({
 
   useEffect(() => field?.editor.setEditable(!disabled, false), [field, disabled])
 
-  const reportFocus = useEffectEvent(() => onFocused?.())
   useEffect(() => {
-    if (!field || !takesFocus) return
-    field.editor.commands.focus('start')
-    reportFocus()
+    if (takesFocus) field?.editor.commands.focus('start')
   }, [field, takesFocus])
 
   if (!field) return null

@@ -38,7 +38,7 @@ export function EmailComposerPanel({ composer, findPage }: EmailComposerPanelPro
   }, [draft?.id])
 
   return (
-    <div ref={panel} className="email-composer">
+    <div ref={panel} className="email-composer" onFocus={composer.enter}>
       <PanelHeader
         title="Compose email"
         subtitle={draft ? <Provider draft={draft} /> : 'Email'}
@@ -86,7 +86,6 @@ export function EmailComposerPanel({ composer, findPage }: EmailComposerPanelPro
           draft={draft}
           keepsEdits={keepsEdits}
           takesFocus={takesFocus}
-          onFocused={composer.focusTaken}
           onReload={composer.reload}
           onSend={() => void composer.send(draft)}
           onDiscard={() => void composer.discard(draft)}

@@ -19,7 +19,6 @@ interface EmailDraftCardProps {
   /** Whether the deployment keeps edits, files and signatures. */
   keepsEdits: boolean
   takesFocus: boolean
-  onFocused(): void
   onReload(): void
   onSend(): void
   onDiscard(): void
@@ -51,7 +50,6 @@ export function EmailDraftCard({
   draft,
   keepsEdits,
   takesFocus,
-  onFocused,
   onReload,
   onSend,
   onDiscard,
@@ -97,7 +95,6 @@ export function EmailDraftCard({
             value={edits.body}
             disabled={cannotEdit}
             takesFocus={takesFocus}
-            onFocused={onFocused}
             onChange={(body) => draft.edit({ body })}
           />
           <EmailSignature state={state} disabled={cannotChange} onRetry={draft.refreshSignature} />
@@ -112,7 +109,6 @@ export function EmailDraftCard({
               placeholder="Email body (markdown)"
               disabled={cannotEdit}
               autoFocus={takesFocus}
-              onFocus={onFocused}
               onChange={({ target }) => draft.edit({ body: target.value })}
             />
           </label>

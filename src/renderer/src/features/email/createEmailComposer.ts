@@ -31,6 +31,8 @@ export interface EmailComposerState {
   readonly keepsEdits: boolean
   /** A person has opened it and goes on in the text. What an agent opens takes no focus. */
   readonly takesFocus: boolean
+  /** An agent has opened it, and nobody has gone there yet: it must not cover what they do. */
+  readonly isOffered: boolean
   /** When it was opened last, among all that opens beside the page. */
   readonly openedAs: number
 }
@@ -46,8 +48,8 @@ export interface EmailComposer {
   /** Reads the drafts again, and takes them where they conflict with what was written here. */
   reload(): void
   show(index: number): void
-  /** The text has the focus. */
-  focusTaken(): void
+  /** Somebody has gone there. */
+  enter(): void
   send(draft: ReviewedDraft): Promise<void>
   discard(draft: ReviewedDraft): Promise<void>
   /** What was written is stored all the same. */
@@ -83,8 +85,12 @@ const CLOSED: EmailComposerState = {
   error: '',
   keepsEdits: false,
   takesFocus: false,
+  isOffered: false,
   openedAs: 0,
 }
+
+/** Whatever comes later, people have gone on elsewhere by then. */
+const NOTHING = { status: 'unavailable', drafts: [], activeIndex: 0, takesFocus: false } as const
 
 interface Reading {
   /** Whether this is what was waited for. */
@@ -184,7 +190,7 @@ export function createEmailComposer({
             failure,
             'Loomwell could not load the email drafts.',
           )
-          store.setState(isOpen ? { error } : { status: 'unavailable', drafts: [], error })
+          store.setState(isOpen ? { error } : { ...NOTHING, error })
         }
         if (isLast && isFinalFailure(failure)) return
       }
@@ -222,8 +228,9 @@ export function createEmailComposer({
     const drafts = [...staged, ...leaving]
     for (const draft of before) if (!drafts.includes(draft)) known.delete(draft.name)
     const shown = drafts.findIndex((draft) => draft === before[activeIndex])
+    if (drafts.length === 0) return store.setState({ ...NOTHING, error: '' })
     store.setState({
-      status: drafts.length > 0 ? 'open' : 'unavailable',
+      status: 'open',
       drafts,
       keepsEdits: keeps,
       activeIndex: shown < 0 ? Math.max(0, Math.min(activeIndex, drafts.length - 1)) : shown,
@@ -239,7 +246,7 @@ export function createEmailComposer({
   }
 
   function bringUp() {
-    if (state().status === 'closed') store.setState({ openedAs: nextOpening() })
+    if (state().status === 'closed') store.setState({ isOffered: true, openedAs: nextOpening() })
     if (state().status !== 'open') store.setState({ status: 'loading', error: '' })
   }
 
@@ -267,7 +274,7 @@ export function createEmailComposer({
     close,
     open() {
       bringUp()
-      store.setState({ takesFocus: true, openedAs: nextOpening() })
+      store.setState({ takesFocus: true, isOffered: false, openedAs: nextOpening() })
       readAfresh()
     },
     reload: readAfresh,
@@ -294,7 +301,7 @@ export function createEmailComposer({
         },
       })
     },
-    focusTaken: () => store.setState({ takesFocus: false }),
+    enter: () => store.setState({ takesFocus: false, isOffered: false }),
     show(index) {
       const last = state().drafts.length - 1
       store.setState({ activeIndex: Math.max(0, Math.min(index, last)) })

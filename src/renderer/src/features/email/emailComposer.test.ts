@@ -316,6 +316,17 @@ it('does not send over an agent where the deployment would not notice', async ()
   expect([draft.status, shown().store.getState().hasConflict]).toEqual(['staged', true])
 })
 
+it('takes the focus of nobody who has not just asked for an e-mail', async () => {
+  const { composer, tell, state } = setUp()
+  composer.open()
+  await expect.poll(() => state().status).toBe('unavailable')
+  tell('composeGmail', stage('a'))
+  await expect.poll(() => state().status).toBe('open')
+  expect(state().takesFocus).toBe(false)
+  composer.open()
+  expect(state().takesFocus).toBe(true)
+})
+
 it('closes for good while drafts are awaited, and by itself when they are sent already', async () => {
   const { composer, tell, state, clock } = setUp()
   const sent = stage('a', { status: 'sent' })
