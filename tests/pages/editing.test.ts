@@ -41,6 +41,20 @@ test('a document is edited from the keyboard, and only what was typed changes', 
   await page.keyboard.type('By keyboard')
   await page.getByText('Saved just now').waitFor()
   expect(storedText()).toBe(`${before.trimEnd()}\n\n### By keyboard\n`)
+
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('/table')
+  await page.getByRole('option', { name: 'Table' }).waitFor()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Who')
+  await page.getByRole('button', { name: 'Row options' }).waitFor()
+  await page.keyboard.press('Control+/')
+  await page.keyboard.press('Enter')
+  await page.getByRole('menu').waitFor()
+  // A row or column that was only looked at keeps its words.
+  for (const key of ['Escape', 'Escape']) await page.keyboard.press(key)
+  await page.keyboard.type('ever')
+  await expect.poll(() => storedText()).toContain('| Whoever |')
 })
 
 test('two people change the same words, and one of them settles it from the keyboard', async () => {

@@ -1,4 +1,6 @@
 import type { Editor } from '@tiptap/core'
+import type { EditorState } from '@tiptap/pm/state'
+import { CellSelection } from '@tiptap/pm/tables'
 import { Ellipsis, EllipsisVertical, Plus } from 'lucide-react'
 import { type CSSProperties, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
@@ -12,15 +14,28 @@ export function TableControls({ editor }: { editor: Editor }) {
   const layout = useTableLayout(editor)
   const [menu, setMenu] = useState<TableAxis | null>(null)
   const anchor = useRef<HTMLButtonElement>(null)
+  const beforeMenu = useRef<EditorState>(null)
   if (!layout && menu) setMenu(null)
   if (!layout) return null
 
+  const hasCells = () => editor.state.selection instanceof CellSelection
+
   function toggle(axis: TableAxis, rail: HTMLButtonElement) {
     anchor.current = rail
+    if (!hasCells()) beforeMenu.current = editor.state
     if (menu === axis) {
       setMenu(null)
       rail.focus()
     } else if (selectTableAxis(editor, axis)) setMenu(axis)
+  }
+
+  /** The next letter must not take the place of the row or column that was selected for the menu. */
+  function returnToText() {
+    const { doc, selection } = beforeMenu.current ?? editor.state
+    if (hasCells() && doc === editor.state.doc) {
+      editor.view.dispatch(editor.state.tr.setSelection(selection))
+    }
+    editor.commands.focus()
   }
 
   const rail = (axis: TableAxis, style: CSSProperties) => {
@@ -65,7 +80,7 @@ export function TableControls({ editor }: { editor: Editor }) {
           aria-label="Table editing"
           // The text keeps focus and selection.
           onMouseDown={(event) => event.preventDefault()}
-          onKeyDown={({ key }) => key === 'Escape' && editor.commands.focus()}
+          onKeyDown={({ key }) => key === 'Escape' && returnToText()}
         >
           {columnWidth > 0 &&
             rail('column', { left: columnLeft, top: top - 17, width: columnWidth, height: 13 })}
