@@ -15,7 +15,9 @@ export function usePanelKeys(
   }, [first, takesFocus])
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) close()
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+      // Held down, it was meant for what it has closed already.
+      if (!event.repeat) close()
     }
     window.addEventListener('keydown', onKey)
     return () => window.removeEventListener('keydown', onKey)
