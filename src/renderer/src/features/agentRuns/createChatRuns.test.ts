@@ -1,6 +1,8 @@
 import { createTestClock } from '@shared/testing/testClock'
 import { expect, it } from 'vitest'
 import { createStore } from 'zustand/vanilla'
+import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
+import { run } from '@renderer/services/loomwell/agentRuns/testing/sampleRuns'
 import type { Connection } from '@renderer/services/session/connection'
 import { type AgentRunsState, NOTHING_KNOWN } from './agentRunsState'
 import { createChatRuns, runsOpenedAs } from './createChatRuns'
@@ -48,6 +50,21 @@ it('remembers for each chat which sub-agent was looked at', async () => {
   await enter('one')
   expect(isShown()).toBe(false)
   expect(opened.map(({ wanted }) => wanted)).toEqual([null, null, 'run 1', 'run 1'])
+})
+
+it('still knows the sub-agents of a chat while they are listed again', async () => {
+  const { chatRuns, opened, enter } = openWindow()
+  const runs = [run() as AgentRun]
+  const known = () => chatRuns.store.getState().runs
+  await enter('one')
+  opened[0]?.tell({ runs })
+  await enter(null)
+  expect(known()).toBe(runs)
+  await enter('two')
+  expect(known()).toEqual([])
+  await enter('one')
+  opened[2]?.tell({ connection: 'connecting' })
+  expect(known()).toBe(runs)
 })
 
 it('forgets a run that the deployment no longer has, not one that cannot be read now', async () => {

@@ -29,7 +29,7 @@ interface Chat {
 
 export interface ChatRunsState {
   readonly panel: ChatRunsPanel
-  /** Those of the chat on screen, in the order in which they were sent out. */
+  /** Those of the chat on screen as they were last listed, in the order in which they were sent out. */
   readonly runs: readonly AgentRun[]
   /** A person has just opened the panel, and goes on in it. */
   readonly takesFocus: boolean
@@ -69,6 +69,8 @@ export function createChatRuns(
 ): ChatRuns {
   const store = createStore<ChatRunsState>(() => NO_CHAT)
   const panels = new Map<string, ChatRunsPanel>()
+  /** Whoever comes back to a chat finds its answers as they were, without waiting. */
+  const listed = new Map<string, readonly AgentRun[]>()
   const stays = latest()
   let chat: Chat | null = null
 
@@ -87,7 +89,10 @@ export function createChatRuns(
     store.setState({ agentRuns })
     agentRuns.store.subscribe(({ runs, selectedRunId, isLoading, error }) => {
       if (chat !== entered) return
-      store.setState({ runs: runs ?? NO_RUNS })
+      if (runs) {
+        listed.set(entered.conversationId, runs)
+        store.setState({ runs })
+      }
       const { selectedRunId: wanted } = store.getState().panel
       // A failure is read before.
       if (isLoading || error || selectedRunId === wanted) return
@@ -110,7 +115,12 @@ export function createChatRuns(
     enter(next) {
       store.getState().agentRuns?.close()
       chat = next
-      store.setState({ ...NO_CHAT, panel: panels.get(next?.conversationId ?? '') ?? CLOSED })
+      store.setState({
+        ...NO_CHAT,
+        // On the way to another page and back they stay.
+        runs: next ? (listed.get(next.conversationId) ?? NO_RUNS) : store.getState().runs,
+        panel: panels.get(next?.conversationId ?? '') ?? CLOSED,
+      })
       const signal = stays()
       if (next)
         follow(next, signal).catch((failure: unknown) => {
