@@ -84,6 +84,8 @@ function GoogleWorkspaceCard({ link, actions = [], hasTitle = false }: GoogleWor
   const { name, iconKey } = PROVIDERS[kind]
   const did = (...tools: string[]) =>
     actions.some(({ tool, action }) => action === 'completed' && tools.includes(tool ?? ''))
+  const isCreated = did('createGoogleSpreadsheet', 'createGoogleDoc')
+  const isEdited = did('editGoogleDoc')
   return (
     <section className="google-file" aria-label={title || `Google ${kind}`}>
       <ActivityIcon iconKey={iconKey} />
@@ -93,15 +95,19 @@ function GoogleWorkspaceCard({ link, actions = [], hasTitle = false }: GoogleWor
         </a>
         <span>{name}</span>
       </div>
-      {did('createGoogleSpreadsheet', 'createGoogleDoc') && (
-        <span className="google-file-mark">
-          <Plus /> Created
-        </span>
-      )}
-      {did('editGoogleDoc') && (
-        <span className="google-file-mark">
-          <Pencil /> Edited
-        </span>
+      {(isCreated || isEdited) && (
+        <div className="google-file-marks">
+          {isCreated && (
+            <span>
+              <Plus /> Created
+            </span>
+          )}
+          {isEdited && (
+            <span>
+              <Pencil /> Edited
+            </span>
+          )}
+        </div>
       )}
       {actions.length > 0 && (
         <Disclosure
