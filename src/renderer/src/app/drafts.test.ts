@@ -149,9 +149,12 @@ it('keeps what was sent until the deployment has taken it', async () => {
   expect([text(), underWay.at(-1)]).toEqual(['', 'A long guide'])
   await expect.poll(() => underWay.at(-1)).toBe('')
 
-  chat.submitChat({ text: 'And a short one' })
-  expect(underWay.at(-1)).toBe('And a short one')
+  const { backendAttachment } = uploaded('a.md')
+  const attachments = backendAttachment && [backendAttachment]
+  chat.submitChat({ text: 'And a short one', attachments })
+  const sent = ['And a short one', expect.stringContaining('a.md')]
+  expect(underWay.slice(-2)).toEqual(sent)
   await deployment.goDown()
   await type('Later')
-  expect([text(), underWay.at(-1)]).toEqual(['Later', 'And a short one'])
+  expect([text(), ...underWay.slice(-2)]).toEqual(['Later', ...sent])
 })

@@ -1,7 +1,11 @@
 import { having, oneOf, text } from '@shared/json/checks'
 import { parseJson } from '@shared/json/records'
-import type { ComposerAttachment } from '@renderer/features/transcript'
-import { isChatAttachment } from '@renderer/services/loomwell/chatAttachment'
+import {
+  type ComposerAttachment,
+  latestQuestion,
+  type Transcript,
+} from '@renderer/features/transcript'
+import { type ChatAttachment, isChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 
 type Files = readonly ComposerAttachment[]
 
@@ -9,6 +13,14 @@ const isKeptFile = having(
   { id: text, filename: text },
   { backendAttachment: isChatAttachment, promptContent: text, icon: oneOf(['workflow']) },
 )
+
+/** A file that the deployment has, as it hangs on a message that is being written. */
+export const chipOf = (file: ChatAttachment): ComposerAttachment => ({
+  id: file.path,
+  filename: file.filename,
+  status: 'ready',
+  backendAttachment: file,
+})
 
 const PREFIX = 'files:'
 
@@ -37,4 +49,16 @@ export function withKeptFiles(files: Files, kept = ''): Files {
     .filter(isKeptFile)
     .map((file) => ({ ...file, status: 'ready' as const }))
   return [...ready, ...files.filter(({ status }) => status !== 'ready')]
+}
+
+/** Those that were sent, and the deployment has not taken yet. */
+export const untakenFiles = (messages: Transcript): ChatAttachment[] =>
+  messages.flatMap((message) =>
+    message.kind === 'sent' && !message.isAccepted ? (message.attachments ?? []) : [],
+  )
+
+/** The program may have ended before it heard that the deployment has the latest question. */
+export function withoutTakenFiles(files: Files, messages: Transcript): Files {
+  const taken = new Set(latestQuestion(messages)?.attachments?.map(({ path }) => path))
+  return files.filter(({ backendAttachment }) => !taken.has(backendAttachment?.path ?? ''))
 }

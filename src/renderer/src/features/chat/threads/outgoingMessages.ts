@@ -1,7 +1,7 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
-import type { ComposerAttachment, SentMessage } from '@renderer/features/transcript'
+import type { SentMessage } from '@renderer/features/transcript'
 import type { OutgoingMessage } from './chatSessionTypes'
+import { chipOf } from './keptFiles'
 import type { ChatThread, MessageDelivery, QueuedMessage } from './chatThread'
 
 const REMOVED = 'The queued notification follow-up was removed with its conversation.'
@@ -94,10 +94,3 @@ export function withInterruptedQuestion(thread: ChatThread, isBusy: boolean): Ch
   const change = isBusy ? {} : ({ status: 'error', error: UNCONFIRMED } as const)
   return withLostQuestion({ ...thread, ...change }, question, isBusy)
 }
-
-const chipOf = (file: ChatAttachment): ComposerAttachment => ({
-  id: uniqueId(),
-  filename: file.filename,
-  status: 'ready',
-  backendAttachment: file,
-})

@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { Drafts, DraftState } from '@renderer/services/drafts/createDrafts'
 import { untakenText } from './untakenText'
-import { chatOf, filesKeyOf, textOfFiles, withKeptFiles } from './keptFiles'
+import { chatOf, chipOf, filesKeyOf, textOfFiles, untakenFiles, withKeptFiles } from './keptFiles'
 import type { ChatThreadState } from './chatSessionTypes'
 import {
   conversationChatKey,
@@ -39,18 +39,31 @@ export const begunIn = (
   attachments: withKeptFiles([], texts.get(filesKeyOf(draftKey))),
 })
 
-function keepSent(drafts: Drafts, before: ChatThread | undefined, now: ChatThread) {
-  const key = draftKeyOf(now)
-  const formerKey = before && draftKeyOf(before)
-  const former = before ? sentTextOf(before) : ''
-  const text = sentTextOf(now)
-  if (formerKey === key && former === text) return
-  if (formerKey && formerKey !== key && former) drafts.writeSent(formerKey, '')
-  if (text || former) drafts.writeSent(key, text)
-}
-
 const sentTextOf = ({ messages, queuedMessages }: ChatThread): string =>
   [untakenText(messages), ...queuedMessages.map(({ text }) => text)].filter(Boolean).join('\n\n')
+
+const sentFilesOf = ({ messages, queuedMessages }: ChatThread): string =>
+  textOfFiles(
+    [...untakenFiles(messages), ...queuedMessages.flatMap((each) => each.attachments)].map(chipOf),
+  )
+
+/** What may come back as a draft: the texts of messages, and beside them their files. */
+const SENT = [
+  { keyOf: (draftKey: string) => draftKey, textOf: sentTextOf },
+  { keyOf: filesKeyOf, textOf: sentFilesOf },
+]
+
+function keepSent(drafts: Drafts, before: ChatThread | undefined, now: ChatThread) {
+  const key = draftKeyOf(now)
+  const formerKey = before ? draftKeyOf(before) : key
+  for (const { keyOf, textOf } of SENT) {
+    const former = before ? textOf(before) : ''
+    const text = textOf(now)
+    if (formerKey === key && former === text) continue
+    if (formerKey !== key && former) drafts.writeSent(keyOf(formerKey), '')
+    if (text || former) drafts.writeSent(keyOf(key), text)
+  }
+}
 
 /** Shows in each thread what was begun in its chat, also in another window or before a restart. */
 export function followDrafts(store: StoreApi<ChatThreadState>, drafts: Drafts) {

@@ -10,6 +10,7 @@ import { parseConversationSummary } from '@renderer/services/loomwell/chats/conv
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import type { Connection } from '@renderer/services/session/connection'
 import { createTurnFollower, type TurnFollower } from '../turns/createTurnFollower'
+import { withoutTakenFiles } from './keptFiles'
 import { withoutTaken } from './untakenText'
 import type { TurnChange, TurnPort, TurnStatus } from '../turns/turnPort'
 import type { ChatThreadState } from './chatSessionTypes'
@@ -105,7 +106,10 @@ export function createThreadTurns(
             ...changed(resumed(thread, conversation), change),
             ...describedBy(thread, conversation),
             messages: renewTranscript(thread.messages, stored, followed),
-            ...(isFirstLook && { draft: withoutTaken(thread.draft, stored) }),
+            ...(isFirstLook && {
+              draft: withoutTaken(thread.draft, stored),
+              attachments: withoutTakenFiles(thread.attachments, stored),
+            }),
           }
           return thread.isInterrupted
             ? withInterruptedQuestion(renewed, Boolean(conversation.active_turn))
