@@ -154,49 +154,62 @@ export function createEmailComposer({
   }
 
   /** Reads the drafts until they are as wanted, and shows what there is meanwhile. */
-  async function read({ isReady, isOver, attempts, replaced }: Reading) {
+  async function read(wanted: Reading) {
+    const { attempts } = wanted
     const reading = nextReading(signal)
     for (let attempt = 1; !reading.aborted; attempt += 1) {
       const isLast = attempt >= attempts
       try {
-        const unchanged = new Map([...known].map(([name, draft]) => [name, draft.watch()]))
-        const [keeps, listed] = await Promise.all([keepsEdits(), client.list()])
-        const staged = listed.filter((draft) => isStaged(draft) && !resolved.has(nameOf(draft)))
-        const added = await Promise.all(
-          staged
-            .filter((draft) => !known.has(nameOf(draft)))
-            .map(async (draft) => ({ draft, kept: await unsaved.read(nameOf(draft)) })),
-        )
-        if (reading.aborted) return
-        const isCurrent = staged.every((draft) => unchanged.get(nameOf(draft))?.() ?? true)
-        for (const { draft, kept } of added) add(draft, kept, keeps)
-        for (const draft of listed) if (!isStaged(draft)) known.get(nameOf(draft))?.forget()
-        if (staged.length === 0 && isOver?.(listed)) return close()
-        const isDone = isReady(listed) || isLast
-        if (staged.length > 0 || isDone) {
-          const drafts = staged.flatMap((now) => {
-            const draft = known.get(nameOf(now))
-            if (draft && unchanged.get(draft.name)?.()) take(draft, now, replaced)
-            return draft ?? []
-          })
-          showDrafts(drafts, keeps)
-        }
-        if (isDone && isCurrent) return
+        if (await readOnce(wanted, isLast, reading)) return
       } catch (failure) {
         if (reading.aborted) return
-        const isOpen = state().status === 'open'
-        if (isLast && (!isOpen || replaced)) {
-          const error = describeEmailDraftError(
-            failure,
-            'Loomwell could not load the email drafts.',
-          )
-          store.setState(isOpen ? { error } : { ...NOTHING, error })
-        }
+        if (isLast) showFailure(failure, wanted)
         if (isLast && isFinalFailure(failure)) return
       }
       const wait = isLast ? backoff(attempt - attempts, RETRY) : POLL_MS
       await sleep(clock, wait, reading).catch(() => undefined)
     }
+  }
+
+  /** Returns whether nothing is left to wait for. */
+  async function readOnce(
+    { isReady, isOver, replaced }: Reading,
+    isLast: boolean,
+    reading: AbortSignal,
+  ): Promise<boolean> {
+    const unchanged = new Map([...known].map(([name, draft]) => [name, draft.watch()]))
+    const [keeps, listed] = await Promise.all([keepsEdits(), client.list()])
+    const staged = listed.filter((draft) => isStaged(draft) && !resolved.has(nameOf(draft)))
+    const added = await Promise.all(
+      staged
+        .filter((draft) => !known.has(nameOf(draft)))
+        .map(async (draft) => ({ draft, kept: await unsaved.read(nameOf(draft)) })),
+    )
+    if (reading.aborted) return true
+    const isCurrent = staged.every((draft) => unchanged.get(nameOf(draft))?.() ?? true)
+    for (const { draft, kept } of added) add(draft, kept, keeps)
+    for (const draft of listed) if (!isStaged(draft)) known.get(nameOf(draft))?.forget()
+    if (staged.length === 0 && isOver?.(listed)) {
+      close()
+      return true
+    }
+    const isDone = isReady(listed) || isLast
+    if (staged.length > 0 || isDone) {
+      const drafts = staged.flatMap((now) => {
+        const draft = known.get(nameOf(now))
+        if (draft && unchanged.get(draft.name)?.()) take(draft, now, replaced)
+        return draft ?? []
+      })
+      showDrafts(drafts, keeps)
+    }
+    return isDone && isCurrent
+  }
+
+  /** What is on screen stays there; only who has asked for newer drafts hears that there are none. */
+  function showFailure(failure: unknown, { replaced }: Reading) {
+    const error = describeEmailDraftError(failure, 'Loomwell could not load the email drafts.')
+    if (state().status !== 'open') store.setState({ ...NOTHING, error })
+    else if (replaced) store.setState({ error })
   }
 
   /** Of several texts that were kept the newest goes on; the person hears of the others. */
