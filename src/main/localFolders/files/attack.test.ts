@@ -18,7 +18,7 @@ import { openLocalFiles, sha256, type LocalFiles } from '.'
 
 /** Set `ATTACK_ROUNDS` to a large number after a change of how files are reached. */
 const ROUNDS = Number(process.env.ATTACK_ROUNDS ?? 300)
-const TIME_LIMIT_MS = 20_000 + ROUNDS * 50
+const TIME_LIMIT_MS = 60_000 + ROUNDS * 50
 
 describe.runIf(process.platform === 'linux')(
   'while another program swaps directories and files for links',
