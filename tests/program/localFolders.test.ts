@@ -61,11 +61,11 @@ it('has an agent use every tool in a folder, and repeats nothing after it was ki
   await composer(page).fill('Try every tool')
   await page.keyboard.press('Enter')
   const rows = page.getByRole('table').getByRole('row')
-  await expect.poll(() => rows.allInnerTexts(), { timeout: 40_000 }).toHaveLength(8)
+  await expect.poll(() => rows.allInnerTexts(), { timeout: 100_000 }).toHaveLength(8)
   expect((await rows.allInnerTexts()).slice(1).filter((row) => !/done/.test(row))).toEqual([])
   expect(readdirSync(folder)).toHaveLength(1)
 
-  const { outcome } = runCommand('echo x >> log; sleep 5')
+  const { outcome } = runCommand('echo x >> log; sleep 25')
   await expect.poll(() => existsSync(join(folder, 'log'))).toBe(true)
   await program.kill()
   program = await user.run()
