@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 const LIMIT_MS = 30_000
 const PAUSE_MS = 20
 
-/** Tries again until it no longer fails, and answers what it then answers. */
+/** Tries again until it no longer fails, and resolves with the result. */
 export async function eventually<Value>(attempt: () => Value | Promise<Value>): Promise<Value> {
   const giveUpAt = performance.now() + LIMIT_MS
   for (;;) {

@@ -78,7 +78,7 @@ export function createLocalFolders(deps: LocalFoldersDeps): LocalFolders {
       connections.stop()
     },
     async revokeInstance(instanceId) {
-      // Whoever goes to another deployment doesn't wait for this one: a lease that stays runs out by itself.
+      // Switching to another deployment doesn't wait for this one: a lease that stays runs out by itself.
       void connections.disconnectAll(instanceId)
     },
 

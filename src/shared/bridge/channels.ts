@@ -131,7 +131,7 @@ export interface BridgeRequests {
   'speech:checkInputPermissions': () => InputPermissions
 
   // Meetings
-  /** Lets a person choose a sound file; answers the new recording's id once it is transcribed. */
+  /** Lets a person choose a sound file; resolves with the new recording's id once it is transcribed. */
   'meetings:import-audio': () => string | null
   'meetings:has-file': (recordingId: string) => boolean
   'meetings:reveal-file': (recordingId: string) => boolean

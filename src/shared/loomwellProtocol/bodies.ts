@@ -1,6 +1,6 @@
 import { optionalNonEmptyString, type Args } from './args'
 
-// Each builder answers the body of one request. A member that is undefined is left out of the JSON.
+// Each builder returns the body of one request. A member that is undefined is left out of the JSON.
 
 export const authLoginBody = ({ email, password }: Args<'email' | 'password'>) => ({
   email,

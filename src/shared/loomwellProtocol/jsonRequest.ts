@@ -32,7 +32,7 @@ export interface JsonRequestHooks {
   onMalformed(status: number): Error
 }
 
-/** One attempt at a JSON exchange; answers undefined for a blank body. */
+/** One attempt at a JSON exchange; resolves with undefined for a blank body. */
 export async function performJsonRequest(
   call: JsonRequestCall,
   hooks: JsonRequestHooks,

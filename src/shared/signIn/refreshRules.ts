@@ -1,7 +1,7 @@
 import { isRecord } from '../json/records'
 import { backoff } from '../time/backoff'
 
-// Whoever keeps a sign-in alive, the main process or a web page, keeps to the same rules.
+// The main process and web pages keep a sign-in alive by the same rules.
 
 const MAX_REFRESH_INTERVAL_MS = 720 * 60_000
 const MIN_REFRESH_INTERVAL_MS = 60_000

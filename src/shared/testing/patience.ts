@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-/** A busy machine takes long now and then. Who waits for something that comes loses nothing by this. */
+/** A busy machine takes long now and then. A result that comes ends the wait at once. */
 export const PATIENCE_MS = 30_000
 
 const { waitFor, waitUntil } = vi

@@ -1,10 +1,10 @@
-/** Time as a module sees it. Whoever waits takes a clock, so that tests never wait for real. */
+/** Time as a module sees it. Code that waits takes a clock, so that tests never wait for real. */
 export interface Clock {
   /** Milliseconds since the epoch. */
   now(): number
   /** Milliseconds that only grow, for measuring durations. */
   monotonic(): number
-  /** Runs once after `ms`; answers what cancels it. */
+  /** Runs once after `ms`; returns a function that cancels it. */
   after(ms: number, run: () => void): () => void
 }
 

@@ -85,7 +85,7 @@ export function createDictation(deps: DictationDeps): Dictation {
   const isListening = () => isEnabled && canWatchKeys === true && hotkey.chord.length > 0
   const isHeld = ({ chord }: Hotkey) => chord.every((token) => pressed.has(token))
 
-  /** Whoever never dictates pays for no pill. */
+  /** The pill takes memory, so it is made when dictation is first switched on. */
   function askDesktop() {
     if (!isInitialised || !isEnabled || canWatchKeys !== null) return
     pill.open()
@@ -319,7 +319,7 @@ export function createDictation(deps: DictationDeps): Dictation {
     }
   })
   engine.onEngineEnded(() => {
-    // Whoever waits for the text hears of it by the request that fails.
+    // While the text is awaited, the request for it fails and says so.
     if (!session?.isCapturing || session.phase === 'transcribing') return
     const wasSpeaking = session.phase === 'recording'
     abort()
@@ -335,10 +335,10 @@ export function createDictation(deps: DictationDeps): Dictation {
     if (!isEnabled) abort()
     askDesktop()
     followKeys()
-    // Whoever asked in vain has to hear of it, too.
     if (isOn && !isEnabled) {
       explain(host, UNAVAILABLE, 'This desktop lets no program see which keys you hold.')
     }
+    // A switch that was turned on in vain has to go back.
     if (isEnabled !== wasEnabled || isOn !== isEnabled) switched.tell(isEnabled)
   }
 

@@ -54,7 +54,7 @@ export function createRecordingDiagnostics(
     try {
       append(directory(), { at: new Date(clock.now()).toISOString(), event, ...fields })
     } catch {
-      // Whoever records must not fail because its log does.
+      // A recording must not fail because its log does.
     }
   }
 

@@ -15,7 +15,7 @@ async function recordMicrophone(chosen: string | null, listener: CaptureListener
 
 const preferredSpeaker = async () => (await pactl('get-default-sink')).trim()
 
-/** Records what the computer plays. Whoever puts headphones on changes the speaker: that ends the capture. */
+/** Records what the computer plays. The capture ends when another speaker is used, such as headphones. */
 async function recordSpeaker(listener: CaptureListener): Promise<Capture> {
   const speaker = await preferredSpeaker()
   const capture = await recordDevice(`${speaker}.monitor`, listener)

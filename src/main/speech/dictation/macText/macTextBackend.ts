@@ -9,7 +9,7 @@ export type MacHandle = bigint | null
 
 /** The functions of macOS that typing into another program takes, under their own names. */
 export interface MacFunctions {
-  /** Both fill the array that they are given and answer 0 when all went well. */
+  /** Both fill the given array and return 0 when all went well. */
   GetFrontProcess(psn: Uint32Array): number
   GetProcessPID(psn: Uint32Array, pid: Int32Array): number
 
