@@ -23,18 +23,17 @@ export function decodePathSegment(text: string): string {
   }
 }
 
+/** All signs that lead out of a folder are among these. Any other percent sign may belong to a name. */
+const ENCODED_ASCII = /%[0-7][0-9a-f]/gi
+
 /** Whether a rule holds for a path however often it was encoded, so that no encoding hides a way out. */
 function isSafeWhenDecoded(path: string, isSafe: (path: string) => boolean): boolean {
   let text = path
   for (let decoding = 0; decoding < MAX_DECODINGS; decoding += 1) {
     if (!isSafe(text)) return false
-    try {
-      const decoded = decodeURIComponent(text)
-      if (decoded === text) return true
-      text = decoded
-    } catch {
-      return false
-    }
+    const decoded = text.replace(ENCODED_ASCII, decodeURIComponent)
+    if (decoded === text) return true
+    text = decoded
   }
   return false
 }

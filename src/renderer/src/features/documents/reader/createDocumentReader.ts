@@ -189,6 +189,7 @@ export function createDocumentReader({
         const asset = await whenReached(() => content.readAsset(path, context))
         const file = {
           ...showAsset(resolved, asset),
+          title: folderTitleFromPath(path),
           accessSource: asset.accessSource ?? hint?.accessSource,
         }
         return readers.show({ ...common, ...file, status: 'ready', view: 'asset' })
