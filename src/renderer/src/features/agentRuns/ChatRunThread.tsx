@@ -2,6 +2,7 @@ import { Check, CircleStop } from 'lucide-react'
 import { type FormEvent, useEffect, useMemo, useRef } from 'react'
 import { useFollowEnd, UserMessage, WorkRounds } from '@renderer/features/transcript'
 import { Spinner } from '@renderer/kit/controls/Spinner'
+import { TextField } from '@renderer/kit/controls/TextField'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { AgentRunAnswer, type AnswerLinks } from './AgentRunAnswer'
@@ -120,9 +121,10 @@ function SteerField({ run, runs, isBusy, draft, onChange }: SteerFieldProps) {
 
   return (
     <form aria-label="Steer sub-agent" onSubmit={(event) => void send(event)}>
-      <input
-        className="text-input steer-input"
-        aria-label="Steer sub-agent"
+      <TextField
+        className="steer-field"
+        label="Steer sub-agent"
+        hideLabel
         maxLength={4000}
         placeholder={hint}
         title={isListening ? undefined : hint}
