@@ -1,4 +1,4 @@
-import './approvals.css'
+import './ApprovalProposalCard.css'
 import { AUTO_REVIEW_RULE_TOOL } from './autoReviewRule'
 import { AutoReviewRuleCard } from './AutoReviewRuleCard'
 import type { ChangeProposal, OnProposalDecision } from './changeProposal'

@@ -1,5 +1,7 @@
 import { classNames } from '@renderer/kit/controls/classNames'
 import { ExactText, PathText } from '@renderer/kit/controls/ExactText'
+import '../exactReview/exactReview.css'
+import '../exactReview/targetTable.css'
 import type { Classification } from '../exactReview/reviewValues'
 import type { FolderReview, UndoReview } from './classificationReviews'
 

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import './ApprovalActions.css'
 import { type CardDecision, refocusAfter } from './useDecision'
 
 interface ApprovalActionsProps {

@@ -1,6 +1,7 @@
 import { CircleAlert, Clock } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
+import './ApprovalAlert.css'
 
 interface ApprovalAlertProps {
   /** A decision that did not arrive, as opposed to one that cannot be made. */

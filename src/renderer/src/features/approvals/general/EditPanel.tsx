@@ -2,6 +2,8 @@ import { X } from 'lucide-react'
 import { useId } from 'react'
 import { ExactText } from '@renderer/kit/controls/ExactText'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import './EditPanel.css'
+import './exactEdit.css'
 import type { Replacement } from './exactPreview'
 
 interface EditPanelProps {

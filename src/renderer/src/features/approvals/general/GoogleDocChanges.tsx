@@ -1,5 +1,7 @@
 import { ExactText } from '@renderer/kit/controls/ExactText'
 import { textOf } from '@shared/json/records'
+import '../exactReview/exactReview.css'
+import './exactEdit.css'
 import type { GoogleDocEdit } from './exactPreview'
 
 interface PlaceProps {

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { WholeTextDiff } from '@renderer/features/comparison'
 import { isRecord } from '@shared/json/records'
 import { PathText } from '@renderer/kit/controls/ExactText'
+import './EffectItem.css'
 import { ExactRecord } from './ExactValue'
 import type { KnowledgeEffect } from './knowledgeEffects'
 

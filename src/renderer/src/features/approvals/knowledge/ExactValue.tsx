@@ -1,5 +1,6 @@
 import { isRecord, type JsonRecord } from '@shared/json/records'
 import { ExactText } from '@renderer/kit/controls/ExactText'
+import './ExactValue.css'
 
 const isContainer = (value: unknown) => typeof value === 'object' && value !== null
 

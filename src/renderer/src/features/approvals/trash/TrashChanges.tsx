@@ -1,5 +1,7 @@
 import { Fragment } from 'react'
 import { PathText } from '@renderer/kit/controls/ExactText'
+import '../exactReview/exactReview.css'
+import '../exactReview/targetTable.css'
 import type { TrashReview } from './trashReview'
 
 const ROLES = { primary: 'Primary', companion: 'Companion' }
