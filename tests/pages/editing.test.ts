@@ -37,6 +37,8 @@ test('a document is edited from the keyboard, and only what was typed changes', 
   await page.keyboard.type('/head')
   await page.getByRole('listbox', { name: 'Block commands' }).waitFor()
   await page.keyboard.press('ArrowUp')
+  const last = await page.getByRole('option', { name: 'Heading 3' }).getAttribute('id')
+  await expect.poll(() => page.locator(':focus').getAttribute('aria-activedescendant')).toBe(last)
   await page.keyboard.press('Enter')
   await page.keyboard.type('By keyboard')
   await page.getByText('Saved just now').waitFor()

@@ -41,7 +41,16 @@ export function SlashMenuList({ items, command, ref }: SlashMenuListProps) {
     list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
   }, [index, items])
 
-  if (items.length === 0) {
+  const highlightedId = `${id}-${index}`
+  const isEmpty = items.length === 0
+  useEffect(() => {
+    // The focus is in the text: from there, screen readers are told which block is highlighted.
+    const text = document.activeElement
+    if (!isEmpty) text?.setAttribute('aria-activedescendant', highlightedId)
+    return () => text?.removeAttribute('aria-activedescendant')
+  }, [highlightedId, isEmpty])
+
+  if (isEmpty) {
     return (
       <div className="floating-menu slash-menu slash-menu--empty" role="status">
         No matching blocks
