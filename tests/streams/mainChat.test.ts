@@ -147,6 +147,7 @@ it('stops a turn that had no name yet, although the next question is asked alrea
   write(chat, 'help')
   await rests(chat)
   await person.clock.advance(5000)
+  await person.until(() => textsOf(chat).length === 2)
   const asked = person.deployment.data.chats.conversations.slice(first)
   expect(asked.map(({ messages }) => messages.at(-1)?.completion_status).sort()).toEqual([
     'stopped',

@@ -130,6 +130,14 @@ export function createThreadTurns(
         // It may have been refused because its project is gone.
         void project.refreshChatProjects()
       },
+      takenLate(question) {
+        threads.updateThread(key, (thread) =>
+          thread.messages.includes(question)
+            ? { ...thread, messages: thread.messages.filter((each) => each !== question) }
+            : thread,
+        )
+        void list.refreshChatConversations()
+      },
       gone: () => loseConversation(key),
       listener: {
         onAck({ conversationId }) {

@@ -87,9 +87,13 @@ export function beginTurn(
   function accept({ conversationId, turnId }: ChatStreamEventMeta) {
     turn.conversationId ??= conversationId
     turn.turnId ??= turnId
-    if (replaced.aborted || !turnId) return
-    live.change((now) => (now.turnId === turnId ? now : { ...now, turnId }))
+    if (!turnId) return
     const { question } = start
+    if (replaced.aborted) {
+      if (question) port.takenLate?.(question)
+      return
+    }
+    live.change((now) => (now.turnId === turnId ? now : { ...now, turnId }))
     if (question) {
       const accepted = { ...question, isAccepted: true }
       port.show({ messages: replaceMessage(port.messages(), question.id, accepted) })

@@ -1,4 +1,4 @@
-import type { LiveAnswer, Transcript } from '@renderer/features/transcript'
+import type { LiveAnswer, SentMessage, Transcript } from '@renderer/features/transcript'
 import type { ChatConnectionStatus, ChatStreamCallbacks } from '@renderer/services/chatStream'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 
@@ -30,6 +30,8 @@ export interface TurnPort {
   read(signal: AbortSignal): Promise<ChatConversation | null>
   /** No turn is followed any more. */
   ended(): void
+  /** A question was taken after its person had stopped it and asked another: maybe as a chat of its own. */
+  takenLate?(question: SentMessage): void
   /** Somebody has deleted the conversation elsewhere. */
   gone?(): void
   /** Hears of every turn what no answer shows. */
