@@ -1,9 +1,6 @@
-import { ArrowUp, CornerUpRight, Square } from 'lucide-react'
 import { type KeyboardEvent, useContext, useEffect, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { ChatAttachmentList } from '@renderer/features/transcript'
-import { IconButton } from '@renderer/kit/controls/IconButton'
-import { isMac } from '@renderer/kit/lib/isMac'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
@@ -18,6 +15,7 @@ import { LocalFolderChip } from './localFolder/LocalFolderChip'
 import { attachmentObstacle, composedMessage } from './message'
 import { QueuedMessages } from './QueuedMessages'
 import { ThinkingEffortSlider } from './reasoning/ThinkingEffortSlider'
+import { SendButtons, steerKeys } from './SendButtons'
 import { useChatCommands } from './useChatCommands'
 import { useComposerFiles } from './useComposerFiles'
 import { useNotice } from './useNotice'
@@ -101,15 +99,6 @@ export function ChatComposer(props: ChatComposerProps) {
     void send(event.metaKey || (event.ctrlKey && !event.altKey))
   }
 
-  const sendLabel = commands.command
-    ? 'Run command'
-    : isSteering
-      ? 'Steer response'
-      : isBusy
-        ? 'Queue message for next turn'
-        : 'Send message'
-  const sendHint = isSteering && !commands.command ? 'Steer the running response' : sendLabel
-  const controlKey = isMac() ? '⌘' : 'Ctrl'
   const alerts = [commands.error, notice].filter((text) => text !== null)
 
   return (
@@ -181,43 +170,18 @@ export function ChatComposer(props: ChatComposerProps) {
               onError={showNotice}
             />
           )}
-          {isBusy && !isSteering && hasDraft && !commands.command && (
-            <IconButton
-              variant="borderless"
-              aria-label="Steer (redirect the running turn)"
-              title={`${controlKey}+Enter to steer`}
-              disabled={!canSend || !turn.canSteer}
-              onClick={() => void send(true)}
-            >
-              <CornerUpRight />
-            </IconButton>
-          )}
-          {isBusy && turn.onStop && (
-            <button
-              type="button"
-              className="round-button round-button--stop"
-              aria-label="Stop generation"
-              title="Stop generation"
-              onClick={() => {
-                field.current?.focus()
-                turn.onStop?.()
-              }}
-            >
-              <Square />
-            </button>
-          )}
-          {(!isBusy || !turn.onStop || hasDraft) && (
-            <button
-              type="button"
-              className="round-button"
-              aria-label={sendLabel}
-              title={(hasDraft && obstacle) || sendHint}
-              disabled={!canSend}
-              onClick={() => void send(false)}
-            >
-              <ArrowUp />
-            </button>
-          )}
+          <SendButtons
+            turn={turn}
+            hasDraft={hasDraft}
+            isCommand={commands.command !== null}
+            canSend={canSend}
+            obstacle={obstacle}
+            onSend={(steer) => void send(steer)}
+            onStop={() => {
+              focusField()
+              turn?.onStop?.()
+            }}
+          />
         </div>
       </div>
       {(turn?.queue || localFolder) && (
@@ -225,9 +189,7 @@ export function ChatComposer(props: ChatComposerProps) {
           {localFolder && <LocalFolderChip {...localFolder} onRemove={focusField} />}
           {isBusy && (
             <span role={turn?.isReconnecting ? 'status' : undefined}>
-              {turn?.isReconnecting
-                ? 'Reconnecting…'
-                : `Enter to queue · ${controlKey}+Enter to steer`}
+              {turn?.isReconnecting ? 'Reconnecting…' : `Enter to queue · ${steerKeys()} to steer`}
             </span>
           )}
         </div>

@@ -1,0 +1,77 @@
+import { ArrowUp, CornerUpRight, Square } from 'lucide-react'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { isMac } from '@renderer/kit/lib/isMac'
+import type { ComposerTurn } from './composerTypes'
+
+export const steerKeys = () => `${isMac() ? '⌘' : 'Ctrl'}+Enter`
+
+interface SendButtonsProps {
+  turn?: ComposerTurn
+  hasDraft: boolean
+  /** The draft is an instruction to the program. */
+  isCommand: boolean
+  canSend: boolean
+  /** Why the message has to wait; null when its files are ready. */
+  obstacle: string | null
+  onSend: (steer: boolean) => void
+  onStop: () => void
+}
+
+/** Sends what is written, on one of its ways, and stops the running answer. */
+export function SendButtons({
+  turn,
+  hasDraft,
+  isCommand,
+  canSend,
+  obstacle,
+  onSend,
+  onStop,
+}: SendButtonsProps) {
+  const isBusy = turn?.status === 'streaming'
+  const { label, hint = label } = isCommand ? { label: 'Run command' } : wayOf(turn)
+  return (
+    <>
+      {isBusy && turn.queue && hasDraft && !isCommand && (
+        <IconButton
+          variant="borderless"
+          aria-label="Steer (redirect the running turn)"
+          title={`${steerKeys()} to steer`}
+          disabled={!canSend || !turn.canSteer}
+          onClick={() => onSend(true)}
+        >
+          <CornerUpRight />
+        </IconButton>
+      )}
+      {isBusy && turn.onStop && (
+        <button
+          type="button"
+          className="round-button round-button--stop"
+          aria-label="Stop generation"
+          title="Stop generation"
+          onClick={onStop}
+        >
+          <Square />
+        </button>
+      )}
+      {(!isBusy || !turn.onStop || hasDraft) && (
+        <button
+          type="button"
+          className="round-button"
+          aria-label={label}
+          title={(hasDraft && obstacle) || hint}
+          disabled={!canSend}
+          onClick={() => onSend(false)}
+        >
+          <ArrowUp />
+        </button>
+      )}
+    </>
+  )
+}
+
+function wayOf(turn: ComposerTurn | undefined): { label: string; hint?: string } {
+  if (turn?.status !== 'streaming') return { label: 'Send message' }
+  return turn.queue
+    ? { label: 'Queue message for next turn' }
+    : { label: 'Steer response', hint: 'Steer the running response' }
+}
