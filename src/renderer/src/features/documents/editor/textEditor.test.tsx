@@ -59,3 +59,14 @@ describe('underlined words', () => {
     expect(page.text()).toBe('Dear Clara')
   })
 })
+
+it.each([
+  ['www.example.com', 'http://www.example.com', 'www.example.com'],
+  ['clara@lumen.com', 'mailto:clara@lumen.com', 'clara@lumen.com'],
+  ['lumen.com', 'http://lumen.com', '[lumen.com](http://lumen.com)'],
+])('writes the link %s as it reads back', (address, href, written) => {
+  const field = open('')
+  const link = { type: 'text', text: address, marks: [{ type: 'link', attrs: { href } }] }
+  field.editor.commands.setContent({ type: 'paragraph', content: [link] })
+  expect(field.text()).toBe(written)
+})

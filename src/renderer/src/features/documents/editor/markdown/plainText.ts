@@ -1,7 +1,15 @@
 import type { Mark, Node } from '@tiptap/pm/model'
-import type { BlockContent, Heading, ListItem, PhrasingContent, RootContent, TableRow } from 'mdast'
+import type {
+  BlockContent,
+  Heading,
+  Link,
+  ListItem,
+  PhrasingContent,
+  RootContent,
+  TableRow,
+} from 'mdast'
 import { gfmToMarkdown } from 'mdast-util-gfm'
-import { type Handle, type Handlers, toMarkdown } from 'mdast-util-to-markdown'
+import { defaultHandlers, type Handle, type Handlers, toMarkdown } from 'mdast-util-to-markdown'
 import type { Habits } from './habits'
 import { withPlainBlanks } from './plainBlanks'
 import { isMarkdownTable, tableHtml } from './tableHtml'
@@ -39,7 +47,18 @@ const writeHeading: Handle = (heading: Heading, _, state, info) => {
 }
 
 const HANDLERS: Partial<Handlers> = { heading: writeHeading }
-const AS_TYPED: Partial<Handlers> = { ...HANDLERS, text: ({ value }: { value: string }) => value }
+const AS_TYPED: Partial<Handlers> = {
+  ...HANDLERS,
+  text: ({ value }: { value: string }) => value,
+  link: (link: Link, ...rest) => bareAddress(link) ?? defaultHandlers.link(link, ...rest),
+}
+
+/** An address is a link by itself, without any signs. */
+function bareAddress({ url, title, children: [text, ...others] }: Link): string | undefined {
+  if (text?.type !== 'text' || others.length > 0 || title) return undefined
+  const isAddress = ['', 'http://', 'mailto:'].some((scheme) => url === scheme + text.value)
+  return isAddress ? text.value : undefined
+}
 
 const innerBlocks = (parent: Node, isQuoted: boolean): BlockContent[] =>
   parent.children.filter((node) => !isEmptyParagraph(node)).map((node) => block(node, isQuoted))
