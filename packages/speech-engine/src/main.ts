@@ -35,6 +35,7 @@ const capture = createShortCapture({
   clock,
   emit,
   microphone,
+  ensureModel: () => loaded.ensure('dictation'),
   begin: () => loaded.utterance('dictation'),
   createDetector: () => createDetector('gentle'),
   isMeasured: () => recordings.liveId() !== null,

@@ -29,6 +29,8 @@ export interface ShortCaptureDeps {
   clock: Clock
   emit: Emit
   microphone(): string | null
+  /** Rejects when nothing could turn speech into text. */
+  ensureModel(): Promise<void>
   begin(): Utterance
   createDetector(): VoiceDetector
   /** A meeting measures the same microphone. */
@@ -127,7 +129,8 @@ export function createShortCapture(deps: ShortCaptureDeps): ShortCapture {
       const speech: Speech = { receipt, text, capture, stopPartials() {} }
       current = speech
       try {
-        await capture.start()
+        // Nobody should speak for a minute only to hear that there is no model.
+        await Promise.all([capture.start(), deps.ensureModel()])
         if (current !== speech) throw noLongerActive()
       } catch (error) {
         await endSpeech(speech)

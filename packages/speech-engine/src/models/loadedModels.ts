@@ -13,6 +13,8 @@ export interface LoadedModels {
   /** Null: the best one there is. */
   choose(purpose: Purpose, modelId: string): void
   chosen(purpose: Purpose): string | null
+  /** Rejects when there is no model for this purpose. */
+  ensure(purpose: Purpose): Promise<void>
   load(purpose: Purpose): Promise<void>
   /** Takes speech at once, however long the model takes to load. */
   utterance(purpose: Purpose): Utterance
@@ -36,6 +38,7 @@ export function createLoadedModels(models: Models, clock: Clock): LoadedModels {
   return {
     choose: (purpose, modelId) => void choices.set(purpose, modelId),
     chosen: (purpose) => choices.get(purpose) ?? null,
+    ensure: async (purpose) => void (await recogniserFor(purpose)),
     load: async (purpose) => (await recogniserFor(purpose)).load(),
 
     utterance(purpose) {
