@@ -147,7 +147,8 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
     expect(
       await outcomeOf('localRunCommand', { command: 'cat a.md; echo x >> log' }),
     ).toMatchObject(done({ output: 'two\n', cwd: '.', exit_code: 0 }))
-    const large = Buffer.alloc(20 * 1024 ** 2, 'loomwell')
+    // Too large to travel inside an answer.
+    const large = Buffer.alloc(9 * 1024 ** 2, 'loomwell')
     writeFileSync(inside('large.zip'), large)
     for (const [path, bytes] of [
       ['a.md', Buffer.from('two\n')],
