@@ -1,5 +1,5 @@
 import { Check, CircleStop } from 'lucide-react'
-import { type FormEvent, useEffect, useMemo, useRef } from 'react'
+import { type FormEvent, useMemo, useRef } from 'react'
 import { useFollowEnd, UserMessage, WorkRounds } from '@renderer/features/transcript'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import { TextField } from '@renderer/kit/controls/TextField'
@@ -24,22 +24,22 @@ export function ChatRunThread({ run, runs, events, approval, busy, links }: Chat
   const [draft, writeDraft] = useDraft(`agent-run:${run.id}`)
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
+  const foot = useRef<HTMLDivElement>(null)
   useFollowEnd(scroller, content, 1)
   const result = run.status === 'succeeded' ? runText(run.delegated_result) : undefined
-  // A decided card takes the focus with it.
-  useEffect(() => {
-    const thread = scroller.current
-    if (!approval) return
-    return () => {
-      if (document.activeElement === document.body) thread?.focus()
-    }
-  }, [approval])
   const work = useMemo(() => {
     const items = subagentWork(events)
     // The result says it again.
     const answer = result ? items.findLast(({ kind }) => kind === 'assistant_text') : undefined
     return items.filter((item) => item !== answer)
   }, [events, result])
+
+  /** A decided card takes the focus with it, unless the person has moved on. */
+  function resumeReading() {
+    const { activeElement } = document
+    if (activeElement === document.body || foot.current?.contains(activeElement))
+      scroller.current?.focus()
+  }
   return (
     <>
       <div
@@ -68,8 +68,13 @@ export function ChatRunThread({ run, runs, events, approval, busy, links }: Chat
           )}
         </div>
       </div>
-      <div className="agent-run-foot">
-        <RunApproval approval={approval} runs={runs} conversationId={run.conversation_id} />
+      <div ref={foot} className="agent-run-foot">
+        <RunApproval
+          approval={approval}
+          runs={runs}
+          conversationId={run.conversation_id}
+          onDecided={resumeReading}
+        />
         {!approval && run.status !== 'waiting_for_approval' && (
           <SteerField
             run={run}
