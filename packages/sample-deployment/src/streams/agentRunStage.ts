@@ -52,8 +52,10 @@ export function createRunStage(
   }
 
   /** Shows the whole plan for a document, and answers what it is known by. */
-  function showPlan(blank: BlankProposal, { content, path, tool }: Proposal): string {
-    const effects = [writeEffect(tool, path, content, data.knowledge.find(path, user))]
+  function showPlan(blank: BlankProposal, { content, path, tool: wanted }: Proposal): string {
+    const known = data.knowledge.find(path, user)
+    const tool = known ? 'replaceDocument' : wanted
+    const effects = [writeEffect(tool, path, content, known)]
     const summary = `Write ${path}`
     const { envelope, identity } = childKnowledgePlan(blank, run.id, tool, effects, summary)
     const { envelope_sha256, exact_hash, execution_id, expires_at } = identity
