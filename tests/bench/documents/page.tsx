@@ -46,12 +46,14 @@ async function measureEditing(kilobytes: number, isReadAhead: boolean) {
       onStored: () => {},
     },
   )
-  const props = { connection, session, documentPath: 'a.md', companyWide: false }
+  const ignore = () => {}
+  const place = { connection, session, documentPath: 'a.md', companyWide: false }
+  const props = { ...place, onImageError: ignore, onUpload: ignore }
 
   // As it happens in idle moments while a person reads.
   while (isReadAhead && parseAhead(session.text()));
   const start = performance.now()
-  flushSync(() => root.render(<EditorSurface {...props} onImageError={() => {}} />))
+  flushSync(() => root.render(<EditorSurface {...props} />))
   await nextFrame()
   const opening = performance.now() - start + layOut(body)
 

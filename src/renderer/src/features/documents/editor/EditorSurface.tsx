@@ -20,6 +20,8 @@ export interface EditorSurfaceProps {
   isOutOfSight?: boolean
   /** Empty when other images are dropped. */
   onImageError: (message: string) => void
+  /** Told of images that are stored, until each of them stands in the text. */
+  onUpload: (upload: Promise<void>) => void
 }
 
 /** Where people wrote last: they go on there when the editor comes back. */
@@ -58,6 +60,7 @@ function ReadySurface({
   companyWide,
   isOutOfSight = false,
   onImageError,
+  onUpload,
   documentEditor,
 }: EditorSurfaceProps & { documentEditor: DocumentEditor }) {
   const { editor } = documentEditor
@@ -71,6 +74,7 @@ function ReadySurface({
     },
     onInserted: () => session.insertImages(documentEditor.text()),
     onError: onImageError,
+    onUpload,
   })
   useLayoutEffect(() => {
     documentEditor.start(carets.get(session))

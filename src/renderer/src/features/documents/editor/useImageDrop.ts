@@ -29,6 +29,8 @@ export interface ImageDropOptions {
   onInserted: () => void
   /** Called with an empty text when a new drop begins. */
   onError: (message: string) => void
+  /** Ends when the images are in the text, or refused. */
+  onUpload: (upload: Promise<void>) => void
 }
 
 type Capturing<Handlers> = {
@@ -49,7 +51,8 @@ export function useImageDrop(options: ImageDropOptions) {
     const place = editor.view.posAtCoords({ left: event.clientX, top: event.clientY })
     const position = place?.pos ?? editor.state.selection.from
     if (images.length > 0 && options.canWrite()) {
-      void insertImages(images, position, { ...options, signal: life.current.signal })
+      const { signal } = life.current
+      options.onUpload(insertImages(images, position, { ...options, signal }))
     }
   })
 

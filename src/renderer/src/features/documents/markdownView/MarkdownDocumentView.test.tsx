@@ -16,11 +16,14 @@ const TEXT = 'First line\nwrapped by hand\n\n* [[Plan]]\n'
 let stored: string
 /** How many more writes are refused. */
 let refusals: number
+/** Images are stored after this. */
+let imagesMayArrive: Promise<unknown>
 
 beforeAll(() => import('../editor'), 30_000)
 beforeEach(() => {
   stored = TEXT
   refusals = 0
+  imagesMayArrive = Promise.resolve()
 })
 afterEach(cleanup)
 
@@ -35,6 +38,7 @@ const answer: WebCommands = async (_, command, args) => {
       stored = String(args['content'])
       return { status: 'committed', revision: uniqueId(), content: stored }
     case 'loomwell_document_image_upload': {
+      await imagesMayArrive
       const name = isRecord(args['file']) ? args['file']['name'] : ''
       if (name === 'broken.png') throw new Error('Broken')
       return { asset_id: 'image', name }
@@ -169,19 +173,34 @@ it('lets a refused link be corrected where it was typed', async () => {
   await waitFor(() => expect(stored).toContain('[First](https://loomwell.example) line'))
 })
 
+const image = (name: string) => new File([new Uint8Array([1])], name, { type: 'image/png' })
+const drop = (files: File[]) =>
+  fireEvent.drop(screen.getByLabelText('Markdown editor'), {
+    dataTransfer: { files, items: [], types: ['Files'] },
+  })
+
+it('ends only when a dropped image is in the text', async () => {
+  let arrive = () => {}
+  imagesMayArrive = new Promise<void>((resolve) => (arrive = resolve))
+  open()
+  await startEditing()
+  drop([image('a.png')])
+  await screen.findByText('Saving…')
+  fireEvent.click(screen.getByRole('button', { name: 'Done editing' }))
+  arrive()
+  await screen.findByRole('button', { name: 'Edit' })
+  expect(stored).toContain('loomwell-image:')
+})
+
 it('stores dropped images with the document, in their order, and names what it could not store', async () => {
   open()
   await startEditing()
-  const image = (name: string) => new File([new Uint8Array([1])], name, { type: 'image/png' })
-  const files = [
+  drop([
     image('a.png'),
     image('broken.png'),
     new File(['x'], 'notes.txt', { type: 'text/plain' }),
     image('b.png'),
-  ]
-  fireEvent.drop(screen.getByLabelText('Markdown editor'), {
-    dataTransfer: { files, items: [], types: ['Files'] },
-  })
+  ])
   await waitFor(() => expect(stored).toMatch(/!\[a[^]*\n\n +!\[b[^\]]*\]\(loomwell-image:/))
   expect(stored).not.toMatch(/notes|broken/)
   expect(screen.getByRole('alert').textContent).toMatch(/^broken\.png: ./)

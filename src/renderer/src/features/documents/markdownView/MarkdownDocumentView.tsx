@@ -13,6 +13,7 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import { until } from '@renderer/kit/lib/until'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
@@ -63,7 +64,13 @@ function ConnectedView({
   const { access, resolve } = state
   useEffect(() => session.setCanEdit(canEdit), [session, canEdit])
   const body = useRef<HTMLDivElement>(null)
-  const { isEditing, hasEdited, startEditing, stopEditing } = useEditing(session, canEdit, body)
+  const uploads = useUploads()
+  const { isEditing, hasEdited, startEditing, stopEditing } = useEditing(
+    session,
+    canEdit,
+    body,
+    uploads.finished,
+  )
   const [imageError, setImageError] = useState('')
 
   // Until access is verified, the editor waits out of sight with its caret.
@@ -75,7 +82,9 @@ function ConnectedView({
       {isHidden && <AccessStatus access={access} />}
       <Toolbar host={toolbarHost}>
         {!canEdit && <ReadOnlyStatus isKept={state.isDirty} />}
-        {canEdit && (isEditing || state.isDirty) && <SaveIndicator session={session} />}
+        {canEdit && (isEditing || state.isDirty) && (
+          <SaveIndicator session={session} isUploading={uploads.areUnderWay} />
+        )}
         {canEdit && (
           <EditButton isEditing={isEditing} onClick={isEditing ? stopEditing : startEditing} />
         )}
@@ -108,6 +117,7 @@ function ConnectedView({
             companyWide={document.companyWide ?? false}
             isOutOfSight={isHidden}
             onImageError={setImageError}
+            onUpload={uploads.follow}
           />
         ) : (
           <ReadView {...props} content={state.stored.content} isWholeAtOnce={hasEdited} />
@@ -131,11 +141,24 @@ async function prepareEditor(text: string, signal: AbortSignal) {
   readAhead(text, signal)
 }
 
+/** Images on their way into the text. */
+function useUploads() {
+  const [count, setCount] = useState(0)
+  const all = useRef<Promise<unknown>>(Promise.resolve())
+  const follow = (upload: Promise<void>) => {
+    all.current = Promise.allSettled([all.current, upload])
+    setCount((before) => before + 1)
+    void upload.finally(() => setCount((before) => before - 1))
+  }
+  return { areUnderWay: count > 0, follow, finished: () => all.current }
+}
+
 /** Editing begins once the editor is there, and ends when all text is stored. */
 function useEditing(
   session: SaveSession,
   canEdit: boolean,
   body: React.RefObject<HTMLElement | null>,
+  uploadsFinished: () => Promise<unknown>,
 ) {
   const [isEditing, setIsEditing] = useState(false)
   const [hasEdited, setHasEdited] = useState(false)
@@ -178,6 +201,8 @@ function useEditing(
       switchTo(true)
     },
     async stopEditing() {
+      await uploadsFinished()
+      await until(session.store, ({ access }) => access !== 'pending')
       if (await session.save()) switchTo(false)
     },
   }

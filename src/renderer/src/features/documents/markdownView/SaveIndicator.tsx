@@ -7,9 +7,16 @@ import { savedTimeText } from './savedTimeText'
 
 const REFRESH_MS = 30_000
 
+interface SaveIndicatorProps {
+  session: SaveSession
+  /** Images that belong to the text are on their way. */
+  isUploading: boolean
+}
+
 /** What has become of the newest text. */
-export function SaveIndicator({ session }: { session: SaveSession }) {
-  const { isSaving, saveError, isDirty, savedAt } = useStore(session.store)
+export function SaveIndicator({ session, isUploading }: SaveIndicatorProps) {
+  const { saveError, isDirty, savedAt, ...state } = useStore(session.store)
+  const isSaving = state.isSaving || isUploading
   const now = useNow(savedAt)
   const status = isSaving ? 'Saving…' : saveError || (isDirty ? 'Unsaved changes' : '')
   const text = status || (savedAt === null ? '' : `Saved ${savedTimeText(savedAt, now)}`)
