@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from 'node:child_process'
+import { execFileSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,6 +8,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import { connectToBrowser } from '../support/browser'
 import { eventually } from '../support/eventually'
+import { startWindowManager } from '../support/windowManager'
 import { createUser, type UserOfProgram } from './runProgram'
 
 const NOTES = 'please send the meeting notes before friday morning'
@@ -30,8 +31,8 @@ beforeAll(async () => {
   endings.push(sound.stop)
   user = await createUser()
   endings.push(user.close)
-  const desktop = spawn('openbox', { stdio: 'ignore' })
-  endings.push(() => desktop.kill())
+  const manager = await startWindowManager()
+  endings.push(manager.stop)
 
   const program = await user.run()
   await program.page.evaluate(async () => {

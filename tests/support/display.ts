@@ -1,23 +1,15 @@
-import { spawn } from 'node:child_process'
+import { spawn, type ChildProcess } from 'node:child_process'
+import { randomInt } from 'node:crypto'
 import { once } from 'node:events'
 import type { Readable } from 'node:stream'
+
+const ATTEMPTS = 3
 
 /** Gives the program's windows a screen: the one that is there, else a virtual one until `close`. */
 export async function openDisplay(): Promise<{ close(): void }> {
   if (process.env.DISPLAY) return { close() {} }
-  const server = spawn(
-    'Xvfb',
-    ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
-  )
-  const failed = once(server, 'exit').then(() => {
-    throw new Error('Xvfb could not start.')
-  })
-  failed.catch(() => {
-    // It also ends when the tests are done with it.
-  })
-  const [number] = await Promise.race([once(server.stdio[3] as Readable, 'data'), failed])
-  process.env.DISPLAY = `:${String(number).trim()}`
+  const { name, server } = await startServer()
+  process.env.DISPLAY = name
   // Also when the tests end before they close it.
   process.once('exit', () => server.kill())
   return {
@@ -26,4 +18,25 @@ export async function openDisplay(): Promise<{ close(): void }> {
       server.kill()
     },
   }
+}
+
+/**
+ * Nobody had this display just before: a program that has lost its own looks for it under the same name,
+ * and would go on among the windows of another test.
+ */
+async function startServer(attempt = 1): Promise<{ name: string; server: ChildProcess }> {
+  const name = `:${randomInt(1000, 60_000)}`
+  const server = spawn(
+    'Xvfb',
+    // Without "-noreset", it begins anew whenever its last window or visitor is gone.
+    [name, '-displayfd', '3', '-noreset', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'],
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
+  )
+  const isReady = await Promise.race([
+    once(server.stdio[3] as Readable, 'data').then(() => true),
+    once(server, 'exit').then(() => false),
+  ])
+  if (isReady) return { name, server }
+  if (attempt === ATTEMPTS) throw new Error('Xvfb could not start.')
+  return startServer(attempt + 1)
 }
