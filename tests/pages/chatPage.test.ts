@@ -123,9 +123,10 @@ async function askForApproval() {
 it('brings an approval back when the decision did not arrive', async () => {
   const card = await askForApproval()
   const path = /\/proposals\/[^/]+\/decision$/
-  site.deployment.faults.add({ method: 'POST', path, answer: { status: 503 }, delayMs: 200 })
+  const answer = site.deployment.faults.hold({ method: 'POST', path, answer: { status: 503 } })
   await button('Yes').click()
   await card.waitFor({ state: 'detached' })
+  answer()
   await card.waitFor()
   await button('Yes').click()
   await page.getByText('You allowed it, and that is done.').waitFor()

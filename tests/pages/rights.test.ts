@@ -64,7 +64,10 @@ it('sends with each change what holds by then, and shows the old value of one th
 })
 
 it('never shows for one document how another was classified, and undoes only that', async () => {
-  site.deployment.faults.add({ method: 'PUT', path: '/v1/knowledge/classification', delayMs: 800 })
+  const answer = site.deployment.faults.hold({
+    method: 'PUT',
+    path: '/v1/knowledge/classification',
+  })
   await classification().selectOption('Confidential')
   await row(`${LAUNCH}/Safety test.md`).click()
   await page
@@ -72,6 +75,7 @@ it('never shows for one document how another was classified, and undoes only tha
     .first()
     .waitFor()
   const shown = await classification().inputValue()
+  answer()
   await page.getByText('Classification changed from Internal to Confidential.').waitFor()
   expect(await classification().inputValue()).toBe(shown)
   await button('Undo').click()

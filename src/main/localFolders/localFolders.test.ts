@@ -210,12 +210,13 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
 
   it('lets nobody who leaves a deployment wait until it knows', async () => {
     await connect()
-    deployment.faults.add({ method: 'DELETE', path: /\/connection$/, delayMs: 300 })
+    const answer = deployment.faults.hold({ method: 'DELETE', path: /\/connection$/ })
     await folders.revokeInstance(client.roster.activeId ?? '')
     const isLeased = () => deployment.data.localConnections.get(conversationId)?.active
     expect(isLeased()).toBe(true)
     // Nobody removed it, so it is still shown, as one that agents no longer reach.
     expect(await folders.statusForRenderer(conversationId)).toMatchObject({ active: false })
+    answer()
     await eventually(() => !isLeased())
   })
 
@@ -293,11 +294,12 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
   })
 
   it('connects nothing when the folder is replaced meanwhile', async () => {
+    const answer = deployment.faults.hold({ method: 'POST', path: /\/connection$/ })
     const setup = connect()
-    deployment.faults.add({ method: 'POST', path: /\/connection$/, delayMs: 300 })
-    await eventually(() => requests('prepare-conversation').length === 1)
+    await eventually(() => requests('connection').length > 0)
     renameSync(inside(''), join(base, 'moved'))
     mkdirSync(inside(''))
+    answer()
     expect(await setup).toMatchObject({
       conversation: { id: conversationId },
       connection: null,
@@ -340,10 +342,11 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
       () => client.rosterActions.clearRefreshToken(),
     ]) {
       conversationId = uniqueId()
-      deployment.faults.add({ method: 'POST', path: /\/connection$/, delayMs: 200 })
+      const answer = deployment.faults.hold({ method: 'POST', path: /\/connection$/ })
       const setup = connect()
       await eventually(() => requests('connection').length > 0)
       await leave()
+      answer()
       const { connection, error } = await setup
       expect([connection, error]).toEqual([
         null,

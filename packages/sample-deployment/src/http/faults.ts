@@ -11,6 +11,8 @@ export interface Fault {
   /** How many requests it meets: one, unless given. */
   times?: number
   delayMs?: number
+  /** The requests wait for this. */
+  until?: Promise<void>
   /** Given in place of the real answer; nothing else happens. A text is sent as it is. */
   answer?: { status: number; body?: unknown; headers?: Record<string, string> }
   /** Breaks the connection: before the request is carried out, or after, while it is answered. */
@@ -22,6 +24,8 @@ export interface Fault {
 export interface Faults {
   /** Returns a function that takes the fault back. */
   add(fault: Fault): () => void
+  /** Holds the next matching requests back until the returned function is called. */
+  hold(fault: Fault): () => void
   clear(): void
   /** The fault that meets this request, used up by one. */
   take(method: string, path: string): Fault | undefined
@@ -32,13 +36,20 @@ export function createFaults(): Faults {
   const matches = ({ method, path }: Fault, sentMethod: string, sentPath: string) =>
     (!method || method === sentMethod) &&
     (!path || (typeof path === 'string' ? path === sentPath : path.test(sentPath)))
+  function add(fault: Fault) {
+    const entry = { fault, left: fault.times ?? 1 }
+    waiting.push(entry)
+    return () => {
+      waiting = waiting.filter((other) => other !== entry)
+    }
+  }
   return {
-    add(fault) {
-      const entry = { fault, left: fault.times ?? 1 }
-      waiting.push(entry)
-      return () => {
-        waiting = waiting.filter((other) => other !== entry)
-      }
+    add,
+    hold(fault) {
+      let release = () => {}
+      const until = new Promise<void>((resolve) => (release = resolve))
+      add({ ...fault, until })
+      return release
     },
     clear() {
       waiting = []
@@ -89,7 +100,8 @@ export const faultGate =
   async (context, next) => {
     const fault = faults.take(context.req.method, new URL(context.req.url).pathname)
     if (!fault) return next()
-    const { delayMs, answer, cut, afterBytes = 0 } = fault
+    const { delayMs, until, answer, cut, afterBytes = 0 } = fault
+    await until
     if (delayMs) await new Promise<void>((due) => clock.after(delayMs, due))
     if (cut === 'request') return cutRequest(context.env, afterBytes)
     if (answer) {

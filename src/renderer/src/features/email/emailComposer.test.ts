@@ -126,19 +126,23 @@ it('stores what is typed once people pause, and sends what they see, once', asyn
   ])
 })
 
-it.each([{ cut: 'answer' }, { delayMs: 300 }] as const)(
-  'sends an e-mail once while %j holds up the answer and an agent goes on writing',
-  async (fault) => {
+it.each([
+  ['comes late', {}],
+  ['is lost', { cut: 'answer' }],
+] as const)(
+  'sends an e-mail once when the answer %s and an agent goes on writing',
+  async (_case, fault) => {
     const [first] = [stage('a'), stage('b')]
     const { open, composer, shown, tell, state, heard, clock } = setUp()
     await open()
-    deployment.faults.add({ method: 'POST', path: /\/send$/, ...fault })
+    const answer = deployment.faults.hold({ method: 'POST', path: /\/send$/, ...fault })
     const letter = shown()
     const sending = composer.send(letter)
     tell('composeGmail', stage('c'))
     await expect.poll(() => state().drafts.length).toBeGreaterThan(1)
-    await composer.send(letter)
-    await sending
+    const again = composer.send(letter)
+    answer()
+    await Promise.all([sending, again])
     await clock.advance(1000)
     await expect.poll(() => state().drafts.map(({ id }) => id)).toEqual(['b', 'c'])
     expect([sendings(first).length, heard]).toEqual([1, ['sent to clara@lumen.example']])
@@ -229,8 +233,10 @@ it('keeps what somebody types while an agent adds a file', async () => {
   const file = { id: 'f', filename: 'Prices.pdf', sizeBytes: 1, source: 'agent_selected' as const }
   revise(draft, { attachments: [file] })
   await write({ body: 'With prices' })
-  await expect.poll(() => draft.bodyMarkdown).toBe('With prices')
-  expect(shown().store.getState()).toMatchObject({ hasConflict: false, draft: { revision: '3' } })
+  await expect
+    .poll(() => shown().store.getState())
+    .toMatchObject({ hasConflict: false, draft: { revision: '3' } })
+  expect(draft.bodyMarkdown).toBe('With prices')
 })
 
 it('adds a file that was chosen while the text is still being stored', async () => {

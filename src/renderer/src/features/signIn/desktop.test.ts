@@ -73,10 +73,11 @@ describe('a first deployment', () => {
 
   it('leaves nothing behind when the person goes back', async () => {
     open()
-    a.faults.add({ path: '/v1/health', delayMs: 100 })
+    const answer = a.faults.hold({ path: '/v1/health' })
     const connecting = connect(a.origin)
     await page.until((state) => state.configuredBaseUrl === a.origin)
     page.auth.backFromConnecting()
+    answer()
     await connecting
     expect(page.state()).toMatchObject({ authScreenStep: 'connect', loomwellUrlError: '' })
     await vi.waitUntil(() => desktop.entries.length === 0)
