@@ -193,9 +193,9 @@ export function createFileBrowser({
     isRefreshing = false
     show({ status: 'ready', file: { ...file, access: 'pending', accessChange } })
 
-    // What was written in a document waits for the answer, even when the page is left.
+    // What was written in a document waits for the answer, also when the page is left or shows another one.
     const isDocument = file.node.kind === 'document'
-    const signal = isDocument ? checks(session.signal) : checks(session.signal, life)
+    const signal = isDocument ? session.signal : checks(session.signal, life)
     /** The file, unless something else was opened meanwhile. */
     const waitingFile = () => {
       const shown = openFile()

@@ -105,10 +105,14 @@ it('verifies what is open after a change of access, also when somebody leaves it
   expect(state()).toMatchObject({ file: { access: 'hidden' } })
   await browser.open(TEST)
   expect(state()).toMatchObject({ file: { access: 'allowed' } })
+  changeAccess()
+  await expect.poll(state).toMatchObject({ file: { access: 'allowed' } })
   answer()
   await afterRetries(() => checks).toEqual([
     `${PLAN}pending`,
     `${PLAN}hidden`,
+    `${TEST}allowed`,
+    `${TEST}pending`,
     `${TEST}allowed`,
     `${PLAN}allowed`,
   ])
