@@ -19,14 +19,26 @@ it('reviews the e-mails of an agent: what somebody else has changed is neither s
   await chat.press('Enter')
   await body.waitFor()
   expect(await chat.evaluate((field) => field.matches(':focus'))).toBe(true)
+
   const size = page.viewportSize() ?? expect.unreachable('The window has no size.')
   await page.setViewportSize({ ...size, width: 600 })
   await body.waitFor({ state: 'hidden' })
   expect(await chat.evaluate((field) => field.matches(':focus'))).toBe(true)
+  await page.setViewportSize(size)
+
+  await button('Close email composer').click()
+  let answer = () => {}
+  const isWritingOn = new Promise<void>((resolve) => (answer = resolve))
+  await page.route(/\/email-drafts$/, (route) => isWritingOn.then(() => route.continue()))
+  await button('Open composer').click()
+  await chat.fill('And then')
+  answer()
+  await body.waitFor()
+  await page.keyboard.type(' call')
+  expect(await chat.inputValue()).toBe('And then call')
 
   await button('Open composer').click()
   await expect.poll(() => body.evaluate((field) => field.matches(':focus'))).toBe(true)
-  await page.setViewportSize(size)
   await page.keyboard.press('Control+a')
   await page.keyboard.type('Dear ')
   await button('Bold').click()

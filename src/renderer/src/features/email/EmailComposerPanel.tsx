@@ -29,6 +29,13 @@ export function EmailComposerPanel({ composer, findPage }: EmailComposerPanelPro
   const reviewed = useRef(draft?.id)
   useFocusReturn(findPage)
 
+  // What somebody writes while the e-mails are on their way must not end up in one of them.
+  useEffect(() => {
+    if (!takesFocus) return
+    document.addEventListener('input', composer.settleFocus)
+    return () => document.removeEventListener('input', composer.settleFocus)
+  }, [takesFocus, composer])
+
   // Whatever was pressed has gone with the e-mail before.
   useEffect(() => {
     const isNext = reviewed.current !== undefined && reviewed.current !== draft?.id
@@ -38,7 +45,7 @@ export function EmailComposerPanel({ composer, findPage }: EmailComposerPanelPro
   }, [draft?.id])
 
   return (
-    <div ref={panel} className="email-composer" onFocus={composer.enter}>
+    <div ref={panel} className="email-composer" onFocus={composer.settleFocus}>
       <PanelHeader
         title="Compose email"
         subtitle={draft ? <Provider draft={draft} /> : 'Email'}

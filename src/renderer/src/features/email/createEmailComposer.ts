@@ -48,8 +48,8 @@ export interface EmailComposer {
   /** Reads the drafts again, and takes them where they conflict with what was written here. */
   reload(): void
   show(index: number): void
-  /** Somebody has gone there. */
-  enter(): void
+  /** Somebody goes on in it, or elsewhere: the focus stays with them. */
+  settleFocus(): void
   send(draft: ReviewedDraft): Promise<void>
   discard(draft: ReviewedDraft): Promise<void>
   /** What was written is stored all the same. */
@@ -314,7 +314,7 @@ export function createEmailComposer({
         },
       })
     },
-    enter: () => store.setState({ takesFocus: false, isOffered: false }),
+    settleFocus: () => store.setState({ takesFocus: false, isOffered: false }),
     show(index) {
       const last = state().drafts.length - 1
       store.setState({ activeIndex: Math.max(0, Math.min(index, last)) })
