@@ -23,5 +23,7 @@ export async function drawDiagram(source: string, id: string): Promise<string> {
   renderer ??= loadRenderer()
   // What could not be loaded now may be there for the next diagram.
   renderer.catch(() => (renderer = undefined))
-  return (await (await renderer).render(id, source)).svg
+  const { svg } = await (await renderer).render(id, source)
+  // As an image it would keep its words from everybody who has them read aloud.
+  return svg.replace(' role="img"', ' role="graphics-document document"')
 }
