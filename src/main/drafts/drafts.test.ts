@@ -57,3 +57,21 @@ it('keeps drafts and what nobody has taken through a restart, each for its perso
   await second.quit()
   expect(saved()).not.toContain('late')
 })
+
+it('makes a draft again of what nobody has taken when its page goes', async () => {
+  const program = await startTestProgram(createDataFolder())
+  await program.signIn(await startDeployment(), 'maria@northlight.example')
+  const { activeId: instanceId, activeIdentity } = await program.roster()
+  const maria = { instanceId, userId: activeIdentity?.id }
+  const write = (chat: string, text: string, isSent?: boolean) =>
+    program.window().request('drafts:write', { ...maria, chat, text, isSent })
+  await write('conversation:1', 'Queued', true)
+  await write('conversation:1', 'Half a thought')
+  await write('conversation:2', 'Taken', true)
+  await write('conversation:2', '', true)
+  program.window().reload()
+  const drafts = { 'conversation:1': 'Queued\n\nHalf a thought' }
+  expect(await read(program, maria)).toEqual(drafts)
+  program.window().reload()
+  expect(await read(program, maria)).toEqual(drafts)
+})

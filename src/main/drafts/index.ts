@@ -8,6 +8,8 @@ export interface Drafts {
   /** The drafts of one person, by chat, the oldest first. */
   read(owner: DraftOwner): Record<string, string>
   write(change: DraftChange): void
+  /** Makes a draft again of what was sent, when nobody can hear any more whether it was taken. */
+  takeBack(sent: DraftChange): DraftChange
   /** Nobody is signed in there any more. */
   forget(instanceId: string): void
   /** Does at once what waits for its moment. */
@@ -58,6 +60,15 @@ export function createDrafts({ path, clock }: { path: string; clock: Clock }): D
       const others = drafts.filter((each) => !isSameChat(each, draft) || each.isSent !== isSent)
       change(text ? [...others, draft] : others)
     },
+    takeBack(sent) {
+      const isConcerned = (each: KeptDraft) =>
+        isSameChat(each, sent) && (!each.isSent || each.text === sent.text)
+      const draft = drafts.find((each) => isConcerned(each) && !each.isSent)
+      const text = joinLost(sent.text, draft?.text ?? '')
+      const returned = { ...sent, text, isSent: false }
+      change([...drafts.filter((each) => !isConcerned(each)), returned])
+      return returned
+    },
     forget(instanceId) {
       change(drafts.filter((each) => each.instanceId !== instanceId))
       save()
@@ -74,13 +85,15 @@ function withLostMessages(saved: readonly DraftChange[]): KeptDraft[] {
   const sentFirst = saved.toSorted((a, b) => Number(b.isSent ?? false) - Number(a.isSent ?? false))
   for (const draft of sentFirst) {
     const chat = JSON.stringify([draft.instanceId, draft.userId, draft.chat])
-    const sent = chats.get(chat)?.text ?? ''
-    // Some fields keep what was sent until it is taken.
-    const texts = sent.trim() === draft.text.trim() ? [draft.text] : [sent, draft.text]
-    chats.set(chat, { ...draft, text: texts.filter(Boolean).join('\n\n'), isSent: false })
+    const text = joinLost(chats.get(chat)?.text ?? '', draft.text)
+    chats.set(chat, { ...draft, text, isSent: false })
   }
   return [...chats.values()]
 }
+
+/** Some fields keep what was sent until it is taken. */
+const joinLost = (sent: string, draft: string): string =>
+  sent.trim() === draft.trim() ? draft : [sent, draft].filter(Boolean).join('\n\n')
 
 const isSameChat = (a: DraftChange, b: DraftChange): boolean => a.chat === b.chat && isOf(a, b)
 
