@@ -194,6 +194,21 @@ it('comes back to a turn that ran on, or ended, while the window showed another 
   expect(textsOf(ended)).toEqual(textsOf(running))
 })
 
+it('catches up with what was asked in another window', async () => {
+  const chat = openWindow()
+  write(chat, 'help')
+  await rests(chat)
+  const other = openWindow()
+  await other.openChatConversation(stored().id)
+  write(other, 'think')
+  await rests(other)
+  write(other, 'A long guide')
+  await person.until(() => stored().active_turn !== null)
+  expect(textsOf(chat)).toHaveLength(2)
+  await chat.catchUp()
+  expect([textsOf(chat).length, shown(chat).status]).toEqual([6, 'streaming'])
+})
+
 it('waits for a finished answer that cannot be read yet', async () => {
   const chat = openWindow()
   write(chat, 'help')

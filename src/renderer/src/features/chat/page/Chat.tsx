@@ -57,6 +57,12 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
   }, [chat, isOnline])
 
   useEffect(() => {
+    const catchUp = () => void chat.catchUp()
+    window.addEventListener('focus', catchUp)
+    return () => window.removeEventListener('focus', catchUp)
+  }, [chat])
+
+  useEffect(() => {
     painted()
       .then(ChatTranscript.preload)
       .catch(() => {

@@ -86,6 +86,8 @@ export interface ConversationActions {
   openChatConversation(id: string): Promise<void>
   /** Reads the conversation that was opened last once more, if it could not be read. */
   retryOpening(): Promise<void>
+  /** The chat on screen may have gone on in another window, or on another device. */
+  catchUp(): Promise<void>
   setComposerDraft(key: ChatThreadKey, draft: Update<string>): void
   setComposerAttachments(
     key: ChatThreadKey,

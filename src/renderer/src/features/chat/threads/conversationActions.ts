@@ -17,6 +17,7 @@ import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import { laterMs } from '../turns/readUntil'
 import type { ChatThreadController, ChatThreadState } from './chatSessionTypes'
 import type { ConversationList } from './conversationList'
+import { activeThread } from './selectors'
 import type { ActivationPorts, ThreadActivation } from './threadActivation'
 import { rejectReplies } from './outgoingMessages'
 import type { ThreadTurns } from './threadTurns'
@@ -42,6 +43,7 @@ type ConversationActions = Pick<
   ChatThreadController,
   | 'openChatConversation'
   | 'retryOpening'
+  | 'catchUp'
   | 'handleMoveChatConversation'
   | 'handleRenameChatConversation'
   | 'handleDeleteChatConversation'
@@ -55,6 +57,7 @@ export function createConversationActions(
   const { connection, status, navigate, project, documentReader } = ports
   const { calendarOpening, list, threads, turns } = ports
   const opening = latest()
+  const catchingUp = latest()
   /** Reads the conversation that was opened last, which has failed. */
   let retry: (() => Promise<void>) | null = null
   const moving = new Map<string, Moves>()
@@ -196,6 +199,24 @@ export function createConversationActions(
       await readConversation(id, thread)
     },
     retryOpening: async () => retry?.(),
+
+    async catchUp() {
+      const current = connection()
+      const { conversationId, isRead, key, status: before } = activeThread(store.getState())
+      // What is being answered or opened comes by itself.
+      if (!current || !conversationId || !isRead || before === 'streaming') return
+      const signal = catchingUp(current.session.signal)
+      const follower = turns.of(key)
+      const changes = follower?.changes()
+      try {
+        const client = createChatClient(current.transport)
+        const conversation = await client.getChatConversation(conversationId, signal)
+        if (!signal.aborted && follower?.changes() === changes) turns.receive(conversation)
+      } catch (failure) {
+        // Anything else shows when somebody does something here.
+        if (!signal.aborted && isNotFound(failure)) turns.loseConversation(key)
+      }
+    },
 
     async handleMoveChatConversation(id, projectId) {
       const { client, signal: session } = signedIn('moving a chat')
