@@ -3,6 +3,7 @@ import type { DraftChange } from '@shared/bridge'
 import { startDeployment } from '@shared/testing/startDeployment'
 import type { ComposerAttachment } from '@renderer/features/transcript'
 import { createDrafts } from '@renderer/services/drafts/createDrafts'
+import type { ApproveMode } from '@renderer/services/chatStream'
 import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createWorkspace } from './workspace'
@@ -52,13 +53,15 @@ async function openProgram() {
       const { activeChatKey, chatThreads, fallbackComposerChatKey } =
         workspace.chat.store.getState()
       const key = activeChatKey ?? fallbackComposerChatKey
-      const { draft = '', attachments = [] } = chatThreads.get(key) ?? {}
-      return { key, draft, attachments }
+      const { draft = '', attachments = [], approveMode } = chatThreads.get(key) ?? {}
+      return { key, draft, attachments, approveMode }
     }
     return {
       chat: workspace.chat,
       open: () => workspace.chat.openChatConversation(chat.id),
       text: () => thread().draft,
+      mode: () => thread().approveMode,
+      chooseMode: (mode: ApproveMode) => workspace.chat.setApproveMode(thread().key, mode),
       files: () => thread().attachments.map(({ filename }) => filename),
       attach: (...files: ComposerAttachment[]) =>
         workspace.chat.setComposerAttachments(thread().key, (before) => [...before, ...files]),
@@ -133,9 +136,10 @@ it('keeps the files of a draft that the deployment has, and forgets them once th
 it('goes on with a new chat that a closed window has left', async () => {
   const { openWindow } = await openProgram()
   const closed = await openWindow()
+  closed.chooseMode('manual')
   await closed.type('What is still open?')
   const next = await openWindow()
-  expect(next.text()).toBe('What is still open?')
+  expect([next.text(), next.mode()]).toEqual(['What is still open?', 'manual'])
   next.chat.submitChat({ text: next.text(), isFromComposer: true })
   await expect.poll(async () => (await openWindow()).text()).toBe('')
 })

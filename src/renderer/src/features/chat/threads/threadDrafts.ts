@@ -1,4 +1,6 @@
+import { oneOf } from '@shared/json/checks'
 import type { StoreApi } from 'zustand/vanilla'
+import type { ApproveMode } from '@renderer/services/chatStream'
 import type { Drafts, DraftState } from '@renderer/services/drafts/createDrafts'
 import { untakenText } from './untakenText'
 import { chatOf, chipOf, filesKeyOf, textOfFiles, untakenFiles, withKeptFiles } from './keptFiles'
@@ -7,6 +9,7 @@ import {
   conversationChatKey,
   createChatThread,
   isLocalChatKey,
+  threadHasUnsentContent,
   type ChatThread,
   type ChatThreadKey,
 } from './chatThread'
@@ -22,22 +25,36 @@ export function keepDraft(drafts: Drafts, before: ChatThread | undefined, now: C
   const formerKey = before ? draftKeyOf(before) : key
   const hasMoved = formerKey !== key
   const files = textOfFiles(now.attachments)
+  drafts.write(modeKeyOf(key), chosenMode(now))
   if (hasMoved || now.draft !== (before?.draft ?? '')) drafts.write(key, now.draft)
   if (hasMoved || files !== textOfFiles(before?.attachments ?? []))
     drafts.write(filesKeyOf(key), files)
   if (!hasMoved) return
   drafts.write(formerKey, '')
   drafts.write(filesKeyOf(formerKey), '')
+  drafts.write(modeKeyOf(formerKey), '')
 }
 
+const modeKeyOf = (draftKey: string): string => `mode:${draftKey}`
+
+/** Agents must not do more in a new chat because the program was closed before its first message. */
+function chosenMode(thread: ChatThread): string {
+  if (thread.conversationId !== null || thread.approveMode === 'auto_review') return ''
+  const isBegun = threadHasUnsentContent(thread) || sentTextOf(thread) !== ''
+  return isBegun ? thread.approveMode : ''
+}
+
+const isApproveMode = oneOf<ApproveMode>(['manual', 'auto_review', 'always'])
+
 /** What was begun in a chat that has no thread in this window yet. */
-export const begunIn = (
-  draftKey: string,
-  texts: DraftState['texts'],
-): Pick<ChatThread, 'draft' | 'attachments'> => ({
-  draft: texts.get(draftKey) ?? '',
-  attachments: withKeptFiles([], texts.get(filesKeyOf(draftKey))),
-})
+export const begunIn = (draftKey: string, texts: DraftState['texts']): Partial<ChatThread> => {
+  const approveMode = texts.get(modeKeyOf(draftKey))
+  return {
+    draft: texts.get(draftKey) ?? '',
+    attachments: withKeptFiles([], texts.get(filesKeyOf(draftKey))),
+    ...(isApproveMode(approveMode) && { approveMode }),
+  }
+}
 
 const sentTextOf = ({ messages, queuedMessages }: ChatThread): string =>
   [untakenText(messages), ...queuedMessages.map(({ text }) => text)].filter(Boolean).join('\n\n')
@@ -70,14 +87,14 @@ export function followDrafts(store: StoreApi<ChatThreadState>, drafts: Drafts) {
   drafts.store.subscribe(({ texts, isRead }, before) => {
     if (!isRead) return
     const { activeChatKey, chatThreads, fallbackComposerChatKey } = store.getState()
+    const hasNews = (key: string) => !before.isRead || texts.get(key) !== before.texts.get(key)
     const changed = new Map<ChatThreadKey, ChatThread>()
     for (const thread of chatThreads.values()) {
       const key = draftKeyOf(thread)
-      const draft = texts.get(key) ?? ''
-      const files = texts.get(filesKeyOf(key))
-      const hasFileNews = !before.isRead || files !== before.texts.get(filesKeyOf(key))
-      const attachments = hasFileNews
-        ? withKeptFiles(thread.attachments, files)
+      const filesKey = filesKeyOf(key)
+      const draft = hasNews(key) ? (texts.get(key) ?? '') : thread.draft
+      const attachments = hasNews(filesKey)
+        ? withKeptFiles(thread.attachments, texts.get(filesKey))
         : thread.attachments
       if (draft !== thread.draft || attachments !== thread.attachments)
         changed.set(thread.key, { ...thread, draft, attachments })
