@@ -70,7 +70,6 @@ afterAll(async () => {
 it('writes what a person says into the program in front of them', async () => {
   // A short press first: its end must not take the next one with it.
   person('keydown', 'Control_L', 'keydown', 'Alt_L', 'keyup', 'Alt_L', 'keydown', 'Alt_L')
-  await sleep(300)
   await sound.speak('microphone', NOTES)
   release(...HOTKEY)
   await expect.poll(written).toMatch(/notes/)
@@ -82,7 +81,6 @@ it('pastes on a keyboard whose letters stand elsewhere', async () => {
   await clear()
   execFileSync('setxkbmap', ['us', '-variant', 'dvorak'])
   press(...HOTKEY)
-  await sleep(300)
   await sound.speak('microphone', NOTES)
   release(...HOTKEY)
   await expect.poll(written).toMatch(/notes/)
@@ -92,7 +90,6 @@ it('pastes on a keyboard whose letters stand elsewhere', async () => {
 it('offers the text when the person holds a key that would spoil the pasting', async () => {
   await clear()
   press(...HOTKEY)
-  await sleep(300)
   await sound.speak('microphone', NOTES)
   press('Shift_L')
   release(...HOTKEY)

@@ -7,14 +7,35 @@ import { eventually } from '../support/eventually'
 
 const run = promisify(execFile)
 
+/** How the program calls its recordings there. */
+const PROGRAM_IN_SOUND_SERVER = 'Loomwell'
+
 /** A desktop's sound without hardware: a microphone to speak into, and a speaker for the others' voices. */
 export interface SoundServer {
-  /** Says the text aloud; resolves when it is said. */
+  /** Says the text aloud once the program listens; resolves when it is said. */
   speak(into: 'microphone' | 'speaker', text: string): Promise<void>
   playRaw(into: 'microphone' | 'speaker', pcm: Int16Array): Promise<void>
   /** Another program that uses the microphone. */
   listenAs(name: string): () => void
   stop(): void
+}
+
+async function list<Item>(what: string): Promise<Item[]> {
+  const { stdout } = await run('pactl', ['--format=json', 'list', what])
+  return JSON.parse(stdout) as Item[]
+}
+
+/** Whether the program records this source already. */
+async function isRecorded(name: string): Promise<boolean> {
+  const [sources, recordings] = await Promise.all([
+    list<{ index: number; name: string }>('sources'),
+    list<{ source: number; properties: Record<string, string> }>('source-outputs'),
+  ])
+  const index = sources.find((source) => source.name === name)?.index
+  return recordings.some(
+    ({ source, properties }) =>
+      source === index && properties['application.name'] === PROGRAM_IN_SOUND_SERVER,
+  )
 }
 
 export async function startSoundServer(): Promise<SoundServer> {
@@ -53,8 +74,13 @@ export async function startSoundServer(): Promise<SoundServer> {
   listen('speaker.monitor', 'awake')
 
   const sinks = { microphone: 'voice', speaker: 'speaker' }
-  const play = (into: keyof typeof sinks, ...options: string[]) =>
-    run('paplay', [`--device=${sinks[into]}`, ...options])
+  const sources = { microphone: 'mic', speaker: 'speaker.monitor' }
+  async function play(into: keyof typeof sinks, ...options: string[]) {
+    await eventually(async () => {
+      if (!(await isRecorded(sources[into]))) throw new Error(`Nobody listens to the ${into}.`)
+    })
+    await run('paplay', [`--device=${sinks[into]}`, ...options])
+  }
   let said = 0
   return {
     async playRaw(into, pcm) {

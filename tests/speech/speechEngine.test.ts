@@ -18,11 +18,14 @@ import { sing } from './toneModel'
 const MINE = 'we will meet again on monday'
 const THEIRS = 'the report is ready for friday'
 const ID = '20261223-094501-0a1b2c'
+const LINE = /^\[(.+?)\] (.+?): (.+)$/
 
 let sound: SoundServer
 let folder: string
 let engine: SpeechEngine
 let events: SpeechEvent[]
+/** When the recording that a test makes began. */
+let begunAt: number
 
 beforeAll(async () => {
   sound = await startSoundServer()
@@ -53,6 +56,7 @@ const eventsOf = <Name extends SpeechEvent['event']>(name: Name) =>
   events.filter((event): event is Extract<SpeechEvent, { event: Name }> => event.event === name)
 
 const recording = () => {
+  begunAt = performance.now()
   const dir = join(folder, ID)
   mkdirSync(dir)
   return { recordingId: ID, dir }
@@ -67,12 +71,20 @@ const wordsHeard = (text: string, said: string) => {
   return words.filter((word) => heard.has(word)).length / words.length
 }
 
+/** What a speaker said by now, according to the transcript. */
+function textOf(speaker: string, dir: string): string {
+  const lines = transcript(dir).flatMap((line) => {
+    const [, time, name, text] = LINE.exec(line) ?? []
+    return name === speaker ? [{ at: Date.parse(`1970-01-01T${time}Z`), text }] : []
+  })
+  const age = performance.now() - begunAt
+  expect(lines.filter(({ at }) => at > age)).toEqual([])
+  return lines.map(({ text }) => text).join(' ')
+}
+
 function expectBothSides(dir: string) {
-  const lines = transcript(dir)
-  const mine = lines.find((line) => /^\[00:00:0\d\] me: /.test(line)) ?? ''
-  const theirs = lines.find((line) => /^\[00:00:0\d\] them: /.test(line)) ?? ''
-  expect(wordsHeard(mine, MINE)).toBeGreaterThan(0.7)
-  expect(wordsHeard(theirs, THEIRS)).toBeGreaterThan(0.7)
+  expect(wordsHeard(textOf('me', dir), MINE)).toBeGreaterThan(0.7)
+  expect(wordsHeard(textOf('them', dir), THEIRS)).toBeGreaterThan(0.7)
 }
 
 /** Both speak at once. */
@@ -117,9 +129,7 @@ it('loses no word of a meeting in which the engine was killed', async () => {
   const copy = { recordingId: 'copy', dir: join(folder, 'copy'), sourcePath }
   const { durationMs } = await engine.sendRequest('import-meeting-recording', copy)
   expect(durationMs).toBeGreaterThan(1500)
-  const [line = ''] = transcript(copy.dir)
-  expect(line).toMatch(/^\[00:00:0\d\] Speaker: /)
-  expect(wordsHeard(line, MINE)).toBeGreaterThan(0.7)
+  expect(wordsHeard(textOf('Speaker', copy.dir), MINE)).toBeGreaterThan(0.7)
 })
 
 it('downloads a model over a bad line, and uses it', async () => {
