@@ -25,7 +25,7 @@ async function ask(text: string) {
   await field().fill(text)
   await field().press('Enter')
 }
-const isAnswered = () => button('Stop generation').waitFor({ state: 'detached', timeout: 30_000 })
+const isAnswered = () => button('Stop generation').waitFor({ state: 'detached' })
 
 it('previews a request to begin with, and puts the chosen one into the field', async () => {
   await field().fill('My own words')
@@ -67,7 +67,7 @@ it('follows an answer until the reader scrolls up, and from the end on again', a
       Math.round(scrollHeight - scrollTop - clientHeight),
     )
   const top = () => list.evaluate(({ scrollTop }) => Math.round(scrollTop))
-  await expect.poll(top, { timeout: 20_000 }).toBeGreaterThan(900)
+  await expect.poll(top).toBeGreaterThan(900)
   expect(await distance()).toBeLessThan(60)
   await list.hover()
   await page.mouse.wheel(0, -400)
@@ -116,7 +116,7 @@ async function askForApproval() {
   await page.getByText('Manual', { exact: true }).first().click()
   await ask('approve trash')
   const card = page.getByRole('article', { name: 'Approval proposal' })
-  await card.waitFor({ timeout: 20_000 })
+  await card.waitFor()
   return card
 }
 

@@ -83,7 +83,7 @@ it('shows a pinned application as its agent has changed it, and a link of the ch
   await question().press('Enter')
   await chat()
     .getByText(/^Sources: /)
-    .click({ timeout: 30_000 })
+    .click()
   await chat().getByText('engineering/Lamp 2/Repair.md').click()
   await page.getByRole('complementary', { name: 'Document reader' }).waitFor()
   await board.getByText('All done').waitFor()

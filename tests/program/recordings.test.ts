@@ -108,7 +108,7 @@ it('makes a recording of a sound file that a person picks', async () => {
   await pickFile()
   await page.getByRole('button', { name: 'Transcribing audio file' }).waitFor()
   await open('/inbox')
-  await expect.poll(countReady, { timeout: 30_000 }).toBe(2)
+  await expect.poll(countReady).toBe(2)
   await page.waitForTimeout(300)
   expect(page.url()).toContain('/inbox')
 })

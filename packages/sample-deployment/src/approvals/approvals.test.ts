@@ -80,7 +80,7 @@ test('an agent that works for another one shows its plan too', async () => {
   const agent = { alias: 'Analyst', agent_selector: 'analyst', agent_name: 'Analyst' }
   const place = { conversation_id: conversation.id, parent_turn_id: newId() }
   const run = data.runs.launch({ ...agent, ...place, task }, colleague(deployment, 'maria'))
-  await expect.poll(() => run.status, { timeout: 10_000 }).toBe('waiting_for_approval')
+  await expect.poll(() => run.status).toBe('waiting_for_approval')
   const [approval] = data.runs.pendingApprovals(conversation.id)
   const binding = approval && childBinding(approval.safe_preview, approval.exact_hash ?? '')
   expect(binding?.envelope_sha256).toBe(approval?.envelope_sha256)

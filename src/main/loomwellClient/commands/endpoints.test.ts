@@ -16,4 +16,4 @@ it('asks a deployment only for what it offers', async () => {
     })
   }
   expect(unknown).toEqual([])
-}, 30_000)
+})

@@ -288,13 +288,10 @@ describe('signing in with an account elsewhere', () => {
     void signingIn.finally(() => {
       isSettled = true
     })
-    await vi.waitUntil(
-      async () => {
-        await page.clock.advance(500)
-        return isSettled
-      },
-      { timeout: 10_000 },
-    )
+    await vi.waitUntil(async () => {
+      await page.clock.advance(500)
+      return isSettled
+    })
   }
 
   it('waits for the person, also when they close the window themselves', async () => {

@@ -84,7 +84,7 @@ it('saves what is typed, and nothing else', async () => {
   open()
   type(await startEditing(), 'Zebra ')
   expect(screen.getByText('Unsaved changes')).toBeTruthy()
-  await screen.findByText('Saved just now', {}, { timeout: 3000 })
+  await screen.findByText('Saved just now')
   expect(stored.replace('Zebra ', '')).toBe(TEXT)
   fireEvent.click(screen.getByRole('button', { name: 'Done editing' }))
   expect(await screen.findByRole('button', { name: 'Edit' })).toBeTruthy()

@@ -169,7 +169,7 @@ it('shows what others write, in every chat, and after events were lost', async (
   vi.spyOn(Math, 'random').mockReturnValue(0)
   tell(PLAN)
   tell(PLAN)
-  await expect.poll(kept, { timeout: 5000 }).toBe('first')
+  await expect.poll(kept).toBe('first')
 
   write(PLAN, 'second')
   connection?.events.dispatchKnowledgeGap()

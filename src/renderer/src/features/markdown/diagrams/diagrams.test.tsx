@@ -15,7 +15,7 @@ test('a diagram is drawn once its description can no longer grow', async () => {
   const { rerender } = render(
     <MarkdownMessage text={{ settled: `${settled}${settled}`, end: '' }} />,
   )
-  await vi.waitFor(() => expect(drawings()).toBe(1), { timeout: 10_000 })
+  await vi.waitFor(() => expect(drawings()).toBe(1))
   expect(screen.getAllByText('Rendering diagram…')).toHaveLength(1)
   rerender(<MarkdownMessage text={settled + settled} />)
   await vi.waitFor(() => expect(drawings()).toBe(2))
