@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -61,6 +62,7 @@ const recording = () => {
   mkdirSync(dir)
   return { recordingId: ID, dir }
 }
+const diagnostics = () => readFileSync(join(folder, 'diagnostics/recording.jsonl'), 'utf8')
 const transcript = (dir: string) =>
   readFileSync(join(dir, 'transcript.md'), 'utf8').trim().split('\n')
 
@@ -130,6 +132,26 @@ it('loses no word of a meeting in which the engine was killed', async () => {
   const { durationMs } = await engine.sendRequest('import-meeting-recording', copy)
   expect(durationMs).toBeGreaterThan(1500)
   expect(wordsHeard(textOf('Speaker', copy.dir), MINE)).toBeGreaterThan(0.7)
+})
+
+it('keeps what was said until the disk was full, and goes on', async () => {
+  const ended = vi.fn()
+  engine.onEngineEnded(ended)
+  const meeting = recording()
+  await engine.sendRequest('start-meeting-recording', { ...meeting, keepAudio: true })
+  await talk()
+  const [, pid = ''] = /"sidecarPid":(\d+)/.exec(diagnostics()) ?? []
+  execFileSync('prlimit', ['--pid', pid, '--fsize=10000'])
+  await vi.waitFor(() => expect(eventsOf('meeting-recording-state')).toHaveLength(1))
+  expect(await engine.sendRequest('get-state')).toMatchObject({ recordingId: null })
+  expect(eventsOf('meeting-recording-state')).toMatchObject([
+    { status: 'error', message: expect.stringMatching(/the disk takes no more/) },
+  ])
+  expect(ended).not.toHaveBeenCalled()
+  // More than a second of each side.
+  for (const side of ['me', 'them']) {
+    expect(statSync(join(meeting.dir, 'audio', `${side}.wav`)).size).toBeGreaterThan(32_000)
+  }
 })
 
 it('downloads a model over a bad line, and uses it', async () => {

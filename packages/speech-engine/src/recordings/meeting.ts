@@ -7,6 +7,7 @@ import type { LevelMeter } from '../audio/levelMeter'
 import { createSegmenter } from '../audio/segmenter'
 import { createSteadyCapture } from '../audio/steadyCapture'
 import type { CreateDetector } from '../audio/voiceDetector'
+import { SpeechError } from '../protocol/speechError'
 import { createSoundFiles, type Side } from './soundFiles'
 import { createTranscription, type TranscriptionDeps } from './transcription'
 
@@ -39,6 +40,12 @@ export interface Meeting {
   systemAudio(): SystemAudioState
 }
 
+const diskFull = () =>
+  new SpeechError(
+    'The recording ended early: the disk takes no more. What was said until then is kept.',
+    'disk-full',
+  )
+
 /** Resolves when the microphone is heard; the other side may come later. */
 export async function startMeeting(
   { dir, keepAudio }: { dir: string; keepAudio: boolean },
@@ -48,6 +55,7 @@ export async function startMeeting(
   const files = createSoundFiles(dir, clock)
   const transcription = createTranscription(dir, deps.transcription, { savesOften: true })
   let hasSystemAudio = false
+  let hasFailed = false
   let isClosed = false
 
   const segmenterOf = (side: Side) =>
@@ -55,12 +63,15 @@ export async function startMeeting(
   const segmenters = { me: segmenterOf('me'), them: segmenterOf('them') }
 
   function keep(side: Side, write: () => Int16Array | null) {
-    if (isClosed) return
+    if (isClosed || hasFailed) return
     try {
       const sound = write()
       if (sound) segmenters[side].feed(sound)
     } catch (error) {
-      void close().finally(() => deps.onFailed(error))
+      hasFailed = true
+      console.error('[speech] the sound of a meeting cannot be written', error)
+      const tell = () => deps.onFailed(diskFull())
+      void close().then(tell, tell)
     }
   }
 

@@ -76,7 +76,12 @@ export function createSoundFiles(dir: string, clock: Clock): SoundFiles {
       return silence
     },
     close() {
-      mix(true)
+      try {
+        mix(true)
+      } catch (error) {
+        // Both sides are there; only the end of their mixture is missing.
+        console.error('[speech] the disk takes no more', error)
+      }
       for (const file of [mixed, sides.me.file, sides.them.file]) file.close()
       for (const side of ['me', 'them'] as const) {
         if (sides[side].isMute) rmSync(channelPath(dir, side), { force: true })
