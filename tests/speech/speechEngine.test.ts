@@ -62,7 +62,12 @@ const recording = () => {
   mkdirSync(dir)
   return { recordingId: ID, dir }
 }
-const diagnostics = () => readFileSync(join(folder, 'diagnostics/recording.jsonl'), 'utf8')
+/** As if the disk were full when a file of the engine gets this long. */
+function limitFiles(bytes: number | 'unlimited') {
+  const records = readFileSync(join(folder, 'diagnostics/recording.jsonl'), 'utf8')
+  const [, pid = ''] = /"sidecarPid":(\d+)/.exec(records) ?? []
+  execFileSync('prlimit', ['--pid', pid, `--fsize=${bytes}:`])
+}
 const transcript = (dir: string) =>
   readFileSync(join(dir, 'transcript.md'), 'utf8').trim().split('\n')
 
@@ -140,8 +145,7 @@ it('keeps what was said until the disk was full, and goes on', async () => {
   const meeting = recording()
   await engine.sendRequest('start-meeting-recording', { ...meeting, keepAudio: true })
   await talk()
-  const [, pid = ''] = /"sidecarPid":(\d+)/.exec(diagnostics()) ?? []
-  execFileSync('prlimit', ['--pid', pid, '--fsize=10000'])
+  limitFiles(10_000)
   await vi.waitFor(() => expect(eventsOf('meeting-recording-state')).toHaveLength(1))
   expect(await engine.sendRequest('get-state')).toMatchObject({ recordingId: null })
   expect(eventsOf('meeting-recording-state')).toMatchObject([
@@ -171,6 +175,11 @@ it('downloads a model over a bad line, and uses it', async () => {
     expect(eventsOf('text')).toEqual([{ event: 'text', text: 'send notes before friday' }])
 
     await engine.sendRequest('delete-model', { modelId: 'tones' })
+    limitFiles(100)
+    await expect(engine.sendRequest('download-model', { modelId: 'tones' })).rejects.toThrow(
+      'The speech model cannot be saved.',
+    )
+    limitFiles('unlimited')
     server.damage()
     await expect(engine.sendRequest('download-model', { modelId: 'tones' })).rejects.toThrow(
       'The download was damaged. Try again.',

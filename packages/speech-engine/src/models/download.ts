@@ -12,14 +12,19 @@ const WAIT = { baseMs: 500, maxExponent: 6, ceilingMs: 30_000 }
 const PATIENCE_MS = 30 * 60_000
 const STALL_MS = 30_000
 
+/** The server refuses, or sends something else than was asked for: another try brings nothing. */
+const refused = (message: string) => new SpeechError(message, 'download-failed')
+
+/** Waiting for the network would not help here. */
+const refuseToSave = () => {
+  throw refused('The speech model cannot be saved. The disk may be full.')
+}
+
 export interface DownloadOptions {
   clock: Clock
   signal: AbortSignal
   onBytes(bytes: number): void
 }
-
-/** The server refuses, or sends something else than was asked for: another try brings nothing. */
-const refused = (message: string) => new SpeechError(message, 'download-failed')
 
 /**
  * Brings a file beside its place, resuming where a lost connection left off, and puts it in place only when
@@ -88,11 +93,11 @@ async function fetchRest(
     const start = answer.status === 206 ? from : 0
     const length = Number(answer.headers.get('content-length'))
     let size = start
-    const output = await open(part, start > 0 ? 'a' : 'w')
+    const output = await open(part, start > 0 ? 'a' : 'w').catch(refuseToSave)
     try {
       onBytes(size)
       for await (const chunk of answer.body as AsyncIterable<Uint8Array>) {
-        await output.write(chunk)
+        await output.writeFile(chunk).catch(refuseToSave)
         size += chunk.length
         watch.refresh()
         onBytes(size)
