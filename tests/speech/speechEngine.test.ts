@@ -149,7 +149,7 @@ it('keeps what was said until the disk was full, and goes on', async () => {
   await vi.waitFor(() => expect(eventsOf('meeting-recording-state')).toHaveLength(1))
   expect(await engine.sendRequest('get-state')).toMatchObject({ recordingId: null })
   expect(eventsOf('meeting-recording-state')).toMatchObject([
-    { status: 'error', message: expect.stringMatching(/the disk takes no more/) },
+    { status: 'error', message: 'The disk is full.' },
   ])
   expect(ended).not.toHaveBeenCalled()
   // More than a second of each side.

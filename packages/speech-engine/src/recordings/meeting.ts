@@ -7,7 +7,6 @@ import type { LevelMeter } from '../audio/levelMeter'
 import { createSegmenter } from '../audio/segmenter'
 import { createSteadyCapture } from '../audio/steadyCapture'
 import type { CreateDetector } from '../audio/voiceDetector'
-import { SpeechError } from '../protocol/speechError'
 import { createSoundFiles, type Side } from './soundFiles'
 import { createTranscription, type TranscriptionDeps } from './transcription'
 
@@ -40,12 +39,6 @@ export interface Meeting {
   systemAudio(): SystemAudioState
 }
 
-const diskFull = () =>
-  new SpeechError(
-    'The recording ended early: the disk takes no more. What was said until then is kept.',
-    'disk-full',
-  )
-
 /** Resolves when the microphone is heard; the other side may come later. */
 export async function startMeeting(
   { dir, keepAudio }: { dir: string; keepAudio: boolean },
@@ -69,8 +62,7 @@ export async function startMeeting(
       if (sound) segmenters[side].feed(sound)
     } catch (error) {
       hasFailed = true
-      console.error('[speech] the sound of a meeting cannot be written', error)
-      const tell = () => deps.onFailed(diskFull())
+      const tell = () => deps.onFailed(error)
       void close().then(tell, tell)
     }
   }

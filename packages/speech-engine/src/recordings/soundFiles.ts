@@ -78,9 +78,8 @@ export function createSoundFiles(dir: string, clock: Clock): SoundFiles {
     close() {
       try {
         mix(true)
-      } catch (error) {
-        // Both sides are there; only the end of their mixture is missing.
-        console.error('[speech] the disk takes no more', error)
+      } catch {
+        // The disk is full. Both sides are there; only the end of their mixture is missing.
       }
       for (const file of [mixed, sides.me.file, sides.them.file]) file.close()
       for (const side of ['me', 'them'] as const) {
