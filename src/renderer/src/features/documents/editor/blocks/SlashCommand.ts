@@ -31,10 +31,12 @@ export const SlashCommand = Extension.create({
 
 const createSlashMenu: SuggestionOptions<SlashMenuItem, SlashMenuItem>['render'] = () => {
   let menu: ReactRenderer<SlashMenuKeys> | undefined
+  let clientRect: SlashMenuProps['clientRect']
 
   const viewProps = ({ items, command }: SlashMenuProps) => ({ items, command })
 
-  function place({ clientRect }: SlashMenuProps) {
+  /** At the caret, also after the text was scrolled. */
+  function place() {
     const caret = clientRect?.()
     const list = menu?.element.firstElementChild
     if (!caret || !(list instanceof HTMLElement)) return
@@ -44,6 +46,7 @@ const createSlashMenu: SuggestionOptions<SlashMenuItem, SlashMenuItem>['render']
   }
 
   function close() {
+    window.removeEventListener('scroll', place, true)
     menu?.element.remove()
     menu?.destroy()
     menu = undefined
@@ -53,13 +56,16 @@ const createSlashMenu: SuggestionOptions<SlashMenuItem, SlashMenuItem>['render']
     onStart(props) {
       menu = new ReactRenderer(SlashMenuList, { editor: props.editor, props: viewProps(props) })
       document.body.append(menu.element)
-      place(props)
+      clientRect = props.clientRect
+      place()
+      window.addEventListener('scroll', place, true)
     },
     onUpdate(props) {
       if (!menu) return
       menu.updateProps(viewProps(props))
+      clientRect = props.clientRect
       // The new list has its size after the next drawing.
-      requestAnimationFrame(() => place(props))
+      requestAnimationFrame(place)
     },
     onKeyDown({ event }) {
       if (!menu) return false
