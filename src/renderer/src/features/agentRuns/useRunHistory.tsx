@@ -12,7 +12,7 @@ import { createAgentRuns } from './createAgentRuns'
 export function useRunHistory(): { button: ReactNode; panel: ReactNode } {
   const [params] = useSearchParams()
   const [isOpen, setIsOpen] = useState(params.get('runs') === '1')
-  const { runs, count } = useHistory(isOpen, params.get('run'))
+  const { runs, count } = useOpenHistory(isOpen, params.get('run'))
   const toggle = useRef<HTMLButtonElement>(null)
   const close = useCallback(() => {
     setIsOpen(false)
@@ -34,16 +34,16 @@ export function useRunHistory(): { button: ReactNode; panel: ReactNode } {
   }
 }
 
-interface History {
+interface RunHistory {
   /** Followed only while somebody looks at them. */
   readonly runs: AgentRuns | null
   /** How many there were when they were last listed. */
   readonly count: number
 }
 
-function useHistory(isOpen: boolean, selectedRunId: string | null): History {
+function useOpenHistory(isOpen: boolean, selectedRunId: string | null): RunHistory {
   const connection = useConnection()
-  const [history] = useState(() => createStore<History>(() => ({ runs: null, count: 0 })))
+  const [history] = useState(() => createStore<RunHistory>(() => ({ runs: null, count: 0 })))
   useEffect(() => {
     if (!isOpen || !connection) return
     const runs = createAgentRuns({ connection, selectedRunId })
