@@ -87,7 +87,7 @@ export function AgentRunDetail({ run, runs, events, approval, busy, links }: Age
         <SteerForm run={run} runs={runs} busy={busy} draft={draft} onChange={writeDraft} />
       )}
       <RunOutcome run={run} links={links} />
-      <RunLog key={run.id} events={events} links={links} />
+      <RunLog key={run.id} run={run} events={events} links={links} />
     </div>
   )
 }

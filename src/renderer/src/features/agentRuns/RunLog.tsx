@@ -1,16 +1,18 @@
 import { memo, useMemo, useRef } from 'react'
 import { useFollowEnd } from '@renderer/features/transcript'
 import type { AgentRunEvent } from '@renderer/services/loomwell/agentRuns/events'
+import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { AgentRunAnswer, type AnswerLinks } from './AgentRunAnswer'
 import { type RunLogLine, runLogLines } from './runLogLines'
 
 interface RunLogProps {
+  run: AgentRun
   events: readonly AgentRunEvent[]
   links: AnswerLinks
 }
 
 /** Every step of a run that has words. */
-export function RunLog({ events, links }: RunLogProps) {
+export function RunLog({ run, events, links }: RunLogProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLOListElement>(null)
   useFollowEnd(scroller, content, 1)
@@ -18,7 +20,7 @@ export function RunLog({ events, links }: RunLogProps) {
   return (
     <section>
       <h4 id="agent-run-log">Activity and output</h4>
-      {events.length === 0 && <p className="agent-run-text">No safe activity recorded yet.</p>}
+      {run.event_seq === 0 && <p className="agent-run-text">No safe activity recorded yet.</p>}
       <div
         ref={scroller}
         className="agent-run-log"
