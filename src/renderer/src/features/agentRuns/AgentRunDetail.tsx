@@ -1,4 +1,4 @@
-import type { FormEvent, ReactNode } from 'react'
+import { type FormEvent, type ReactNode, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { TextArea } from '@renderer/kit/controls/TextField'
 import { useDraft } from '@renderer/services/drafts/useDraft'
@@ -23,8 +23,9 @@ interface AgentRunDetailProps extends Pick<AgentRunsState, 'events' | 'approval'
 export function AgentRunDetail({ run, runs, events, approval, busy, links }: AgentRunDetailProps) {
   // Kept while its field is away: an approval may take the place, or another run that takes no steering.
   const [draft, writeDraft] = useDraft('agent-runs')
+  const detail = useRef<HTMLDivElement>(null)
   return (
-    <div className="agent-run-detail">
+    <div ref={detail} className="agent-run-detail" tabIndex={-1}>
       <header>
         <div>
           <span>Agent Run</span>
@@ -82,7 +83,12 @@ export function AgentRunDetail({ run, runs, events, approval, busy, links }: Age
           />
         </section>
       )}
-      <RunApproval approval={approval} runs={runs} conversationId={run.conversation_id} />
+      <RunApproval
+        approval={approval}
+        runs={runs}
+        conversationId={run.conversation_id}
+        resumeAt={detail}
+      />
       {canSteer(run) && !approval && (
         <SteerForm run={run} runs={runs} busy={busy} draft={draft} onChange={writeDraft} />
       )}

@@ -24,7 +24,6 @@ export function ChatRunThread({ run, runs, events, approval, busy, links }: Chat
   const [draft, writeDraft] = useDraft(`agent-run:${run.id}`)
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
-  const foot = useRef<HTMLDivElement>(null)
   useFollowEnd(scroller, content, 1)
   const result = run.status === 'succeeded' ? runText(run.delegated_result) : undefined
   const work = useMemo(() => {
@@ -33,13 +32,6 @@ export function ChatRunThread({ run, runs, events, approval, busy, links }: Chat
     const answer = result ? items.findLast(({ kind }) => kind === 'assistant_text') : undefined
     return items.filter((item) => item !== answer)
   }, [events, result])
-
-  /** A decided card takes the focus with it, unless the person has moved on. */
-  function resumeReading() {
-    const { activeElement } = document
-    if (activeElement === document.body || foot.current?.contains(activeElement))
-      scroller.current?.focus()
-  }
   return (
     <>
       <div
@@ -68,12 +60,12 @@ export function ChatRunThread({ run, runs, events, approval, busy, links }: Chat
           )}
         </div>
       </div>
-      <div ref={foot} className="agent-run-foot">
+      <div className="agent-run-foot">
         <RunApproval
           approval={approval}
           runs={runs}
           conversationId={run.conversation_id}
-          onDecided={resumeReading}
+          resumeAt={scroller}
         />
         {!approval && run.status !== 'waiting_for_approval' && (
           <SteerField

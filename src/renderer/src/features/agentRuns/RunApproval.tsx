@@ -1,17 +1,26 @@
+import { type RefObject, useRef } from 'react'
 import { BackgroundApprovalCard } from '@renderer/features/approvals'
 import type { AgentRunsState, AgentRuns } from './agentRunsState'
 
 interface RunApprovalProps extends Pick<AgentRunsState, 'approval'> {
   runs: AgentRuns
   conversationId: string
-  onDecided?(): void
+  /** Gets the focus that a decided card takes with it. */
+  resumeAt: RefObject<HTMLElement | null>
 }
 
 /** What the run waits for. A decision that the deployment did not take leaves the card as it is. */
-export function RunApproval({ approval, runs, conversationId, onDecided }: RunApprovalProps) {
+export function RunApproval({ approval, runs, conversationId, resumeAt }: RunApprovalProps) {
+  const section = useRef<HTMLElement>(null)
   if (!approval) return null
+
+  function resume() {
+    const { activeElement } = document
+    const hasFocus = activeElement === document.body || section.current?.contains(activeElement)
+    if (hasFocus) resumeAt.current?.focus()
+  }
   return (
-    <section aria-label="Pending approval">
+    <section ref={section} aria-label="Pending approval">
       <BackgroundApprovalCard
         key={approval.id}
         approval={approval}
@@ -19,7 +28,7 @@ export function RunApproval({ approval, runs, conversationId, onDecided }: RunAp
         onDecision={async (...decision) => {
           if (!(await runs.decide(...decision)))
             throw new Error('Approval decision was not accepted.')
-          onDecided?.()
+          resume()
         }}
       />
     </section>
