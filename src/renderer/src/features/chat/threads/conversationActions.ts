@@ -202,11 +202,11 @@ export function createConversationActions(
 
     async catchUp() {
       const current = connection()
-      const { conversationId, isRead, key, status: before } = activeThread(store.getState())
-      // What is being answered or opened comes by itself.
-      if (!current || !conversationId || !isRead || before === 'streaming') return
-      const signal = catchingUp(current.session.signal)
+      const { conversationId, isRead, key } = activeThread(store.getState())
       const follower = turns.of(key)
+      // What is being answered or opened comes by itself.
+      if (!current || !conversationId || !isRead || follower?.current()) return
+      const signal = catchingUp(current.session.signal)
       const changes = follower?.changes()
       try {
         const client = createChatClient(current.transport)
