@@ -135,9 +135,9 @@ it('brings an approval back when the decision did not arrive', async () => {
 })
 
 it('keeps what an agent thought before it was stopped', async () => {
-  const card = await askForApproval()
+  await askForApproval()
   await button('Stop generation').click()
-  await card.waitFor({ state: 'detached' })
+  await button('Thumbs up').waitFor()
   await button(/^Worked for/).click()
   await page.getByText("This needs somebody's permission").waitFor()
 })
