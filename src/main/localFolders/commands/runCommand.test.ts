@@ -5,7 +5,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSyn
 import { mkdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { eventually } from '../../testing/eventually'
 import { openLocalFiles, sha256, type LocalFiles } from '../files'
 import { checkDirectoryChanges } from './directoryChange'
@@ -120,9 +120,10 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
   })
 
   it('starts in the folder, without what belongs to the program, and reports how it ended', async () => {
-    process.env.LOOMWELL_SECRET = 'hunter2'
+    vi.stubEnv('LOOMWELL_SECRET', 'hunter2')
+    vi.stubEnv('NODE_EXTRA_CA_CERTS', '/company.pem')
     const result = await run('pwd; env >&2; exit 3')
-    delete process.env.LOOMWELL_SECRET
+    vi.unstubAllEnvs()
     expect(result).toMatchObject({
       ok: false,
       exit_code: 3,
@@ -133,6 +134,7 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
     expect(result.remainder_path).toBeNull()
     expect(result.output.split('\n')[0]).toBe(join(base, 'in'))
     expect(result.output).not.toContain('hunter2')
+    expect(result.output).toContain('/company.pem')
   })
 
   it('is refused when the folder is disconnected before it starts, and stopped when it takes too long', async () => {

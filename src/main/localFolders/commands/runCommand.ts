@@ -15,7 +15,7 @@ const MAX_OUTPUT_BYTES = 64 * 1024 ** 2
 /** A process that got away may hold the output open for ever. */
 const LAST_WORDS_MS = 500
 /** What the program sets for itself is no business of a command. */
-const OWN_VARIABLE = /^(loomwell|node)_/i
+const OWN_VARIABLE = /^LOOMWELL_/
 
 type Failure = 'timeout' | 'cancelled' | 'output_limit' | 'io_error'
 
