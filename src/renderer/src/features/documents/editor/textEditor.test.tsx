@@ -46,6 +46,14 @@ describe('underlined words', () => {
     expect(field.text()).toBe(`${text} New`)
   })
 
+  it.each(['Dear <u>Clara</u>', HTML_TABLE])('are the author’s own in the document %j', (text) => {
+    const page = createDocumentEditor({ text, onChange: () => {} })
+    opened.push(page)
+    page.start()
+    expect(underlinedIn(page)).toEqual([])
+    expect(page.text()).toBe(text)
+  })
+
   it('are pasted into letters, and as plain ones into documents', () => {
     const pasted = '<p>Dear <span style="text-decoration: underline">Clara</span></p>'
     const letter = open('')

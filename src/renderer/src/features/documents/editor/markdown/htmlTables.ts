@@ -164,7 +164,6 @@ const MARKS: Record<string, string> = {
   b: 'bold',
   em: 'italic',
   i: 'italic',
-  // Documents have no such mark: the table stays the author's.
   u: 'underline',
   s: 'strike',
   del: 'strike',
@@ -181,9 +180,10 @@ function inlineNodes(nodes: readonly Parsed[], context: Context, marks: readonly
     if (!isElement(node)) return []
     if (node.tagName === 'br') return [schema.node('hardBreak', null, undefined, marks)]
     const href = attributeOf(node, 'href')
-    const name = MARKS[node.tagName]
-    if (!name && (node.tagName !== 'a' || href === undefined)) throw new NotEditable()
-    const mark = name ? schema.mark(name) : schema.mark('link', { href })
+    // Documents know no underlined words.
+    const formatting = schema.marks[MARKS[node.tagName] ?? '']
+    if (!formatting && (node.tagName !== 'a' || href === undefined)) throw new NotEditable()
+    const mark = formatting?.create() ?? schema.mark('link', { href })
     return inlineNodes(node.childNodes, context, mark.addToSet(marks))
   })
 }
