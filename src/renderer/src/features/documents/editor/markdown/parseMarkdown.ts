@@ -10,6 +10,28 @@ const OPTIONS = {
   mdastExtensions: gfmFromMarkdown().map((extension) => ({ ...extension, transforms: [] })),
 }
 
+/** Nobody types this sign. It stands for the bar of a wiki link, which would end the cell of a table. */
+const BAR = '\u2999'
+const CODE_OR_WIKI_LINK = /(`+)(?!`)[^\n]*?[^`\n]\1(?!`)|\[\[[^\]\n]*\]\]/g
+
+function parse(text: string): RootContent[] {
+  const guarded = text.includes(BAR)
+    ? text
+    : text.replace(CODE_OR_WIKI_LINK, (found) =>
+        found.startsWith('[') ? found.replace(/(?<!\\)\|/g, BAR) : found,
+      )
+  const { children } = fromMarkdown(guarded, OPTIONS)
+  if (guarded !== text) children.forEach(restoreBars)
+  return children
+}
+
+function restoreBars(node: Nodes): void {
+  for (const [name, value] of Object.entries(node)) {
+    if (typeof value === 'string') Object.assign(node, { [name]: value.replaceAll(BAR, '|') })
+  }
+  if ('children' in node) node.children.forEach(restoreBars)
+}
+
 /** A text as far as its blocks have been read. */
 interface Parsing {
   readonly text: string
@@ -34,7 +56,7 @@ function parseNext(parsing: Parsing): void {
     const lineEnd = text.indexOf('\n', start + size)
     const isLast = lineEnd < 0
     const piece = text.slice(start, isLast ? undefined : lineEnd + 1)
-    const found = fromMarkdown(piece, OPTIONS).children
+    const found = parse(piece)
     const open = isLast ? undefined : found.pop()
     if (isLast || (open && found.length > 0)) {
       parsing.end = open ? start + indentedStart(piece, open) : text.length

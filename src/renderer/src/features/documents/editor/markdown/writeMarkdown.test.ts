@@ -41,6 +41,12 @@ describe('a document', () => {
     expect(blocksOf(text).map(describe)).toEqual(atOnce.map(describe))
   })
 
+  test('keeps the cell beside a wiki link with a label', () => {
+    const [table] = readMarkdown('| a | b |\n|---|---|\n| [[x|y]] | c |', schema).blocks
+    const row = table?.node.lastChild
+    expect([row?.firstChild?.textContent, row?.lastChild?.textContent]).toEqual(['[[x|y]]', 'c'])
+  })
+
   test('gets a typed word, and no other change', () => {
     const random = randomNumbers(1)
     for (const text of texts) {
