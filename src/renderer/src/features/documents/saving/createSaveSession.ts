@@ -1,4 +1,3 @@
-import { textMarkers } from '@loomwell/app-html'
 import { createSerialQueue } from '@shared/async/queue'
 import { backoff, type BackoffRule } from '@shared/time/backoff'
 import { createStore } from 'zustand/vanilla'
@@ -10,7 +9,7 @@ import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import { findSentText, holdsSentText, type SentText } from './findSentText'
 import { joinTexts } from './joinTexts'
-import { type ResolveState, resolveStateFromConflict } from './resolveState'
+import { type ResolveState, resolveStateFromConflict, resolveStateFromTexts } from './resolveState'
 import type {
   KeptSaveSession,
   SaveSessionPorts,
@@ -258,7 +257,7 @@ export function createSaveSession(
     const { base, mine, content, attempt } = refused
     const isUnchanged = [base.content, content].includes(fresh.content) || editable(fresh) === mine
     if (!isUnchanged || attempt >= MAX_FAST_FORWARDS) {
-      park(resolveByHand(base.revision, mine, fresh), mine)
+      park(resolveStateFromTexts(base.revision, mine, fresh, format), mine)
       return true
     }
     const stored = storedTextOf(fresh)
@@ -266,13 +265,6 @@ export function createSaveSession(
     if (draft) setDraft({ ...draft, base: stored })
     return false
   }
-
-  const resolveByHand = (baseRevision: string, mine: string, fresh: StoredText): ResolveState => ({
-    tier: 'text',
-    baseRevision,
-    currentRevision: fresh.revision,
-    mergedContent: textMarkers(mine, editable(fresh)),
-  })
 
   async function sendResolved(resolve: ResolveState, resolved: string) {
     const { path, stored } = state()
@@ -295,7 +287,8 @@ export function createSaveSession(
       await refreshConflicts()
     } catch (failure) {
       const fresh = isStaleRevisionError(failure) && (await readQuietly())
-      if (fresh) setState({ resolve: resolveByHand(currentRevision, resolved, fresh) })
+      if (fresh)
+        setState({ resolve: resolveStateFromTexts(currentRevision, resolved, fresh, format) })
       else setState({ resolveError: failureText(failure, 'Failed to resolve conflict.') })
     } finally {
       setState({ isResolving: false })

@@ -1,6 +1,8 @@
+import { textMarkers } from '@loomwell/app-html'
 import type {
   DocumentConflict,
   DocumentUpdate,
+  LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { DocumentFormat } from './documentFormat'
 
@@ -34,4 +36,17 @@ export const resolveStateFromConflict = (
     conflict.tier === 'text'
       ? format.editableMerge(conflict.merged_content)
       : conflict.merged_content,
+})
+
+/** For two texts that the deployment has not tried to join. */
+export const resolveStateFromTexts = (
+  baseRevision: string,
+  mine: string,
+  theirs: Pick<LoomwellDocument, 'content' | 'revision'>,
+  format: DocumentFormat,
+): ResolveState => ({
+  tier: 'text',
+  baseRevision,
+  currentRevision: theirs.revision,
+  mergedContent: textMarkers(mine, format.editableText(theirs.content)),
 })
