@@ -6,6 +6,7 @@ import type { AgentRun, AgentRunScope } from '@renderer/services/loomwell/agentR
 import type { AnswerLinks } from './AgentRunAnswer'
 import './AgentRunDetail.css'
 import type { AgentRuns, AgentRunsState } from './agentRunsState'
+import { passFocus } from './passFocus'
 import { RunApproval } from './RunApproval'
 import { RunLog } from './RunLog'
 import { RunOutcome } from './RunOutcome'
@@ -24,6 +25,10 @@ export function AgentRunDetail({ run, runs, events, approval, busy, links }: Age
   // Kept while its field is away: an approval may take the place, or another run that takes no steering.
   const [draft, writeDraft] = useDraft('agent-runs')
   const detail = useRef<HTMLDivElement>(null)
+
+  async function clear() {
+    if (await runs.clear(run.id)) passFocus(detail.current, detail.current)
+  }
   return (
     <div ref={detail} className="agent-run-detail" tabIndex={-1}>
       <header>
@@ -38,7 +43,7 @@ export function AgentRunDetail({ run, runs, events, approval, busy, links }: Age
             variant="ghost"
             loading={busy === 'clear'}
             disabled={busy !== null || run.working_list_cleared_at !== null}
-            onClick={() => void runs.clear(run.id)}
+            onClick={() => void clear()}
           >
             Clear from working list
           </Button>
@@ -127,9 +132,14 @@ interface SteerFormProps extends Pick<AgentRunDetailProps, 'run' | 'runs' | 'bus
 }
 
 function SteerForm({ run, runs, busy, draft, onChange }: SteerFormProps) {
-  async function send(event: FormEvent) {
+  const field = useRef<HTMLTextAreaElement>(null)
+
+  async function send(event: FormEvent<HTMLFormElement>) {
+    const { currentTarget: form } = event
     event.preventDefault()
-    if (await runs.steer(run.id, draft)) onChange('')
+    if (!(await runs.steer(run.id, draft))) return
+    onChange('')
+    passFocus(form, field.current)
   }
 
   return (
@@ -137,6 +147,7 @@ function SteerForm({ run, runs, busy, draft, onChange }: SteerFormProps) {
       <h4>Steer this run</h4>
       <form className="agent-run-steer" onSubmit={(event) => void send(event)}>
         <TextArea
+          ref={field}
           label="Bounded steering message"
           hideLabel
           placeholder="Send bounded guidance…"

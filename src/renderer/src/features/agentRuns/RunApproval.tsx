@@ -1,6 +1,7 @@
 import { type RefObject, useRef } from 'react'
 import { BackgroundApprovalCard } from '@renderer/features/approvals'
 import type { AgentRunsState, AgentRuns } from './agentRunsState'
+import { passFocus } from './passFocus'
 
 interface RunApprovalProps extends Pick<AgentRunsState, 'approval'> {
   runs: AgentRuns
@@ -13,12 +14,6 @@ interface RunApprovalProps extends Pick<AgentRunsState, 'approval'> {
 export function RunApproval({ approval, runs, conversationId, resumeAt }: RunApprovalProps) {
   const section = useRef<HTMLElement>(null)
   if (!approval) return null
-
-  function resume() {
-    const { activeElement } = document
-    const hasFocus = activeElement === document.body || section.current?.contains(activeElement)
-    if (hasFocus) resumeAt.current?.focus()
-  }
   return (
     <section ref={section} aria-label="Pending approval">
       <BackgroundApprovalCard
@@ -28,7 +23,7 @@ export function RunApproval({ approval, runs, conversationId, resumeAt }: RunApp
         onDecision={async (...decision) => {
           if (!(await runs.decide(...decision)))
             throw new Error('Approval decision was not accepted.')
-          resume()
+          passFocus(section.current, resumeAt.current)
         }}
       />
     </section>
