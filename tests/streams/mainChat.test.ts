@@ -231,6 +231,7 @@ it('offers a question once more that never arrived, with the title that its chat
   const chat = openWindow()
   await person.deployment.goDown()
   write(chat, 'Is anybody there?', { title: 'Supplier call' })
+  await person.until(() => answer(chat)?.statusNote === 'Waiting for the connection')
   await person.until(() => shown(chat).status === 'error')
   await person.clock.advance(100)
   expect(shown(chat)).toMatchObject({ draft: 'Is anybody there?', messages: [] })

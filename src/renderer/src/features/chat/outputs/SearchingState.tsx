@@ -1,5 +1,6 @@
 import {
   ActivityList,
+  AWAY_NOTE,
   LiveStatus,
   rowsForScene,
   type SearchScene,
@@ -9,9 +10,10 @@ import { useOnlineStatus } from '@renderer/services/useOnlineStatus'
 import './outputs.css'
 
 /** Stands in for an answer until the deployment has taken the question up. */
-export function SearchingState({ scene }: { scene: SearchScene }) {
+export function SearchingState({ scene, note }: { scene: SearchScene; note?: string }) {
   const isOnline = useOnlineStatus()
-  if (!isOnline) return <LiveStatus label="Waiting for the connection" />
+  const obstacle = isOnline ? note : AWAY_NOTE
+  if (obstacle) return <LiveStatus label={obstacle} />
   return (
     <div className="searching-state">
       <LiveStatus label={titleForScene(scene)} />

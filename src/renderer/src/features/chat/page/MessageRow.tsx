@@ -80,7 +80,7 @@ function Turn(props: MessageRowProps & { message: LiveAnswer | StoredMessage }) 
   return (
     <div className="message message--assistant">
       {message.kind === 'live' && message.state === 'searching' ? (
-        <SearchingState scene={message.scene} />
+        <SearchingState scene={message.scene} note={message.statusNote} />
       ) : (
         <AgentMessage
           message={message}

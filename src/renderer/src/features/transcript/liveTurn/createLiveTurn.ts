@@ -90,7 +90,12 @@ export function createLiveTurn(initial: LiveTurnState, host: LiveTurnHost): Live
         if (isCurrent(meta)) changeSoon((now) => mergeConfirmedLivePreambles(now, items))
       },
       onConnectionStatus(status) {
-        if (status?.state === 'connected' && isCurrent()) change(withoutReconnectWarnings)
+        if (!status || !isCurrent()) return
+        const isAway = status.state === 'reconnecting'
+        change((now) => {
+          const next = isAway ? now : withoutReconnectWarnings(now)
+          return isAway === Boolean(next.isAway) ? next : { ...next, isAway }
+        })
       },
     },
   }

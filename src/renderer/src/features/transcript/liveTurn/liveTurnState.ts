@@ -13,6 +13,8 @@ export interface LiveTurnState {
   readonly startedAtMs: number
   /** Null until the deployment has taken the turn up. */
   readonly turnId: string | null
+  /** Its stream has lost the deployment, and looks for it. */
+  readonly isAway?: boolean
   readonly phase?: LiveTurnPhase
   readonly round: LiveRound
   readonly work: LiveWork

@@ -9,6 +9,7 @@ const NOTES: Record<TurnWait, string> = {
   computer: 'Waiting for local command...',
 }
 const REVIEW_NOTE = 'Reviewing action...'
+export const AWAY_NOTE = 'Waiting for the connection'
 
 const isForAgents = oneOf([
   'waiting',
@@ -36,7 +37,8 @@ export function statusOf(turn: LiveTurnState): Pick<LiveAnswer, 'state' | 'statu
   if (proposals.includes('pending_auto_review'))
     return { state: 'working', statusNote: REVIEW_NOTE }
   const isTakenUp = turn.turnId !== null || work.made > 0 || liveActivity !== undefined
-  return { state: isTakenUp ? 'working' : 'searching', statusNote: turn.retryNote }
+  if (isTakenUp) return { state: 'working', statusNote: turn.retryNote }
+  return { state: 'searching', statusNote: turn.isAway ? AWAY_NOTE : undefined }
 }
 
 const isSequence = safeInteger()
