@@ -22,6 +22,7 @@ it('opens a document by a few letters of its name, and offers it again the next 
   await page.keyboard.type('laupl')
   await group('Files').getByText('engineering/Launch/Launch plan.md').click()
   await palette().waitFor({ state: 'detached' })
+  await page.getByRole('heading', { name: 'Launch plan, first quarter' }).first().waitFor()
   await page.keyboard.press('Control+Shift+P')
   await expect
     .poll(() => group('Recent').allTextContents())

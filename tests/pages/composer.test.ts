@@ -65,6 +65,9 @@ it('keeps text and files of each chat, and sends them together', async () => {
 })
 
 it('leads through every control with Tab, and back to what opened a panel with Escape', async () => {
+  await button(/^New chat/)
+    .first()
+    .click()
   await field().focus()
   const reached: (string | null)[] = []
   for (let step = 0; step < 3; step++) {

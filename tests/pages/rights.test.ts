@@ -113,6 +113,7 @@ it('keeps the members of a Space on screen while their change makes the tree rea
   expect(await role.inputValue()).toBe('writer')
   await button('Remove tomas@northlight.example').click()
   await role.waitFor({ state: 'detached' })
+  await row('studio').waitFor()
   await button('Close member menu').click()
   await expect.poll(() => page.locator(':focus').getAttribute('data-path')).toBe('studio')
 })
