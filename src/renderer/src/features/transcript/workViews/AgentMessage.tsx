@@ -1,8 +1,9 @@
-import { useMemo, useRef } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { pendingOperationLabel } from '../activities/progressLabel'
 import type { LiveAnswer, StoredMessage } from '../chatMessage'
 import { normalizeTurnPresentation } from '../turnWork/history'
 import { isTerminalLifecycle } from '../turnWork/lifecycle'
+import type { TurnWorkItem } from '../turnWork/records'
 import { AgentTurn, type AgentTurnProps } from './AgentTurn'
 import { LiveProgress, LiveStatus } from './LiveStatus'
 import { showLiveTurn, showStoredTurn } from './shownTurn'
@@ -32,7 +33,12 @@ export function AgentMessage({
 }: AgentMessageProps) {
   const element = useRef<HTMLElement>(null)
   const record = message.kind === 'stored' ? message.turnPresentation : undefined
-  const { items, isRefused } = useTurnWork(record, element)
+  const { items: read, isRefused } = useTurnWork(record, element)
+  /** Stands there until the stored work of a turn that was stopped is read. */
+  const [seen, setSeen] = useState<readonly TurnWorkItem[]>()
+  if (message.kind === 'live' && message.state === 'stopped' && message.liveWorkItems !== seen)
+    setSeen(message.liveWorkItems)
+  const items = read ?? (isRefused ? undefined : seen)
   const turn = useMemo(
     () =>
       message.kind === 'live'
@@ -79,7 +85,9 @@ export function AgentMessage({
 function LiveAnswerStatus({ answer }: { answer: LiveAnswer }) {
   const { state, statusNote, liveActivity, currentPhase } = answer
   const activities = answer.liveActivities ?? (liveActivity && [liveActivity])
-  if (state === 'stopped' || state === 'failed') return null
+  if (state === 'failed') return null
+  // Nothing moves when the actions of the stored answer come.
+  if (state === 'stopped') return <div className="live-status" />
   if (!statusNote) return <LiveProgress activities={activities} phase={currentPhase} />
   const operation = state === 'waiting' ? pendingOperationLabel(activities) : undefined
   return <LiveStatus label={operation ?? statusNote} />
