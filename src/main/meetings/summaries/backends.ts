@@ -14,10 +14,19 @@ export const pickChoice = (record: BackendChoice): BackendChoice => ({
   summaryBackendUserId: record.summaryBackendUserId,
 })
 
+/** Whether both name the same person at the same deployment, which gets a new id when it is added anew. */
+const isSameChoice = (a: BackendChoice, b: BackendChoice): boolean =>
+  a.summaryBackendInstanceId === b.summaryBackendInstanceId ||
+  (a.summaryBackendUserId !== undefined &&
+    a.summaryBackendUserId === b.summaryBackendUserId &&
+    a.summaryBackendBaseUrl === b.summaryBackendBaseUrl)
+
 export interface SummaryBackends {
   /** Null when it is gone, whoever else is signed in. */
   find(choice: BackendChoice): InstanceInfo | null
   isSignedIn(choice: BackendChoice): boolean
+  /** It is gone, and the person has chosen another one that can be asked. */
+  isReplaced(choice: BackendChoice): boolean
   /** What the person has decided, or had to decide. */
   configured(): BackendChoice
   /** Checks a person's choice; fails for a deployment where nobody is signed in. */
@@ -49,13 +58,18 @@ export function createSummaryBackends(
     )
   }
 
+  const configured = () => pickChoice(settings.get())
+  function isSignedIn(choice: BackendChoice) {
+    const instance = find(choice)
+    return instance !== null && isSignedInAt(instance.id)
+  }
+
   return {
     find,
-    isSignedIn(choice) {
-      const instance = find(choice)
-      return instance !== null && isSignedInAt(instance.id)
-    },
-    configured: () => pickChoice(settings.get()),
+    isSignedIn,
+    isReplaced: (choice) =>
+      !find(choice) && !isSameChoice(choice, configured()) && isSignedIn(configured()),
+    configured,
     choose(instanceId) {
       const instance = roster.find(instanceId.trim())
       if (!instance || !isSignedInAt(instance.id)) throw new Error(CHOOSE_MESSAGE)

@@ -335,15 +335,9 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     }
   }
 
-  /** Its deployment is gone before it heard of it, and the person has chosen another one since. */
-  function isAbandoned(attempt: SummaryAttempt) {
-    const isChosenAnew =
-      backends.configured().summaryBackendInstanceId !== attempt.backendInstanceId &&
-      backends.isSignedIn(backends.configured())
-    return (
-      !isOver(attempt) && !attempt.postIssued && !backends.find(backendOf(attempt)) && isChosenAnew
-    )
-  }
+  /** Nobody will ever tell how it ended: another deployment makes the summary. */
+  const isAbandoned = (attempt: SummaryAttempt) =>
+    !isOver(attempt) && backends.isReplaced(backendOf(attempt))
 
   return {
     files,

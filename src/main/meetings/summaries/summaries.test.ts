@@ -103,17 +103,27 @@ it('goes on when the person has signed out and in again', async () => {
   expect(summaryBackendInstanceId).toBe(again)
 })
 
-it('hands no transcript to another deployment by itself', async () => {
-  const other = await startDeployment({ clock: test.clock })
-  await test.instances.rosterActions.signOut(instanceId)
-  const otherId = await test.instances.signIn(other, MARIA)
-  await transcribe()
-  await test.clock.advance(5000)
-  expect(await state()).toMatchObject({ status: 'blocked' })
-  await test.ask('meetings:set-settings', { summaryBackendInstanceId: otherId })
-  await reaches('ready')
-  expect(other.traffic.to('POST', SUMMARIES)).toHaveLength(1)
-})
+it.each([
+  ['never heard of it', false],
+  ['was at work on it', true],
+])(
+  'hands a transcript to another deployment only when told to: the first %s',
+  async (_, isSent) => {
+    if (isSent) {
+      await transcribe()
+      await eventually(() => posts().length)
+    }
+    const other = await startDeployment({ clock: test.clock })
+    await test.instances.rosterActions.signOut(instanceId)
+    const otherId = await test.instances.signIn(other, MARIA)
+    if (!isSent) await transcribe()
+    await test.clock.advance(5000)
+    expect(await state()).toMatchObject({ status: 'blocked' })
+    await test.ask('meetings:set-settings', { summaryBackendInstanceId: otherId })
+    await reaches('ready')
+    expect(other.traffic.to('POST', SUMMARIES)).toHaveLength(1)
+  },
+)
 
 it('forgets a deleted recording on its deployment as soon as that can be asked', async () => {
   await transcribe()
