@@ -37,7 +37,9 @@ export function RecordingList({ state, selectedId, actions }: RecordingListProps
         {!recordings && !listError && (
           <p className="recording-state is-loading">Loading recordings…</p>
         )}
-        {recordings?.length === 0 && !listError && <NoRecordings isDetecting={state.isDetecting} />}
+        {recordings?.length === 0 && !listError && (
+          <NoRecordings canRecord={!!actions} isDetecting={state.isDetecting} />
+        )}
         {recordings?.map((recording) => (
           <RecordingCard
             key={recording.id}
@@ -120,8 +122,17 @@ function ListTools({ state, actions }: Pick<RecordingListProps, 'state' | 'actio
   )
 }
 
-function NoRecordings({ isDetecting }: { isDetecting: boolean }) {
+interface NoRecordingsProps {
+  canRecord: boolean
+  isDetecting: boolean
+}
+
+function NoRecordings({ canRecord, isDetecting }: NoRecordingsProps) {
   const { openSettings } = useSettingsNavigation()
+  const recordByHand = 'or use the record button above to capture a meeting manually.'
+  const advice = isDetecting
+    ? `Detection is on, so you’ll be prompted automatically, ${recordByHand}`
+    : `Turn on meeting detection to get prompted automatically, ${recordByHand}`
   return (
     <div className="recording-list-empty">
       <Radio />
@@ -129,11 +140,9 @@ function NoRecordings({ isDetecting }: { isDetecting: boolean }) {
       <p>
         Meeting capture records both sides of a call — your microphone and the other participants'
         audio — and transcribes it locally.{' '}
-        {isDetecting
-          ? 'Detection is on, so you’ll be prompted automatically, or use the record button above to capture a meeting manually.'
-          : 'Turn on meeting detection to get prompted automatically, or use the record button above to capture a meeting manually.'}
+        {canRecord ? advice : 'It is only available in the desktop app.'}
       </p>
-      {!isDetecting && (
+      {canRecord && !isDetecting && (
         <Button onClick={() => openSettings('meetings')}>Enable meeting detection</Button>
       )}
     </div>
