@@ -1,5 +1,5 @@
 import {
-  type FocusEvent,
+  type KeyboardEvent,
   type ReactNode,
   useEffect,
   useId,
@@ -30,10 +30,12 @@ export function Tooltip({ text, placement = 'above', className, children }: Tool
 
   const show = () => setAnchorBox(anchor.current?.getBoundingClientRect() ?? null)
   const hide = () => setAnchorBox(null)
+  /** The key that brought the focus here ends here. What opens and takes the focus by itself explains nothing. */
+  const showByKey = ({ key }: KeyboardEvent) => (key === 'Tab' || key.startsWith('Arrow')) && show()
 
   useEffect(() => {
     if (!shown) return
-    const hideByKey = (event: KeyboardEvent) => event.key === 'Escape' && hide()
+    const hideByKey = ({ key }: { key: string }) => key === 'Escape' && hide()
     document.addEventListener('keydown', hideByKey, true)
     return () => document.removeEventListener('keydown', hideByKey, true)
   }, [shown])
@@ -47,7 +49,7 @@ export function Tooltip({ text, placement = 'above', className, children }: Tool
       onPointerLeave={hide}
       // Whoever presses knows what it is, and looks at what comes of it.
       onPointerDown={hide}
-      onFocus={(event: FocusEvent) => event.target.matches(':focus-visible') && show()}
+      onKeyUp={showByKey}
       onBlur={hide}
     >
       {children}
