@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { closeFloatingLayers } from '@renderer/kit/controls/useFloatingLayer'
+import { takesText } from '@renderer/kit/lib/takesText'
 
 /** Ctrl or Cmd with K, or Ctrl with Shift and P. */
 function isChord({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
@@ -14,11 +15,7 @@ function isChord({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): bo
 function areKeysTaken(): boolean {
   if (document.querySelector('.hotkey-recorder--recording')) return true
   const focused = document.activeElement
-  return (
-    focused instanceof HTMLElement &&
-    focused.closest('[role="dialog"]') !== null &&
-    (focused.isContentEditable || focused.matches('input, textarea, select'))
-  )
+  return takesText(focused) && focused.closest('[role="dialog"]') !== null
 }
 
 /** Opens the command palette by its keys or a button, and gives the focus back when it closes. */

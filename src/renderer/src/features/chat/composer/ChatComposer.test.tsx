@@ -2,6 +2,7 @@ import type { ConnectPreparedResult, LocalBridgeConnectionStatus } from '@shared
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { painted } from '@renderer/kit/lib/nextFrame'
 import { type PagePlatform, PlatformContext } from '@renderer/services/session/platform'
 import type { Update } from '../threads/chatSessionTypes'
 import { AttachmentQueueProvider } from '../useChats'
@@ -82,7 +83,7 @@ async function compose({ props, bridge }: Options = {}) {
     </PlatformContext>
   )
   const { rerender, unmount } = render(page())
-  await waitFor(() => expect(document.activeElement).toBe(field()))
+  await waitFor(() => expect(document.activeElement).not.toBe(document.body))
   return {
     drafts,
     submitChat,
@@ -111,6 +112,16 @@ it.each([
   expect(submitChat.mock.calls.map(([{ prompt, steer }]) => [prompt, steer])).toEqual(
     outcome === 'writes on' ? [] : [['Is it on track?', outcome === 'steers']],
   )
+})
+
+it('leaves the focus to whoever writes elsewhere when it shows late, until another chat is opened', async () => {
+  const search = document.body.appendChild(document.createElement('input'))
+  search.focus()
+  const { change } = await compose()
+  await painted()
+  expect(document.activeElement).toBe(search)
+  change({ chatKey: 'second' })
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText('Ask Loomwell')))
 })
 
 it('sends what hangs on a message with it, and nothing while a file is missing', async () => {

@@ -2,6 +2,7 @@ import { type KeyboardEvent, useContext, useEffect, useId, useRef, useState } fr
 import { flushSync } from 'react-dom'
 import { ChatAttachmentList } from '@renderer/features/transcript'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
+import { takesText } from '@renderer/kit/lib/takesText'
 import { usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { dictationOf } from '@renderer/services/speech/dictation'
@@ -53,9 +54,14 @@ export function ChatComposer(props: ChatComposerProps) {
     !(commands.command && commands.isRunning) &&
     (commands.command !== null || !isSteering || turn.canSteer)
 
+  /** What is shown late leaves the focus to whoever writes elsewhere by now; another chat was asked for. */
+  const hasAppeared = useRef(false)
   useEffect(
     () =>
       nextFrame(() => {
+        const isShownLate = !hasAppeared.current && takesText(document.activeElement)
+        hasAppeared.current = true
+        if (isShownLate) return
         field.current?.focus()
         field.current?.setSelectionRange(field.current.value.length, field.current.value.length)
       }),

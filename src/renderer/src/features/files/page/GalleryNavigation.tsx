@@ -2,16 +2,13 @@ import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useEffectEvent } from 'react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { takesText } from '@renderer/kit/lib/takesText'
 import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import type { GalleryPosition } from './imageGallery'
 
 interface GalleryNavigationProps extends GalleryPosition {
   onOpen(image: KnowledgeTreeEntry): void
 }
-
-const isWriting = ({ target }: KeyboardEvent) =>
-  target instanceof HTMLElement &&
-  (target.isContentEditable || target.matches('input, textarea, select'))
 
 /** Steps through the images of a folder, also by the arrow keys. */
 export function GalleryNavigation({
@@ -22,8 +19,8 @@ export function GalleryNavigation({
   onOpen,
 }: GalleryNavigationProps) {
   const stepByKey = useEffectEvent((event: KeyboardEvent) => {
-    const { key, metaKey, ctrlKey, altKey, defaultPrevented } = event
-    if (defaultPrevented || metaKey || ctrlKey || altKey || isWriting(event)) return
+    const { key, metaKey, ctrlKey, altKey, defaultPrevented, target } = event
+    if (defaultPrevented || metaKey || ctrlKey || altKey || takesText(target)) return
     const image = key === 'ArrowLeft' ? previous : key === 'ArrowRight' ? next : null
     if (!image) return
     event.preventDefault()
