@@ -1,6 +1,9 @@
 import type { Editor } from '@tiptap/core'
-import { type FormEvent, type KeyboardEvent, useState } from 'react'
+import { type FormEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { pageZoom } from '@renderer/kit/lib/pageZoom'
+
+const GAP = 8
 
 interface LinkFormProps {
   editor: Editor
@@ -13,6 +16,10 @@ interface LinkFormProps {
 export function LinkForm({ editor, hasLink, onClose }: LinkFormProps) {
   const [address, setAddress] = useState<string>(() => editor.getAttributes('link').href ?? '')
   const [error, setError] = useState('')
+  const form = useRef<HTMLFormElement>(null)
+  useLayoutEffect(() => {
+    if (form.current) uncoverSelection(form.current, editor)
+  }, [editor])
 
   function cancel() {
     onClose()
@@ -42,7 +49,7 @@ export function LinkForm({ editor, hasLink, onClose }: LinkFormProps) {
   }
 
   return (
-    <form className="editor-link-form" aria-label="Edit link" onSubmit={apply}>
+    <form ref={form} className="editor-link-form" aria-label="Edit link" onSubmit={apply}>
       <input
         className="text-input text-input--md"
         aria-label="Link URL"
@@ -66,4 +73,13 @@ export function LinkForm({ editor, hasLink, onClose }: LinkFormProps) {
       {error && <span role="alert">{error}</span>}
     </form>
   )
+}
+
+/** The form hangs from the toolbar, but below the words that it is about where it would lie on them. */
+function uncoverSelection(form: HTMLElement, { state, view }: Editor) {
+  const { top, bottom, height } = form.getBoundingClientRect()
+  const start = view.coordsAtPos(state.selection.from).top
+  const end = view.coordsAtPos(state.selection.to).bottom
+  if (end <= top || start >= bottom || end + GAP + height > window.innerHeight) return
+  form.style.marginTop = `${(end + GAP - top) / pageZoom()}px`
 }
