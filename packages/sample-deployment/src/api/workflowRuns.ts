@@ -9,10 +9,32 @@ import { storyText } from '../stories/texts.ts'
 import type { World } from '../world.ts'
 
 const TIME_AFTER_REVIEW = 3 * SECOND
-const WORK = [
-  { kind: 'assistant_text', text: 'I read the prices and hold them against last year.' },
-  { tool: 'readDocumentByPath', group: null, mcp_server: null, mcp_tool: null },
-]
+const workAfter = (text: string) => ({
+  version: 1,
+  items: [
+    { kind: 'assistant_text', text },
+    { tool: 'readDocumentByPath', group: null, mcp_server: null, mcp_tool: null },
+  ],
+  truncated: false,
+})
+const PRICES = {
+  final_message: storyText('prices'),
+  work_history: workAfter('I read the prices and hold them against last year.'),
+  activities: [
+    {
+      type: 'file_change',
+      action: 'edited',
+      path: 'operations/Prices/Reseller prices.md',
+      filename: 'Reseller prices.md',
+      tool: 'editDocument',
+    },
+  ],
+}
+const STOCK = {
+  final_message: storyText('stock'),
+  work_history: workAfter('I count what is left of each part.'),
+  activities: [],
+}
 const CHOICES = [
   { value: 'send', label: 'Send it', target_label: 'Tell the resellers', empty: true },
   { value: 'change', label: 'Change it first', target_label: 'Write the list', empty: false },
@@ -83,8 +105,8 @@ export function workflowRunRoutes({ signedIn }: Routes, { clock, data, idempoten
             input_kind: 'initial',
             status: 'succeeded',
             input_message: 'Write the price list for both tiers.',
-            output_message: storyText('prices'),
-            work_history: { version: 1, items: WORK, truncated: false },
+            output_message: PRICES.final_message,
+            work_history: PRICES.work_history,
             started_at: created_at,
             terminal_at: created_at,
           },
@@ -149,17 +171,7 @@ export function workflowRunRoutes({ signedIn }: Routes, { clock, data, idempoten
       workflow_id: stableId(`workflow ${String(notice.origin_ref['title'])}`),
       title: notice.origin_ref['title'],
       version_number: 3,
-      final_message: storyText('prices'),
-      work_history: { version: 1, items: WORK, truncated: false },
-      activities: [
-        {
-          type: 'file_change',
-          action: 'edited',
-          path: 'operations/Prices/Reseller prices.md',
-          filename: 'Reseller prices.md',
-          tool: 'editDocument',
-        },
-      ],
+      ...(notice.origin_ref['title'] === 'Weekly stock' ? STOCK : PRICES),
       history_unavailable: false,
       started_at: isoTime(Date.parse(notice.created_at) - 48 * SECOND),
       terminal_at: notice.created_at,
