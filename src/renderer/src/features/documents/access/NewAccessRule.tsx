@@ -1,6 +1,4 @@
-import { type FormEvent, useState } from 'react'
-import { Button } from '@renderer/kit/controls/Button'
-import { Select } from '@renderer/kit/controls/Select'
+import { useState } from 'react'
 import type { WorkspacePerson } from '@renderer/services/loomwell/access/workspacePeople'
 import type {
   AccessLevel,
@@ -37,9 +35,7 @@ export function NewAccessRule({ path, rules, changes, search, found }: NewAccess
     search.type(text)
   }
 
-  async function add(event: FormEvent) {
-    event.preventDefault()
-    if (isBusy) return
+  async function add() {
     if (!person) return setError('Pick a person from the list.')
     const subjectUserId = person.id
     const isAdded = await change({ control: 'new' }, (client) =>
@@ -51,40 +47,28 @@ export function NewAccessRule({ path, rules, changes, search, found }: NewAccess
   const isWithoutRule = ({ id }: WorkspacePerson) =>
     id !== rules.creatorUserId && !rules.grants.some(({ subjectUserId }) => subjectUserId === id)
   const isAsking = !person && found.text.trim() !== ''
-  const isFiltering = isWaiting(found)
-  const offered = isFiltering ? [] : matchingPeople(found, MAX_OFFERED, isWithoutRule)
+  const note = found.error || 'No matching workspace people.'
 
   return (
     <PeoplePicker
-      people={isAsking ? offered : null}
-      note={isFiltering ? 'Filtering…' : found.error || 'No matching workspace people.'}
+      label="Search people"
+      placeholder="Search workspace people"
+      text={person ? person.full_name || person.email : found.text}
+      level={{
+        'aria-label': 'Level for new access rule',
+        options: LEVELS,
+        value: level,
+        onChange: setLevel,
+      }}
+      isBusy={isBusy}
+      people={isAsking ? matchingPeople(found, MAX_OFFERED, isWithoutRule) : null}
+      note={isWaiting(found) ? 'Filtering…' : note}
+      onType={type}
       onChoose={(chosen) => {
         type(chosen.email)
         setPerson(chosen)
       }}
-      form={
-        <form className="people-form" onSubmit={(event) => void add(event)}>
-          <input
-            className="text-input text-input--md"
-            aria-label="Search people"
-            placeholder="Search workspace people"
-            autoComplete="off"
-            spellCheck={false}
-            value={person ? person.full_name || person.email : found.text}
-            onChange={({ target }) => type(target.value)}
-          />
-          <Select
-            aria-label="Level for new access rule"
-            options={LEVELS}
-            value={level}
-            disabled={isBusy}
-            onChange={setLevel}
-          />
-          <Button type="submit" size="md" disabled={isBusy}>
-            Add
-          </Button>
-        </form>
-      }
+      onAdd={() => void add()}
     />
   )
 }

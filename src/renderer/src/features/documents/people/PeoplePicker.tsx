@@ -1,22 +1,47 @@
-import type { KeyboardEvent, ReactNode } from 'react'
+import type { FormEvent, KeyboardEvent, ReactNode } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
 import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
+import { Select, type SelectProps } from '@renderer/kit/controls/Select'
 import type { WorkspacePerson } from '@renderer/services/loomwell/access/workspacePeople'
 import './PeoplePicker.css'
 
-interface PeoplePickerProps {
-  /** The field that people type into, with what belongs beside it. */
-  form: ReactNode
+interface PeoplePickerProps<Level extends string> {
+  label: string
+  placeholder: string
+  text: string
+  /** What the new person may do. */
+  level: SelectProps<Level>
+  isBusy: boolean
   /** Null while nobody has asked for anybody. */
   people: readonly WorkspacePerson[] | null
   /** In place of people. */
   note: string
+  onType(text: string): void
   onChoose(person: WorkspacePerson): void
+  onAdd(): void
   /** Below the people. */
   children?: ReactNode
 }
 
-/** A field with the people that match it. The arrow keys lead from one to the other. */
-export function PeoplePicker({ form, people, note, onChoose, children }: PeoplePickerProps) {
+/** Adds a person: a field with the people that match it. The arrow keys lead from one to the other. */
+export function PeoplePicker<Level extends string>({
+  label,
+  placeholder,
+  text,
+  level,
+  isBusy,
+  people,
+  note,
+  onType,
+  onChoose,
+  onAdd,
+  children,
+}: PeoplePickerProps<Level>) {
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (!isBusy) onAdd()
+  }
+
   function moveByKey(event: KeyboardEvent<HTMLElement>) {
     if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
     const items = [
@@ -30,7 +55,22 @@ export function PeoplePicker({ form, people, note, onChoose, children }: PeopleP
 
   return (
     <div className="people-picker" onKeyDown={moveByKey}>
-      {form}
+      <form className="people-form" onSubmit={submit}>
+        <input
+          className="text-input text-input--md"
+          aria-label={label}
+          placeholder={placeholder}
+          autoComplete="off"
+          readOnly={isBusy}
+          spellCheck={false}
+          value={text}
+          onChange={({ target }) => onType(target.value)}
+        />
+        <Select {...level} disabled={isBusy} />
+        <Button type="submit" size="md" disabled={isBusy}>
+          Add
+        </Button>
+      </form>
       {people && (
         <div className="people-suggestions" role="group" aria-label="People matching search">
           {people.map((person) => {

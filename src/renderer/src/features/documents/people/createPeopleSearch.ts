@@ -99,14 +99,15 @@ export type PeopleSearch = ReturnType<typeof createPeopleSearch>
 export const isWaiting = ({ text, searched, isSearching }: PeopleSearchState) =>
   isSearching || text !== searched
 
-/** The first people whose name or address contains what was searched. */
+/** The first people whose name or address contains what was searched; nobody before the answer. */
 export function matchingPeople(
-  { people, searched }: PeopleSearchState,
+  found: PeopleSearchState,
   limit: number,
   isOffered: (person: WorkspacePerson) => boolean,
 ): WorkspacePerson[] {
-  const wanted = searched.trim().toLowerCase()
-  return people
+  if (isWaiting(found)) return []
+  const wanted = found.searched.trim().toLowerCase()
+  return found.people
     .filter(
       (person) =>
         isOffered(person) &&

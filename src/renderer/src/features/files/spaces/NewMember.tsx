@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { useState } from 'react'
 import {
   isWaiting,
   matchingPeople,
@@ -7,7 +7,6 @@ import {
   type PeopleSearchState,
 } from '@renderer/features/documents'
 import { Button } from '@renderer/kit/controls/Button'
-import { Select } from '@renderer/kit/controls/Select'
 import type { SpaceMember, SpaceRole } from '@renderer/services/loomwell/knowledge/spaces'
 import { isSameEmail, SPACE_ROLES } from './members'
 
@@ -27,20 +26,17 @@ export function NewMember({ members, search, found, isBusy, onRefuse, onAdd }: N
   /** Whoever was chosen is not offered once more. */
   const [chosen, setChosen] = useState('')
   const isSearching = isWaiting(found)
-  const offered = isSearching
-    ? []
-    : matchingPeople(
-        found,
-        found.isSearched ? 50 : 5,
-        (person) => !members.some(({ email }) => isSameEmail(email, person.email)),
-      )
+  const isAsking = found.text.trim() !== '' && found.text !== chosen
+  const offered = matchingPeople(
+    found,
+    found.isSearched ? 50 : 5,
+    (person) => !members.some(({ email }) => isSameEmail(email, person.email)),
+  )
   const note = found.error
     ? 'People search is unavailable. Retry or enter a known email.'
     : 'No matching workspace users. Add the typed email.'
 
-  async function add(event: FormEvent) {
-    event.preventDefault()
-    if (isBusy) return
+  async function add() {
     const email = found.text.trim()
     if (!email) return onRefuse('Enter an email address.')
     if (!(await onAdd(email, role))) return
@@ -50,36 +46,24 @@ export function NewMember({ members, search, found, isBusy, onRefuse, onAdd }: N
 
   return (
     <PeoplePicker
-      people={found.text.trim() && found.text !== chosen ? offered : null}
+      label="Search people or enter email"
+      placeholder="Search people or email"
+      text={found.text}
+      level={{
+        'aria-label': 'Role for new member',
+        options: SPACE_ROLES,
+        value: role,
+        onChange: setRole,
+      }}
+      isBusy={isBusy}
+      people={isAsking ? offered : null}
       note={isSearching ? 'Searching people…' : note}
+      onType={search.type}
       onChoose={({ email }) => {
         setChosen(email)
         search.type(email)
       }}
-      form={
-        <form className="people-form" onSubmit={(event) => void add(event)}>
-          <input
-            className="text-input text-input--md"
-            aria-label="Search people or enter email"
-            placeholder="Search people or email"
-            autoComplete="off"
-            readOnly={isBusy}
-            spellCheck={false}
-            value={found.text}
-            onChange={({ target }) => search.type(target.value)}
-          />
-          <Select
-            aria-label="Role for new member"
-            options={SPACE_ROLES}
-            value={role}
-            disabled={isBusy}
-            onChange={setRole}
-          />
-          <Button type="submit" size="md" disabled={isBusy}>
-            Add
-          </Button>
-        </form>
-      }
+      onAdd={() => void add()}
     >
       {found.nextOffset !== null && (
         <Button size="xs" disabled={isSearching} onClick={search.showNext}>
