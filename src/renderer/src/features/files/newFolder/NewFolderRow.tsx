@@ -2,6 +2,7 @@ import { Folder } from 'lucide-react'
 import { type CSSProperties, type FormEvent, type KeyboardEvent, useId } from 'react'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { Spinner } from '@renderer/kit/controls/Spinner'
+import { usePageEscape } from '@renderer/kit/controls/usePageEscape'
 import './NewFolderRow.css'
 import type { NewFolder, NewFolderDraft } from './useNewFolder'
 
@@ -24,6 +25,7 @@ export function NewFolderRow({
 }: NewFolderRowProps) {
   const { name, parentPath, error, isCreating } = draft
   const noteId = useId()
+  usePageEscape(discard)
 
   function submit(event: FormEvent) {
     event.preventDefault()

@@ -1,8 +1,10 @@
 import { Check, Folder, X } from 'lucide-react'
-import { type FormEvent, type KeyboardEvent, useEffect, useId, useState } from 'react'
+import { type FormEvent, type KeyboardEvent, useId, useState } from 'react'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Spinner } from '@renderer/kit/controls/Spinner'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
+import { usePageEscape } from '@renderer/kit/controls/usePageEscape'
 import type { KnowledgeFolder } from '@renderer/services/loomwell/knowledge/spaces'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
@@ -23,7 +25,8 @@ export function RenameSpaceForm({ connection, space, tree, onClose }: RenameSpac
   const [error, setError] = useState('')
   const [isSaving, setIsSaving] = useState(false)
   const errorId = useId()
-  useEffect(() => () => rowOfSpace(space).current?.focus(), [space])
+  useFocusReturn(() => rowOfSpace(space).current)
+  usePageEscape(onClose)
 
   async function rename(event: FormEvent) {
     event.preventDefault()
@@ -50,7 +53,13 @@ export function RenameSpaceForm({ connection, space, tree, onClose }: RenameSpac
   }
 
   return (
-    <form className="space-rename" onKeyDown={handleKey} onSubmit={(event) => void rename(event)}>
+    <form
+      className="space-rename"
+      // The system's menu pastes a name; that of the row has nothing for it.
+      onContextMenu={(event) => event.stopPropagation()}
+      onKeyDown={handleKey}
+      onSubmit={(event) => void rename(event)}
+    >
       <Folder />
       <input
         className="text-input"

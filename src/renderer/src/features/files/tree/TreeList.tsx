@@ -49,24 +49,28 @@ export function TreeList({
   })
 
   async function createFolder() {
-    if ((await newFolder.submit()) && draft) focus.focusRow(draft.parentPath)
+    if (!(await newFolder.submit()) || !draft) return
+    // By then, people may have gone on elsewhere.
+    const { activeElement } = document
+    const isHere = activeElement === document.body || scroller.current?.contains(activeElement)
+    if (isHere) focus.focusRow(draft.parentPath)
   }
   function cancelNewFolder() {
     newFolder.discard()
     if (draft) focus.focusRow(draft.parentPath)
   }
   function openBackgroundMenu(event: MouseEvent) {
-    if (!onBackgroundMenu) return
+    const isOnRow = event.target instanceof Element && event.target.closest('.file-area-row')
+    if (!onBackgroundMenu || isOnRow) return
     event.preventDefault()
     onBackgroundMenu()
   }
 
   const { focusedIndex, tabStop } = focus
-  const isFocusDrawn = focusedIndex >= drawn.first && focusedIndex < drawn.end
-  const indexes = Array.from(
-    { length: drawn.end - drawn.first },
-    (_, offset) => drawn.first + offset,
-  )
+  const draftIndex = rows.findIndex(({ kind }) => kind === 'newFolder')
+  const seen = Array.from({ length: drawn.end - drawn.first }, (_, offset) => drawn.first + offset)
+  /** Where people are at work stays drawn. Out of its order it would be moved, and lose the focus. */
+  const indexes = new Set([...seen, focusedIndex, draftIndex])
   return (
     <div className="file-tree-scroller" ref={scroller} onContextMenu={openBackgroundMenu}>
       {content.spacesStatus === 'loading' && <SpacesSkeleton />}
@@ -76,26 +80,28 @@ export function TreeList({
         onFocus={(event) => focus.noteFocus(event.target)}
         onKeyDown={focus.moveByKey}
       >
-        {(isFocusDrawn ? indexes : [...indexes, focusedIndex]).map((index) => {
-          const row = rows[index]
-          return (
-            row && (
-              <TreeRowView
-                {...rowProps}
-                key={row.key}
-                row={row}
-                top={places.tops[index] ?? 0}
-                tree={tree}
-                newFolder={newFolder}
-                tabStop={tabStop}
-                onToggle={tree.toggle}
-                onOpenMenu={onOpenMenu}
-                onSubmitNewFolder={() => void createFolder()}
-                onCancelNewFolder={cancelNewFolder}
-              />
+        {[...indexes]
+          .toSorted((one, other) => one - other)
+          .map((index) => {
+            const row = rows[index]
+            return (
+              row && (
+                <TreeRowView
+                  {...rowProps}
+                  key={row.key}
+                  row={row}
+                  top={places.tops[index] ?? 0}
+                  tree={tree}
+                  newFolder={newFolder}
+                  tabStop={tabStop}
+                  onToggle={tree.toggle}
+                  onOpenMenu={onOpenMenu}
+                  onSubmitNewFolder={() => void createFolder()}
+                  onCancelNewFolder={cancelNewFolder}
+                />
+              )
             )
-          )
-        })}
+          })}
       </ul>
     </div>
   )

@@ -80,10 +80,13 @@ export function TreeNodeRow({
   }, takesImages)
 
   function openMenu(event: MouseEvent<HTMLElement>) {
+    const { target, currentTarget } = event
     event.stopPropagation()
-    if (!hasMenu) return
+    // A dialog that was opened from the row is not the row.
+    const isInRow = target instanceof Node && currentTarget.contains(target)
+    if (!hasMenu || !isInRow) return
     event.preventDefault()
-    const item = event.currentTarget.querySelector<HTMLElement>('.file-area-item')
+    const item = currentTarget.querySelector<HTMLElement>('.file-area-item')
     if (item) onOpenMenu(row, item, { x: event.clientX, y: event.clientY })
   }
 

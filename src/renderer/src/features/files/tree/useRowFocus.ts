@@ -103,12 +103,14 @@ export function useRowFocus({
   }
 
   return {
-    /** Stays drawn wherever people scroll, so that the focus is not lost. */
     focusedIndex,
     tabStop: rows[focusedIndex]?.key ?? rows.find(isNodeRow)?.key,
     focusRow,
+    /** The tools in a row count as the row. */
     noteFocus(target: EventTarget) {
-      if (target instanceof HTMLElement && target.dataset.path) setFocusedKey(target.dataset.path)
+      const row = target instanceof Element ? target.closest('.file-area-row') : null
+      const item = row?.querySelector<HTMLElement>('[data-path]')
+      if (item?.dataset.path) setFocusedKey(item.dataset.path)
     },
     moveByKey,
   }
