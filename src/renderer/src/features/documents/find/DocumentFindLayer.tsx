@@ -27,8 +27,9 @@ const isWritingElsewhere = (content: HTMLElement | null) => {
   return Boolean(focused && !content?.contains(focused))
 }
 
-/** Settings may lie over the page, or its access may just be checked. */
-const isOutOfReach = (content: HTMLElement | null) => Boolean(content?.closest('[inert]'))
+/** Settings or a dialog may lie over the page, or its access may just be checked. */
+const isOutOfReach = (content: HTMLElement | null) =>
+  Boolean(content?.closest('[inert]') ?? document.activeElement?.closest('[aria-modal="true"]'))
 
 function focusAll(input: HTMLInputElement | null) {
   input?.focus()
@@ -65,8 +66,9 @@ export function DocumentFindLayer({ contentRef, revision }: DocumentFindLayerPro
 
   useEffect(() => {
     function onKeyDown(event: globalThis.KeyboardEvent) {
+      if (isOutOfReach(contentRef.current)) return
       if (isFindChord(event)) {
-        if (isOutOfReach(contentRef.current) || isWritingElsewhere(contentRef.current)) return
+        if (isWritingElsewhere(contentRef.current)) return
         setIsOpen(true)
         focusAll(input.current)
       } else if (isOpen && event.key === 'Escape' && !event.defaultPrevented) close()

@@ -48,6 +48,7 @@ function Host() {
   return (
     <>
       <textarea aria-label="Message" />
+      <section role="dialog" aria-modal="true" tabIndex={-1} />
       <div ref={content}>
         <DocumentFindLayer contentRef={content} revision="1" />
         <div className="message-content">Banana</div>
@@ -62,10 +63,12 @@ it('is opened, walked through and closed by the usual keys', () => {
     fireEvent.keyDown(document.activeElement ?? document.body, { key, ...more })
   const field = () => screen.queryByRole<HTMLInputElement>('textbox', { name: 'Find in document' })
 
-  act(() => screen.getByLabelText('Message').focus())
-  press('f', { ctrlKey: true })
-  expect(field()).toBeNull()
-  act(() => screen.getByLabelText('Message').blur())
+  for (const elsewhere of [screen.getByLabelText('Message'), screen.getByRole('dialog')]) {
+    act(() => elsewhere.focus())
+    press('f', { ctrlKey: true })
+    expect(field()).toBeNull()
+    act(() => elsewhere.blur())
+  }
   press('f', { ctrlKey: true, shiftKey: true })
   expect(field()).toBeNull()
   press('F', { metaKey: true })
