@@ -10,6 +10,10 @@ interface GalleryNavigationProps extends GalleryPosition {
   onOpen(image: KnowledgeTreeEntry): void
 }
 
+/** There, the arrow keys are not meant for what lies behind. */
+const isAbovePage = (target: EventTarget | null) =>
+  target instanceof HTMLElement && target.closest('.floating-menu, [aria-modal="true"]') !== null
+
 /** Steps through the images of a folder, also by the arrow keys. */
 export function GalleryNavigation({
   index,
@@ -20,7 +24,8 @@ export function GalleryNavigation({
 }: GalleryNavigationProps) {
   const stepByKey = useEffectEvent((event: KeyboardEvent) => {
     const { key, metaKey, ctrlKey, altKey, defaultPrevented, target } = event
-    if (defaultPrevented || metaKey || ctrlKey || altKey || takesText(target)) return
+    if (defaultPrevented || metaKey || ctrlKey || altKey) return
+    if (takesText(target) || isAbovePage(target)) return
     const image = key === 'ArrowLeft' ? previous : key === 'ArrowRight' ? next : null
     if (!image) return
     event.preventDefault()
