@@ -19,7 +19,12 @@ export function FilePreview({ browser, companyWide }: FilePreviewProps) {
   const file = state.status === 'loading' ? state.before : state.status === 'ready' && state.file
   return (
     <section className="page-sheet file-preview" aria-label="Document preview">
-      <OpenFileView file={file || null} browser={browser} companyWide={companyWide} />
+      <OpenFileView
+        file={file || null}
+        nextPath={state.status === 'loading' ? state.path : null}
+        browser={browser}
+        companyWide={companyWide}
+      />
       {!file && <Notice {...state} />}
     </section>
   )

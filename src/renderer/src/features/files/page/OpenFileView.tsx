@@ -17,6 +17,8 @@ import { DOCUMENT_SCROLL_KEY } from './selection'
 interface OpenFileViewProps {
   /** The tools of a file last as long as the page, whichever file is open. */
   file: OpenFile | null
+  /** What takes its place as soon as it is read. */
+  nextPath: string | null
   browser: FileBrowser
   companyWide: boolean
 }
@@ -29,13 +31,13 @@ const staysWhileHidden = ({ node }: OpenFile) =>
   node.kind === 'document' && hasEditor(node.document)
 
 /** A document or file under its head, or its history. */
-export function OpenFileView({ file, browser, companyWide }: OpenFileViewProps) {
+export function OpenFileView({ file, nextPath, browser, companyWide }: OpenFileViewProps) {
   const isShown = file !== null && isInSight(file.access)
   const tools = useNodeTools(isShown ? file.node : null, {
     companyWide: file?.companyWide,
     accessSource: file?.accessSource,
   })
-  const gallery = useImageGallery(file)
+  const gallery = useImageGallery(file, nextPath)
   const { isHistoryOpen } = tools
 
   const body = useRef<HTMLDivElement>(null)

@@ -116,7 +116,9 @@ export function createFileBrowser({
     const signal = reads(session.signal)
     isRefreshing = false
     isOutdated = false
-    show({ status: 'loading', path, isLate: false, before: openFile() })
+    const state = store.getState()
+    const before = state.status === 'loading' ? state.before : openFile()
+    show({ status: 'loading', path, isLate: false, before })
     const cancelWait = clock.after(PATIENCE_MS, () => {
       if (!signal.aborted) show({ status: 'loading', path, isLate: true, before: null })
     })

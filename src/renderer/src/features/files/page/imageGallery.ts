@@ -39,8 +39,14 @@ export function galleryPositionFor(
   }
 }
 
-/** Lists the folder of an open image once for all its images, and anew after a change of access. */
-export function useImageGallery(file: OpenFile | null): GalleryPosition | null {
+/**
+ * Lists the folder of an open image once for all its images, and anew after a change of access. Who is on
+ * the way to the next one steps on from there.
+ */
+export function useImageGallery(
+  file: OpenFile | null,
+  nextPath: string | null,
+): GalleryPosition | null {
   const connection = useConnection()
   const image = file && isInSight(file.access) && file.node.kind === 'image' ? file : null
   const folder = image && parentPathFor(pathOf(image))
@@ -63,5 +69,7 @@ export function useImageGallery(file: OpenFile | null): GalleryPosition | null {
     }
   }, [connection, key, folder, companyWide, isListed])
 
-  return image && isListed && listing ? galleryPositionFor(listing.images, pathOf(image)) : null
+  if (!image || !isListed || !listing) return null
+  const next = galleryPositionFor(listing.images, nextPath ?? '')
+  return next.total > 0 ? next : galleryPositionFor(listing.images, pathOf(image))
 }
