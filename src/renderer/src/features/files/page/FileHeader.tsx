@@ -45,7 +45,9 @@ export function FileHeader({ file, tools, gallery, onOpenImage }: FileHeaderProp
       {tools.classification && (
         <ClassificationControl
           projection={tools.classification}
-          saysReadOnly={document !== null && tools.previewProps.permissionLevel === 'read_only'}
+          saysReadOnly={
+            document !== undefined && tools.previewProps.permissionLevel === 'read_only'
+          }
           onUpdated={tools.reloadClassification}
         />
       )}
