@@ -89,9 +89,7 @@ export function DocumentReader({ isWindow = false, ...reader }: DocumentReaderPr
         )}
         <div ref={setActions} className="reader-actions" />
       </PanelHeader>
-      {reader.status === 'loading' && (
-        <WaitingCard>{`Loading ${loadingName(reader)}...`}</WaitingCard>
-      )}
+      {reader.status === 'loading' && <WaitingCard>Loading document...</WaitingCard>}
       {reader.status === 'error' && <NotFound />}
       {reader.status === 'ready' && (
         <OpenNode reader={reader} about={about} actions={actions} isWide={isWindow || coversPage} />
@@ -104,9 +102,6 @@ type ShownKind = Pick<DocumentReaderState, 'view' | 'contentType'>
 
 const kindName = ({ view }: ShownKind) =>
   view === 'folder' ? 'Folder' : view === 'asset' ? 'File' : 'Source'
-
-const loadingName = ({ view }: ShownKind) =>
-  view === 'folder' ? 'folder' : view === 'asset' ? 'file' : 'document'
 
 function ReaderIcon({ view, contentType }: ShownKind) {
   if (view === 'folder') return <Folder />
