@@ -1,5 +1,5 @@
 import { MessageSquare, MessageSquareOff } from 'lucide-react'
-import { useCallback, useRef } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
 import {
@@ -39,13 +39,18 @@ export function OpenNode({ reader, about, actions, isWide }: OpenNodeProps) {
   const scope = { companyWide, citationConversationId }
   const title = documentName(reader)
   const tools = useNodeTools(node, { ...scope, accessSource, title })
-  const chatPath = document?.path ?? path
+  const nodePath = document?.path ?? path
+  const nodeId = document?.id ?? path
+  // A chat goes on where it began, also when its agent moves the document.
+  const [opened, setOpened] = useState({ nodeId, path: nodePath })
+  if (opened.nodeId !== nodeId) setOpened({ nodeId, path: nodePath })
+  const chatPath = opened.path
   const [isChatOpen, setChatOpen] = useSideChatOpen(chatPath)
   const chatButton = useRef<HTMLButtonElement>(null)
   const onTurnSettled = useCallback(() => {
     if (path) refreshOpenDocumentPath(path)
   }, [path, refreshOpenDocumentPath])
-  if (!node || !chatPath) return null
+  if (!node || !nodePath || !chatPath) return null
 
   const hasChat =
     isWide &&
@@ -62,7 +67,7 @@ export function OpenNode({ reader, about, actions, isWide }: OpenNodeProps) {
 
   const place = (
     <div className="reader-place">
-      <NodePath path={chatPath} />
+      <NodePath path={nodePath} />
       {tools.classification && (
         <ClassificationControl
           projection={tools.classification}
@@ -138,7 +143,7 @@ export function OpenNode({ reader, about, actions, isWide }: OpenNodeProps) {
           }
         }
       >
-        <div className="reader-content" key={path}>
+        <div className="reader-content" key={nodeId}>
           {!hasPlaceInHead && place}
           {tools.isHistoryOpen ? (
             <DocumentHistoryPanel {...tools.historyProps} />

@@ -7,6 +7,8 @@ const PATIENCE_MS = 1000
 interface AccessCheckOptions<Answer> extends Omit<DocumentAccessCheck, 'status'> {
   /** Reads the document on the rights that the person has now. */
   read: () => Promise<Answer>
+  /** Where the document is by then: somebody may have moved it. */
+  pathOf: (answer: Answer) => string
   /** The answer takes long: until it is there, nobody may see the document. */
   onHidden?: () => void
   onAllowed: (answer: Answer) => void
@@ -18,10 +20,10 @@ interface AccessCheckOptions<Answer> extends Omit<DocumentAccessCheck, 'status'>
 /** Finds out whether the person may still see a document, and tells its editors. */
 export async function checkDocumentAccess<Answer>(
   { clock, events }: Connection,
-  { path, accessChange, read, signal, ...host }: AccessCheckOptions<Answer>,
+  { path, accessChange, read, pathOf, signal, ...host }: AccessCheckOptions<Answer>,
 ): Promise<void> {
-  const tell = (status: DocumentAccessCheck['status']) =>
-    events.dispatchDocumentAccessCheck({ path, accessChange, status })
+  const tell = (status: DocumentAccessCheck['status'], at = path) =>
+    events.dispatchDocumentAccessCheck({ path: at, accessChange, status })
   tell('pending')
   const cancelWait = clock.after(PATIENCE_MS, () => {
     if (signal.aborted) return
@@ -29,8 +31,9 @@ export async function checkDocumentAccess<Answer>(
     tell('hidden')
   })
   try {
-    host.onAllowed(await read())
-    tell('allowed')
+    const answer = await read()
+    host.onAllowed(answer)
+    for (const at of new Set([path, pathOf(answer)])) tell('allowed', at)
   } catch (failure) {
     if (signal.aborted) return
     host.onDenied(failure)

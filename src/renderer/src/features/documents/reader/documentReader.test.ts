@@ -179,6 +179,22 @@ it('shows what others write, in every chat, and after events were lost', async (
   expect(kept()).toBe('own')
 })
 
+it('follows a document that somebody moves, alone or with its folder', async () => {
+  await reader.openLoomwellPath(PLAN)
+  await showing(PLAN)
+  const node = deployment.data.knowledge.nodes.find(({ path }) => path === PLAN)
+  if (!node) throw new Error('The document is missing.')
+  for (const [at, moved] of [
+    [PLAN, 'engineering/Launch/Notes/Plan.md'],
+    ['engineering/Launch/Notes', 'engineering/Plan.md'],
+  ] as const) {
+    node.path = moved
+    tell(at)
+    await showing(moved)
+    expect(shown().document?.path).toBe(moved)
+  }
+})
+
 it('keeps a file as long as some chat shows it', async () => {
   const revoke = vi.spyOn(URL, 'revokeObjectURL')
   await reader.openLoomwellPath(PICTURE)

@@ -1,6 +1,7 @@
 import { latest, type Latest } from '@shared/async/latest'
+import { isSameOrDescendantPath } from '@shared/knowledge/treePaths'
 import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
-import { createDocumentClient } from '@renderer/services/loomwell/knowledge/documentClient'
+import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
@@ -9,6 +10,7 @@ import { hasEditor } from '../documentKinds'
 import { checkDocumentAccess } from './checkDocumentAccess'
 import type { DocumentReaderState } from './documentReaderTypes'
 import type { PrefetchCache } from './prefetchCache'
+import { readerContentOf } from './readReaderContent'
 import type { ReaderStore } from './readerStore'
 
 interface FollowerPorts {
@@ -21,8 +23,17 @@ interface FollowerPorts {
   reopen(): void
 }
 
+type OpenDocument = DocumentReaderState & { document: LoomwellDocument }
+
+const isOpen = (state: DocumentReaderState): state is OpenDocument =>
+  state.status === 'ready' && state.document !== undefined
 const isOpenAt = (path: string) => (state: DocumentReaderState) =>
-  state.status === 'ready' && state.document !== undefined && state.path === path
+  isOpen(state) && state.path === path
+/** A folder that was moved takes along what is open in it. */
+const isOpenIn = (path: string) => (state: DocumentReaderState) =>
+  isOpen(state) && isSameOrDescendantPath(state.path ?? '', path)
+
+const shownAs = (document: LoomwellDocument) => ({ document, path: document.path })
 
 /** On whose right a reader shows its document; those of one kind are read again together. */
 const scopeKeyOf = ({ path, companyWide, citationConversationId }: DocumentReaderState) =>
@@ -35,17 +46,13 @@ export function followKnowledge({ readers, prefetched, giveUpPending, reopen }: 
   /** The change of access up to which everything shown has been verified. */
   const verified = new WeakMap<ReadableStore<number>, number>()
 
-  function readShown({ transport }: Connection, shown: DocumentReaderState) {
-    const { path, document, companyWide, citationConversationId } = shown
-    const { readDocument, readDocumentById } = createDocumentClient(transport)
-    return citationConversationId && document
-      ? readDocumentById(document.id, { citationConversationId })
-      : readDocument(path ?? '', { companyWide, citationConversationId })
+  const readShown = (connection: Connection, shown: OpenDocument) => {
+    const { document, companyWide, citationConversationId } = shown
+    return readerContentOf(connection).readAgain(document, { companyWide, citationConversationId })
   }
 
-  async function readAgain(connection: Connection, shown: DocumentReaderState) {
+  async function refresh(connection: Connection, shown: OpenDocument) {
     const { session, clock } = connection
-    const { path } = shown
     const key = scopeKeyOf(shown)
     const attempt = readings.get(key) ?? latest()
     readings.set(key, attempt)
@@ -53,9 +60,7 @@ export function followKnowledge({ readers, prefetched, giveUpPending, reopen }: 
     try {
       const fresh = await readUntilAnswered(() => readShown(connection, shown), signal, clock)
       readers.patch((state) =>
-        isOpenAt(path ?? '')(state) && scopeKeyOf(state) === key
-          ? { ...state, document: fresh }
-          : state,
+        isOpen(state) && scopeKeyOf(state) === key ? { ...state, ...shownAs(fresh) } : state,
       )
     } catch (failure) {
       if (signal.aborted) return
@@ -67,9 +72,9 @@ export function followKnowledge({ readers, prefetched, giveUpPending, reopen }: 
   }
 
   function refreshAll(connection: Connection, isMeant: (state: DocumentReaderState) => boolean) {
-    const shown = readers.all().filter(isMeant)
+    const shown = readers.all().filter(isOpen).filter(isMeant)
     const scopes = new Map(shown.map((state) => [scopeKeyOf(state), state]))
-    for (const state of scopes.values()) void readAgain(connection, state)
+    for (const state of scopes.values()) void refresh(connection, state)
   }
 
   /** Somebody may be writing in a document: it stays, as long as it is theirs to see. */
@@ -77,8 +82,7 @@ export function followKnowledge({ readers, prefetched, giveUpPending, reopen }: 
     giveUpPending()
     prefetched.clear()
     const shown = readers.current()
-    const { status, document } = shown
-    if (status !== 'ready' || !document || !hasEditor(document)) return reopen()
+    if (!isOpen(shown) || !hasEditor(shown.document)) return reopen()
     readers.closeAll({ ...shown, history: [], accessCheck })
     const { session, clock } = connection
     const update = (change: Partial<DocumentReaderState>) =>
@@ -86,21 +90,21 @@ export function followKnowledge({ readers, prefetched, giveUpPending, reopen }: 
         state.accessCheck === accessCheck ? { ...state, accessCheck: undefined, ...change } : state,
       )
     void checkDocumentAccess(connection, {
-      path: document.path,
+      path: shown.document.path,
       accessChange: accessCheck,
       signal: session.signal,
       read: () => readUntilAnswered(() => readShown(connection, shown), session.signal, clock),
-      onAllowed: (fresh) => update({ document: fresh }),
+      pathOf: ({ path }) => path,
+      onAllowed: (fresh) => update(shownAs(fresh)),
       onDenied: (failure) =>
         update({ status: 'error', document: undefined, error: formatLoomwellError(failure) }),
     })
   }
 
-  const refresh = (connection: Connection | null, path: string) =>
-    connection && refreshAll(connection, isOpenAt(path))
-
   return {
-    refresh: (connection: Connection | null, path: string) => void refresh(connection, path),
+    refresh(connection: Connection | null, path: string) {
+      if (connection) refreshAll(connection, isOpenAt(path))
+    },
 
     /** Returns a function that ends it. */
     follow(connection: Connection | null): () => void {
@@ -118,11 +122,11 @@ export function followKnowledge({ readers, prefetched, giveUpPending, reopen }: 
         accessChanges.subscribe(checkAccess),
         events.onKnowledgeEvent(({ path, payload }) => {
           prefetched.drop(path)
-          if (payload.origin !== CLIENT_ID) refresh(connection, path)
+          if (payload.origin !== CLIENT_ID) refreshAll(connection, isOpenIn(path))
         }),
         events.onKnowledgeGap(() => {
           prefetched.clear()
-          refreshAll(connection, (state) => isOpenAt(state.path ?? '')(state))
+          refreshAll(connection, isOpen)
         }),
         events.onDocumentStored(({ path, content, revision }) => {
           prefetched.drop(path)

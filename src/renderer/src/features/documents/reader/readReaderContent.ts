@@ -37,6 +37,11 @@ export interface ReaderContent {
     context: ReadContext,
     documentId?: string,
   ): Promise<ReadDocument>
+  /** The same document as it is now, wherever somebody has moved it. */
+  readAgain(
+    document: Pick<LoomwellDocument, 'id' | 'path'>,
+    context: ReadContext,
+  ): Promise<LoomwellDocument>
   readAsset(path: string, context: ReadContext): Promise<KnowledgeAsset>
 }
 
@@ -68,6 +73,16 @@ export function readerContentOf({ transport }: Pick<Connection, 'transport'>): R
       const { citationConversationId } = context
       const document = await documents.readDocumentById(documentId, { citationConversationId })
       return { document, path: document.path }
+    },
+    async readAgain({ id, path }, context) {
+      const { citationConversationId } = context
+      if (citationConversationId) return documents.readDocumentById(id, { citationConversationId })
+      try {
+        return await documents.readDocument(path, context)
+      } catch (failure) {
+        if (!isNotFound(failure)) throw failure
+        return documents.readDocumentById(id, context)
+      }
     },
     readAsset: createAssetClient(transport).fetchKnowledgeAssetBlobForDownload,
   }

@@ -183,7 +183,7 @@ export function createFileBrowser({
 
   /** Nothing is stored on a right that may be gone, nor shown for long. */
   async function checkAccess(reached: Connection, accessChange: number, life: AbortSignal) {
-    const { session, clock, events } = reached
+    const { session, clock } = reached
     const file = openFile()
     if (!file) {
       reads.abort()
@@ -214,13 +214,10 @@ export function createFileBrowser({
       accessChange,
       signal,
       read: () => readUntilAnswered(() => readAgain(file, signal), signal, clock),
+      pathOf,
       onHidden: () => showAccess('hidden'),
       onAllowed(fresh) {
         if (waitingFile()) showAgain(file, { ...fresh, accessChange })
-        const status = 'allowed'
-        if (pathOf(fresh) !== path) {
-          events.dispatchDocumentAccessCheck({ path: pathOf(fresh), accessChange, status })
-        }
         if (isOutdated) void refresh(reached)
       },
       onDenied: () => showAccess('denied'),

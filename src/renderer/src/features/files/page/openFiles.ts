@@ -1,11 +1,7 @@
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
 import { lastSegment } from '@shared/text/pathSegments'
 import { type PreviewNode, readerContentOf, showAsset } from '@renderer/features/documents'
-import {
-  createDocumentClient,
-  type LoomwellDocument,
-} from '@renderer/services/loomwell/knowledge/documentClient'
-import { isNotFound } from '@renderer/services/loomwell/transport'
+import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { DocumentAccessCheck } from '@renderer/services/loomwell/workspaceEvents'
 import type { Connection } from '@renderer/services/session/connection'
 
@@ -45,7 +41,6 @@ export function withPath(file: OpenFile, path: string): OpenFile {
 /** Reads files for the page. */
 export function openFilesOf(connection: Pick<Connection, 'transport'>) {
   const content = readerContentOf(connection)
-  const documents = createDocumentClient(connection.transport)
 
   const documentFile = (document: LoomwellDocument, companyWide: boolean): OpenFile => ({
     node: { kind: 'document', document },
@@ -81,12 +76,7 @@ export function openFilesOf(connection: Pick<Connection, 'transport'>) {
     if (node.kind !== 'document') {
       return readAsset(pathOf(file), node.kind, { companyWide, hint: { contentType } }, signal)
     }
-    const { path, id } = node.document
-    const document = await documents.readDocument(path, { companyWide }).catch((failure) => {
-      // Somebody may have moved it.
-      if (isNotFound(failure)) return documents.readDocumentById(id, { companyWide })
-      throw failure
-    })
+    const document = await content.readAgain(node.document, { companyWide })
     return { ...documentFile(document, companyWide), accessChange: file.accessChange }
   }
 
