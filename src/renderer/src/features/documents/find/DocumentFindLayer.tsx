@@ -3,6 +3,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 
 import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { takesText } from '@renderer/kit/lib/takesText'
 import { createFindInPage, type FindInPage } from './createFindInPage'
 import './DocumentFindLayer.css'
 
@@ -19,13 +20,9 @@ const isFindChord = ({ key, metaKey, ctrlKey, altKey, shiftKey }: globalThis.Key
 const isFindNextChord = ({ key, metaKey, ctrlKey, altKey }: globalThis.KeyboardEvent) =>
   key.toLowerCase() === 'g' && (metaKey || ctrlKey) && !altKey
 
-const EDITABLE = 'input, textarea, select, [contenteditable=""], [contenteditable="true"]'
-
 /** Somebody who writes beside the document means their own text. */
-const isWritingElsewhere = (content: HTMLElement | null) => {
-  const focused = document.activeElement?.closest(EDITABLE)
-  return Boolean(focused && !content?.contains(focused))
-}
+const isWritingElsewhere = (content: HTMLElement | null) =>
+  takesText(document.activeElement) && !content?.contains(document.activeElement)
 
 /** Settings or a dialog may lie over the page, or its access may just be checked. */
 const isOutOfReach = (content: HTMLElement | null) =>
