@@ -1,12 +1,12 @@
 import { type FormEvent, type ReactNode, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { TextArea } from '@renderer/kit/controls/TextField'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import type { AgentRun, AgentRunScope } from '@renderer/services/loomwell/agentRuns/runRecords'
 import type { AnswerLinks } from './AgentRunAnswer'
 import './AgentRunDetail.css'
 import type { AgentRuns, AgentRunsState } from './agentRunsState'
-import { passFocus } from './passFocus'
 import { RunApproval } from './RunApproval'
 import { RunLog } from './RunLog'
 import { RunOutcome } from './RunOutcome'
@@ -27,7 +27,7 @@ export function AgentRunDetail({ run, runs, events, approval, busy, links }: Age
   const detail = useRef<HTMLDivElement>(null)
 
   async function clear() {
-    if (await runs.clear(run.id)) passFocus(detail.current, detail.current)
+    if (await runs.clear(run.id)) recoverFocus(detail.current, detail.current)
   }
   return (
     <div ref={detail} className="agent-run-detail" tabIndex={-1}>
@@ -139,7 +139,7 @@ function SteerForm({ run, runs, busy, draft, onChange }: SteerFormProps) {
     event.preventDefault()
     if (!(await runs.steer(run.id, draft))) return
     onChange('')
-    passFocus(form, field.current)
+    recoverFocus(field.current, form)
   }
 
   return (

@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import type { AgentRuns } from './agentRunsState'
@@ -28,10 +29,9 @@ export function ChatRunsPanel() {
 
   // Whatever was pressed is gone with the view that it led away from.
   useEffect(() => {
-    if (document.activeElement !== document.body || !takesFocus) return
-    const chosen = panel.current?.querySelector<HTMLElement>('.agent-run[aria-current]')
-    const next = chosen ?? panel.current?.querySelector<HTMLElement>('.agent-run, header button')
-    next?.focus()
+    if (!takesFocus) return
+    const chosen = panel.current?.querySelector('.agent-run[aria-current]')
+    recoverFocus(chosen ?? panel.current?.querySelector('.agent-run, header button'))
   }, [isListOpen, takesFocus])
 
   return (

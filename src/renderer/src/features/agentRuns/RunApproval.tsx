@@ -1,7 +1,7 @@
 import { type RefObject, useRef } from 'react'
 import { BackgroundApprovalCard } from '@renderer/features/approvals'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import type { AgentRunsState, AgentRuns } from './agentRunsState'
-import { passFocus } from './passFocus'
 
 interface RunApprovalProps extends Pick<AgentRunsState, 'approval'> {
   runs: AgentRuns
@@ -23,7 +23,7 @@ export function RunApproval({ approval, runs, conversationId, resumeAt }: RunApp
         onDecision={async (...decision) => {
           if (!(await runs.decide(...decision)))
             throw new Error('Approval decision was not accepted.')
-          passFocus(section.current, resumeAt.current)
+          recoverFocus(resumeAt.current, section.current)
         }}
       />
     </section>

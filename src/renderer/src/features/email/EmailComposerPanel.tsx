@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import type { EmailComposer } from './createEmailComposer'
 import type { ReviewedDraft } from './createReviewedDraft'
@@ -40,8 +41,7 @@ export function EmailComposerPanel({ composer, findPage }: EmailComposerPanelPro
   useEffect(() => {
     const isNext = reviewed.current !== undefined && reviewed.current !== draft?.id
     reviewed.current = draft?.id
-    if (isNext && document.activeElement === document.body)
-      panel.current?.querySelector<HTMLElement>('.email-fields input')?.focus()
+    if (isNext) recoverFocus(panel.current?.querySelector('.email-fields input'))
   }, [draft?.id])
 
   return (

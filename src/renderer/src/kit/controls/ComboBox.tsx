@@ -14,6 +14,7 @@ import { createPortal } from 'react-dom'
 import { classNames } from './classNames'
 import './ComboBox.css'
 import { type ComboBoxOption, matchingOptions } from './comboBoxOptions'
+import { recoverFocus } from './recoverFocus'
 import { usePressOutside } from './usePressOutside'
 
 export interface ComboBoxProps<Value extends string = string> {
@@ -236,8 +237,7 @@ function useFieldFocus(frame: RefObject<HTMLElement | null>, isOpen: boolean) {
   const wasOpen = useRef(false)
   useLayoutEffect(() => {
     const field = frame.current?.querySelector<HTMLElement>('.combo-box-field')
-    const focusWasLost = document.activeElement === document.body
-    if (!isOpen && wasOpen.current && focusWasLost) field?.focus()
+    if (!isOpen && wasOpen.current) recoverFocus(field)
     if (!isOpen && field instanceof HTMLInputElement && field === document.activeElement) {
       field.select()
     }

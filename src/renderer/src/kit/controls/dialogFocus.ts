@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react'
+import { recoverFocus } from './recoverFocus'
 
 /** Puts the focus on the dialog itself, so that Tab starts with its first control. */
 export function focusContainer(event: Event) {
@@ -25,9 +26,7 @@ export function useHeldFocus(dialogRef: RefObject<HTMLElement | null>) {
     /** A control that is removed or disabled drops the focus, and with it every key that follows. */
     function recover({ relatedTarget }: FocusEvent) {
       if (relatedTarget) return
-      queueMicrotask(() => {
-        if (document.activeElement === document.body) dialog?.focus()
-      })
+      queueMicrotask(() => recoverFocus(dialog))
     }
 
     document.addEventListener('focusin', hold)
@@ -45,8 +44,6 @@ export function useReturnFocus(returnFocusRef?: RefObject<HTMLElement | null>) {
   const [opener] = useState(() => document.activeElement)
   return (event: Event) => {
     event.preventDefault()
-    if (document.activeElement !== document.body) return
-    const target = returnFocusRef?.current ?? opener
-    if (target instanceof HTMLElement) target.focus()
+    recoverFocus(returnFocusRef?.current ?? opener)
   }
 }

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { recoverFocus } from './recoverFocus'
 
 /**
  * Whatever closes takes the focus along with its own controls; this gives it back to where it was before.
@@ -7,10 +8,9 @@ import { useEffect, useEffectEvent, useState } from 'react'
 export function useFocusReturn(findAgain?: () => HTMLElement | null): void {
   const [opener] = useState(() => document.activeElement)
   const giveBack = useEffectEvent(() => {
-    if (document.activeElement !== document.body) return
     // What opens by itself may have covered whatever had the focus.
-    if (opener === document.body || opener?.isConnected === false) findAgain?.()?.focus()
-    else if (opener instanceof HTMLElement) opener.focus()
+    const isGone = opener === document.body || opener?.isConnected === false
+    recoverFocus(isGone ? findAgain?.() : opener)
   })
   useEffect(() => () => giveBack(), [])
 }

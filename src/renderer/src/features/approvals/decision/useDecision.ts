@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { latest } from '@shared/async/latest'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import type { ChangeProposal, Decision, OnProposalDecision } from '../changeProposal'
 import type { KnowledgeApprovalBinding } from '../exactReview/reviewDigest'
 
@@ -55,10 +56,6 @@ export function useDecision(
   return { phase, failed, pressed, decide }
 }
 
-function refocus(button: HTMLButtonElement | null) {
-  if (document.activeElement === document.body) button?.focus()
-}
-
 /** The ref of a button: after a failure, the keyboard goes on where it was, unless the person has moved on. */
 export const refocusAfter = ({ failed, pressed }: CardDecision, button: Decision) =>
-  failed !== null && pressed === button ? refocus : undefined
+  failed !== null && pressed === button ? recoverFocus : undefined

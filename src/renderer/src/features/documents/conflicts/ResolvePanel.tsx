@@ -1,6 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import './conflicts.css'
 
@@ -37,9 +38,8 @@ export function ResolvePanel({
   const panel = useRef<HTMLElement>(null)
   useFocusReturn()
   useEffect(() => {
-    const { activeElement, body } = document
     // Whoever typed in the text goes on here; nobody is called away from elsewhere.
-    if (activeElement === body || activeElement?.closest('[inert]')) panel.current?.focus()
+    recoverFocus(panel.current, document.activeElement?.closest('[inert]'))
   }, [])
   return (
     <section ref={panel} className="resolve-panel" role="alert" tabIndex={-1}>

@@ -7,6 +7,7 @@ import {
   pathExtension,
   type ReaderEntityHint,
 } from '@shared/knowledge/entityKind'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { createFolderExplorer } from './createFolderExplorer'
@@ -50,8 +51,7 @@ function ConnectedExplorer({
   useEffect(() => {
     if (!hasMoved.current || listing?.status !== 'ready') return
     hasMoved.current = false
-    if (document.activeElement === document.body)
-      section.current?.querySelector<HTMLElement>('li > button')?.focus()
+    recoverFocus(section.current?.querySelector('li > button'))
   }, [listing])
 
   function open(folder: string) {

@@ -4,6 +4,7 @@ import { useEffect, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import type { RecordingsState } from '../createRecordings'
@@ -60,13 +61,13 @@ export function RecordingList({ state, selectedId, actions }: RecordingListProps
 function useFocusAfterRemoval(lastRemoved: string | null) {
   const list = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    if (!lastRemoved || document.activeElement !== document.body) return
-    const find = (what: string) => list.current?.querySelector<HTMLElement>(what)
-    const next =
+    if (!lastRemoved) return
+    const find = (what: string) => list.current?.querySelector(what)
+    recoverFocus(
       find('.list-item-card-button[aria-current]') ??
-      find('.list-item-card-button') ??
-      find('button')
-    next?.focus()
+        find('.list-item-card-button') ??
+        find('button'),
+    )
   }, [lastRemoved])
   return list
 }

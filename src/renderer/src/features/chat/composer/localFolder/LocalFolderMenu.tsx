@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { SavedFolder } from '@shared/bridge'
 import { FloatingPanel } from '@renderer/kit/controls/FloatingPanel'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { toast } from '@renderer/kit/toasts/toastStore'
@@ -70,9 +71,7 @@ export function LocalFolderMenu(props: LocalFolderMenuProps) {
         )
     } finally {
       // The button could not keep the focus during the setup.
-      nextFrame(() => {
-        if (document.activeElement === document.body) button.current?.focus()
-      })
+      nextFrame(() => recoverFocus(button.current))
     }
   }
 

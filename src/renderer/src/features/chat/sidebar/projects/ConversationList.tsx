@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import './ConversationList.css'
 import type { ConversationGroup } from './conversationGroups'
 import { ConversationRow } from './ConversationRow'
@@ -29,10 +30,8 @@ export function ConversationList({
 
   /** Puts the focus on the first of the older chats that were asked for, unless it has moved elsewhere. */
   useEffect(() => {
-    const { activeElement } = document
     const row = list.current?.children[firstNew.current]
-    if (activeElement === document.body || activeElement === moreButton.current)
-      row?.querySelector('button')?.focus()
+    recoverFocus(row?.querySelector('button'), moreButton.current)
   }, [shown])
 
   async function showMore() {

@@ -2,6 +2,7 @@ import { Folder, FolderOpen, NotebookText, Plus } from 'lucide-react'
 import { type FocusEvent, useEffect, useRef } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { ProjectMenu } from '../menus/ProjectMenu'
 import type { ConversationGroup } from './conversationGroups'
 import { ConversationList } from './ConversationList'
@@ -109,9 +110,9 @@ function useFocusOfNeighbour() {
   const rows = () => [...(group.current?.querySelectorAll('.conversation-row') ?? [])]
 
   useEffect(() => {
-    if (place.current < 0 || document.activeElement !== document.body) return
+    if (place.current < 0) return
     const next = rows().at(place.current) ?? rows().at(-1) ?? group.current
-    next?.querySelector('button')?.focus()
+    recoverFocus(next?.querySelector('button'))
   })
 
   return {

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 
 /** Gives the focus to the button that comes back when a form in its place closes. */
 export function useFocusAfterForm(isFormOpen: boolean): RefObject<HTMLButtonElement | null> {
@@ -7,7 +8,7 @@ export function useFocusAfterForm(isFormOpen: boolean): RefObject<HTMLButtonElem
   useEffect(() => {
     const hasClosed = wasOpen.current && !isFormOpen
     wasOpen.current = isFormOpen
-    if (hasClosed && document.activeElement === document.body) button.current?.focus()
+    if (hasClosed) recoverFocus(button.current)
   }, [isFormOpen])
   return button
 }
