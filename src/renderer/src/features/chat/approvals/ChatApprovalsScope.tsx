@@ -1,9 +1,10 @@
 import { type PropsWithChildren, useEffect, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
-import { focusComposer } from '../page/focusComposer'
+import { composerField } from '../composer/composerField'
 import { ChatApprovalsProvider, useChatApprovals } from '../useChats'
 import type { ApprovedChats } from './approvedChats'
 import { createChatApprovals } from './createChatApprovals'
@@ -25,11 +26,11 @@ const ProposalCards = lazyPage(async () => (await import('./ProposalCards')).Pro
 
 interface PendingApprovalsProps {
   /** People go on there once everything is decided. */
-  focusField?: () => void
+  findField?: () => HTMLElement | null
 }
 
 /** The cards of everything that agents wait for; nothing while they don't. */
-export function PendingApprovals({ focusField = focusComposer }: PendingApprovalsProps) {
+export function PendingApprovals({ findField = composerField }: PendingApprovalsProps) {
   const { store } = useChatApprovals()
   const count = useStore(store, ({ proposals, approvals }) => proposals.length + approvals.length)
   const countBefore = useRef(count)
@@ -37,8 +38,8 @@ export function PendingApprovals({ focusField = focusComposer }: PendingApproval
     const isFewer = count < countBefore.current
     countBefore.current = count
     // A decided card takes the focus with it.
-    if (isFewer && document.activeElement === document.body) focusField()
-  }, [count, focusField])
+    if (isFewer) recoverFocus(findField())
+  }, [count, findField])
   return count > 0 && <ApprovalDock />
 }
 

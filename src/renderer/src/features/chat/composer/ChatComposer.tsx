@@ -70,10 +70,12 @@ export function ChatComposer(props: ChatComposerProps) {
 
   const focusField = () => field.current?.focus()
   /** The pressed button goes, and would take the focus with it. */
-  const andFocusField = (act: (id: string) => void) => (id: string) => {
-    focusField()
-    act(id)
-  }
+  const andFocusField =
+    <Args extends unknown[]>(act?: (...args: Args) => unknown) =>
+    (...args: Args) => {
+      focusField()
+      act?.(...args)
+    }
 
   async function send(steer: boolean) {
     if (!canSend || isSending.current) return
@@ -109,7 +111,14 @@ export function ChatComposer(props: ChatComposerProps) {
 
   return (
     <div className="chat-composer">
-      {turn && <QueuedMessages turn={turn} />}
+      {turn && (
+        <QueuedMessages
+          {...turn}
+          onSendQueued={andFocusField(turn.onSendQueued)}
+          onSteerQueued={andFocusField(turn.onSteerQueued)}
+          onRemoveQueued={andFocusField(turn.onRemoveQueued)}
+        />
+      )}
       {commands.suggestions.length > 0 && (
         <CommandSuggestions
           id={listId}
@@ -183,10 +192,7 @@ export function ChatComposer(props: ChatComposerProps) {
             canSend={canSend}
             obstacle={obstacle}
             onSend={(steer) => void send(steer)}
-            onStop={() => {
-              focusField()
-              turn?.onStop?.()
-            }}
+            onStop={andFocusField(turn?.onStop)}
           />
         </div>
       </div>

@@ -8,8 +8,8 @@ const describe = ({ text, attachments }: QueuedMessage): string =>
   text || attachments.map(({ filename }) => filename).join(', ') || 'Attachments'
 
 /** What waits for the end of the running answer, or for somebody who sends it after a stop. */
-export function QueuedMessages({ turn }: { turn: ComposerTurn }) {
-  const waiting = turn.queue?.filter(({ isSteering }) => !isSteering) ?? []
+export function QueuedMessages({ queue = [], ...turn }: ComposerTurn) {
+  const waiting = queue.filter(({ isSteering }) => !isSteering)
   if (waiting.length === 0) return null
   return (
     <ul className="queued-messages" aria-label="Queued messages">

@@ -17,15 +17,6 @@ import type {
 import { activeThread } from '../threads/selectors'
 import { thinkingVisibility, toggleThinking } from '../thinkingVisibility'
 import { useChats, useReasoningEffort } from '../useChats'
-import { focusComposer } from './focusComposer'
-
-/** The pressed button goes with its row; people go on in the field. */
-const andGoOn =
-  <Args extends unknown[]>(act: (...args: Args) => unknown) =>
-  (...args: Args) => {
-    focusComposer()
-    act(...args)
-  }
 
 type PageComposerProps = Pick<ComposerFiles, 'dropped' | 'onDroppedTaken'> &
   Pick<ChatComposerProps, 'previewPrompt' | 'onPreviewEnd'>
@@ -78,9 +69,9 @@ export function PageComposer({ previewPrompt, onPreviewEnd, ...dropping }: PageC
         canSteer: thread.canSteer,
         isReconnecting: thread.isReconnecting,
         onStop: () => void chat.stopChatGeneration(),
-        onSendQueued: andGoOn(() => chat.sendQueuedMessages(key)),
-        onSteerQueued: andGoOn((id) => chat.steerQueuedMessage(key, id)),
-        onRemoveQueued: andGoOn((id) => chat.removeQueuedMessage(key, id)),
+        onSendQueued: () => chat.sendQueuedMessages(key),
+        onSteerQueued: (id) => chat.steerQueuedMessage(key, id),
+        onRemoveQueued: (id) => chat.removeQueuedMessage(key, id),
       }}
       commands={{
         thinkingVisible: useStore(thinkingVisibility),

@@ -1,9 +1,9 @@
 import { useStore } from 'zustand'
 import { SystemRule } from '@renderer/features/transcript'
+import { focusComposer } from '../composer/composerField'
 import { QuickActions } from '../outputs/QuickActions'
 import { useChats } from '../useChats'
 import { useQuickActions } from '../useQuickActions'
-import { focusComposer } from './focusComposer'
 
 /** What stands below the newest answer: what to ask next, and whether the conversation is being shortened. */
 export function TranscriptEnd() {

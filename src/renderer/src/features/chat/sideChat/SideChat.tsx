@@ -9,12 +9,12 @@ import { type Connection, useConnection } from '@renderer/services/session/conne
 import { chatBeside } from '../approvals/approvedChats'
 import { ChatApprovalsScope, PendingApprovals } from '../approvals/ChatApprovalsScope'
 import { useDrafts } from '@renderer/services/drafts/useDraft'
+import { sideChatField } from '../composer/composerField'
 import { createDocumentActions } from '../messageActions/createDocumentActions'
 import { createMessageActions } from '../messageActions/createMessageActions'
 import { MessageScopeProvider } from '../messageActions/messageScope'
 import '../page/Chat.css'
 import { ChatBanner } from '../page/ChatBanner'
-import { focusSideChat } from '../page/focusComposer'
 import { useDropOnChat } from '../page/useChatFileDrop'
 import { useAttachmentQueue } from '../useChats'
 import './SideChat.css'
@@ -122,7 +122,7 @@ function ConnectedSideChat({
               {!hasMessages && status === 'error' && (
                 <ChatBanner message={error ?? 'Unable to load this chat.'} />
               )}
-              <PendingApprovals focusField={focusSideChat} />
+              <PendingApprovals findField={sideChatField} />
               <SideChatComposer chat={chat} path={path} title={title} />
             </div>
           </div>

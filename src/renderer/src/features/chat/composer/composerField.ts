@@ -22,5 +22,3 @@ export function replaceComposerText(text: string) {
   document.execCommand('selectAll')
   document.execCommand('insertText', false, text)
 }
-
-export const focusSideChat = () => sideChatField()?.focus()
