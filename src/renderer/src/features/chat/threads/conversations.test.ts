@@ -40,7 +40,7 @@ function openChats() {
     documentReader,
     reasoning: createReasoningEffort(ports),
   })
-  return { chat, project, status, state: chat.store.getState }
+  return { chat, documentReader, project, status, state: chat.store.getState }
 }
 
 const listRequests = () => deployment.traffic.to('GET', '/v1/chat-conversations')
@@ -186,4 +186,19 @@ it('does not call back a person who went on to another chat while one was loadin
   chat.setComposerDraft(key, 'Something else')
   await opened
   expect(state().activeChatKey).toBe(key)
+})
+
+it('keeps the document open that somebody reads while they begin the first chat', async () => {
+  const { chat, documentReader, state } = openChats()
+  const shown = () => documentReader.store.getState().documentReader
+  await documentReader.openLoomwellPath('engineering/Launch/Launch plan.md')
+  await expect.poll(() => shown().status).toBe('ready')
+  const plan = shown()
+  chat.setComposerDraft(state().fallbackComposerChatKey, 'W')
+  expect(shown()).toBe(plan)
+  const first = state().activeChatKey
+  chat.startNewChat()
+  expect(shown().status).toBe('closed')
+  if (first) documentReader.switchDocumentReaderToChat(first)
+  expect(shown()).toBe(plan)
 })

@@ -26,7 +26,10 @@ export interface ActivationPorts {
   project: Pick<ChatProjectController, 'store' | 'selectChatProjectTarget' | 'refreshChatProjects'>
   documentReader: Pick<
     DocumentReaderController,
-    'switchDocumentReaderToChat' | 'updateStoredDocumentReader' | 'deleteStoredDocumentReader'
+    | 'store'
+    | 'switchDocumentReaderToChat'
+    | 'updateStoredDocumentReader'
+    | 'deleteStoredDocumentReader'
   >
   drafts: Drafts
 }
@@ -58,10 +61,17 @@ export function createThreadActivation(
     setState({ activeChatKey: key })
   }
 
+  /** The first thread after a start. Whatever somebody has opened beside the empty page belongs to it. */
+  function beginOnScreen(key: ChatThreadKey) {
+    const { documentReader: shown } = documentReader.store.getState()
+    documentReader.updateStoredDocumentReader(key, shown)
+    setState({ activeChatKey: key })
+  }
+
   /** The thread that the composer writes to; it comes on screen with the first thing that is sent. */
   function activeKey(): ChatThreadKey {
     const { activeChatKey, fallbackComposerChatKey } = getState()
-    if (activeChatKey === null) switchTo(fallbackComposerChatKey)
+    if (activeChatKey === null) beginOnScreen(fallbackComposerChatKey)
     return activeChatKey ?? fallbackComposerChatKey
   }
 
@@ -92,7 +102,7 @@ export function createThreadActivation(
   }
 
   function updateComposer(key: ChatThreadKey, update: (thread: ChatThread) => ChatThread) {
-    if (getState().activeChatKey === null) switchTo(key)
+    if (getState().activeChatKey === null) beginOnScreen(key)
     updateThread(key, update, { projectTarget: projectTarget() })
   }
 
