@@ -5,7 +5,7 @@ import { localValues } from '@renderer/kit/lib/storedValues'
 import { parseTranscript, type TranscriptRow } from './parseTranscript'
 import './RecordingTranscript.css'
 import { SpeakerButton } from './SpeakerButton'
-import type { SpeakerChoice } from './SpeakerMenu'
+import { type SpokenRow, TranscriptSpeakers } from './SpeakerMenu'
 import { readSpeakers, speakerOf, writeSpeakers } from './speakers'
 
 interface RecordingTranscriptProps {
@@ -27,28 +27,28 @@ function TranscriptRows({ recordingId, rows }: { recordingId: string; rows: Tran
 
   const spoken = rows.map((row) => speakerOf(row, speakers))
   return (
-    <ol className="recording-transcript">
-      {rows.map((row, place) => (
-        <Row
-          key={row.id}
-          row={row}
-          rows={rows}
-          speaker={spoken[place] ?? { id: '', name: row.speaker }}
-          isSame={spoken[place]?.id === spoken[place - 1]?.id}
-          speakers={speakers}
-          onChange={setSpeakers}
-        />
-      ))}
-    </ol>
+    <TranscriptSpeakers value={{ rows, speakers, onChange: setSpeakers }}>
+      <ol className="recording-transcript">
+        {rows.map((row, place) => (
+          <Row
+            key={row.id}
+            row={row}
+            speaker={spoken[place] ?? { id: '', name: row.speaker }}
+            isSame={spoken[place]?.id === spoken[place - 1]?.id}
+          />
+        ))}
+      </ol>
+    </TranscriptSpeakers>
   )
 }
 
-interface RowProps extends SpeakerChoice {
-  /** The row before is theirs, too. */
+interface RowProps extends SpokenRow {
+  /** The same person has spoken the row before. */
   isSame: boolean
 }
 
-const Row = memo(function Row({ row, isSame, ...button }: RowProps) {
+/** Two hours of talk are thousands of rows: a change draws only the rows that it concerns. */
+const Row = memo(function Row({ row, speaker, isSame }: RowProps) {
   return (
     <li className={classNames(isSame && 'is-same')}>
       <time>
@@ -56,7 +56,7 @@ const Row = memo(function Row({ row, isSame, ...button }: RowProps) {
         {row.timestamp.slice(1, -1)}
         <span className="visually-hidden">]</span>
       </time>
-      <SpeakerButton row={row} {...button} />
+      <SpeakerButton row={row} speaker={speaker} />
       <p>{row.text}</p>
     </li>
   )

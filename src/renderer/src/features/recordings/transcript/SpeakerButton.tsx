@@ -1,11 +1,10 @@
 import { ChevronDown } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { FloatingPanel } from '@renderer/kit/controls/FloatingPanel'
-import { type SpeakerChoice, SpeakerMenu } from './SpeakerMenu'
+import { SpeakerMenu, type SpokenRow } from './SpeakerMenu'
 
 /** Who spoke a row, and the way to say that it was somebody else. */
-export function SpeakerButton(props: SpeakerChoice) {
-  const { row, speaker, onChange } = props
+export function SpeakerButton({ row, speaker }: SpokenRow) {
   const button = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(false)
 
@@ -35,13 +34,7 @@ export function SpeakerButton(props: SpeakerChoice) {
           className="speaker-menu"
           onClose={() => setIsOpen(false)}
         >
-          <SpeakerMenu
-            {...props}
-            onChoose={(speakers) => {
-              onChange(speakers)
-              close()
-            }}
-          />
+          <SpeakerMenu row={row} speaker={speaker} onChosen={close} />
         </FloatingPanel>
       )}
     </div>

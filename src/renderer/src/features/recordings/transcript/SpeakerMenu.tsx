@@ -1,8 +1,10 @@
 import { Check, Pencil, Plus } from 'lucide-react'
 import {
+  createContext,
   type FormEvent,
   type KeyboardEvent,
   type ReactNode,
+  use,
   useEffect,
   useEffectEvent,
   useRef,
@@ -15,30 +17,39 @@ import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import type { TranscriptRow } from './parseTranscript'
 import { addSpeaker, assignSpeaker, renameSpeaker, type Speaker, type Speakers } from './speakers'
 
-/** Who spoke a row, among everybody who speaks in the transcript. */
-export interface SpeakerChoice {
+export interface SpokenRow {
   row: TranscriptRow
-  rows: readonly TranscriptRow[]
   speaker: Speaker
+}
+
+/** Everybody who speaks in the transcript on screen. */
+interface SpeakersOnScreen {
+  rows: readonly TranscriptRow[]
   speakers: Speakers
   onChange(speakers: Speakers): void
 }
 
-interface SpeakerMenuProps extends SpeakerChoice {
+export const TranscriptSpeakers = createContext<SpeakersOnScreen>({
+  rows: [],
+  speakers: { speakers: [], assignments: {} },
+  onChange() {},
+})
+
+interface SpeakerMenuProps extends SpokenRow {
   /** The row has its speaker. */
-  onChoose(speakers: Speakers): void
+  onChosen(): void
 }
 
-export function SpeakerMenu({
-  row,
-  rows,
-  speaker: current,
-  speakers,
-  onChange,
-  onChoose,
-}: SpeakerMenuProps) {
+/** Says who spoke a row, and what the speakers are called. */
+export function SpeakerMenu({ row, speaker: current, onChosen }: SpeakerMenuProps) {
+  const { rows, speakers, onChange } = use(TranscriptSpeakers)
   const [renamed, setRenamed] = useState<string | null>(null)
   const list = useRef<HTMLDivElement>(null)
+
+  function choose(next: Speakers) {
+    onChange(next)
+    onChosen()
+  }
 
   function moveByKey(event: KeyboardEvent) {
     if (event.target instanceof HTMLInputElement) return
@@ -86,7 +97,7 @@ export function SpeakerMenu({
                 className="floating-menu-item"
                 aria-label={`Use speaker ${name}`}
                 aria-current={id === current.id || undefined}
-                onClick={() => onChoose(assignSpeaker(speakers, row, id))}
+                onClick={() => choose(assignSpeaker(speakers, row, id))}
               >
                 <span className="floating-menu-item-label">{name}</span>
               </button>
@@ -107,7 +118,7 @@ export function SpeakerMenu({
         label="Add a speaker"
         placeholder="Type a name…"
         submit={{ label: 'Add speaker', icon: <Plus /> }}
-        onSubmit={(name) => onChoose(addSpeaker(speakers, row, name))}
+        onSubmit={(name) => choose(addSpeaker(speakers, row, name))}
       />
     </>
   )
