@@ -72,7 +72,7 @@ export function createAudioServer(folders: Pick<RecordingFolders, 'channelPath'>
   }
 }
 
-/** Whoever has no token learns nothing of what exists. */
+/** A request without the token learns nothing about what exists. */
 function refuse(response: ServerResponse) {
   response.writeHead(404, { 'Content-Type': 'text/plain' }).end('Not found')
 }
@@ -101,18 +101,18 @@ function sendSound(
       method === 'GET' && { 'Content-Range': `bytes ${range.start}-${range.end}/${size}` }),
   })
   if (method === 'HEAD') response.end()
-  // A player that has heard enough leaves in the middle. A file that still grows ends where it was promised to.
+  // A player may close the connection early. A file that still grows is sent up to the announced length.
   else if (size === 0) response.end()
   else pipeline(createReadStream(path, range ?? { end: size - 1 }), response, () => {})
 }
 
-/** Both ends are part of it. */
+/** Both positions are included. */
 export interface ByteRange {
   start: number
   end: number
 }
 
-/** Null stands for the whole file, also where a header asks for something else than one range of bytes. */
+/** Null means the whole file, also when the header asks for anything but one range of bytes. */
 export function parseRange(
   header: string | undefined,
   size: number,

@@ -70,7 +70,7 @@ export function createMeetingHandlers(
     'meetings:retry-summary': (_, id) => summaries.retry(id),
 
     // Recording
-    // Whoever answers the bar's question records that meeting, not for as long as they like.
+    // A recording that was started from the bar may end with its meeting.
     'meetings:start': ({ window }) => recorder.start(window !== deps.getMainWindow()),
     'meetings:stop': recorder.stop,
     'meetings:retry-mic': (_, id) => recorder.retryMicrophone(requireRecordingId(id)),

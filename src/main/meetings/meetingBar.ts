@@ -38,7 +38,7 @@ export interface MeetingBarDeps {
   host: Pick<DesktopHost, 'bridge' | 'notifications' | 'screen' | 'windows'>
   clock: Clock
   diagnostics: Pick<RecordingDiagnostics, 'overlaySent' | 'overlayReceived'>
-  /** For desktops without a place for the bar. */
+  /** A click on the notification that replaces the bar where it cannot be shown. */
   onRecordRequested(): void
   onRecordingOpened(recordingId: string): void
 }
@@ -61,12 +61,12 @@ export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
 
   const send = () => page.current()?.send('meeting-overlay:state', state)
   host.bridge.on(LEVEL_ARRIVED, diagnostics.overlayReceived)
-  // The page may begin, or begin anew, in the middle of a meeting.
+  // The page may load, or load again, during a meeting.
   host.bridge.on(PAGE_LISTENS, () => {
     if (state.mode !== 'hidden') send()
   })
 
-  /** Made when it is first of use, for it costs memory and half a second. */
+  /** Created on first use, because it costs memory and half a second. */
   function open() {
     if (page.current()) return
     page.open()
@@ -100,7 +100,7 @@ export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
       return
     }
     const bounds = await place(SIZES[shown.mode]).catch((error) =>
-      // Where it stood last is better than nowhere.
+      // Its last place is better than none.
       console.warn('[meetingBar] the screen is unknown', error),
     )
     if (signal.aborted) return
@@ -109,7 +109,7 @@ export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
     page.current()?.show()
   }
 
-  /** Nobody is recorded without a sign of it, and a meeting is not missed. */
+  /** Replaces the bar where it cannot be shown, so that nobody is recorded without a sign of it. */
   function notify(shown: ShownState): () => void {
     if (shown.mode === 'prompt') {
       return host.notifications.show({
@@ -138,7 +138,7 @@ export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
     const wasMode = state.mode
     state = next
     cancelTimer()
-    // What only the page has to know needs no new place and no second notification.
+    // A new microphone status needs no new place and no second notification.
     if (next.mode === wasMode && next.mode === 'recording') return void send()
     withdrawNotification()
     withdrawNotification = () => {}

@@ -1,21 +1,21 @@
 import type { MicrophoneStatus } from '@shared/bridge'
 import type { Clock } from '@shared/time/clock'
 
-/** A microphone that has delivered nothing for so long does not respond; after as long again it is tried anew. */
+/** A microphone without sound for this long does not respond. After the same time again it is reopened. */
 const STALL_MS = 3000
 
 export interface MicrophoneWatchDeps {
   clock: Clock
   onStatusChanged(): void
   onStalled(): void
-  /** Has the engine open the microphone once more. */
+  /** Lets the engine open the microphone again. */
   reconnect(recordingId: string): Promise<unknown>
 }
 
 /** Follows the microphone of the meeting that is being recorded. */
 export interface MicrophoneWatch {
   begin(id: string): void
-  /** The engine said that it records. */
+  /** The engine has confirmed that it records. */
   confirm(id: string): void
   /** `count` is how often the microphone has delivered sound. */
   noteCallbacks(id: string, count: unknown): void

@@ -15,7 +15,7 @@ import { openSettingsFile } from './settings/settingsFile'
 import { createSummaries, createSummaryBackends } from './summaries'
 import type { Meetings, MeetingsDeps } from './types'
 
-/** Makes everything that has to do with meetings, and tells each part of the others. */
+/** Creates and connects everything that has to do with meetings. */
 export function createMeetings(deps: MeetingsDeps): Meetings {
   const { host, clock, dataDirectory, instances, getMainWindow, openMeetingSummary } = deps
   const { engine, diagnostics, dictation } = deps.speech

@@ -24,7 +24,7 @@ import { createMeetingPrompt } from './meetingPrompt'
 
 const STOP_TIMEOUT_MS = 45_000
 const CAPTURE_TIMEOUT_MS = 10_000
-/** An engine that has not begun by then hangs, and would keep the person from stopping. */
+/** An engine that has not started by then hangs. It is ended, so that the person can stop. */
 const START_PATIENCE_MS = 10_000
 
 export interface RecorderDeps extends ModelCheckDeps {
@@ -40,13 +40,13 @@ export interface RecorderDeps extends ModelCheckDeps {
   isDictating(): boolean
   pushState(event: RecordingStateEvent): void
   onChanged(): void
-  /** Tells of a recording that went wrong, wherever the person is. */
+  /** Reports a failed recording to the person, whatever program they use. */
   report(recordingId: string, title: string, message: string): void
 }
 
 /** Records one meeting at a time. */
 export interface Recorder {
-  /** Resolves when it records, or cannot. `fromPrompt`: the recording may end with its meeting. */
+  /** Resolves when it records or has failed. With `fromPrompt` the recording may end with its meeting. */
   start(fromPrompt: boolean): Promise<void>
   /** Resolves when the recording is written. */
   stop(): Promise<void>
@@ -69,7 +69,7 @@ interface Live {
   phase: 'starting' | 'recording' | 'finalizing'
   /** Never rejects. */
   started: Promise<void>
-  /** What the engine told while its answer to the stop was awaited. */
+  /** An event that arrived before the engine's answer to the stop. */
   outcome: SpeechEvents['meeting-recording-state'] | null
   letSleep(): void
 }
@@ -79,7 +79,7 @@ const HIDDEN: MeetingOverlayState = { mode: 'hidden' }
 export function createRecorder(deps: RecorderDeps): Recorder {
   const { engine, bar, folders, clock, diagnostics, pushState, onChanged } = deps
   let live: Live | null = null
-  /** From the wish to record until the recording exists. */
+  /** From the request to record until the recording exists. */
   let isPreparing = false
   let finishing: Promise<void> | null = null
 
@@ -272,13 +272,13 @@ export function createRecorder(deps: RecorderDeps): Recorder {
     } finally {
       release(stopped)
       bar.show(outcome)
-      // The engine may have read the rest before its answer was dealt with.
+      // The engine may have finished the transcript before its answer was handled.
       if (stopped.outcome) deferred.settle(stopped.outcome)
       onChanged()
     }
   }
 
-  /** Nothing is captured any more, though nobody has stopped it. */
+  /** The capture has ended, although nobody has stopped it. */
   function interrupt(ended: Live, reason?: string) {
     const { id, startedAt } = ended
     const micAudio = microphone.finish(id)
@@ -320,7 +320,7 @@ export function createRecorder(deps: RecorderDeps): Recorder {
     }
   })
   engine.onEngineEnded(() => {
-    // A start or a stop that is under way fails by itself.
+    // A start or stop in progress fails by itself.
     if (live?.phase === 'recording') interrupt(live)
   })
 

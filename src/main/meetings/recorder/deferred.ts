@@ -13,7 +13,7 @@ export interface DeferredDeps {
   folders: RecordingFolders
   jobs: TranscriptionJobs
   summaries: Pick<Summaries, 'transcriptReady'>
-  /** Nothing more important stands on the bar. */
+  /** The bar shows nothing more important. */
   isBarFree(): boolean
   pushState(event: RecordingStateEvent): void
   onChanged(): void
@@ -22,7 +22,7 @@ export interface DeferredDeps {
 /** Meetings that have ended while the engine still reads them. */
 export interface DeferredTranscripts {
   begin(id: string): void
-  /** The engine has finished, or given up; anything else is not for here. */
+  /** Handles that the engine has finished or failed, and ignores other events. */
   settle(event: SpeechEvents['meeting-recording-state']): void
   /** From now on the bar shows something else. */
   releaseBar(): void
@@ -41,7 +41,7 @@ export function createDeferred(deps: DeferredDeps): DeferredTranscripts {
         console.error(`[meetingSummary:${id}] the transcript could not be handed on`, error),
       )
 
-  /** Null when it cannot be read. */
+  /** Undefined when it cannot be read. */
   function isTranscriptEmpty(id: string) {
     try {
       return folders.readTranscript(id).trim() === ''

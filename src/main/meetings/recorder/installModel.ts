@@ -11,7 +11,7 @@ export interface ModelCheckDeps {
   openDictationSettings(): void
 }
 
-/** An engine that cannot tell keeps nobody from recording: the sound can be read later. */
+/** Also true when the engine does not answer: the sound can be transcribed later. */
 export async function hasSpeechModel({ engine }: Pick<ModelCheckDeps, 'engine'>): Promise<boolean> {
   try {
     const { models } = await engine.sendRequest('list-models', {}, ANSWER_MS)

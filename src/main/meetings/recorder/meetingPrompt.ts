@@ -3,10 +3,10 @@ import type { Clock } from '@shared/time/clock'
 import type { SpeechEngine } from '../../speech'
 import type { MeetingBar } from '../meetingBar'
 
-/** A meeting is over when nobody has used the microphone for so long. */
+/** A meeting is over when no program has used the microphone for this long. */
 const RECORDING_GRACE_MS = 20_000
 const PROMPT_GRACE_MS = 30_000
-/** Our own capture begins and ends with signals that mean no meeting. */
+/** Our own capture causes signals at its start and end that mean no meeting. */
 const OWN_NOISE_MS = 800
 const DICTATION_NOISE_MS = 1500
 
@@ -23,9 +23,9 @@ export interface MeetingPromptDeps {
 export interface MeetingPrompt {
   hear(signal: SpeechEvents['meeting-signal']): void
   isAsking(): boolean
-  /** The question is answered; tells whether there was one. */
+  /** Ends the question and `followMeeting`. Returns whether there was a question. */
   settle(): boolean
-  /** Ends the recording with its meeting, until it is settled. */
+  /** Calls `onEnded` when the meeting is over, unless `settle` was called before. */
   followMeeting(onEnded: () => void): void
   ignoreOwnNoise(): void
   ignoreDictation(): void

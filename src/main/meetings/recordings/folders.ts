@@ -47,9 +47,9 @@ export interface RecordingFolders {
   /** Waits a moment for files that are about to appear. */
   audioSoon(id: string): Promise<AudioPresence>
   removeAudio(id: string): void
-  /** The last moment that is in the sound. */
+  /** When the sound ends. */
   heardUntil(id: string): Date | null
-  /** Null unless the file exists; safe with whatever a request names. */
+  /** Null unless the file exists. Both values may come from a request. */
   channelPath(id: unknown, channel: unknown): string | null
   /** The file that a person means by "the recording". */
   soundFile(id: unknown): string | null

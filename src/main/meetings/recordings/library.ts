@@ -36,7 +36,7 @@ export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
   const { folders, settings, clock, isBusy, onChanged } = deps
   let stopPruning = () => {}
 
-  /** One folder that cannot be handled keeps no other from its turn. */
+  /** A folder that cannot be handled does not stop the others. */
   function forEach(run: (recording: RecordingMetadata) => void) {
     for (const id of folders.ids()) {
       try {
@@ -84,7 +84,7 @@ export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
     if (hasPruned) onChanged()
   }
 
-  /** Sound that appeared after its recording had failed, and times that do not fit together. */
+  /** Adds sound that appeared after the recording had failed, and corrects its duration. */
   function repair(recording: RecordingMetadata): RecordingMetadata {
     const repaired = { ...recording, ...repairAudio(recording), ...repairDuration(recording) }
     if (JSON.stringify(repaired) !== JSON.stringify(recording)) folders.write(repaired)

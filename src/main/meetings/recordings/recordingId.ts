@@ -5,7 +5,7 @@ const RECORDING_ID = /^\d{8}-\d{6}-[0-9a-f]{6}$/
 export const isRecordingId = (value: unknown): value is string =>
   typeof value === 'string' && RECORDING_ID.test(value)
 
-/** An id names a folder, so one that comes from a page is looked at first. */
+/** An id names a folder, so an id from a page is checked first. */
 export function requireRecordingId(value: unknown): string {
   if (isRecordingId(value)) return value
   throw new Error(`Invalid recording id: "${String(value)}".`)

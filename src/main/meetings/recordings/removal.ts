@@ -32,7 +32,7 @@ export function createRemoval(deps: RemovalDeps): RecordingRemoval {
       if (underWay.has(id)) throw new Error('This Recording is already being deleted.')
       underWay.add(id)
       try {
-        // Nobody waits two hours for an import that is not wanted any more.
+        // An import may take two hours, and nobody wants its result any more.
         if (jobs.kindOf(id) === 'import') {
           engine.sendRequest('cancel-meeting-recording', { recordingId: id }).catch(() => undefined)
         }

@@ -2,7 +2,7 @@ const MAX_LENGTH = 255
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
-/** What a meeting is called until somebody knows better. */
+/** The title of a meeting until it gets a better one. */
 export function defaultTitle(startedAt: Date): string {
   const day = `${startedAt.getDate()} ${MONTHS[startedAt.getMonth()]} ${startedAt.getFullYear()}`
   const time = [startedAt.getHours(), startedAt.getMinutes()]

@@ -32,7 +32,7 @@ export interface TranscriptionDeps {
   onChanged(): void
 }
 
-/** Transcripts that a person asks for: of a sound file, or of a recording once more. */
+/** Transcripts that a person asks for: of a sound file, or of a recording that is transcribed again. */
 export interface Transcriptions {
   /** Returns the new recording's id once it is transcribed. */
   importFile(path: string): Promise<string>
@@ -62,7 +62,7 @@ export function createTranscriptions(deps: TranscriptionDeps): Transcriptions {
     }
   }
 
-  /** Writes down how the work went, whichever way it did, and frees the folder. */
+  /** Runs one transcription, stores its result or its failure, and frees the folder. */
   async function transcribe(
     first: RecordingMetadata,
     kind: JobKind,

@@ -3,7 +3,7 @@ import { hasAudio } from './folders'
 
 export const STRANDED = "Transcription didn't finish."
 
-/** Tells a person whether the sound can be read once more. */
+/** Says whether the sound can be transcribed again. */
 export const messageOfStranded = (audio: AudioPresence): string =>
   hasAudio(audio)
     ? "Transcription didn't finish — the audio was saved. Try Retranscribe."
@@ -12,7 +12,7 @@ export const messageOfStranded = (audio: AudioPresence): string =>
 export const messageOf = (error: unknown): string =>
   error instanceof Error ? error.message : String(error)
 
-/** What to tell of a recording that failed: an engine that is gone says nothing a person could use. */
+/** The message of a failed recording. Nobody can use the error of an engine that ended or hangs. */
 export function wordFailure(error: unknown, audio: AudioPresence): string {
   const message = messageOf(error)
   return /timed out|process exited/i.test(message) ? messageOfStranded(audio) : message

@@ -24,7 +24,7 @@ export function readSettings(settings: SettingsFile): MeetingSettings {
   }
 }
 
-/** Takes over what is sound in a page's changes, and has everyone follow. */
+/** Checks and stores the changes of a page, then applies them. */
 export function changeSettings(changes: unknown, deps: SettingsDeps): void {
   const { settings, backends } = deps
   const before = settings.get()

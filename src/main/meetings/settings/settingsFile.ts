@@ -3,7 +3,7 @@ import { flag, safeInteger, type Check } from '@shared/json/checks'
 import { isRecord, textOf } from '@shared/json/records'
 import { readJsonFile, writeJsonFile } from '../../files/jsonFile'
 
-/** With what finds the deployment again after a person has signed out and in. */
+/** Address and user identify the deployment after a person has signed out and in again. */
 export interface StoredSettings extends MeetingSettings {
   summaryBackendBaseUrl?: string
   summaryBackendUserId?: string

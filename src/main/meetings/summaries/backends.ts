@@ -1,7 +1,7 @@
 import type { Instances, InstanceInfo } from '../../instances'
 import type { SettingsFile } from '../settings/settingsFile'
 
-/** The deployment that writes summaries, with what finds it again when it was signed out and added anew. */
+/** The deployment that writes summaries. Address and user identify it when it is added again with a new id. */
 export interface BackendChoice {
   summaryBackendInstanceId?: string
   summaryBackendBaseUrl?: string
@@ -14,7 +14,7 @@ export const pickChoice = (record: BackendChoice): BackendChoice => ({
   summaryBackendUserId: record.summaryBackendUserId,
 })
 
-/** Whether both name the same person at the same deployment, which gets a new id when it is added anew. */
+/** Whether both mean the same person at the same deployment. */
 const isSameChoice = (a: BackendChoice, b: BackendChoice): boolean =>
   a.summaryBackendInstanceId === b.summaryBackendInstanceId ||
   (a.summaryBackendUserId !== undefined &&
@@ -22,16 +22,16 @@ const isSameChoice = (a: BackendChoice, b: BackendChoice): boolean =>
     a.summaryBackendBaseUrl === b.summaryBackendBaseUrl)
 
 export interface SummaryBackends {
-  /** Null when it is gone, whoever else is signed in. */
+  /** Null when the deployment was removed. */
   find(choice: BackendChoice): InstanceInfo | null
   isSignedIn(choice: BackendChoice): boolean
-  /** It is gone, and the person has chosen another one that can be asked. */
+  /** The deployment was removed, and the person has chosen another one and is signed in there. */
   isReplaced(choice: BackendChoice): boolean
-  /** What the person has decided, or had to decide. */
+  /** The deployment in the settings. */
   configured(): BackendChoice
   /** Checks a person's choice; fails for a deployment where nobody is signed in. */
   choose(instanceId: string): BackendChoice
-  /** Takes the deployment in use when none was ever chosen, and follows one that was added anew. */
+  /** Chooses the active deployment when none was ever chosen, and finds one that was added again. */
   establish(): void
 }
 

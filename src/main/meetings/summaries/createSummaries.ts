@@ -31,7 +31,7 @@ import { describeSummary, OTHER_USER, SIGNED_OUT, WAITING } from './summaryState
 const POLL_MS = 2000
 /** A deployment may need a moment before it knows of a request whose answer was lost. */
 const MAX_NOT_FOUND = 5
-/** Shorter recordings are somebody who tried the button. */
+/** In a shorter recording somebody only tried the button. */
 const MIN_DURATION_MS = 3000
 const UNREACHABLE = { baseMs: POLL_MS, maxExponent: 5, ceilingMs: 60_000, jitter: 0.2 }
 
@@ -50,23 +50,23 @@ export interface SummariesDeps {
   clock: Clock
 }
 
-/** Has a deployment summarise each meeting once, whatever is lost, signed out or ended meanwhile. */
+/** Lets a deployment summarise each meeting once, also across lost answers, sign-outs and restarts. */
 export interface Summaries {
   readonly files: Omit<SummaryFiles, 'save' | 'hasSummary'>
   start(onChanged: () => void): void
   stop(): void
-  /** Goes on with everything that waits. */
+  /** Continues all summaries that wait. */
   resume(): void
 
-  /** A transcript is complete. Resolves when the deployment has heard of it, or could not. */
+  /** To be called when a transcript is complete. Resolves when it was sent, or could not be. */
   transcriptReady(id: string): Promise<void>
-  /** The same after a person had it written anew, which always makes a new summary. */
+  /** The same for a recording that was transcribed again, which always makes a new summary. */
   transcriptRenewed(id: string): Promise<void>
   stateOf(id: unknown): RecordingSummaryState
   retry(id: unknown): Promise<void>
 
   isDeleting(id: string): boolean
-  /** Has the deployments forget the recording, now or as soon as they can be asked. */
+  /** Deletes the summaries on their deployments, now or as soon as those deployments can be reached. */
   remove(id: string): Promise<void>
 }
 
@@ -76,7 +76,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
   const journal = openJournal(deps.journalPath)
   const requests = createSummaryRequests(clock)
   const files = createSummaryFiles(folders)
-  /** What cancels the next question about an attempt. */
+  /** Cancels the next request about each attempt. */
   const planned = new Map<string, () => void>()
   /** Attempts that are being sent, and those that are being asked about. */
   const submitting = new Set<string>()
@@ -127,7 +127,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
 
   // A new transcript
 
-  /** Null when it cannot be read, which is no empty meeting. */
+  /** Null when it cannot be read, which does not mean that nobody spoke. */
   function readTranscript(id: string): string | null {
     try {
       return folders.readTranscript(id)
@@ -187,7 +187,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
 
   // An attempt
 
-  /** Sends it when it was never sent, and asks about it otherwise. */
+  /** Sends an attempt that was never sent, and asks about any other. */
   async function submit(entry: SummaryEntry, attempt: SummaryAttempt): Promise<void> {
     const { recordingId } = entry
     const { attemptId } = attempt
@@ -219,7 +219,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
       })
       unreachable.delete(attemptId)
       apply(entry, attempt, remote)
-      if (!isOver(attempt)) again(entry, attempt, 0)
+      if (!isOver(attempt)) submitLater(entry, attempt, 0)
     } catch (error) {
       submissionFailed(entry, attempt, error)
     } finally {
@@ -231,7 +231,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
   function submissionFailed(entry: SummaryEntry, attempt: SummaryAttempt, error: unknown) {
     const { attemptId } = attempt
     if (hasStatus(error, 404)) return fail(attempt, UNSUPPORTED)
-    // A refusal is final: nobody there will ever know of this attempt.
+    // A refusal is final: the deployment does not know this attempt.
     if (hasStatus(error, 400, 413, 422)) return fail(attempt, error.message)
     if (hasStatus(error, 401)) {
       attempt.postIssued = undefined
@@ -242,14 +242,14 @@ export function createSummaries(deps: SummariesDeps): Summaries {
       unreachable.set(attemptId, failures + 1)
       Object.assign(attempt, { postIssued: undefined, status: 'submitting', message: WAITING })
       save()
-      return again(entry, attempt, backoff(failures, UNREACHABLE))
+      return submitLater(entry, attempt, backoff(failures, UNREACHABLE))
     }
     Object.assign(attempt, { status: 'submitting', message: RECONCILING })
     save()
-    again(entry, attempt, 0)
+    submitLater(entry, attempt, 0)
   }
 
-  function again(entry: SummaryEntry, attempt: SummaryAttempt, ms = POLL_MS) {
+  function submitLater(entry: SummaryEntry, attempt: SummaryAttempt, ms = POLL_MS) {
     const { attemptId } = attempt
     if (!onChanged || planned.has(attemptId)) return
     const cancel = clock.after(ms, () => {
@@ -268,15 +268,15 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     polling.add(attemptId)
     try {
       apply(entry, attempt, await requests.read(access, attemptId))
-      if (!isOver(attempt)) again(entry, attempt)
+      if (!isOver(attempt)) submitLater(entry, attempt)
     } catch (error) {
       if (journal.deletionOf(recordingId)) return
-      if (!hasStatus(error, 404)) return again(entry, attempt)
+      if (!hasStatus(error, 404)) return submitLater(entry, attempt)
       const count = (attempt.reconciliationNotFoundCount ?? 0) + 1
       if (attempt.conversationId || count >= MAX_NOT_FOUND) return fail(attempt, UNSUPPORTED)
       attempt.reconciliationNotFoundCount = count
       journal.save()
-      again(entry, attempt)
+      submitLater(entry, attempt)
     } finally {
       polling.delete(attemptId)
       deletions.merge(recordingId, attempt)
@@ -298,7 +298,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
       entry.activeAttemptId === attempt.attemptId &&
       entry.currentTranscriptRevision === attempt.revision &&
       entry.currentTranscriptSha256 === attempt.transcriptSha256
-    // First the files: an attempt whose result could not be kept is not over.
+    // The files come first: an attempt is not over until its result is stored.
     if (summary !== undefined && isCurrent) files.save(entry.recordingId, summary, remote)
     const hasChanged = changeRecord(attempt, {
       conversationId,
@@ -335,7 +335,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     }
   }
 
-  /** Nobody will ever tell how it ended: another deployment makes the summary. */
+  /** The deployment of the attempt was removed, and another one makes the summary. */
   const isAbandoned = (attempt: SummaryAttempt) =>
     !isOver(attempt) && backends.isReplaced(backendOf(attempt))
 
@@ -383,7 +383,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
         throw new Error('This Recording Summary is still being generated.')
       }
       await admit(entry.recordingId, { isForced: true })
-      // The recording only waits for the setting now, which nobody would notice.
+      // Without this error nobody would notice that the recording waits for the setting.
       if (!isAutomatic()) throw new Error(SWITCHED_OFF)
     },
 

@@ -16,12 +16,12 @@ export interface DeletionDeps {
   tell(): void
 }
 
-/** Every attempt may have left a conversation on a deployment. They go with the recording. */
+/** Each attempt may have left a conversation on its deployment, which is deleted with the recording. */
 export interface SummaryDeletions {
   remove(recordingId: string): Promise<void>
-  /** Tries once more in the background, if the recording was deleted. */
+  /** Tries again in the background, if the recording was deleted. */
   clean(recordingId: string, what: string): void
-  /** Takes in how a request about an attempt ended, if its recording was deleted meanwhile. */
+  /** Stores how a request about an attempt ended, if its recording was deleted meanwhile. */
   merge(recordingId: string, attempt: SummaryAttempt): void
 }
 
@@ -77,7 +77,7 @@ export function createDeletions(deps: DeletionDeps): SummaryDeletions {
 
   return {
     async remove(recordingId) {
-      const deletion = journal.bury(recordingId)
+      const deletion = journal.moveToDeletions(recordingId)
       if (!deletion) return
       journal.save()
       deps.tell()

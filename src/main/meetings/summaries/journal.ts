@@ -32,7 +32,7 @@ export interface SummaryEntry extends BackendChoice {
   currentTranscriptSha256: string
   attempts: SummaryAttempt[]
   activeAttemptId?: string
-  /** Why the transcript could not even be read. */
+  /** Why no summary could be asked for. */
   problem?: string
 }
 
@@ -40,7 +40,7 @@ export interface DeletedAttempt extends SummaryAttempt {
   remoteDeletePending: boolean
 }
 
-/** What is left of a deleted recording until its deployments have forgotten it, too. */
+/** Remembers a deleted recording until its summaries are deleted on their deployments. */
 export interface SummaryDeletion {
   recordingId: string
   attempts: DeletedAttempt[]
@@ -53,7 +53,7 @@ export interface SummaryJournal {
   deletionOf(recordingId: string): SummaryDeletion | undefined
   add(entry: SummaryEntry): void
   /** Turns the recording's entry into what is still to be deleted. */
-  bury(recordingId: string): SummaryDeletion | null
+  moveToDeletions(recordingId: string): SummaryDeletion | null
   forget(deletion: SummaryDeletion): void
   /** To be called after every change of a record. */
   save(): void
@@ -78,7 +78,7 @@ export const createEntry = (recordingId: string): SummaryEntry => ({
   attempts: [],
 })
 
-/** Changes a record in place; tells whether that made a difference. */
+/** Changes a record in place. Returns whether anything is different. */
 export function changeRecord<T extends object>(record: T, changes: Partial<T>): boolean {
   const before = JSON.stringify(record)
   Object.assign(record, changes)
@@ -105,7 +105,7 @@ export function openJournal(path: string): SummaryJournal {
     entryOf: (id) => recordings.list.find(({ recordingId }) => recordingId === id),
     deletionOf: (id) => deletions.list.find(({ recordingId }) => recordingId === id),
     add: (entry) => void recordings.list.push(entry),
-    bury(recordingId) {
+    moveToDeletions(recordingId) {
       const entry = journal.entryOf(recordingId)
       if (!entry) return null
       const earlier = journal.deletionOf(recordingId)
@@ -131,7 +131,7 @@ export function openJournal(path: string): SummaryJournal {
 
 const INDENTED = { indented: true }
 
-/** The summary's text goes with the recording. */
+/** The text of the summary is deleted with the recording. */
 export function asDeleted({ summary: _text, ...attempt }: SummaryAttempt): DeletedAttempt {
   return { ...attempt, remoteDeletePending: true }
 }

@@ -8,7 +8,7 @@ import { parseTitle } from '../recordings/title'
 import type { RemoteAttempt } from './requests'
 
 const isIndex = wholeNumber()
-/** An open or a done box with words behind it. */
+/** "- [ ] Call Ines" */
 const ACTION_POINT = /^(\s*(?:[-*]\s*)?\[)[ xX](\]\s+\S.*)$/
 
 /** What a summary leaves in the folder of its recording. */
@@ -42,7 +42,7 @@ export function createSummaryFiles(folders: RecordingFolders): SummaryFiles {
     return points
   }
 
-  /** A person's own title stays, and one that does not fit is no reason to lose the summary. */
+  /** Keeps a person's own title. A title that is not valid must not cost the summary. */
   function saveTitle(id: string, proposed: string) {
     const metadata = folders.read(id)
     if (!metadata || metadata.titleEditedByUser) return

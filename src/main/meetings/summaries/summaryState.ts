@@ -16,11 +16,11 @@ export interface SummaryFacts {
   entry: SummaryEntry
   hasSummary: boolean
   isAutomatic: boolean
-  /** "none": nobody has decided who writes it. */
+  /** "none": no deployment was ever chosen. */
   backend: 'signed-in' | 'signed-out' | 'none'
 }
 
-/** What a person is told of a recording's summary. */
+/** The state of a recording's summary, in words for people. */
 export function describeSummary(facts: SummaryFacts): RecordingSummaryState {
   const { recording, entry, hasSummary, isAutomatic, backend } = facts
   const attempt = activeAttemptOf(entry)

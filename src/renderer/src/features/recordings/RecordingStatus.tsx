@@ -7,7 +7,7 @@ interface RecordingStatusProps {
   failure: string
 }
 
-/** How long it is, or what keeps it from being there. */
+/** The duration of a recording, or why it is not ready. */
 export function RecordingStatus({ recording, failure }: RecordingStatusProps) {
   const { status, durationMs } = recording
   if (status === 'ready')

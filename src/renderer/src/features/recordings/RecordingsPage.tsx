@@ -12,7 +12,7 @@ import { RecordingDetail, type RecordingTab } from './detail/RecordingDetail'
 import { RecordingList } from './list/RecordingList'
 import './RecordingsPage.css'
 
-/** Meetings to listen to again, with their transcripts and summaries. They never leave this machine by themselves. */
+/** Recorded meetings with their transcripts and summaries. The sound never leaves this machine. */
 export function RecordingsPage() {
   const { bridge } = usePlatform()
   if (bridge) return <Library meetings={bridge.meetings} />
@@ -28,7 +28,7 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
   const library = useMemo(() => createRecordings(meetings), [meetings])
   const state = useStore(library.store)
   const { tab, recording, show, showNewest } = useShownRecording(state.recordings ?? [])
-  const [doomed, setDoomed] = useState<ListedRecording | null>(null)
+  const [toDelete, setToDelete] = useState<ListedRecording | null>(null)
   useEffect(() => library.follow(), [library])
 
   const settingsMayHaveChanged = useEventCount('focus', MEETING_SETTINGS_CHANGED)
@@ -38,7 +38,7 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
   }, [library, recording])
 
   const page = useRef<HTMLDivElement>(null)
-  /** Whoever has gone elsewhere meanwhile stays there. */
+  /** A person who has opened another page meanwhile stays there. */
   const isOnScreen = () => page.current?.checkVisibility() ?? false
 
   async function importAudio() {
@@ -46,7 +46,7 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
     if (id && isOnScreen()) show(id, 'transcript')
   }
   async function remove({ id }: ListedRecording) {
-    setDoomed(null)
+    setToDelete(null)
     if ((await library.remove(id)) && isOnScreen()) showNewest()
   }
 
@@ -57,7 +57,7 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
         selectedId={recording?.id}
         actions={{
           select: (id) => show(id, 'summary'),
-          remove: setDoomed,
+          remove: setToDelete,
           toggleRecording: () => void library.toggleRecording(),
           importAudio: () => void importAudio(),
         }}
@@ -75,13 +75,13 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
       ) : (
         <NothingChosen />
       )}
-      {doomed && (
+      {toDelete && (
         <ConfirmDialog
-          title={`Delete "${doomed.title}"?`}
+          title={`Delete "${toDelete.title}"?`}
           confirmLabel="Delete"
           danger
-          onConfirm={() => void remove(doomed)}
-          onClose={() => setDoomed(null)}
+          onConfirm={() => void remove(toDelete)}
+          onClose={() => setToDelete(null)}
         >
           This can't be undone.
         </ConfirmDialog>

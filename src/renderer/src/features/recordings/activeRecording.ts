@@ -2,7 +2,7 @@ import type { ActiveRecordingState, LoomwellBridge } from '@shared/bridge'
 import { useEffect, useState } from 'react'
 import { usePlatform } from '@renderer/services/session/platform'
 
-/** Tells which recording is being made, now and whenever that changes; answers what ends that. */
+/** Tells which recording is running, now and after each change. Returns a function that ends this. */
 export function followActiveRecording(
   meetings: Pick<LoomwellBridge['meetings'], 'getActive' | 'onRecordingState'>,
   tell: (active: ActiveRecordingState | null) => void,
@@ -17,7 +17,7 @@ export function followActiveRecording(
   })
   meetings.getActive().then(
     (found) => {
-      // What was heard meanwhile is newer.
+      // An event that arrived meanwhile is newer.
       if (!found || active || heardOf.has(found.recordingId)) return
       active = found
       tell(active)

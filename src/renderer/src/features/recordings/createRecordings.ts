@@ -31,16 +31,16 @@ export interface RecordingsState {
   /** Null until they have been read. */
   readonly recordings: readonly ListedRecording[] | null
   readonly listError: string
-  /** The one that is being made. */
+  /** The running recording. */
   readonly active: ActiveRecordingState | null
   /** Being deleted, which may wait for the engine and for a deployment. */
   readonly removing: readonly string[]
   readonly lastRemoved: string | null
   readonly isDetecting: boolean
   readonly isImporting: boolean
-  /** Said under the list's heading. */
+  /** Shown under the heading of the list. */
   readonly recordError: string
-  /** Said in the open recording. */
+  /** Shown in the open recording. */
   readonly detailError: string
   readonly retranscribing: string | null
   readonly transcripts: Readonly<Record<string, TranscriptReading>>
@@ -67,7 +67,7 @@ export const WITHOUT_RECORDINGS: RecordingsState = { ...AT_FIRST, recordings: []
 /** The recordings of this machine, as long as their page is open. The main process owns them. */
 export interface Recordings {
   readonly store: ReadableStore<RecordingsState>
-  /** Reads the list and keeps up with it; answers what ends that. */
+  /** Reads the list now and after each change. Returns a function that ends this. */
   follow(): () => void
   readSettings(): Promise<void>
   /** Reads what the page shows of a recording, if it is not there yet or has changed. */
@@ -110,7 +110,7 @@ export function createRecordings(
     }
   }
 
-  /** Runs an action whose failure is told in one of the two lines for that. */
+  /** Runs an action and shows its failure in one of the two error lines. */
   async function attempt(
     line: 'recordError' | 'detailError',
     failed: string,
@@ -126,7 +126,7 @@ export function createRecordings(
     }
   }
 
-  /** Reads again only what has changed; the text before it stays on screen for that moment. */
+  /** Reads a text only if its version is new. The old text stays on screen meanwhile. */
   function readOnce(kind: string, id: string, version: string, read: () => Promise<() => void>) {
     const key = `${kind} ${id}`
     if (readVersions.get(key) === version) return
@@ -191,7 +191,7 @@ export function createRecordings(
     open(recording) {
       const { id, status, summary } = recording
       readOnce('summary', id, JSON.stringify([status, summary]), () => readSummary(recording))
-      // While it is written, the next one that is whole is waited for.
+      // The new transcript is read when it is complete.
       if (status === 'transcribing') readVersions.delete(`transcript ${id}`)
       else if (status !== 'recording')
         readOnce('transcript', id, status, () => readTranscript(recording))

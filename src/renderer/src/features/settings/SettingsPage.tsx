@@ -66,11 +66,11 @@ function useAppVersion() {
   return version
 }
 
-/** Whatever lies over the settings takes its Escape first. */
+/** A dialog or list over the settings handles Escape first. */
 function useEscape(close: () => void) {
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented) return
-    // Held down, it was meant for what it has closed already.
+    // A held key was meant for the dialog that it has closed already.
     if (event.repeat || event.isComposing) return
     event.preventDefault()
     close()

@@ -151,7 +151,7 @@ const Logo = ({ children }: { children?: ReactNode }) => (
   </div>
 )
 
-/** The bar has no room around it, so what explains a control lies on its neighbours. */
+/** A tooltip that covers the neighbours of its control: the window has no room around the bar. */
 const Named = ({ as, children }: { as: string; children: ReactNode }) => (
   <div className="meeting-bar__named" data-name={as}>
     {children}

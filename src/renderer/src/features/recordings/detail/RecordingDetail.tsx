@@ -33,7 +33,7 @@ interface RecordingDetailProps {
 
 const CHANNELS: readonly AudioChannel[] = ['mixed', 'me', 'them']
 
-/** One recording: its sound, what was said, and what came of it. */
+/** One recording: its sound, transcript and summary. */
 export function RecordingDetail(props: RecordingDetailProps) {
   const { library, state, recording, tab, onTab } = props
   const { id, title, startedAt, message } = recording
@@ -87,7 +87,7 @@ function SummaryTab({ library, state, recording: { id, summary: listed } }: Reco
 function RecordingControls({ meetings, library, state, recording }: RecordingDetailProps) {
   const { id, status, audio, durationMs } = recording
   const channel = CHANNELS.find((each) => audio?.[each])
-  // While it is made, its sound changes.
+  // The sound of a running recording still grows.
   if (!channel || status === 'recording') return null
   const isRunning = state.retranscribing === id || status === 'transcribing'
   return (

@@ -14,7 +14,7 @@ export function RecordingTitle({ title, onRename }: RecordingTitleProps) {
   const button = useRef<HTMLButtonElement>(null)
   const [edited, setEdited] = useState<string | null>(null)
 
-  // A title that changes elsewhere ends what is typed here.
+  // When the title changes elsewhere, the field closes.
   if (edited === title) {
     return (
       <TitleField
@@ -53,7 +53,7 @@ function TitleField({ title, onRename, onClose, findTitle }: TitleFieldProps) {
   const [draft, setDraft] = useState(title)
   const [error, setError] = useState('')
   const [isSaving, setIsSaving] = useState(false)
-  /** A field that closes loses the focus, too, which would save it. */
+  /** Closing takes the focus from the field, which would save the title. */
   const isClosed = useRef(false)
   useFocusReturn(findTitle)
 

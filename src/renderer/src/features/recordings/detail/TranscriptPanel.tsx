@@ -9,7 +9,7 @@ interface TranscriptPanelProps {
   reading?: TranscriptReading
 }
 
-/** What is there of a transcript: also of a recording that failed half-way. */
+/** The transcript, as far as there is one: a failed recording may have a part of it. */
 export function TranscriptPanel({ recording, reading }: TranscriptPanelProps) {
   const { id, status, message, transcriptEmpty, keepAudio } = recording
   const text = transcriptEmpty ? '' : (reading?.text ?? '')

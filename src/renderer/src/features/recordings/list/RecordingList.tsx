@@ -57,7 +57,7 @@ export function RecordingList({ state, selectedId, actions }: RecordingListProps
   )
 }
 
-/** A recording that goes takes the focus along; it belongs to the one that is shown instead. */
+/** A deleted recording had the focus; now the recording that is shown instead gets it. */
 function useFocusAfterRemoval(lastRemoved: string | null) {
   const list = useRef<HTMLDivElement>(null)
   useEffect(() => {

@@ -7,7 +7,7 @@ import './RecordingAudioPlayer.css'
 
 interface RecordingAudioPlayerProps {
   meetings: Pick<LoomwellBridge['meetings'], 'getAudioServer'>
-  /** Give the player a key of these two: it plays one file. */
+  /** A player plays one file: give it a key of recording and channel. */
   recordingId: string
   channel: AudioChannel
   durationMs?: number
@@ -115,7 +115,7 @@ type AudioBridge = Pick<LoomwellBridge['meetings'], 'getAudioServer'>
 
 const servers = new WeakMap<AudioBridge, Promise<RecordingServerInfo>>()
 
-/** The next player asks anew: a server that failed has come back at another address. */
+/** The next player asks again: after a failure the server has another address. */
 const forgetAudioServer = (meetings: AudioBridge) => void servers.delete(meetings)
 
 /** The server stays the same as long as it works. One that did not answer is asked again. */

@@ -19,7 +19,7 @@ interface RecordingSummaryPanelProps {
   onRetry(): void
 }
 
-/** What came of a recording: its state in words, the summary, and who does what. */
+/** The summary of a recording with its state and action points. */
 export function RecordingSummaryPanel({
   state,
   summary,
@@ -77,7 +77,7 @@ const SummaryText = ({ summary, actionPoints, onToggleAction }: SummaryTextProps
 
 interface RecordingActionPointsProps {
   actionPoints: string
-  /** Without it they are there to read. */
+  /** Without it the action points cannot be ticked. */
   onToggle?(index: number, isDone: boolean): void
 }
 

@@ -13,7 +13,7 @@ interface RecordingTranscriptProps {
   text: string
 }
 
-/** Reads like a play: when, who, what. Whoever goes on speaking isn't named again. */
+/** When, who, what. A speaker is named once, not in each of their rows. */
 export function RecordingTranscript({ recordingId, text }: RecordingTranscriptProps) {
   const rows = useMemo(() => parseTranscript(text), [text])
   if (rows.length === 0) return <MarkdownMessage text={text} />

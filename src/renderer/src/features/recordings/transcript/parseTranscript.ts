@@ -10,7 +10,7 @@ export interface TranscriptRow {
 
 const ROW = /^\s*(\[[^\]]+\])\s*([^:]+):\s*(.*)$/
 
-/** What was said, when and by whom. A line that names nobody goes on with what the last one said. */
+/** What was said, when and by whom. A line without a speaker belongs to the row before it. */
 export function parseTranscript(text: string): TranscriptRow[] {
   const begun: Omit<TranscriptRow, 'id'>[] = []
   for (const line of text.split(/\r\n|\r|\n/)) {

@@ -53,7 +53,7 @@ const USUAL: Speakers = {
   assignments: {},
 }
 
-/** Everybody that somebody has named, and whoever else the transcript names. */
+/** The speakers that somebody has named, and all others in the transcript. */
 export function readSpeakers(
   recordingId: string,
   rows: readonly TranscriptRow[],
@@ -123,7 +123,7 @@ export function addSpeaker(state: Speakers, row: TranscriptRow, name: string): S
   return assignSpeaker({ ...state, speakers: [...state.speakers, speaker] }, row, speaker.id)
 }
 
-/** Action points stand under "@Them"; whoever has named that speaker reads the name. */
+/** Replaces headings of action points such as "@Them" by the name that somebody gave this speaker. */
 export function nameOwners(
   recordingId: string,
   actionPoints: string,

@@ -84,7 +84,7 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         />
       </SettingRow>
       <RetentionField
-        // Typed text stays as it is; what was read later takes its place.
+        // The field keeps typed text; only the stored value, once it is read, replaces it.
         key={settings ? 'read' : 'unread'}
         days={settings?.audioRetentionDays ?? 30}
         disabled={isUnread || isSaving || !isKeepingAudio}

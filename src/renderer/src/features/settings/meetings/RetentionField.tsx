@@ -6,7 +6,7 @@ import { SettingRow } from '../frame/SettingRow'
 interface RetentionFieldProps {
   days: number
   disabled: boolean
-  /** Answers whether it could be saved. */
+  /** Returns whether it could be saved. */
   onSave(days: number): Promise<boolean>
 }
 

@@ -17,11 +17,11 @@ export interface MeetingSettingsState {
 /** What the program does with meetings. The main process owns it; this shows and changes it. */
 export interface MeetingSettingsController {
   readonly store: ReadableStore<MeetingSettingsState>
-  /** Reads the settings and follows recordings; answers what ends that. */
+  /** Reads the settings and follows recordings. Returns a function that ends this. */
   follow(): () => void
   /** Shows the change at once, and takes it back if it cannot be kept. Returns whether it was. */
   save(changes: Partial<MeetingSettings>): Promise<boolean>
-  /** Runs something that may fail, and says so at the foot of the page. */
+  /** Runs an action and shows its failure at the foot of the page. */
   attempt(run: () => Promise<unknown>, failed: string): Promise<boolean>
   dismissWarning(): void
 }

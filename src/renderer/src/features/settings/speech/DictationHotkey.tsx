@@ -22,7 +22,7 @@ type Bridge = Pick<LoomwellBridge, 'speech' | 'openExternal'>
 const tellOthers = () => window.dispatchEvent(new Event(DICTATION_CHANGED))
 
 export function DictationHotkey({ bridge }: { bridge: Bridge }) {
-  // Changed here or in the tray, it is stored first and read again then.
+  // The tray changes the switch, too. Both store it first and then send this event.
   useEventCount(DICTATION_CHANGED)
   const isOn = loadDictationEnabled(localValues)
   const hotkey = loadDictationHotkey(localValues)
@@ -34,7 +34,7 @@ export function DictationHotkey({ bridge }: { bridge: Bridge }) {
   }
   const sendHotkey = (next: HotkeyConfig) => void bridge.speech.setHotkeyConfig(next).catch(warn)
 
-  /** The program hears of them as soon as it may listen again. */
+  /** `pauseDictation` sends the new keys to the program when it ends. */
   function setKeys(keys: string[]) {
     saveDictationHotkey(localValues, { ...hotkey, keys })
     tellOthers()

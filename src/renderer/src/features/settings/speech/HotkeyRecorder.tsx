@@ -7,7 +7,7 @@ interface HotkeyRecorderProps {
   value: readonly (string | number)[]
   disabled: boolean
   onChange(keys: string[]): void
-  /** Keeps the keys that are pressed now from starting dictation; answers what ends that. */
+  /** Keeps pressed keys from starting dictation. Returns a function that ends this. */
   pauseDictation(): () => void
 }
 

@@ -20,7 +20,7 @@ export function MicrophoneChoice({ devices, chosenId, onChoose }: MicrophoneChoi
       <SettingRow label="Input Device" htmlFor={id} hasField>
         <Select
           id={id}
-          // One that was chosen and has since become the system's is offered as that.
+          // The system's microphone has no entry of its own, also when it was chosen by name.
           value={others.some((device) => device.id === chosenId) ? (chosenId ?? '') : ''}
           options={[
             { value: '', label: usual ? `System Default (${usual.label})` : 'System Default' },

@@ -38,7 +38,7 @@ export interface SpeechSettings {
   /** Fails where the engine refuses the model. */
   chooseMeetingModel(modelId: string): Promise<void>
   chooseDevice(deviceId: string | null): Promise<void>
-  /** Follows downloads; answers what ends that. */
+  /** Follows downloads. Returns a function that ends this. */
   follow(): () => void
 }
 
@@ -71,7 +71,7 @@ export function createSpeechSettings(
   const store = createStore<SpeechSettingsState>()(() => ({
     models: [],
     devices: [],
-    // Whoever shows them has them loaded.
+    // Every page that shows the models loads them.
     isLoading: true,
     hasFailed: false,
     voiceModelId: null,
@@ -90,7 +90,7 @@ export function createSpeechSettings(
       models: models.map((model) => (model.id === modelId ? { ...model, ...changes } : model)),
     }))
 
-  /** Every action takes away what the last one said. */
+  /** Each action clears the notice of the one before. */
   async function act(run: () => Promise<void>, failed: string) {
     setState({ notice: null })
     try {
@@ -136,7 +136,7 @@ export function createSpeechSettings(
         const isReady = models.some(({ id, state }) => id === chosen && state === 'ready')
         setState({ models, isLoading: false, ...(isReady && { voiceModelId: chosen }) })
         if (isReady && chosen) void speech.setSelectedModel(chosen).catch(() => undefined)
-        // Begun before these settings were opened: this way their end is heard here, too.
+        // Asking again for a running download tells when it ends.
         for (const { id, state } of models) if (state === 'downloading') void download(id)
       } catch {
         setState({ isLoading: false, hasFailed: true })
@@ -148,7 +148,7 @@ export function createSpeechSettings(
     async loadDevices() {
       if (hasLoaded.devices) return
       const chosen = values.readText(INPUT_DEVICE_KEY)
-      // Until there are some, the system's microphone is offered, and they are asked for again next time.
+      // Without an answer only the system's microphone is offered, and the next visit asks again.
       const devices = await speech.listInputDevices().then(
         (answer) => answer.devices,
         () => null,
