@@ -35,6 +35,7 @@ export function OpenReview(props: OpenReviewProps) {
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState('')
   const isSending = useRef(false)
+  const foot = useRef<HTMLElement>(null)
   const older = useOlderRecords(props, setError)
 
   const canAnswer = review.actionable && latest !== undefined && !submitted && isConfirmed
@@ -43,6 +44,8 @@ export function OpenReview(props: OpenReviewProps) {
     if (!canAnswer || isSending.current || (intent && intent.response.choice !== choice)) return
     const next = intent ?? newIntent(review, choice, draft)
     isSending.current = true
+    // The pressed button goes with the form.
+    foot.current?.focus()
     setIntent(next)
     setIsBusy(true)
     setError('')
@@ -119,7 +122,7 @@ export function OpenReview(props: OpenReviewProps) {
           </Button>
         )}
       </div>
-      <footer className="review-form">
+      <footer ref={foot} className="review-form" tabIndex={-1}>
         <div className="review-question" role="region" aria-label="Review question">
           <WorkflowMessage text={review.question ?? ''} />
         </div>
