@@ -28,7 +28,7 @@ interface EmailDraftNoticeProps {
 export function EmailDraftNotice({ subject, conversationId }: EmailDraftNoticeProps) {
   const openComposer = useEmailComposer()
   return (
-    <section className="message-output" aria-label="Email draft">
+    <section className="message-output message-output--card" aria-label="Email draft">
       <Mail />
       <h3>Subject</h3>
       <b>{subject || 'Draft email'}</b>

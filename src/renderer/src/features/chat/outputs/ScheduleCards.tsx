@@ -60,7 +60,10 @@ export function ScheduleChangeCard({ change }: { change: ScheduleChange }) {
   const heading = ACTION_HEADING[action]
   return (
     <section
-      className={classNames('message-output', isCancelled && 'message-output--over')}
+      className={classNames(
+        'message-output message-output--card',
+        isCancelled && 'message-output--over',
+      )}
       aria-label={`${heading}: ${title || 'schedule'}`}
     >
       <CalendarClock />
