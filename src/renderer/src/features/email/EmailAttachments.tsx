@@ -45,14 +45,14 @@ export const AttachmentChip = ({
 
 interface AddFileProps {
   state: ReviewedDraftState
-  disabled: boolean
+  isWaiting: boolean
   onAdd(file: File): Promise<void>
 }
 
 /** Chooses a file to send with the e-mail, and tells how far it is. */
 export function AddFile({
   state: { draft, isUploading, progress },
-  disabled,
+  isWaiting,
   onAdd,
 }: AddFileProps) {
   const picker = useRef<HTMLInputElement>(null)
@@ -74,7 +74,7 @@ export function AddFile({
         accept={acceptedFiles(EMAIL_ATTACHMENT_EXTENSIONS)}
         onChange={add}
       />
-      <Button variant="ghost" disabled={disabled || isFull} onClick={() => picker.current?.click()}>
+      <Button variant="ghost" waiting={isWaiting || isFull} onClick={() => picker.current?.click()}>
         {isUploading ? <LoaderCircle className="email-uploading" /> : <Paperclip />}
         {!isUploading && 'Add file'}
         {isUploading && (progress === null ? 'Uploading…' : `Uploading ${progress}%`)}

@@ -136,19 +136,19 @@ export function EmailDraftCard({
         <Button
           variant="ghost"
           aria-label="Discard draft"
-          disabled={cannotChange}
+          waiting={cannotChange}
           onClick={onDiscard}
         >
           Discard
         </Button>
         <span role="status">{isSaving && 'Saving…'}</span>
-        {keepsEdits && <AddFile state={state} disabled={cannotChange} onAdd={draft.attach} />}
+        {keepsEdits && <AddFile state={state} isWaiting={cannotChange} onAdd={draft.attach} />}
         <Tooltip text={reason}>
           <Button
             variant="primary"
             size="md"
             aria-label={`Send email to ${edits.to}`}
-            disabled={reason !== undefined}
+            waiting={reason !== undefined}
             onClick={onSend}
           >
             {isSending ? 'Sending…' : 'Send'}

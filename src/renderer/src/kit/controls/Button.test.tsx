@@ -2,12 +2,12 @@ import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { Button } from './Button'
 
-it('keeps the focus while its action runs, and cannot be pressed again', () => {
+it.each(['loading', 'waiting'])('keeps the focus while %s, and cannot be pressed', (state) => {
   const submit = vi.fn((event: React.FormEvent) => event.preventDefault())
   const press = vi.fn()
-  const form = (loading: boolean) => (
+  const form = (isOff: boolean) => (
     <form onSubmit={submit}>
-      <Button type="submit" loading={loading} disabled={loading} onClick={press}>
+      <Button type="submit" {...{ [state]: isOff }} disabled={isOff} onClick={press}>
         Save
       </Button>
     </form>

@@ -28,6 +28,8 @@ interface ButtonLook {
 export interface ButtonProps extends ButtonLook, ComponentProps<'button'> {
   /** Shows that the action is running and keeps it from being started twice. The focus stays on the button. */
   loading?: boolean
+  /** Not now, but perhaps soon: unlike with `disabled`, the focus stays on the button. */
+  waiting?: boolean
 }
 
 /** The classes of a button, for links and other elements that look like one. */
@@ -52,7 +54,8 @@ function ignorePress(event: MouseEvent) {
 }
 
 /** A disabled button would lose the focus. */
-const RUNNING = { 'aria-busy': true, 'aria-disabled': true, onClick: ignorePress }
+const WAITING = { 'aria-disabled': true, onClick: ignorePress }
+const RUNNING = { ...WAITING, 'aria-busy': true }
 
 export function Button({
   variant,
@@ -60,6 +63,7 @@ export function Button({
   block,
   className,
   loading = false,
+  waiting = false,
   disabled = false,
   type = 'button',
   children,
@@ -70,7 +74,7 @@ export function Button({
       {...attributes}
       type={type}
       className={buttonClassName({ variant, size, block, className })}
-      {...(loading ? RUNNING : { disabled })}
+      {...(loading ? RUNNING : waiting ? WAITING : { disabled })}
     >
       {loading && <Spinner />}
       {children}
