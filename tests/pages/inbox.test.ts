@@ -86,6 +86,8 @@ it('is read from the keyboard, and empties the badge only when nothing is unread
   await button('Close review').click()
   const focused = () => page.locator(':focus').innerText()
   expect(await focused()).toContain('Reseller price list')
+  // The workflow goes on after its review, and says so when it is done.
+  await page.getByText('Reseller price list is done.').first().waitFor()
   await page.keyboard.press('Home')
   expect(await focused()).toContain('Ines Carvalho')
   await page.keyboard.press('ArrowDown')
