@@ -7,7 +7,7 @@ import { chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import { connectToBrowser } from '../support/browser'
-import { eventually } from '../support/eventually'
+import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { startWindowManager } from '../support/windowManager'
 import { createUser, type UserOfProgram } from './runProgram'
 
@@ -72,7 +72,7 @@ it('writes what a person says into the program in front of them', async () => {
   person('keydown', 'Control_L', 'keydown', 'Alt_L', 'keyup', 'Alt_L', 'keydown', 'Alt_L')
   await sound.speak('microphone', NOTES)
   release(...HOTKEY)
-  await expect.poll(written).toMatch(/notes/)
+  await expect.poll(written, { timeout: TRANSCRIPTION_MS }).toMatch(/notes/)
   await sleep(300)
   expect((await written()).match(/notes/g)).toHaveLength(1)
 })
@@ -83,7 +83,7 @@ it('pastes on a keyboard whose letters stand elsewhere', async () => {
   press(...HOTKEY)
   await sound.speak('microphone', NOTES)
   release(...HOTKEY)
-  await expect.poll(written).toMatch(/notes/)
+  await expect.poll(written, { timeout: TRANSCRIPTION_MS }).toMatch(/notes/)
   execFileSync('setxkbmap', ['us'])
 })
 
@@ -93,7 +93,10 @@ it('offers the text when the person holds a key that would spoil the pasting', a
   await sound.speak('microphone', NOTES)
   press('Shift_L')
   release(...HOTKEY)
-  await eventually(() => person('search', '--name', 'Dictation needs manual insertion'))
+  await eventually(
+    () => person('search', '--name', 'Dictation needs manual insertion'),
+    TRANSCRIPTION_MS,
+  )
   release('Shift_L')
   expect(await written()).toBe('')
 

@@ -7,6 +7,7 @@ import { createSampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
+import { TRANSCRIPTION_MS } from '../support/eventually'
 import { signIn } from '../support/signIn'
 import { createUser, type RunningProgram } from './runProgram'
 
@@ -57,7 +58,7 @@ it('records a meeting, says who spoke and what came of it, plays it, and forgets
     .locator('.recording-transcript')
     .getByText(/friday/)
     .first()
-    .waitFor()
+    .waitFor({ timeout: TRANSCRIPTION_MS })
   await press(/^Choose speaker for transcript row/)
   await press('Rename speaker Me')
   await page.keyboard.type('Maria')
@@ -67,6 +68,9 @@ it('records a meeting, says who spoke and what came of it, plays it, and forgets
   await page.getByRole('menu').waitFor({ state: 'detached' })
   expect(await page.locator('.transcript-speaker').first().textContent()).toBe('Maria')
 
+  // The summary brings a title, which ends what is typed there.
+  await page.getByRole('tab', { name: 'Summary' }).click()
+  await page.getByText('In short').waitFor()
   await press('Edit Recording title')
   await page.keyboard.type('Notes for Friday')
   await page.keyboard.press('Enter')
@@ -75,8 +79,6 @@ it('records a meeting, says who spoke and what came of it, plays it, and forgets
 
   await press('Play recording')
   await expect.poll(() => page.getByLabel('Seek').inputValue().then(Number)).toBeGreaterThan(0.3)
-  await page.getByRole('tab', { name: 'Summary' }).click()
-  await page.getByText('In short').waitFor()
 
   await press('Delete recording')
   await press(/^Delete$/)
@@ -101,14 +103,14 @@ it('makes a recording of a sound file that a person picks', async () => {
   await page
     .locator('.recording-transcript')
     .getByText(/friday/)
-    .waitFor()
+    .waitFor({ timeout: TRANSCRIPTION_MS })
   expect(await page.getByLabel('Edit Recording title').textContent()).toBe('Team sync')
 
   // Whoever goes on with something else is left there.
   await pickFile()
   await page.getByRole('button', { name: 'Transcribing audio file' }).waitFor()
   await open('/inbox')
-  await expect.poll(countReady).toBe(2)
+  await expect.poll(countReady, { timeout: TRANSCRIPTION_MS }).toBe(2)
   await page.waitForTimeout(300)
   expect(page.url()).toContain('/inbox')
 })

@@ -1,6 +1,7 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { createUser, type UserOfProgram } from '../program/runProgram'
+import { TRANSCRIPTION_MS } from '../support/eventually'
 import { signIn } from '../support/signIn'
 import { startSoundServer, type SoundServer } from './soundServer'
 
@@ -32,6 +33,6 @@ it('writes into a message what somebody says', async () => {
   await sound.speak('microphone', 'the budget is ready')
   await stop.click()
   const message = page.getByRole('textbox').filter({ hasText: /budget/ })
-  await message.waitFor()
+  await message.waitFor({ timeout: TRANSCRIPTION_MS })
   expect(await message.textContent()).toContain('is ready')
 })

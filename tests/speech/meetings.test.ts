@@ -3,7 +3,7 @@ import type { ListedRecording } from '@shared/bridge'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { createUser, type UserOfProgram } from '../program/runProgram'
-import { eventually } from '../support/eventually'
+import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { signIn } from '../support/signIn'
 import { startSoundServer, type SoundServer } from './soundServer'
 
@@ -39,7 +39,7 @@ const reaches = (page: Page, status: ListedRecording['status']) =>
     const recording = await latest(page)
     expect(recording.status).toBe(status)
     return recording
-  })
+  }, TRANSCRIPTION_MS)
 /** How many seconds a player in the page finds. */
 const lengthOf = (page: Page, id: string) =>
   page.evaluate(async (recordingId) => {

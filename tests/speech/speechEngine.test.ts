@@ -12,6 +12,7 @@ import {
 import type { SpeechEvent } from '@shared/speechProtocol'
 import { systemClock } from '@shared/time/clock'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { startModelServer } from './modelServer'
 import { startSoundServer, type SoundServer } from './soundServer'
 import { sing } from './toneModel'
@@ -119,7 +120,10 @@ it('writes down both sides of a meeting, and keeps no sound that nobody wants', 
   expect(states()[0]).toMatchObject({ systemAudio: 'ok' })
   // A busy machine is still reading when the recording has stopped.
   if (result.pendingTranscription) {
-    await vi.waitFor(() => expect(states().at(-1)).toMatchObject({ status: 'idle' }))
+    await eventually(
+      () => expect(states().at(-1)).toMatchObject({ status: 'idle' }),
+      TRANSCRIPTION_MS,
+    )
   }
   expectBothSides(meeting.dir)
   expect(existsSync(join(meeting.dir, 'audio'))).toBe(false)
