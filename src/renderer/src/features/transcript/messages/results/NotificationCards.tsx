@@ -1,7 +1,8 @@
 import { Bell, ChevronLeft, ChevronRight, Undo2 } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
+import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
 import { renderNotificationBody, type WikiLinkClick } from '@renderer/features/markdown'
 import { formatLoomwellError, LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
@@ -33,7 +34,8 @@ function NotificationSentCard({
   children,
 }: NotificationSentCardProps) {
   const undo = useUndo(notificationId)
-  const isTooLate = useUndoWindow(createdAt)
+  const undoClosesAt = Date.parse(createdAt) + NOTIFICATION_UNDO_WINDOW_MS
+  const isTooLate = useHasPassed(Number.isNaN(undoClosesAt) ? null : undoClosesAt)
   const isRetracted = status.retracted || undo.state === 'done'
   const canUndo = !status.read && !isTooLate && undo.state !== 'refused'
   const text = renderNotificationBody(body, onWikiLinkClick)
@@ -113,20 +115,6 @@ function useUndo(notificationId: string) {
     }
   }
   return { state, failure, run }
-}
-
-/** Whether the time to take a notification back is over. */
-function useUndoWindow(createdAt: string): boolean {
-  const closesAt = Date.parse(createdAt) + NOTIFICATION_UNDO_WINDOW_MS
-  const [now, setNow] = useState(Date.now)
-
-  useEffect(() => {
-    if (Number.isNaN(closesAt)) return
-    const timer = setTimeout(() => setNow(Date.now()), closesAt - Date.now())
-    return () => clearTimeout(timer)
-  }, [closesAt])
-
-  return closesAt <= now
 }
 
 const scheduledTime = new Intl.DateTimeFormat(undefined, {
