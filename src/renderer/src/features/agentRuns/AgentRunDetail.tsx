@@ -2,6 +2,7 @@ import { type FormEvent, type ReactNode, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { TextArea } from '@renderer/kit/controls/TextField'
+import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import type { AgentRun, AgentRunScope } from '@renderer/services/loomwell/agentRuns/runRecords'
 import type { AnswerLinks } from './AgentRunAnswer'
@@ -103,7 +104,6 @@ export function AgentRunDetail({ run, runs, events, approval, busy, links }: Age
   )
 }
 
-const dateAndTime = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 const time = (value: string | null) => (value ? dateAndTime.format(new Date(value)) : '—')
 
 const scope = ({ access, space_ids }: AgentRunScope) =>

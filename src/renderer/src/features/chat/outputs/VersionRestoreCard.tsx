@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
 import type { DocumentVersionRestoreRequest } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
+import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
 import './outputs.css'
 import { wordFailure } from './wordFailure'
 
@@ -10,8 +11,6 @@ interface VersionRestoreCardProps {
   request: DocumentVersionRestoreRequest
   onRestore: (request: DocumentVersionRestoreRequest) => Promise<void>
 }
-
-const dateAndTime = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 
 /** An agent proposes to bring back what a document was. */
 export function VersionRestoreCard({ request, onRestore }: VersionRestoreCardProps) {

@@ -1,4 +1,4 @@
-const dateAndTime = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
 
 /** When a message was written; nothing where that is unknown. */
 export function MessageTimestamp({ createdAt }: { createdAt?: string }) {

@@ -1,0 +1,5 @@
+/** "Jan 4, 2027, 10:00 AM", as it is written where the person lives. */
+export const dateAndTime = new Intl.DateTimeFormat(undefined, {
+  dateStyle: 'medium',
+  timeStyle: 'short',
+})
