@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
-import { useFocusReturn } from './useFormFocus'
+import { useFocusWhileDisabled } from './useFormFocus'
 
 interface ProviderAction {
   onClick(): unknown
@@ -20,7 +20,7 @@ export function SocialLoginButtons({
   disabled = false,
 }: SocialLoginButtonsProps) {
   const group = useRef<HTMLDivElement>(null)
-  useFocusReturn(group, disabled)
+  useFocusWhileDisabled(group, disabled)
   return (
     <div ref={group} className="social-login" role="group" aria-label="Sign in with a provider">
       {google && <SocialLoginButton provider="google" action={google} disabled={disabled} />}

@@ -13,7 +13,7 @@ export function useFormFocus(isDisabled: boolean): RefObject<HTMLFormElement | n
   }, [isDisabled])
 
   // Whoever pressed the button goes on in the last field, which may have to be corrected.
-  useFocusReturn(form, isDisabled, (button) => fieldsOf(form.current).at(-1) ?? button)
+  useFocusWhileDisabled(form, isDisabled, (button) => fieldsOf(form.current).at(-1) ?? button)
   return form
 }
 
@@ -21,7 +21,7 @@ export function useFormFocus(isDisabled: boolean): RefObject<HTMLFormElement | n
  * Controls that are disabled while something runs lose the focus. Gives it back to them afterwards, unless
  * it has gone elsewhere.
  */
-export function useFocusReturn(
+export function useFocusWhileDisabled(
   place: RefObject<HTMLElement | null>,
   isDisabled: boolean,
   insteadOfButton = (button: HTMLElement) => button,
