@@ -34,13 +34,7 @@ export const splitRecipients = (addresses: string): string[] =>
     .map((address) => address.trim())
     .filter(Boolean)
 
-export const textOfDraft = ({
-  to,
-  cc,
-  bcc,
-  subject,
-  bodyMarkdown: body,
-}: EmailDraft): EmailText => ({
+const textOfDraft = ({ to, cc, bcc, subject, bodyMarkdown: body }: EmailDraft): EmailText => ({
   to: to.join(', '),
   cc: cc.join(', '),
   bcc: bcc.join(', '),

@@ -20,7 +20,7 @@ const sortedText = (value: unknown): string =>
 const digest = (owner: string, part: string, value: unknown) =>
   sha256(`loomwell.${owner}-knowledge.${part}.v1\0${sortedText(value)}`)
 
-export const plainDigest = (value: unknown): string => sha256(sortedText(value))
+const plainDigest = (value: unknown): string => sha256(sortedText(value))
 
 const EXPIRES = '2099-01-01T00:00:00.123456Z'
 

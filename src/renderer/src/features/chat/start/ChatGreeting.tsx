@@ -13,7 +13,7 @@ const today = new Intl.DateTimeFormat(undefined, {
   day: 'numeric',
 })
 
-export function salutation(hour: number): string {
+function salutation(hour: number): string {
   if (hour < 12) return 'Good Morning'
   return hour < 18 ? 'Good Afternoon' : 'Good Evening'
 }

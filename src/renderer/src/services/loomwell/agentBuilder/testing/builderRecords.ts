@@ -2,7 +2,7 @@ import type { JsonRecord } from '@shared/json/records'
 
 /** Sound records of a builder chat, for tests to bend. */
 export const CHAT = 'aaaaaaaa-0000-7000-8000-000000000000'
-export const JOB = 'bbbbbbbb-0000-7000-8000-000000000000'
+const JOB = 'bbbbbbbb-0000-7000-8000-000000000000'
 const TIME = '2026-01-05T09:00:00Z'
 
 export const chat = (changes: JsonRecord = {}): JsonRecord => ({
