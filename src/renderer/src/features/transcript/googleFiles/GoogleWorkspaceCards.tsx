@@ -10,6 +10,7 @@ import { useConnection } from '@renderer/services/session/connection'
 import type { DocActivity, SheetActivity } from '../activities/googleCollections'
 import type { LiveActivity } from '../activities/liveActivity'
 import { sheetActionLabel } from '../activities/toolCopy/googleToolCopy'
+import '../messages/results/resultCard.css'
 import { ActivityIcon } from '../workViews/ActivityIcon'
 import type { GoogleWorkspaceLink } from './googleLinks'
 import './GoogleWorkspaceCards.css'
@@ -87,10 +88,16 @@ function GoogleWorkspaceCard({ link, actions = [], hasTitle = false }: GoogleWor
   const isCreated = did('createGoogleSpreadsheet', 'createGoogleDoc')
   const isEdited = did('editGoogleDoc')
   return (
-    <section className="google-file" aria-label={title || `Google ${kind}`}>
+    <section className="result-card google-file" aria-label={title || `Google ${kind}`}>
       <ActivityIcon iconKey={iconKey} />
-      <div className="google-file-text">
-        <a href={link.href} target="_blank" rel="noreferrer" title={title}>
+      <div className="result-card-text">
+        <a
+          className="result-card-title google-file-link"
+          href={link.href}
+          target="_blank"
+          rel="noreferrer"
+          title={title}
+        >
           {title || `Open ${kind}`}
         </a>
         <span>{name}</span>

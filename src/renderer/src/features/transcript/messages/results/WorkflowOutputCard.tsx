@@ -2,12 +2,12 @@ import { Workflow } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
-import { classNames } from '@renderer/kit/controls/classNames'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import type { WorkflowOutput } from '../../turnWork/records'
 import { type AvailableWorkflow, createWorkflowSave, savableSource } from './createWorkflowSave'
+import './resultCard.css'
 import './WorkflowOutputCard.css'
 
 type ReadableOutput = Exclude<WorkflowOutput, { availability: 'unavailable' }>
@@ -32,7 +32,7 @@ function validationStatus(output: ReadableOutput) {
     missing: 'Source was missing when checked',
   }
   const isFailure = validation_state === 'invalid' || validation_state === 'error'
-  return { label: labels[validation_state], tone: isFailure ? 'danger' : 'muted' }
+  return { label: labels[validation_state], isFailure }
 }
 
 /** A workflow that a turn drafted or edited. */
@@ -45,13 +45,13 @@ export function WorkflowOutputCard({
   if (output.availability === 'unavailable')
     return (
       <section
-        className="workflow-output workflow-output--unavailable"
+        className="result-card workflow-output workflow-output--unavailable"
         aria-label="Workflow unavailable"
         aria-disabled="true"
       >
         <Workflow aria-hidden="true" />
-        <div className="workflow-output-text">
-          <small>Workflow</small>
+        <div className="result-card-text">
+          <small className="workflow-output-kind">Workflow</small>
           <span>Details unavailable</span>
         </div>
       </section>
@@ -59,7 +59,7 @@ export function WorkflowOutputCard({
 
   const isDraft = output.availability === 'draft'
   const kind = isDraft ? 'Workflow Draft' : 'Workflow'
-  const { label, tone } = validationStatus(output)
+  const { label, isFailure } = validationStatus(output)
   function view(event: MouseEvent) {
     if (onOpenWorkflow) onOpenWorkflow(output.workflow_id)
     else if (output.availability === 'available') onInspectSource?.(output, event)
@@ -68,15 +68,17 @@ export function WorkflowOutputCard({
     <Button onClick={view}>View</Button>
   )
   return (
-    <section className="workflow-output" aria-label={`${kind}: ${output.title}`}>
+    <section className="result-card workflow-output" aria-label={`${kind}: ${output.title}`}>
       <Workflow aria-hidden="true" />
-      <div className="workflow-output-text">
-        <small>
+      <div className="result-card-text">
+        <small className="workflow-output-kind">
           {isDraft && (output.action === 'created' ? 'Created ' : 'Edited ')}
           {kind}
         </small>
-        <b title={output.title}>{output.title}</b>
-        <span className={classNames(tone === 'danger' && 'workflow-output-problem')}>{label}</span>
+        <b className="result-card-title" title={output.title}>
+          {output.title}
+        </b>
+        <span className={isFailure ? 'workflow-output-problem' : undefined}>{label}</span>
       </div>
       {!isDraft && onOpenWorkflow && connection ? (
         <SavableActions key={JSON.stringify(output)} output={output} connection={connection}>
