@@ -1,4 +1,4 @@
-import type { FormEvent, KeyboardEvent, ReactNode } from 'react'
+import { type FormEvent, type KeyboardEvent, type ReactNode, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
 import { Select, type SelectProps } from '@renderer/kit/controls/Select'
@@ -37,9 +37,17 @@ export function PeoplePicker<Level extends string>({
   onAdd,
   children,
 }: PeoplePickerProps<Level>) {
+  const field = useRef<HTMLInputElement>(null)
+
   function submit(event: FormEvent) {
     event.preventDefault()
     if (!isBusy) onAdd()
+  }
+
+  /** The list goes, and Enter adds the person. */
+  function choose(person: WorkspacePerson) {
+    onChoose(person)
+    field.current?.focus()
   }
 
   function moveByKey(event: KeyboardEvent<HTMLElement>) {
@@ -57,6 +65,7 @@ export function PeoplePicker<Level extends string>({
     <div className="people-picker" onKeyDown={moveByKey}>
       <form className="people-form" onSubmit={submit}>
         <input
+          ref={field}
           className="text-input text-input--md"
           aria-label={label}
           placeholder={placeholder}
@@ -80,7 +89,7 @@ export function PeoplePicker<Level extends string>({
                 key={id}
                 type="button"
                 aria-label={fullName ? `${fullName}, ${email}` : email}
-                onClick={() => onChoose(person)}
+                onClick={() => choose(person)}
               >
                 {fullName || email}
                 {fullName && <small> · {email}</small>}
