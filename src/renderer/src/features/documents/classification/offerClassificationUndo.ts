@@ -21,7 +21,7 @@ interface UndoableChange {
 }
 
 /** How long a change can be undone, as long as anybody wants to; 0 when it cannot. */
-export function undoDuration(undoExpiresAt: string | null | undefined, now: number): number {
+function undoDuration(undoExpiresAt: string | null | undefined, now: number): number {
   const left = Date.parse(undoExpiresAt ?? '') - now
   return left > 0 ? Math.min(left, LONGEST_MS) : 0
 }

@@ -22,7 +22,7 @@ function isActiveAttribute({ name, value }: Attr): boolean {
 }
 
 /** Removes whatever could run, load a page or lead the printed one elsewhere. */
-export function sanitizePrintDocument(parsed: Document) {
+function sanitizePrintDocument(parsed: Document) {
   for (const element of parsed.querySelectorAll(ACTIVE)) element.remove()
   for (const element of parsed.querySelectorAll('*')) {
     for (const attribute of Array.from(element.attributes))
@@ -41,7 +41,7 @@ function removeSizes(element: Element, properties: string[], attributes: string[
 }
 
 /** Lets tables take the width of the paper, whatever width they had on the screen. */
-export function relaxTableSizing(root: Element) {
+function relaxTableSizing(root: Element) {
   for (const table of root.querySelectorAll('table')) {
     for (const part of [table, ...table.querySelectorAll(TABLE_PARTS)]) {
       removeSizes(
