@@ -43,9 +43,14 @@ export function FloatingMenu({
   const menu = useRef<HTMLDivElement>(null)
   const { closeAndReturn, closeOnLeaving } = useFloatingLayer(menu, layer)
 
+  /** Until an entry can be chosen, the menu itself has the focus. */
+  const hasEntered = useRef(false)
   useEffect(() => {
-    buttonsOf(menu.current)[0]?.focus({ preventScroll: true })
-  }, [])
+    if (hasEntered.current) return
+    const [first] = buttonsOf(menu.current)
+    ;(first ?? menu.current)?.focus({ preventScroll: true })
+    hasEntered.current = first !== undefined
+  })
 
   function moveByKey(event: KeyboardEvent) {
     // The focus goes on from the anchor, not from the end of the document where the menu stands.
@@ -77,6 +82,7 @@ export function FloatingMenu({
       className={classNames('floating-menu', className)}
       role={role}
       aria-label={label}
+      tabIndex={-1}
       onKeyDown={moveByKey}
       onBlur={closeOnLeaving}
     >
