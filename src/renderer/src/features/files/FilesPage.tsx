@@ -7,19 +7,15 @@ import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
 import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import '@renderer/kit/pages/PageSheet.css'
 import { useConnection } from '@renderer/services/session/connection'
-import { ClassifyFolderDialog } from './classification/ClassifyFolderDialog'
 import './FilesPage.css'
 import { createFileBrowser, shownPath } from './page/createFileBrowser'
 import { FilePreview } from './page/FilePreview'
 import { keepScroll } from './page/keepScroll'
 import { storedSelection } from './page/selection'
 import { fileTreeWidth } from './page/treeWidth'
-import { CreateSpaceDialog } from './spaces/CreateSpaceDialog'
 import { SpaceMembersLayer } from './spaces/SpaceMembersLayer'
-import { SpaceTools } from './spaces/SpaceTools'
 import { FileTree } from './tree/FileTree'
 
-const TREE_ADDITIONS = { ClassifyFolderDialog, CreateSpaceDialog, SpaceTools }
 const TREE_SCROLL_KEY = 'loomwell.fileBrowser.treeScrollTop.v1'
 
 /** The team's documents: where they lie, and the one that is open. */
@@ -63,7 +59,6 @@ export function FilesPage() {
             showDocumentAccess({ connection, path, title: lastSegment(path) ?? path })
           }}
           onMoved={browser.follow}
-          additions={TREE_ADDITIONS}
         />
       </div>
       <SpaceMembersLayer />

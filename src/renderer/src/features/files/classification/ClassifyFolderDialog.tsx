@@ -13,27 +13,27 @@ import {
 } from '@renderer/services/loomwell/classification'
 import { announceNodeChange } from '@renderer/services/loomwell/knowledge/nodeChanges'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { type Connection, useConnection } from '@renderer/services/session/connection'
+import type { Connection } from '@renderer/services/session/connection'
 import { usePreflight } from '../moving/usePreflight'
-import type { FolderDialogProps } from '../tree/treeAdditions'
+import type { TreeTarget } from '../tree/treeTarget'
 import './ClassifyFolderDialog.css'
 
 const CHOICES = [{ value: '', label: 'Choose label…' } as const, ...CLASSIFICATION_CHOICES]
 
 const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`
 
-/** Gives everything in a folder one classification, as it was found when the dialog opened. */
-export function ClassifyFolderDialog(props: FolderDialogProps) {
-  const connection = useConnection()
-  return connection && <ConnectedDialog {...props} connection={connection} />
+interface ClassifyFolderDialogProps {
+  connection: Connection
+  target: TreeTarget
+  onClose(): void
 }
 
-function ConnectedDialog({
+/** Gives everything in a folder one classification, as it was found when the dialog opened. */
+export function ClassifyFolderDialog({
   connection,
   target: { path, name },
-  onDone,
   onClose,
-}: FolderDialogProps & { connection: Connection }) {
+}: ClassifyFolderDialogProps) {
   const preflight = usePreflight(connection, path)
   const content = typeof preflight === 'object' && !('failure' in preflight) ? preflight : null
   const [label, setLabel] = useState<Classification | ''>('')
@@ -45,7 +45,7 @@ function ConnectedDialog({
     setIsSaving(true)
     setError('')
     try {
-      await classifyFolder(connection, path, label, content, onDone)
+      await classifyFolder(connection, path, label, content)
       onClose()
     } catch (failure) {
       setError(formatLoomwellError(failure))
@@ -95,15 +95,11 @@ async function classifyFolder(
   path: string,
   label: Classification,
   { manifestHash }: ClassificationPreflight,
-  onDone: () => void,
 ) {
   const client = createClassificationClient(connection.transport)
   const change = await client.bulkSetKnowledgeClassification(path, label, manifestHash ?? '')
   if (connection.session.signal.aborted) return
-  function showChange(at: string) {
-    announceNodeChange({ path: at })
-    onDone()
-  }
+  const showChange = (at: string) => announceNodeChange({ path: at })
   const message = `Classified ${items(change.changedCount)}.`
   const undoneMessage = 'Folder classification change undone.'
   offerClassificationUndo(connection, { ...change, path, message, undoneMessage }, showChange)

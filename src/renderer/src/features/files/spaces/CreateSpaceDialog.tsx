@@ -8,7 +8,7 @@ import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { TextField } from '@renderer/kit/controls/TextField'
 import type { SpaceAudience } from '@renderer/services/loomwell/knowledge/spaces'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { useConnection } from '@renderer/services/session/connection'
+import type { Connection } from '@renderer/services/session/connection'
 import type { SpacesTree } from '../tree/createSpacesTree'
 import './CreateSpaceDialog.css'
 import { changeSpace, EMPTY_SPACE_NAME, refusedName } from './spaceChanges'
@@ -19,9 +19,14 @@ const AUDIENCES: Record<SpaceAudience, string> = {
     'Every active user in this Deployment can read this Space, including users added later.',
 }
 
+interface CreateSpaceDialogProps {
+  connection: Connection
+  tree: SpacesTree
+  onClose(): void
+}
+
 /** Makes a Space: people choose its name, and whom it is for. */
-export function CreateSpaceDialog({ tree, onClose }: { tree: SpacesTree; onClose(): void }) {
-  const connection = useConnection()
+export function CreateSpaceDialog({ connection, tree, onClose }: CreateSpaceDialogProps) {
   const { publicSpacesEnabled } = useAuth().authRuntimeConfig
   const [name, setName] = useState('')
   const [isPrivate, setIsPrivate] = useState(false)
@@ -31,7 +36,7 @@ export function CreateSpaceDialog({ tree, onClose }: { tree: SpacesTree; onClose
 
   async function create(event: FormEvent) {
     event.preventDefault()
-    if (!connection || isCreating) return
+    if (isCreating) return
     const refusal = refusedName(name, EMPTY_SPACE_NAME)
     setError(refusal)
     if (refusal) return

@@ -17,7 +17,6 @@ import { type Connection, useConnection } from '@renderer/services/session/conne
 import { useNewFolder } from '../newFolder/useNewFolder'
 import { type SpacesTree, spacesTreeOf } from './createSpacesTree'
 import './FileTree.css'
-import type { TreeAdditions } from './treeAdditions'
 import { TreeHeader } from './TreeHeader'
 import { TreeList } from './TreeList'
 import { TreeOverlays } from './TreeOverlays'
@@ -27,11 +26,10 @@ export interface FileTreeProps {
   /** What the page shows beside the tree. */
   activePath: string | null
   onOpenDocument(path: string, hint: ReaderEntityHint, click: OpenClick): void
-  /** Shows who may open a document; without it the menu does not offer that. */
-  onOpenAccess?(path: string, hint: ReaderEntityHint): void
+  /** Shows who may open a document. */
+  onOpenAccess(path: string, hint: ReaderEntityHint): void
   /** A document or folder is at another path now. Whoever shows it, or something in it, opens it there. */
   onMoved(from: string, to: string): void
-  additions?: TreeAdditions
 }
 
 /** Every Space that a person sees, folder by folder. */
@@ -46,7 +44,6 @@ function ConnectedTree({
   onOpenDocument,
   onOpenAccess,
   onMoved,
-  additions = {},
 }: FileTreeProps & { connection: Connection }) {
   const tree = spacesTreeOf(connection)
   const { filesCompanyWideSearch } = useFilesSearch()
@@ -66,8 +63,7 @@ function ConnectedTree({
     newFolder.discard()
   }
 
-  const { CreateSpaceDialog, SpaceTools } = additions
-  const createSpace = CreateSpaceDialog && (() => setOverlay({ kind: 'createSpace' }))
+  const createSpace = () => setOverlay({ kind: 'createSpace' })
   function leaveRow(path: string) {
     const item = anchor.current
     if (item?.dataset.path !== path) return
@@ -89,7 +85,6 @@ function ConnectedTree({
         newFolder={newFolder}
         activePath={activePath}
         menuPath={overlay?.kind === 'menu' ? overlay.target.path : null}
-        SpaceTools={SpaceTools}
         onBackgroundMenu={createSpace}
         onOpen={(row, click) =>
           onOpenDocument(row.entry.path, hintOf(row), snapshotDocumentOpenClickEvent(click))
@@ -107,7 +102,6 @@ function ConnectedTree({
           tree={tree}
           overlay={overlay}
           anchorRef={anchor}
-          additions={additions}
           onChange={setOverlay}
           onNewFolder={newFolder.begin}
           onOpenAccess={onOpenAccess}

@@ -5,23 +5,21 @@ import { IconButton } from '@renderer/kit/controls/IconButton'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 
 /** What people can do with all Spaces. */
-export function TreeHeader({ onCreateSpace }: { onCreateSpace?: () => void }) {
+export function TreeHeader({ onCreateSpace }: { onCreateSpace(): void }) {
   const search = useFilesSearch()
   return (
     <>
       <header className="file-tree-header">
         <h2>Spaces</h2>
-        {onCreateSpace && (
-          <IconButton
-            variant="borderless"
-            size="sm"
-            aria-label="Create Space"
-            title="Create Space"
-            onClick={onCreateSpace}
-          >
-            <FolderPlus />
-          </IconButton>
-        )}
+        <IconButton
+          variant="borderless"
+          size="sm"
+          aria-label="Create Space"
+          title="Create Space"
+          onClick={onCreateSpace}
+        >
+          <FolderPlus />
+        </IconButton>
         <Link
           className="icon-button icon-button--sm"
           to="/file-drop"

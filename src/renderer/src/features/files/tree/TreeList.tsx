@@ -3,20 +3,19 @@ import { useStore } from 'zustand'
 import type { NewFolder } from '../newFolder/useNewFolder'
 import type { SpacesTree } from './createSpacesTree'
 import { type RowPlaces, type RowRange, placeRows, rowsBetween } from './rowPlaces'
-import type { TreeAdditions } from './treeAdditions'
 import type { RowActions } from './TreeNodeRow'
 import { type NodeRow, treeRows } from './treeRows'
 import { TreeRowView } from './TreeRowView'
 import { useRowFocus } from './useRowFocus'
 
-interface TreeListProps extends Omit<RowActions, 'onToggle'>, Pick<TreeAdditions, 'SpaceTools'> {
+interface TreeListProps extends Omit<RowActions, 'onToggle'> {
   tree: SpacesTree
   newFolder: NewFolder
   activePath: string | null
   /** The row whose menu is open. */
   menuPath: string | null
-  /** A secondary click beside all rows; without it the system's menu opens. */
-  onBackgroundMenu?(): void
+  /** A secondary click beside all rows. */
+  onBackgroundMenu(): void
 }
 
 /** The rows of the tree, of which only those near what is seen are drawn. */
@@ -61,7 +60,7 @@ export function TreeList({
   }
   function openBackgroundMenu(event: MouseEvent) {
     const isOnRow = event.target instanceof Element && event.target.closest('.file-area-row')
-    if (!onBackgroundMenu || isOnRow) return
+    if (isOnRow) return
     event.preventDefault()
     onBackgroundMenu()
   }

@@ -32,13 +32,11 @@ interface TreeMenuProps {
   isRoot: boolean
   /** The Spaces whose documents have access rules, by the first segment of their paths. */
   spaceCodes: readonly string[]
-  canClassify: boolean
   at: { x: number; y: number }
   anchorRef: RefObject<HTMLElement | null>
   onChoose(next: TreeOverlay): void
   onNewFolder(): void
-  /** Absent where nobody shows access rules. */
-  onOpenAccess?(): void
+  onOpenAccess(): void
   onClose(): void
 }
 
@@ -77,7 +75,6 @@ export function TreeMenu({
   target,
   isRoot,
   spaceCodes,
-  canClassify,
   at,
   anchorRef,
   onChoose,
@@ -94,6 +91,7 @@ export function TreeMenu({
   const choice = (kind: 'move' | 'copy' | 'trash' | 'purge' | 'classify') => () =>
     onChoose({ kind, target })
   const newFolder = { label: 'New folder…', Icon: FolderPlus, onSelect: onNewFolder }
+  const classify = { label: 'Classify folder…', Icon: Lock, onSelect: choice('classify') }
   const move = { label: 'Move to…', Icon: FolderInput, onSelect: choice('move') }
 
   function entriesInTrash(): MenuEntry[] {
@@ -122,15 +120,10 @@ export function TreeMenu({
     const hasRules =
       hint?.type === 'document' && (root === WORKSPACE_ROOT || spaceCodes.includes(root))
     return [
-      ...(isFolder ? [newFolder] : []),
-      ...(isFolder && canClassify
-        ? [{ label: 'Classify folder…', Icon: Lock, onSelect: choice('classify') }]
-        : []),
+      ...(isFolder ? [newFolder, classify] : []),
       move,
       { label: 'Copy to…', Icon: Copy, onSelect: choice('copy') },
-      ...(hasRules && onOpenAccess
-        ? [{ label: 'Access', Icon: Lock, onSelect: onOpenAccess }]
-        : []),
+      ...(hasRules ? [{ label: 'Access', Icon: Lock, onSelect: onOpenAccess }] : []),
       { label: 'Trash', Icon: Trash2, onSelect: choice('trash') },
     ]
   }

@@ -1,15 +1,15 @@
 import type { RefObject } from 'react'
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
-import { parentPathFor } from '@shared/knowledge/treePaths'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import type { Connection } from '@renderer/services/session/connection'
+import { ClassifyFolderDialog } from '../classification/ClassifyFolderDialog'
 import type { DestinationSpace } from '../moving/destinations'
 import { finishRelocation } from '../moving/finishRelocation'
 import { MoveToFolderModal, type RelocationResult } from '../moving/MoveToFolderModal'
+import { CreateSpaceDialog } from '../spaces/CreateSpaceDialog'
 import { RecoverConfirmModal } from '../trash/RecoverConfirmModal'
 import { deletePermanently, moveToTrash } from '../trash/throwAway'
 import type { SpacesTree } from './createSpacesTree'
-import type { TreeAdditions } from './treeAdditions'
 import { TreeMenu } from './TreeMenu'
 import { FILE_AREAS } from './treeRows'
 import type { TreeOverlay } from './treeTarget'
@@ -19,10 +19,9 @@ interface TreeOverlaysProps {
   tree: SpacesTree
   overlay: TreeOverlay
   anchorRef: RefObject<HTMLElement | null>
-  additions: TreeAdditions
   onChange(change: (current: TreeOverlay | null) => TreeOverlay | null): void
   onNewFolder(parentPath: string): void
-  onOpenAccess?(path: string, hint: ReaderEntityHint): void
+  onOpenAccess(path: string, hint: ReaderEntityHint): void
   onMoved(from: string, to: string): void
   /** The row of this path is about to go: the focus has to find another one. */
   onLeaveRow(path: string): void
@@ -34,7 +33,6 @@ export function TreeOverlays({
   tree,
   overlay,
   anchorRef,
-  additions,
   onChange,
   onNewFolder,
   onOpenAccess,
@@ -54,24 +52,21 @@ export function TreeOverlays({
         target={target}
         isRoot={isRoot}
         spaceCodes={tree.store.getState().spaces.map(({ code }) => code)}
-        canClassify={additions.ClassifyFolderDialog !== undefined}
         at={at}
         anchorRef={anchorRef}
         onChoose={(next) => onChange(() => next)}
         onNewFolder={() => onNewFolder(path)}
-        onOpenAccess={onOpenAccess && hint && (() => onOpenAccess(path, hint))}
+        onOpenAccess={() => hint && onOpenAccess(path, hint)}
         onClose={close}
       />
     )
   }
   if (overlay.kind === 'createSpace') {
-    const { CreateSpaceDialog } = additions
-    return CreateSpaceDialog && <CreateSpaceDialog tree={tree} onClose={close} />
+    return <CreateSpaceDialog connection={connection} tree={tree} onClose={close} />
   }
 
   const { target } = overlay
   const { path, name, isFolder } = target
-  const parentPath = parentPathFor(path)
   const finish = (result: RelocationResult, message?: string) => {
     if (result.mode === 'move') onLeaveRow(path)
     close()
@@ -140,18 +135,8 @@ export function TreeOverlays({
           This cannot be undone.
         </ConfirmDialog>
       )
-    case 'classify': {
-      const { ClassifyFolderDialog } = additions
-      const readAgain = () => {
-        tree.reload(path)
-        tree.reload(parentPath)
-      }
-      return (
-        ClassifyFolderDialog && (
-          <ClassifyFolderDialog target={target} onDone={readAgain} onClose={close} />
-        )
-      )
-    }
+    case 'classify':
+      return <ClassifyFolderDialog connection={connection} target={target} onClose={close} />
   }
 }
 

@@ -1,12 +1,12 @@
 import type { CSSProperties } from 'react'
 import { NewFolderRow } from '../newFolder/NewFolderRow'
 import type { NewFolder } from '../newFolder/useNewFolder'
+import { SpaceTools } from '../spaces/SpaceTools'
 import type { SpacesTree } from './createSpacesTree'
-import type { TreeAdditions } from './treeAdditions'
 import { type RowActions, TreeNodeRow } from './TreeNodeRow'
 import type { TreeRow } from './treeRows'
 
-interface TreeRowViewProps extends RowActions, Pick<TreeAdditions, 'SpaceTools'> {
+interface TreeRowViewProps extends RowActions {
   row: TreeRow
   top: number
   tree: SpacesTree
@@ -24,7 +24,6 @@ export function TreeRowView({
   top,
   tree,
   newFolder,
-  SpaceTools,
   activePath,
   menuPath,
   tabStop,
@@ -65,9 +64,7 @@ export function TreeRowView({
       isMenuTarget={menuPath === key}
       isTabStop={tabStop === key}
     >
-      {SpaceTools && space?.role === 'admin' && !isCompanyWide && (
-        <SpaceTools space={space} tree={tree} />
-      )}
+      {space?.role === 'admin' && !isCompanyWide && <SpaceTools space={space} tree={tree} />}
     </TreeNodeRow>
   )
 }
