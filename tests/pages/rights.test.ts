@@ -21,6 +21,7 @@ afterAll(() => site.close())
 const row = (path: string) => page.locator(`[data-path="${path}"]`)
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const field = (name: string) => page.getByLabel(name, { exact: true })
+const focusedPath = () => page.locator(':focus').getAttribute('data-path')
 const classification = () => page.getByLabel(/^Classification, currently/)
 const ines = () =>
   site.deployment.data.people.find(({ email }) => email.startsWith('ines')) ?? expect.unreachable()
@@ -115,7 +116,7 @@ it('keeps the members of a Space on screen while their change makes the tree rea
   await role.waitFor({ state: 'detached' })
   await row('studio').waitFor()
   await button('Close member menu').click()
-  await expect.poll(() => page.locator(':focus').getAttribute('data-path')).toBe('studio')
+  await expect.poll(focusedPath).toBe('studio')
 })
 
 it('says why a Space could not be deleted, and keeps it', async () => {
@@ -128,7 +129,12 @@ it('says why a Space could not be deleted, and keeps it', async () => {
   site.deployment.faults.add({ method: 'DELETE', answer: { status: 500 } })
   await remove()
   await page.getByText(/^Server Error/).waitFor()
-  await expect.poll(() => page.locator(':focus').getAttribute('data-path')).toBe('studio')
+  await expect.poll(focusedPath).toBe('studio')
+
+  const answer = site.deployment.faults.hold({ method: 'DELETE' })
   await remove()
+  await expect.poll(focusedPath).toBe('studio')
+  answer()
   await row('studio').waitFor({ state: 'detached' })
+  await expect.poll(focusedPath).toBe('people')
 })

@@ -6,43 +6,33 @@ import { usePageEscape } from '@renderer/kit/controls/usePageEscape'
 import './NewFolderRow.css'
 import type { NewFolder, NewFolderDraft } from './useNewFolder'
 
-interface NewFolderRowProps extends Pick<NewFolder, 'rename' | 'discard'> {
+interface NewFolderRowProps extends Omit<NewFolder, 'draft' | 'begin'> {
   draft: NewFolderDraft
   style: CSSProperties
-  onSubmit(): void
-  /** Somebody has changed their mind, and stays in the tree. */
-  onCancel(): void
 }
 
 /** Names a folder where it will be. Leaving the field discards it. */
-export function NewFolderRow({
-  draft,
-  style,
-  rename,
-  discard,
-  onSubmit,
-  onCancel,
-}: NewFolderRowProps) {
+export function NewFolderRow({ draft, style, rename, discard, submit }: NewFolderRowProps) {
   const { name, parentPath, error, isCreating } = draft
   const noteId = useId()
   usePageEscape(discard)
 
-  function submit(event: FormEvent) {
+  function create(event: FormEvent) {
     event.preventDefault()
-    onSubmit()
+    void submit()
   }
 
   function cancelByKey(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
     event.preventDefault()
     event.stopPropagation()
-    onCancel()
+    discard()
   }
 
   return (
     <li className="file-area-row new-folder-row" style={style}>
       {isCreating ? <Spinner /> : <Folder />}
-      <form onSubmit={submit}>
+      <form onSubmit={create}>
         <input
           className="text-input"
           aria-label="Folder name"

@@ -20,31 +20,28 @@ export interface NewFolder {
   begin(parentPath: string): void
   rename(name: string): void
   discard(): void
-  /** Ends with the path of the new folder; null when there is none. */
-  submit(): Promise<string | null>
+  submit(): Promise<void>
 }
 
 export function useNewFolder({ transport, session }: Connection, tree: SpacesTree): NewFolder {
   const [draft, setDraft] = useState<NewFolderDraft | null>(null)
 
-  async function submit(): Promise<string | null> {
-    if (!draft || draft.isCreating) return null
+  async function submit() {
+    if (!draft || draft.isCreating) return
     const { id, parentPath } = draft
     const change = (next: Partial<NewFolderDraft> | null) =>
       setDraft((current) => (current?.id === id ? next && { ...current, ...next } : current))
     const name = draft.name.trim()
-    if (!name) return (change({ error: 'Enter a folder name.' }), null)
+    if (!name) return change({ error: 'Enter a folder name.' })
     change({ error: '', isCreating: true })
     try {
       const path = await createKnowledgeClient(transport).createFolderPath(parentPath, name)
       change(null)
-      if (session.signal.aborted) return null
+      if (session.signal.aborted) return
       tree.reload(parentPath)
       toast.success(`Created "${path}"`)
-      return path
     } catch (failure) {
       change({ error: refusalMessage(failure), isCreating: false })
-      return null
     }
   }
 

@@ -27,8 +27,7 @@ export function TreeList({
   ...rowProps
 }: TreeListProps) {
   const content = useStore(tree.store)
-  const { draft } = newFolder
-  const newFolderIn = draft?.parentPath ?? null
+  const newFolderIn = newFolder.draft?.parentPath ?? null
   const rows = useMemo(() => treeRows(content, newFolderIn), [content, newFolderIn])
   const places = useMemo(() => placeRows(rows), [rows])
   const scroller = useRef<HTMLDivElement>(null)
@@ -40,6 +39,7 @@ export function TreeList({
   }
   const focus = useRowFocus({
     rows,
+    isReadAnew: content.spacesStatus === 'loading',
     places,
     scroller,
     activePath: rowProps.activePath,
@@ -47,17 +47,6 @@ export function TreeList({
     onOpenMenu: openMenuByKey,
   })
 
-  async function createFolder() {
-    if (!(await newFolder.submit()) || !draft) return
-    // By then, people may have gone on elsewhere.
-    const { activeElement } = document
-    const isHere = activeElement === document.body || scroller.current?.contains(activeElement)
-    if (isHere) focus.focusRow(draft.parentPath)
-  }
-  function cancelNewFolder() {
-    newFolder.discard()
-    if (draft) focus.focusRow(draft.parentPath)
-  }
   function openBackgroundMenu(event: MouseEvent) {
     const isOnRow = event.target instanceof Element && event.target.closest('.file-area-row')
     if (isOnRow) return
@@ -77,6 +66,7 @@ export function TreeList({
         className="file-area-list"
         style={{ height: places.height }}
         onFocus={(event) => focus.noteFocus(event.target)}
+        onBlur={focus.noteBlur}
         onKeyDown={focus.moveByKey}
       >
         {[...indexes]
@@ -95,8 +85,6 @@ export function TreeList({
                   tabStop={tabStop}
                   onToggle={tree.toggle}
                   onOpenMenu={onOpenMenu}
-                  onSubmitNewFolder={() => void createFolder()}
-                  onCancelNewFolder={cancelNewFolder}
                 />
               )
             )

@@ -14,8 +14,6 @@ interface TreeRowViewProps extends RowActions {
   activePath: string | null
   menuPath: string | null
   tabStop: string | undefined
-  onSubmitNewFolder(): void
-  onCancelNewFolder(): void
 }
 
 /** One line of the tree, at its place in the list. */
@@ -27,8 +25,6 @@ export function TreeRowView({
   activePath,
   menuPath,
   tabStop,
-  onSubmitNewFolder,
-  onCancelNewFolder,
   ...actions
 }: TreeRowViewProps) {
   const style: CSSProperties = { top, '--depth': 'depth' in row ? row.depth : 0 }
@@ -42,17 +38,7 @@ export function TreeRowView({
   }
   if (row.kind === 'newFolder') {
     const { draft } = newFolder
-    return (
-      draft && (
-        <NewFolderRow
-          {...newFolder}
-          draft={draft}
-          style={style}
-          onSubmit={onSubmitNewFolder}
-          onCancel={onCancelNewFolder}
-        />
-      )
-    )
+    return draft && <NewFolderRow {...newFolder} draft={draft} style={style} />
   }
   const { space, key, isCompanyWide } = row
   return (

@@ -6,6 +6,8 @@ import { isNodeRow, type NodeRow, type TreeRow } from './treeRows'
 
 interface RowFocusOptions {
   rows: readonly TreeRow[]
+  /** The rows are gone for a moment, and come back as far as they still exist. */
+  isReadAnew: boolean
   places: RowPlaces
   scroller: RefObject<HTMLElement | null>
   /** What the page shows beside the tree. */
@@ -21,6 +23,7 @@ const isMenuKey = ({ key, shiftKey }: KeyboardEvent) =>
 /** Lets people walk through the tree with the arrow keys, also where no row is drawn yet. */
 export function useRowFocus({
   rows,
+  isReadAnew,
   places,
   scroller,
   activePath,
@@ -43,6 +46,25 @@ export function useRowFocus({
     if (item && document.activeElement === item) wanted.current = null
   }
   useLayoutEffect(focusWanted)
+
+  const hasFocus = useRef(false)
+  const knownRows = useRef(rows)
+  /** What had the focus and is gone leaves it to the row above. */
+  function keepFocus() {
+    if (rows === knownRows.current || isReadAnew) return
+    const before = knownRows.current
+    knownRows.current = rows
+    const { activeElement, body } = document
+    if (activeElement !== body)
+      hasFocus.current = scroller.current?.contains(activeElement) ?? false
+    if (!hasFocus.current || activeElement !== body) return
+    const left = new Set(rows.filter(isNodeRow).map(({ key }) => key))
+    const index = before.findIndex(({ key }) => key === focusedKey)
+    const above = before.slice(0, index + 1).findLast(({ key }) => left.has(key))
+    const next = above ?? rows.find(isNodeRow)
+    if (next) focusRow(next.key)
+  }
+  useLayoutEffect(keepFocus)
 
   function focusRow(key: string) {
     const index = rows.findIndex((row) => row.key === key)
@@ -105,12 +127,17 @@ export function useRowFocus({
   return {
     focusedIndex,
     tabStop: rows[focusedIndex]?.key ?? rows.find(isNodeRow)?.key,
-    focusRow,
+
     /** The tools in a row count as the row. */
     noteFocus(target: EventTarget) {
+      hasFocus.current = true
       const row = target instanceof Element ? target.closest('.file-area-row') : null
       const item = row?.querySelector<HTMLElement>('[data-path]')
       if (item?.dataset.path) setFocusedKey(item.dataset.path)
+    },
+    /** Not called when the focused element is removed. */
+    noteBlur() {
+      hasFocus.current = false
     },
     moveByKey,
   }
