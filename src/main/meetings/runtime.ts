@@ -43,6 +43,7 @@ export function createMeetings(deps: MeetingsDeps): Meetings {
     backends,
     folders,
     clock,
+    isBeingRemoved: (id) => removal.isUnderWay(id),
   })
   const bar = createMeetingBar({
     host,

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { RecordingMetadata } from '@shared/bridge'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { eventually } from '../../testing/eventually'
 import { createTestMeetings, type TestMeetings } from '../testing/testMeetings'
 
 const ID = '20260105-080000-abcdef'
@@ -93,6 +94,22 @@ it('keeps a failed import, with the reason', async () => {
   const message = 'The transcription engine returned an invalid audio result.'
   await expect(test.ask('meetings:import-audio')).rejects.toThrow(message)
   expect(await test.recording()).toMatchObject({ status: 'error', message })
+})
+
+it('takes the deletion of a running import for no failure', async () => {
+  const path = join(test.folder, 'a.wav')
+  writeFileSync(path, 'sound')
+  const { answers } = test.engine
+  answers['import-meeting-recording'] = () =>
+    new Promise((_, reject) => {
+      answers['cancel-meeting-recording'] = () => reject(new Error('The import was cancelled.'))
+    })
+  test.host.answers.push(path)
+  const imported = test.ask('meetings:import-audio')
+  await eventually(async () => (await test.list()).length)
+  await test.ask('meetings:delete', (await test.recording()).id)
+  expect(await imported).toBeNull()
+  expect(await test.list()).toEqual([])
 })
 
 it('checks settings before it takes any of them', async () => {

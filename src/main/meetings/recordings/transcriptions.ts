@@ -34,8 +34,8 @@ export interface TranscriptionDeps {
 
 /** Transcripts that a person asks for: of a sound file, or of a recording that is transcribed again. */
 export interface Transcriptions {
-  /** Returns the new recording's id once it is transcribed. */
-  importFile(path: string): Promise<string>
+  /** Returns the new recording's id once it is transcribed, or null when it was deleted meanwhile. */
+  importFile(path: string): Promise<string | null>
   retranscribe(id: unknown): Promise<void>
 }
 
@@ -128,8 +128,10 @@ export function createTranscriptions(deps: TranscriptionDeps): Transcriptions {
         const { durationMs, transcriptEmpty } = result
         return { ...timesOf(folders.read(id) ?? recording, durationMs), transcriptEmpty }
       }
-      await transcribe(recording, 'import', read, summaries.transcriptReady)
-      return id
+      await transcribe(recording, 'import', read, summaries.transcriptReady).catch((error) => {
+        if (!deps.isDeleting(id)) throw error
+      })
+      return deps.isDeleting(id) ? null : id
     },
 
     async retranscribe(value) {

@@ -48,6 +48,8 @@ export interface SummariesDeps {
   backends: SummaryBackends
   folders: RecordingFolders
   clock: Clock
+  /** A person has deleted the recording, though its folder may still be in use. */
+  isBeingRemoved(id: string): boolean
 }
 
 /** Lets a deployment summarise each meeting once, also across lost answers, sign-outs and restarts. */
@@ -139,7 +141,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
   async function admit(id: string, { isForced = false, isNew = false } = {}): Promise<void> {
     requireRecordingId(id)
     const { durationMs } = folders.read(id) ?? {}
-    if (!onChanged || journal.deletionOf(id)) return
+    if (!onChanged || journal.deletionOf(id) || deps.isBeingRemoved(id)) return
     if (durationMs !== undefined && durationMs >= 0 && durationMs < MIN_DURATION_MS) return
     const transcript = readTranscript(id)
     const digest = transcript === null ? '' : sha256(transcript)

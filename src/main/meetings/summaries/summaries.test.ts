@@ -143,6 +143,23 @@ it('forgets a deleted recording on its deployment as soon as that can be asked',
   await eventually(() => !existsSync(join(test.folder, 'recordings', ID)))
 })
 
+it('sends no transcript of a recording that was deleted while it was transcribed', async () => {
+  test.leave({ id: ID }, SAID)
+  let finish = (_result: object) => {}
+  test.engine.answers['retranscribe-meeting-recording'] = () =>
+    new Promise((resolve) => {
+      finish = resolve
+    })
+  const transcribed = test.ask('meetings:retranscribe', ID)
+  await eventually(() => test.engine.requests.includes('retranscribe-meeting-recording'))
+  const removed = test.ask('meetings:delete', ID)
+  await test.clock.advance(0)
+  finish({ transcriptEmpty: false })
+  await Promise.all([transcribed, removed])
+  expect(existsSync(join(test.folder, 'recordings', ID))).toBe(false)
+  expect(posts()).toEqual([])
+})
+
 it('lets a request end before it has its summary deleted', async () => {
   deployment.faults.add({ method: 'POST', path: SUMMARIES, delayMs: 4000 })
   await transcribe()
