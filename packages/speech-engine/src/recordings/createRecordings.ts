@@ -40,11 +40,30 @@ export function createRecordings(deps: RecordingsDeps): Recordings {
   const { clock, emit, createDetector } = deps
   const transcription = { begin: deps.begin, inOrder: createSerialQueue() }
   const imports = new Map<string, AbortController>()
+  /** Recordings whose sound is complete and still transcribed. */
+  const readings = new Map<string, AbortController>()
   let live: { id: string; meeting: Promise<Meeting> } | null = null
 
   function meetingOf(recordingId: string): Promise<Meeting> {
     if (live?.id === recordingId) return live.meeting
     throw new SpeechError('This meeting is not being recorded.', 'not-recording')
+  }
+
+  /** Runs work that ends early when its recording is not wanted any more. */
+  async function cancellable<T>(
+    running: Map<string, AbortController>,
+    recordingId: string,
+    run: (signal: AbortSignal) => Promise<T>,
+  ): Promise<T> {
+    const end = new AbortController()
+    running.set(recordingId, end)
+    try {
+      const result = await run(end.signal)
+      end.signal.throwIfAborted()
+      return result
+    } finally {
+      running.delete(recordingId)
+    }
   }
 
   /** Tells how the reading ended that the answer did not wait for. */
@@ -90,12 +109,17 @@ export function createRecordings(deps: RecordingsDeps): Recordings {
       const systemAudio = meeting.systemAudio()
       emit('meeting-recording-state', { recordingId, status: 'transcribing', systemAudio })
       if (result) return { ...result, pendingTranscription: false }
-      setImmediate(() => void follow(recordingId, pending))
+      const read = (signal: AbortSignal) => {
+        signal.addEventListener('abort', () => void meeting.cancel())
+        return pending
+      }
+      setImmediate(() => void follow(recordingId, cancellable(readings, recordingId, read)))
       return { transcriptEmpty: false, pendingTranscription: true }
     },
 
     async 'cancel-meeting-recording'({ recordingId }) {
-      imports.get(recordingId)?.abort(new SpeechError('The import was cancelled.', 'cancelled'))
+      const running = imports.get(recordingId) ?? readings.get(recordingId)
+      running?.abort(new SpeechError('The transcription was cancelled.', 'cancelled'))
       if (live?.id !== recordingId) return null
       const { meeting } = live
       live = null
@@ -114,24 +138,21 @@ export function createRecordings(deps: RecordingsDeps): Recordings {
       return null
     },
 
-    async 'import-meeting-recording'({ recordingId, dir, sourcePath }) {
-      const end = new AbortController()
-      imports.set(recordingId, end)
-      try {
-        return await importAudio(dir, sourcePath, {
+    'import-meeting-recording': ({ recordingId, dir, sourcePath }) =>
+      cancellable(imports, recordingId, (signal) =>
+        importAudio(dir, sourcePath, {
           createDetector,
           transcription,
-          signal: end.signal,
+          signal,
           onPrepared: (durationMs) =>
             emit('meeting-audio-import-prepared', { recordingId, durationMs }),
-        })
-      } finally {
-        imports.delete(recordingId)
-      }
-    },
+        }),
+      ),
 
-    'retranscribe-meeting-recording': ({ dir }) =>
-      retranscribe(dir, { createDetector, transcription }),
+    'retranscribe-meeting-recording': ({ recordingId, dir }) =>
+      cancellable(readings, recordingId, (signal) =>
+        retranscribe(dir, { createDetector, transcription, signal }),
+      ),
   }
 
   return {

@@ -51,9 +51,7 @@ export async function importAudio(dir: string, sourcePath: string, deps: ImportD
   segmenter.finish()
   const durationMs = Math.max(1, Math.floor(file.length / SAMPLES_PER_MS))
   deps.onPrepared(durationMs)
-  const result = await transcription.finish()
-  signal.throwIfAborted()
-  return { durationMs, ...result }
+  return { durationMs, ...(await transcription.finish()) }
 }
 
 const unreadable = () =>

@@ -15,7 +15,7 @@ import { openWav } from './wavFile'
 /** Reads a recording's sound once more. The old transcript stays until the new one is complete. */
 export async function retranscribe(
   dir: string,
-  deps: { createDetector: CreateDetector; transcription: TranscriptionDeps },
+  deps: { createDetector: CreateDetector; transcription: TranscriptionDeps; signal: AbortSignal },
 ) {
   const exists = (channel: Channel) => existsSync(channelPath(dir, channel))
   const sides = (['me', 'them'] as const).filter(exists)
@@ -24,6 +24,7 @@ export async function retranscribe(
     throw new SpeechError('The sound of this recording is no longer there.', 'no-audio')
   }
   const transcription = createTranscription(dir, deps.transcription, { savesOften: false })
+  deps.signal.addEventListener('abort', transcription.cancel)
   for (const channel of channels) {
     const segmenter = createSegmenter(deps.createDetector(), (segment) =>
       transcription.add(channel, segment),

@@ -32,8 +32,8 @@ export function createRemoval(deps: RemovalDeps): RecordingRemoval {
       if (underWay.has(id)) throw new Error('This Recording is already being deleted.')
       underWay.add(id)
       try {
-        // An import may take two hours, and nobody wants its result any more.
-        if (jobs.kindOf(id) === 'import') {
+        // The transcript of a long recording takes its time, and nobody wants it any more.
+        if (jobs.kindOf(id)) {
           engine.sendRequest('cancel-meeting-recording', { recordingId: id }).catch(() => undefined)
         }
         await jobs.ended(id)

@@ -83,6 +83,8 @@ export function createTranscriptions(deps: TranscriptionDeps): Transcriptions {
       )
       pushState({ recordingId: id, status: 'idle' })
     } catch (error) {
+      // Nobody waits for a recording that was deleted.
+      if (deps.isDeleting(id)) return
       console.error(`[recordings] ${id} could not be transcribed`, error)
       const audio = folders.audioOf(id)
       const message = wordFailure(error, audio)
@@ -128,9 +130,7 @@ export function createTranscriptions(deps: TranscriptionDeps): Transcriptions {
         const { durationMs, transcriptEmpty } = result
         return { ...timesOf(folders.read(id) ?? recording, durationMs), transcriptEmpty }
       }
-      await transcribe(recording, 'import', read, summaries.transcriptReady).catch((error) => {
-        if (!deps.isDeleting(id)) throw error
-      })
+      await transcribe(recording, 'import', read, summaries.transcriptReady)
       return deps.isDeleting(id) ? null : id
     },
 
