@@ -29,7 +29,7 @@ it('talks about a document beside it, and keeps what was begun while it is out o
   await button('Fullscreen').click()
   await button('Chat about this document').click()
   await question().fill('A long guide')
-  await question().press('Enter')
+  await button('Send message').click()
   await chat().getByText('Step 1').first().waitFor()
   await question().fill('And shorter')
   await button('Steer response').waitFor()
@@ -80,7 +80,7 @@ it('shows a pinned application as its agent has changed it, and a link of the ch
 
   await button('Chat about this app').click()
   await question().fill('sources')
-  await question().press('Enter')
+  await button('Send message').click()
   await chat()
     .getByText(/^Sources: /)
     .click()

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
 
@@ -7,6 +7,7 @@ let site: WebSite
 beforeAll(async () => {
   site = await openWebSite()
 })
+afterEach(() => site.leave())
 afterAll(() => site.close())
 
 const PATH = 'engineering/Launch/Launch plan.md'

@@ -1,6 +1,6 @@
 import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { authWindowTargetSize } from '../../src/shared/mainWindowSizes'
 import { loadedKilobytes } from '../support/loadedScripts'
 import { signIn } from '../support/signIn'
@@ -10,6 +10,7 @@ let site: WebSite
 beforeAll(async () => {
   site = await openWebSite()
 })
+afterEach(() => site.leave())
 afterAll(() => site.close())
 
 const press = (page: Page, name: string) => page.getByRole('button', { name }).click()

@@ -14,6 +14,8 @@ export interface WebSite {
   deployment: SampleDeployment
   /** The page as somebody sees it who was never there. */
   visit(): Promise<Page>
+  /** Everybody who came closes their pages, which go on working otherwise. */
+  leave(): Promise<void>
   close(): Promise<void>
 }
 
@@ -37,6 +39,9 @@ export async function openWebSite(options?: SampleDeploymentOptions): Promise<We
       await page.keyboard.press('Enter')
       await page.getByRole('heading', { name: 'Welcome back' }).waitFor()
       return page
+    },
+    async leave() {
+      await Promise.all(browser.contexts().map((context) => context.close()))
     },
     async close() {
       await browser.close()

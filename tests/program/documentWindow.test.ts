@@ -29,7 +29,7 @@ it('shows a document in a window of its own, with a chat about it, and leads bac
 
   const chat = window.getByRole('region', { name: /^Chat about/ })
   await chat.getByRole('textbox').fill('sources')
-  await chat.getByRole('textbox').press('Enter')
+  await button('Send message').click()
   await chat.getByText(/^Sources: /).click()
   await chat.getByText('engineering/Lamp 2/Repair.md').click()
   await window.getByRole('heading', { name: 'Source Repair' }).waitFor()
