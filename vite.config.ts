@@ -41,10 +41,25 @@ const stylesInPage = (): Plugin => {
   }
 }
 
+/** The first screen waits for its typeface, which the browser would ask for only once the scripts have run. */
+const typefaceAhead = (): Plugin => ({
+  name: 'typeface-ahead',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(_html, { path, bundle = {} }) {
+      const file = Object.keys(bundle).find((name) => /inter-latin-wght-normal/.test(name))
+      if (!file || path !== '/index.html') return []
+      const attrs = { rel: 'preload', as: 'font', type: 'font/woff2', crossorigin: true }
+      return [{ tag: 'link', attrs: { ...attrs, href: `/${file}` }, injectTo: 'head' }]
+    },
+  },
+})
+
 /** The user interface: the same files serve the program's windows and the web page of a deployment. */
 export default defineConfig({
   root: at('src/renderer'),
-  plugins: [react(), stylesInPage()],
+  plugins: [react(), stylesInPage(), typefaceAhead()],
   resolve: { alias },
   define,
   build: {

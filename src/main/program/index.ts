@@ -50,6 +50,7 @@ export async function startProgram(options: ProgramOptions): Promise<void> {
   })
   const { openProgram } = await import('./run')
   if (isEnding) return
+  app.registerLinkScheme(releaseIdentity.protocol)
   const program = await openProgram(options, dataDirectory)
   begin(program)
   // Sessions that begin now would miss the shutdown, which waits for their new tokens.
@@ -67,12 +68,11 @@ function refuseDeployment(launchArguments: readonly string[]): string | null {
   }
 }
 
-/** Tells the system what this program is; answers where it keeps everything for this user. */
+/** Tells the system what this program is. Returns where it keeps everything for this user. */
 function introduce({ app, platform }: DesktopHost): string {
   const directoryName = releaseIdentity.userDataDir + (app.isPackaged ? '' : '.dev')
   const dataDirectory = join(app.applicationData, directoryName)
   app.setDataDirectory(dataDirectory)
   if (platform === 'win32') app.setModelId(releaseIdentity.appId)
-  app.registerLinkScheme(releaseIdentity.protocol)
   return dataDirectory
 }

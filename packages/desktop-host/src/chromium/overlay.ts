@@ -1,4 +1,3 @@
-import { PNG } from 'pngjs'
 import type { HostOverlay, OverlayOptions, Rectangle } from '../host'
 import { createListeners } from '../listeners'
 import type { PointerEvent, Surface, Surfaces } from '../surfaces'
@@ -67,8 +66,11 @@ export function createOverlay(
     let resting: NodeJS.Timeout | undefined
     opened.on('Page.screencastFrame', ({ data, sessionId }) => {
       opened.send('Page.screencastFrameAck', { sessionId }).catch(ignoreEnd)
-      const picture = PNG.sync.read(Buffer.from(data, 'base64'))
-      onSurface(({ draw }) => draw(picture))
+      onSurface(async ({ draw }) => {
+        // Loaded by now only if there was an overlay before: the first window does not wait for it.
+        const { PNG } = await import('pngjs')
+        await draw(PNG.sync.read(Buffer.from(data, 'base64')))
+      })
       if (data === lastPicture) return
       lastPicture = data
       // While this process is busy, the browser leaves pictures out: the last one, too.

@@ -12,8 +12,16 @@ const DAY_MS = 86_400_000
 const NO_DATES = 'Dates'
 const CURRENT_MONTH = 'Current month'
 
-const dateFormat = (options: Intl.DateTimeFormatOptions) =>
-  new Intl.DateTimeFormat('en-GB', { ...options, timeZone: 'UTC' })
+/** Made for its first date: the browser's first format of all takes a while, and the sign-in screen waits. */
+function dateFormat(options: Intl.DateTimeFormatOptions): Pick<Intl.DateTimeFormat, 'format'> {
+  let made: Intl.DateTimeFormat | undefined
+  return {
+    format(date) {
+      made ??= new Intl.DateTimeFormat('en-GB', { ...options, timeZone: 'UTC' })
+      return made.format(date)
+    },
+  }
+}
 const DAY = dateFormat({ day: 'numeric', month: 'short', year: 'numeric' })
 const SHORT_MONTH = dateFormat({ month: 'short', year: 'numeric' })
 const MONTH_NAME = dateFormat({ month: 'long' })
