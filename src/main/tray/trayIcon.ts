@@ -1,5 +1,5 @@
 import type { TrayIcon } from '@loomwell/desktop-host'
-import { decode, type DecodedPng } from 'fast-png'
+import { PNG } from 'pngjs'
 import productIconUrl from './icon.png?inline'
 
 const SIZES = [16, 32]
@@ -13,17 +13,17 @@ export function buildTrayIcon(isDictationOn: boolean, isTemplate: boolean): Tray
   return { images, isTemplate }
 }
 
-let decoded: DecodedPng | undefined
+let decoded: PNG | undefined
 
 /** Decoded when the tray first needs it: the window must not wait for it. */
-function productIcon(): DecodedPng {
+function productIcon(): PNG {
   const base64 = productIconUrl.slice(productIconUrl.indexOf(',') + 1)
-  decoded ??= decode(Buffer.from(base64, 'base64'))
+  decoded ??= PNG.sync.read(Buffer.from(base64, 'base64'))
   return decoded
 }
 
 /** Every pixel takes the mean opacity of the pixels that it stands for. */
-function templateBitmap(icon: DecodedPng, size: number, opacity: number): Uint8Array {
+function templateBitmap(icon: PNG, size: number, opacity: number): Uint8Array {
   const pixels = new Uint8Array(size * size * 4)
   const scale = icon.width / size
   const share = opacity / scale ** 2
@@ -35,7 +35,7 @@ function templateBitmap(icon: DecodedPng, size: number, opacity: number): Uint8A
   return pixels
 }
 
-function sumOfAlpha(icon: DecodedPng, left: number, top: number, length: number): number {
+function sumOfAlpha(icon: PNG, left: number, top: number, length: number): number {
   let sum = 0
   for (let y = top; y < top + length; y += 1) {
     for (let x = left; x < left + length; x += 1) {
