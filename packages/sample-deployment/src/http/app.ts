@@ -2,7 +2,7 @@ import { Hono, type MiddlewareHandler } from 'hono'
 import { cors } from 'hono/cors'
 import type { Settings } from '../settings.ts'
 import type { World } from '../world.ts'
-import { describeBody } from './body.ts'
+import { createBody, describeBody } from './body.ts'
 import { ApiError } from './errors.ts'
 import { faultGate, type Faults } from './faults.ts'
 import { recordRequests } from './recordRequests.ts'
@@ -15,9 +15,12 @@ const switchableCors = (settings: Settings): MiddlewareHandler<Env> => {
 }
 
 const readWholeBody: MiddlewareHandler<Env> = async (context, next) => {
-  const body = Buffer.from(await context.req.raw.arrayBuffer())
+  const bytes = Buffer.from(await context.req.raw.arrayBuffer())
+  const contentType = context.req.header('content-type') ?? ''
+  const body = createBody(bytes, contentType)
   context.set('body', body)
-  context.get('log').body = await describeBody(body, context.req.header('content-type') ?? '')
+  const log = context.get('log')
+  if (log) log.body = await describeBody(body, contentType)
   await next()
 }
 
@@ -29,10 +32,7 @@ export function createApp(world: World, traffic: Traffic, faults: Faults): Hono<
   const app = new Hono<Env>()
   app.use(switchableCors(world.settings))
   app.use('/v1/*', recordRequests(traffic, ownerOf), faultGate(faults, world.clock), readWholeBody)
-  app.use('/_test/*', async (context, next) => {
-    context.set('body', Buffer.from(await context.req.raw.arrayBuffer()))
-    await next()
-  })
+  app.use('/_test/*', readWholeBody)
   app.notFound((context) => {
     const message = `No such endpoint: ${context.req.method} ${context.req.path}`
     const log = context.get('log')

@@ -14,13 +14,28 @@ export function requireSize({ size }: { size: number }, limit: number) {
 /** The form's parts by name; a name that came several times holds them all, in order. */
 type FormParts = Record<string, string | File | (string | File)[]>
 
-export async function parseForm(body: Buffer, contentType: string): Promise<FormParts> {
+/** What came with a request, read as what somebody takes it for. */
+export interface RequestBody {
+  readonly bytes: Buffer
+  json(): unknown
+  /** Read once: a large file in it takes its time. */
+  form(): Promise<FormParts>
+}
+
+export function createBody(bytes: Buffer<ArrayBuffer>, contentType: string): RequestBody {
+  let form: Promise<FormParts> | undefined
+  return {
+    bytes,
+    json: () => parseJson(bytes, contentType),
+    form: () => (form ??= parseForm(bytes, contentType)),
+  }
+}
+
+async function parseForm(body: Buffer<ArrayBuffer>, contentType: string): Promise<FormParts> {
   if (!contentType.startsWith('multipart/form-data')) {
     throw new ApiError(415, 'Expected multipart/form-data')
   }
-  const form = await new Response(new Uint8Array(body), {
-    headers: { 'content-type': contentType },
-  })
+  const form = await new Response(body, { headers: { 'content-type': contentType } })
     .formData()
     .catch(() => {
       throw new ApiError(400, 'The form could not be read')
@@ -34,7 +49,7 @@ export async function parseForm(body: Buffer, contentType: string): Promise<Form
   return parts
 }
 
-export function parseJson(body: Buffer, contentType: string): unknown {
+function parseJson(body: Buffer, contentType: string): unknown {
   if (!contentType.startsWith('application/json')) {
     throw new ApiError(415, 'Expected application/json')
   }
@@ -46,13 +61,13 @@ export function parseJson(body: Buffer, contentType: string): unknown {
 }
 
 /** The body as the log shows it. */
-export async function describeBody(body: Buffer, contentType: string): Promise<unknown> {
-  if (body.length === 0) return null
+export async function describeBody(body: RequestBody, contentType: string): Promise<unknown> {
+  const { bytes } = body
+  if (bytes.length === 0) return null
   try {
-    if (contentType.startsWith('application/json')) return parseJson(body, contentType)
+    if (contentType.startsWith('application/json')) return body.json()
     if (contentType.startsWith('multipart/form-data')) {
-      const parts = await parseForm(body, contentType)
-      return Object.entries(parts).flatMap(([name, value]) =>
+      return Object.entries(await body.form()).flatMap(([name, value]) =>
         [value]
           .flat()
           .map((part) =>
@@ -63,7 +78,7 @@ export async function describeBody(body: Buffer, contentType: string): Promise<u
       )
     }
   } catch {
-    return body.toString('utf8')
+    return bytes.toString('utf8')
   }
-  return { bytes: body.length }
+  return { bytes: bytes.length }
 }

@@ -3,13 +3,13 @@ import type { Context, Hono } from 'hono'
 import { z } from 'zod'
 import type { Capability } from '../data/access/roles.ts'
 import type { Person } from '../data/people.ts'
-import { parseForm, parseJson } from './body.ts'
+import type { RequestBody } from './body.ts'
 import { ApiError, forbidden, InvalidRequest, notFound } from './errors.ts'
 import type { LoggedRequest } from './traffic.ts'
 
 export interface Env {
   Bindings: HttpBindings
-  Variables: { log: LoggedRequest; body: Buffer; caller: Person | null }
+  Variables: { log: LoggedRequest; body: RequestBody; caller: Person | null }
 }
 
 /** What a request may hold. Whatever is not named here is refused. */
@@ -94,10 +94,9 @@ async function readBody(
   { bytes, form }: { bytes?: boolean; form?: boolean },
 ): Promise<unknown> {
   const body = context.get('body')
-  if (bytes) return body
-  if (body.length === 0) return undefined
-  const contentType = context.req.header('content-type') ?? ''
-  return form ? parseForm(body, contentType) : parseJson(body, contentType)
+  if (bytes) return body.bytes
+  if (body.bytes.length === 0) return undefined
+  return form ? body.form() : body.json()
 }
 
 function requireCaller(context: Context<Env>): Person {
