@@ -1,6 +1,7 @@
 import type { BridgeCaller, HostBridge, HostWindow } from '../host'
 import { createListeners, type Listeners } from '../listeners'
-import { createPageLink, type PageLink, type ReceiveMessage } from './pageLink'
+import type { ReceiveMessage } from './connectedDocument'
+import { createPageLink, type PageLink } from './pageLink'
 
 export interface PipeBridge extends HostBridge {
   link(window: HostWindow): PageLink

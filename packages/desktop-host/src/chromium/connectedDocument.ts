@@ -3,8 +3,13 @@ import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createQueue } from '../queue'
 import { isLong, read, RELAY, write, type ProgramMessage } from '../wire'
-import type { ReceiveMessage } from './pageLink'
 import type { ProtocolSession } from './protocol'
+
+/** Handles what a page says; `reply` reaches the document that said it. */
+export type ReceiveMessage = (
+  message: unknown,
+  reply: (message: ProgramMessage) => void,
+) => Promise<void>
 
 /** A document of the program's own whose relay is there. */
 export interface ConnectedDocument {

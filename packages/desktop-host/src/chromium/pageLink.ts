@@ -1,5 +1,5 @@
 import { RELAY, type ProgramMessage } from '../wire'
-import { connectDocument, type ConnectedDocument } from './connectedDocument'
+import { connectDocument, type ConnectedDocument, type ReceiveMessage } from './connectedDocument'
 import type { ProtocolSession } from './protocol'
 import relay from './relay.js?raw'
 
@@ -15,12 +15,6 @@ export interface PageLink {
   pathOfFile(heldFile: number): Promise<string>
   close(): void
 }
-
-/** Handles what a page says; `reply` reaches the document that said it. */
-export type ReceiveMessage = (
-  message: unknown,
-  reply: (message: ProgramMessage) => void,
-) => Promise<void>
 
 export interface PageLinkOptions {
   origin: string

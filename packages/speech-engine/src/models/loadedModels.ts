@@ -10,8 +10,8 @@ export type Purpose = 'dictation' | 'meeting'
 const LEAD = new Int16Array(SAMPLE_RATE / 4)
 
 export interface LoadedModels {
-  /** Null: the best one there is. */
   choose(purpose: Purpose, modelId: string): void
+  /** Null: the best one there is. */
   chosen(purpose: Purpose): string | null
   /** Rejects when there is no model for this purpose. */
   ensure(purpose: Purpose): Promise<void>

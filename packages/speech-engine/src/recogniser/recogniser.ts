@@ -21,6 +21,14 @@ export interface ModelFiles {
   paths: Record<string, string>
 }
 
+/** A model in memory. It hears one utterance at a time. */
+export interface RunningModel {
+  feed(pcm: Int16Array): Promise<void> | void
+  partial(): Promise<string>
+  end(): Promise<string>
+  cancel(): Promise<void> | void
+}
+
 export const MODEL_KINDS = [
   'sphinx',
   'moonshine',

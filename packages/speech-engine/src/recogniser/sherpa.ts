@@ -1,13 +1,12 @@
 import { availableParallelism } from 'node:os'
 import sherpa from 'sherpa-onnx-node'
 import { joinPcm, SAMPLE_RATE } from '../audio/pcm'
-import type { ModelFiles } from './recogniser'
-import type { LoadedModel } from './worker'
+import type { ModelFiles, RunningModel } from './recogniser'
 
 const MOST_THREADS = 4
 
 /** Runs the models that people download. */
-export async function loadSherpa({ kind, paths }: ModelFiles): Promise<LoadedModel> {
+export async function loadSherpa({ kind, paths }: ModelFiles): Promise<RunningModel> {
   const { tokens, ...files } = paths
   const recogniser = await sherpa.OfflineRecognizer.createAsync({
     featConfig: { sampleRate: SAMPLE_RATE, featureDim: 80 },

@@ -1,11 +1,10 @@
 import koffi from 'koffi'
-import type { ModelFiles } from './recogniser'
-import type { LoadedModel } from './worker'
+import type { ModelFiles, RunningModel } from './recogniser'
 
 type NativeFunction = ReturnType<ReturnType<typeof koffi.load>['func']>
 
 /** The basic recogniser that Linux distributions ship. */
-export async function loadSphinx({ paths }: ModelFiles): Promise<LoadedModel> {
+export async function loadSphinx({ paths }: ModelFiles): Promise<RunningModel> {
   const base = koffi.load('libsphinxbase.so.3')
   const sphinx = koffi.load('libpocketsphinx.so.3')
   const parseArguments = base.func('void *cmd_ln_parse_r(void *, void *, int, const char **, int)')

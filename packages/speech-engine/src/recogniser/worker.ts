@@ -6,14 +6,6 @@ import { loadSherpa } from './sherpa'
 import { loadSphinx } from './sphinx'
 import type { FromWorker, ToWorker } from './workerMessages'
 
-/** A model in memory. It hears one utterance at a time. */
-export interface LoadedModel {
-  feed(pcm: Int16Array): Promise<void> | void
-  partial(): Promise<string>
-  end(): Promise<string>
-  cancel(): Promise<void> | void
-}
-
 /** Runs in a process of its own: a model that crashes takes nothing else along. */
 async function work(files: ModelFiles) {
   const inOrder = createSerialQueue()

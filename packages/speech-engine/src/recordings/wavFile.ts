@@ -2,12 +2,11 @@ import { closeSync, fstatSync, openSync, readSync, writeSync } from 'node:fs'
 import { SAMPLE_RATE } from '../audio/pcm'
 
 export const WAV_HEADER_BYTES = 44
-const HEADER_BYTES = WAV_HEADER_BYTES
 
 function header(samples: number): Buffer {
-  const bytes = Buffer.alloc(HEADER_BYTES)
+  const bytes = Buffer.alloc(WAV_HEADER_BYTES)
   bytes.write('RIFF', 0)
-  bytes.writeUInt32LE(HEADER_BYTES - 8 + samples * 2, 4)
+  bytes.writeUInt32LE(WAV_HEADER_BYTES - 8 + samples * 2, 4)
   bytes.write('WAVEfmt ', 8)
   bytes.writeUInt32LE(16, 16)
   bytes.writeUInt16LE(1, 20)
@@ -37,7 +36,7 @@ export function createWavWriter(path: string): WavWriter {
   let promised = 0
   const renewHeader = () => {
     promised = length
-    writeSync(file, header(length), 0, HEADER_BYTES, 0)
+    writeSync(file, header(length), 0, WAV_HEADER_BYTES, 0)
   }
   renewHeader()
   return {
@@ -45,7 +44,7 @@ export function createWavWriter(path: string): WavWriter {
       return length
     },
     append(pcm) {
-      writeSync(file, bytesOf(pcm), 0, pcm.byteLength, HEADER_BYTES + length * 2)
+      writeSync(file, bytesOf(pcm), 0, pcm.byteLength, WAV_HEADER_BYTES + length * 2)
       length += pcm.length
       if (length - promised >= SAMPLE_RATE) renewHeader()
     },
@@ -67,11 +66,11 @@ export function openWav(path: string): WavReader {
   const file = openSync(path, 'r')
   return {
     get length() {
-      return Math.max(0, (fstatSync(file).size - HEADER_BYTES) >> 1)
+      return Math.max(0, (fstatSync(file).size - WAV_HEADER_BYTES) >> 1)
     },
     read(from, to) {
       const pcm = new Int16Array(Math.max(0, to - from))
-      const count = readSync(file, bytesOf(pcm), 0, pcm.byteLength, HEADER_BYTES + from * 2)
+      const count = readSync(file, bytesOf(pcm), 0, pcm.byteLength, WAV_HEADER_BYTES + from * 2)
       return pcm.subarray(0, count >> 1)
     },
     close: () => closeSync(file),
@@ -82,8 +81,8 @@ export function openWav(path: string): WavReader {
 export function isOurForm(path: string): boolean {
   const file = openSync(path, 'r')
   try {
-    const start = Buffer.alloc(HEADER_BYTES)
-    readSync(file, start, 0, HEADER_BYTES, 0)
+    const start = Buffer.alloc(WAV_HEADER_BYTES)
+    readSync(file, start, 0, WAV_HEADER_BYTES, 0)
     const own = header(0)
     const isSame = (from: number, to: number) =>
       start.subarray(from, to).equals(own.subarray(from, to))
