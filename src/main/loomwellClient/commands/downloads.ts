@@ -7,8 +7,7 @@ import {
 } from '@shared/loomwellProtocol'
 import { requiredText } from '@shared/loomwellProtocol/commands'
 import { textOf, type JsonRecord } from '@shared/json/records'
-import { downloadAsset } from '../downloads'
-import { LoomwellClientError } from '../transport'
+import { downloadAsset, LoomwellClientError } from '../transport'
 import type { CommandHandler } from './context'
 
 const assetDownload =

@@ -34,7 +34,7 @@ interface DirectUploadTicket {
   headers: Record<string, string>
 }
 
-/** Streams a local file to the deployment's object storage; answers the stored asset. */
+/** Streams a local file to the deployment's object storage. Returns the stored asset. */
 export async function directUploadFile(upload: DirectUpload): Promise<unknown> {
   const { size } = await stat(upload.filePath)
   const progress = createProgressReport(size, upload)
@@ -58,7 +58,7 @@ async function beginUpload(upload: DirectUpload, size: number): Promise<DirectUp
   return parseTicket(await postJson(upload, uploadPaths.directBegin, body))
 }
 
-/** Sends the file to storage; answers the status with which storage took or refused it. */
+/** Sends the file to storage. Returns the status with which storage took or refused it. */
 async function storeFile(
   upload: DirectUpload,
   ticket: DirectUploadTicket,

@@ -88,7 +88,7 @@ export function clientErrorFromStatusAndText(status: number, text: string): Loom
 export const parseResponseError = async (response: Response): Promise<LoomwellClientError> =>
   clientErrorFromStatusAndText(response.status, await response.text().catch(() => ''))
 
-export const clientErrorFromProtocol = (error: LoomwellProtocolError): LoomwellClientError =>
+const clientErrorFromProtocol = (error: LoomwellProtocolError): LoomwellClientError =>
   new LoomwellClientError(error.code, error.message, error.status || undefined, error.detail)
 
 /** Rethrows a refusal of the shared protocol as the client's own error, everything else as it is. */

@@ -1,6 +1,7 @@
 export * from './addresses'
 export { directUploadFile } from './directUpload'
+export { downloadAsset } from './downloadAsset'
 export * from './errors'
 export * from './json'
 export { multipartUpload } from './multipart'
-export { createStallWatchdog, sendUploadOnce } from './uploadAttempt'
+export { sendUploadOnce } from './uploadAttempt'

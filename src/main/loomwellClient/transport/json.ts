@@ -27,7 +27,7 @@ const jsonHooks: JsonRequestHooks = {
     new LoomwellClientError('backend_error', 'Loomwell returned malformed JSON', status),
 }
 
-/** One attempt at a JSON request; answers null for a blank body. */
+/** One attempt at a JSON request. Returns null for a blank body. */
 export async function httpJson(
   baseUrl: string,
   method: string,

@@ -22,7 +22,7 @@ export interface MultipartUpload extends UploadOptions {
   extraHeaders?: Record<string, string>
 }
 
-/** Posts a form with files; answers the deployment's JSON, or null for a blank answer. */
+/** Posts a form with files. Returns the deployment's JSON, or null for a blank answer. */
 export async function multipartUpload(upload: MultipartUpload): Promise<unknown> {
   const { accessToken, idempotencyKey, clock } = upload
   const { body, boundary } = buildMultipartBody(upload.parts)
@@ -57,7 +57,7 @@ export async function multipartUpload(upload: MultipartUpload): Promise<unknown>
 }
 
 /** The whole form in one buffer, with the boundary that separates its parts. */
-export function buildMultipartBody(parts: MultipartPart[]): { body: Buffer; boundary: string } {
+function buildMultipartBody(parts: MultipartPart[]): { body: Buffer; boundary: string } {
   const boundary = `----LoomwellFormBoundary${randomBytes(16).toString('hex')}`
   const sections = parts.flatMap((part) => [
     Buffer.from(`--${boundary}\r\n${partHeaders(part)}\r\n\r\n`),

@@ -43,7 +43,7 @@ export function createStallWatchdog(clock: Clock, ms: number, onStall: () => voi
 }
 
 /**
- * Sends a body once, holding no more of it than the connection takes, and answers what came back.
+ * Sends a body once, holding no more of it than the connection takes, and returns what came back.
  * Fails with the connection's own error, or with an `UploadStallError`.
  */
 export async function sendUploadOnce(upload: UploadAttempt): Promise<UploadAnswer> {

@@ -12,7 +12,7 @@ export interface UploadOptions {
   clock?: Clock
 }
 
-export const generateUploadId = (): string => `upload-${randomBytes(8).toString('hex')}`
+const generateUploadId = (): string => `upload-${randomBytes(8).toString('hex')}`
 
 /** Reports one upload, all its attempts under the same id. */
 export function createProgressReport(

@@ -1,8 +1,8 @@
 import { createTestClock } from '@shared/testing/testClock'
 import type { ServerResponse } from 'node:http'
 import { afterEach, expect, it, vi } from 'vitest'
-import { downloadAsset } from './downloads'
-import { answerJson, startTestServer, type TestServer } from './testing/httpServer'
+import { downloadAsset } from './downloadAsset'
+import { answerJson, startTestServer, type TestServer } from '../testing/httpServer'
 
 let server: TestServer
 afterEach(() => server.close())

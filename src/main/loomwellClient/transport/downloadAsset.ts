@@ -1,12 +1,7 @@
 import { assetContentOf, fetchFromDeployment, type AssetContent } from '@shared/loomwellProtocol'
 import { systemClock, type Clock } from '@shared/time/clock'
-import {
-  createStallWatchdog,
-  describeFailure,
-  LoomwellClientError,
-  parseResponseError,
-  requestTimedOut,
-} from './transport'
+import { describeFailure, LoomwellClientError, parseResponseError, requestTimedOut } from './errors'
+import { createStallWatchdog } from './uploadAttempt'
 
 /** The longest wait for the answer's head, and then between two pieces of its body. */
 const DOWNLOAD_IDLE_TIMEOUT_MS = 30_000
