@@ -22,7 +22,7 @@ export const RELEASE_SITE = 'https://releases.loomwell.example/'
 const STABLE_APP_ID = 'app.loomwell.desktop'
 const UNSTABLE_APP_ID = `${STABLE_APP_ID}-unstable`
 
-export const RELEASE_IDENTITY: Readonly<Record<ReleaseChannel, ReleaseIdentity>> = {
+const RELEASE_IDENTITY: Readonly<Record<ReleaseChannel, ReleaseIdentity>> = {
   stable: {
     appId: STABLE_APP_ID,
     productName: 'Loomwell',
@@ -48,7 +48,7 @@ export const RELEASE_IDENTITY: Readonly<Record<ReleaseChannel, ReleaseIdentity>>
 export const normalizeReleaseChannel = (setting: unknown): ReleaseChannel =>
   setting === 'unstable' ? 'unstable' : 'stable'
 
-export const feedUrlForGeneration = (identity: ReleaseIdentity, generation: number): string =>
+const feedUrlForGeneration = (identity: ReleaseIdentity, generation: number): string =>
   generation === 2 ? `${identity.legacyUpdateFeedUrl}/g2` : identity.legacyUpdateFeedUrl
 
 export const releaseIdentityFor = (
@@ -65,6 +65,6 @@ const channelSetting = typeof __RELEASE_CHANNEL__ === 'undefined' ? '' : __RELEA
 
 /** Whether this build is made for users, and not run where it is worked on. */
 export const isReleaseBuild = channelSetting !== ''
-export const RELEASE_CHANNEL = normalizeReleaseChannel(channelSetting)
+const RELEASE_CHANNEL = normalizeReleaseChannel(channelSetting)
 export const isUnstableRelease = RELEASE_CHANNEL === 'unstable'
 export const releaseIdentity = releaseIdentityFor(RELEASE_CHANNEL)

@@ -13,7 +13,7 @@ const isWindows = process.platform === 'win32'
 
 /**
  * Whoever listens on the socket of a data directory is the program's one instance. A later launch
- * finds it there, hands over its arguments and answers null. Sockets of crashed programs refuse
+ * finds it there, hands over its arguments and gets null. Sockets of crashed programs refuse
  * connections and are cleared away.
  */
 export async function lockInstance(

@@ -34,7 +34,7 @@ export interface AutoUpdater {
 export interface AutoUpdaterDeps {
   host: DesktopHost
   clock: Clock
-  /** Finishes a running recording first; answers false when the user wants to go on. */
+  /** Finishes a running recording first. Returns false when the user wants to go on. */
   mayEnd(): Promise<boolean>
 }
 

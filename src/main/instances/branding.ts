@@ -2,7 +2,7 @@ import { parseBranding } from '@shared/loomwellProtocol'
 import { httpJson } from '../loomwellClient/transport'
 import type { InstanceContext } from './context'
 
-export const BRANDING_FETCH_MIN_INTERVAL_MS = 5000
+const BRANDING_FETCH_MIN_INTERVAL_MS = 5000
 
 /** Keeps an instance's name and logo as its deployment shows them. */
 export interface Branding {

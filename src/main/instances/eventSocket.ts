@@ -19,7 +19,7 @@ export interface EventSocketOptions {
   tag: string
   clock: Clock
   url: () => string
-  /** A connection stands; `send` answers false once it is gone again. */
+  /** A connection stands; `send` returns false once it is gone again. */
   onOpen: (send: (frame: JsonRecord) => boolean) => void
   onMessage: (text: string) => void
   onLost: () => void
@@ -29,7 +29,7 @@ export interface EventSocketOptions {
 const SILENCE_LIMIT_MS = 30_000
 const RECONNECT = { baseMs: 1000, maxExponent: 4, ceilingMs: 15_000, jitter: 0.2 }
 
-export const reconnectBackoffMs = (attempt: number): number => backoff(attempt, RECONNECT)
+const reconnectBackoffMs = (attempt: number): number => backoff(attempt, RECONNECT)
 
 export function createEventSocket(options: EventSocketOptions): EventSocket {
   const { tag, clock } = options

@@ -4,7 +4,7 @@ import { httpJson } from '../loomwellClient/transport'
 import type { InstanceContext } from './context'
 import type { WorkflowProtocol } from './workflowProtocol'
 
-export const UNREAD_PROBE_DEBOUNCE_MS = 250
+const UNREAD_PROBE_DEBOUNCE_MS = 250
 
 /**
  * Keeps an instance's number of unread notifications. It is always the deployment's own count: a

@@ -4,7 +4,7 @@ import type { InstanceContext } from './context'
 
 export type WorkflowProtocol = 2 | 3
 
-export const workflowProtocolFromCapabilities = (value: unknown): WorkflowProtocol =>
+const workflowProtocolFromCapabilities = (value: unknown): WorkflowProtocol =>
   isRecord(value) && value.workflowTriggersV3 === true ? 3 : 2
 
 /** Asks the deployment once which workflow protocol it speaks; a failed question is asked again. */

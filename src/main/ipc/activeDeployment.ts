@@ -2,7 +2,7 @@ import type { JsonRecord } from '@shared/json/records'
 import type { Instances, Roster } from '../instances'
 import { withLoomwellErrorEnvelope } from './errorEnvelope'
 
-export function resolveActiveBaseUrl(roster: Roster): string {
+function resolveActiveBaseUrl(roster: Roster): string {
   const active = roster.active()
   if (!active) throw new Error('No active Instance. Sign in to a Deployment first.')
   return active.baseUrl

@@ -6,7 +6,7 @@ import { requestOf, saveWithDialog } from './saveDialog'
 
 export { requestOf, saveWithDialog } from './saveDialog'
 
-/** Writes files where the user chooses; answers false when the user cancelled. */
+/** Writes files where the user chooses. Return false when the user cancelled. */
 export interface FileSaver {
   handleSaveTextFile(args: JsonRecord, window: HostWindow): Promise<boolean>
   handleSaveBinaryFile(args: JsonRecord, window: HostWindow): Promise<boolean>

@@ -12,7 +12,7 @@ export interface SaveQuestion {
   filters: readonly FileFilter[]
 }
 
-/** Writes the content where the user chooses; answers false when the user cancelled. */
+/** Writes the content where the user chooses. Returns false when the user cancelled. */
 export async function saveWithDialog(
   dialogs: HostDialogs,
   question: SaveQuestion,

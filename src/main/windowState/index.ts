@@ -4,7 +4,7 @@ import { mainWindowMinSize } from '@shared/mainWindowSizes'
 import type { Clock } from '@shared/time/clock'
 import { createSizeMemory, type SizeMemory } from './sizeMemory'
 
-export const DOCUMENT_WINDOW_SIZE: WindowSize = { width: 1000, height: 760 }
+const DOCUMENT_WINDOW_SIZE: WindowSize = { width: 1000, height: 760 }
 export const DOCUMENT_WINDOW_MIN_SIZE: WindowSize = { width: 720, height: 480 }
 
 const CASCADE_STEP = 32

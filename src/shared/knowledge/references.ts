@@ -33,7 +33,7 @@ export function resolveRelativePath(path: string, basePath: string | undefined):
 export const loomwellDocumentLookupPaths = (path: string): string[] =>
   uniquePaths([path, /^workspace\/[^/]+\/(.+)$/s.exec(path)?.[1]])
 
-export function loomwellReferenceLookupPaths(path: string, basePath?: string): string[] {
+function loomwellReferenceLookupPaths(path: string, basePath?: string): string[] {
   if (path.startsWith('/')) {
     const rooted = path.slice(1)
     return hasSafeReaderSegments(rooted) ? loomwellDocumentLookupPaths(rooted) : []

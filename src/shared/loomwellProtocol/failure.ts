@@ -82,7 +82,7 @@ function wordStatus(status: number): string {
 }
 
 /** The first message in a list of refused request members. */
-export function messageFromFastApiValidationDetail(detail: unknown): string | undefined {
+function messageFromFastApiValidationDetail(detail: unknown): string | undefined {
   if (!Array.isArray(detail)) return undefined
   for (const entry of detail) {
     if (!isRecord(entry)) continue

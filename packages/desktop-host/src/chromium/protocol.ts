@@ -30,7 +30,7 @@ export interface ProtocolConnection {
 }
 
 /** The browser refused a command, or ended before it answered. */
-export class ProtocolError extends Error {
+class ProtocolError extends Error {
   override name = 'ProtocolError'
 }
 

@@ -3,7 +3,7 @@ import { createListeners, type Listeners } from '../listeners'
 import { read, write } from '../wire'
 import type { TestPage, TestWindow } from './window'
 
-/** The bridge without its socket. Values cross in the same form as over the real one. */
+/** The bridge without a browser. Values cross in the same form as over the real one. */
 export function createTestBridge(): { bridge: HostBridge; page: TestPage } {
   const handlers = new Map<string, (caller: BridgeCaller, ...args: unknown[]) => unknown>()
   const listeners = new Map<string, Listeners<[BridgeCaller, ...unknown[]]>>()

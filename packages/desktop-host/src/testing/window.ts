@@ -17,7 +17,7 @@ export interface TestWindow extends HostWindow {
   loadFailure: Error | null
 
   // The page
-  /** Asks the program over the bridge and answers what its handler answers. */
+  /** Asks the program over the bridge, and returns what its handler does. */
   request(channel: string, ...args: unknown[]): Promise<unknown>
   note(channel: string, ...args: unknown[]): void
   paint(): void

@@ -42,7 +42,7 @@ export interface BlankProposal extends Unasked {
 }
 
 /** Times in proposals count microseconds. */
-export const exactTime = (time: number): string => isoTime(time).replace('Z', '000Z')
+const exactTime = (time: number): string => isoTime(time).replace('Z', '000Z')
 
 interface Asked {
   id: string

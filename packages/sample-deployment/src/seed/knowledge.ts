@@ -94,7 +94,7 @@ const authorship = ({
 ]
 
 /** Sets back the times of a node's newest change, as if it had been made then. */
-export function backdate(node: KnowledgeNode, time: number) {
+function backdate(node: KnowledgeNode, time: number) {
   const at = isoTime(time)
   const [event] = node.history.slice(-1)
   const [version] = node.versions.slice(-1)

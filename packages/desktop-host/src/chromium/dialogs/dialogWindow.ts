@@ -17,7 +17,7 @@ export interface DialogPage {
   onAsk?(question: unknown): Promise<unknown>
 }
 
-/** Opens a small window of the program's own; answers what its page says, or null when it is closed. */
+/** Opens a small window of the program's own. Returns what its page says, or null when it is closed. */
 export async function showDialogWindow(browser: Browser, dialog: DialogPage): Promise<unknown> {
   const window = await browser.openWindow(dialog.kind, dialog.size)
   const { page } = window
