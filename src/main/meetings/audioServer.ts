@@ -107,16 +107,13 @@ function sendSound(
 }
 
 /** Both positions are included. */
-export interface ByteRange {
+interface ByteRange {
   start: number
   end: number
 }
 
 /** Null means the whole file, also when the header asks for anything but one range of bytes. */
-export function parseRange(
-  header: string | undefined,
-  size: number,
-): ByteRange | 'unsatisfiable' | null {
+function parseRange(header: string | undefined, size: number): ByteRange | 'unsatisfiable' | null {
   const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(header?.trim() ?? '') ?? []
   if (!first && !last) return null
   const start = first ? Number(first) : Math.max(0, size - Number(last))

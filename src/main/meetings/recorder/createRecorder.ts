@@ -258,7 +258,7 @@ export function createRecorder(deps: RecorderDeps): Recorder {
         outcome = { mode: 'processing' }
         pushState({ recordingId: id, status: 'transcribing' })
       } else {
-        deferred.tellSummaries(id)
+        deps.summaries.transcriptReady(id)
         outcome = { mode: 'ready', recordingId: id }
         pushState({ recordingId: id, status: 'idle' })
       }

@@ -26,20 +26,12 @@ export interface DeferredTranscripts {
   settle(event: SpeechEvents['meeting-recording-state']): void
   /** From now on the bar shows something else. */
   releaseBar(): void
-  tellSummaries(id: string): void
 }
 
 export function createDeferred(deps: DeferredDeps): DeferredTranscripts {
   const { bar, folders, jobs, pushState, onChanged } = deps
   /** The recording that the bar waits for. */
   let shownId: string | null = null
-
-  const tellSummaries = (id: string) =>
-    void deps.summaries
-      .transcriptReady(id)
-      .catch((error) =>
-        console.error(`[meetingSummary:${id}] the transcript could not be handed on`, error),
-      )
 
   /** Undefined when it cannot be read. */
   function isTranscriptEmpty(id: string) {
@@ -64,7 +56,7 @@ export function createDeferred(deps: DeferredDeps): DeferredTranscripts {
       )
     } finally {
       jobs.end(id)
-      if (isReady) tellSummaries(id)
+      if (isReady) deps.summaries.transcriptReady(id)
       if (shownId === id) {
         shownId = null
         if (deps.isBarFree()) bar.show(isReady ? { mode: 'ready', recordingId: id } : HIDDEN)
@@ -90,7 +82,6 @@ export function createDeferred(deps: DeferredDeps): DeferredTranscripts {
     releaseBar() {
       shownId = null
     },
-    tellSummaries,
   }
 }
 

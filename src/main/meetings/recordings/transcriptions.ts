@@ -67,7 +67,7 @@ export function createTranscriptions(deps: TranscriptionDeps): Transcriptions {
     first: RecordingMetadata,
     kind: JobKind,
     read: () => Promise<Partial<RecordingMetadata>>,
-    tellSummaries: (id: string) => Promise<void>,
+    tellSummaries: (id: string) => void,
   ) {
     const { id } = first
     const letSleep = deps.power.keepAwake('Transcribing a recording')
@@ -78,9 +78,7 @@ export function createTranscriptions(deps: TranscriptionDeps): Transcriptions {
       if (!(folders.read(id) ?? first).keepAudio) folders.removeAudio(id)
       const audio = folders.audioOf(id)
       folders.update(id, { ...result, audio, status: 'ready', message: undefined }, first)
-      tellSummaries(id).catch((error) =>
-        console.error(`[meetingSummary:${id}] the transcript could not be handed on`, error),
-      )
+      tellSummaries(id)
       pushState({ recordingId: id, status: 'idle' })
     } catch (error) {
       // Nobody waits for a recording that was deleted.

@@ -60,10 +60,10 @@ export interface Summaries {
   /** Continues all summaries that wait. */
   resume(): void
 
-  /** To be called when a transcript is complete. Resolves when it was sent, or could not be. */
-  transcriptReady(id: string): Promise<void>
+  /** To be called when a transcript is complete. */
+  transcriptReady(id: string): void
   /** The same for a recording that was transcribed again, which always makes a new summary. */
-  transcriptRenewed(id: string): Promise<void>
+  transcriptRenewed(id: string): void
   stateOf(id: unknown): RecordingSummaryState
   retry(id: unknown): Promise<void>
 
@@ -361,8 +361,9 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     },
     resume,
 
-    transcriptReady: (id) => admit(id),
-    transcriptRenewed: (id) => admit(id, { isForced: true, isNew: true }),
+    transcriptReady: (id) => inBackground(id, 'Summary admission', admit(id)),
+    transcriptRenewed: (id) =>
+      inBackground(id, 'Summary admission', admit(id, { isForced: true, isNew: true })),
     stateOf(id) {
       const entry = typeof id === 'string' ? journal.entryOf(id) : undefined
       if (!onChanged || !entry) return { status: 'not_started' }

@@ -22,7 +22,7 @@ const keyOf = (recordingId: string) => `loomwell.recording-transcript-speakers:$
 const isFilled = (value: unknown): value is string => typeof value === 'string' && !!value.trim()
 
 /** "Me", "ME" and "me" are one person. */
-export function speakerIdOf(label: string): string {
+function speakerIdOf(label: string): string {
   const name = label.trim().toLocaleLowerCase()
   return name === 'me' || name === 'them' ? name : `source:${name}`
 }
