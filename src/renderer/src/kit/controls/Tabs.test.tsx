@@ -72,4 +72,24 @@ describe('tabs', () => {
     expect(screen.getByRole('button', { name: 'New' })).toBeTruthy()
     expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Files' }))
   })
+
+  it('begins each text at its top', () => {
+    const texts = (value: string) => (
+      <Tabs
+        label="Texts"
+        items={[
+          { value: 'a', label: 'A' },
+          { value: 'b', label: 'B' },
+        ]}
+        value={value}
+        onChange={() => {}}
+      >
+        {value}
+      </Tabs>
+    )
+    const { rerender } = render(texts('a'))
+    screen.getByRole('tabpanel').scrollTop = 400
+    rerender(texts('b'))
+    expect(screen.getByRole('tabpanel').scrollTop).toBe(0)
+  })
 })

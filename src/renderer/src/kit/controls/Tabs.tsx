@@ -118,6 +118,8 @@ export function Tabs<Value extends string>({
         </div>
       )}
       <div
+        // A text begins at its top, wherever the text of the other tab was scrolled to.
+        key={variant === 'underline' ? value : undefined}
         ref={panel}
         id={`${id}-panel`}
         className="tabs-panel"
