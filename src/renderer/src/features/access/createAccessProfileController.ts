@@ -28,7 +28,7 @@ export interface AccessProfileController {
   refresh(): void
   /** Asks again unless the profile is active: only then does it hear of changes by itself. */
   tokenRenewed(): void
-  /** Reads the profile, and again after every change, until the answer is called. */
+  /** Reads the profile, and again after every change, until the returned function is called. */
   start(): () => void
 }
 

@@ -1,4 +1,5 @@
 import type { AccessProfileState } from '@renderer/features/access'
+import { isAdministrator } from '@renderer/services/session/currentUser'
 
 const ADMINISTRATIVE: ReadonlySet<string> = new Set([
   'manage_invitations',
@@ -24,7 +25,7 @@ export function mayAdministrate(access: AccessProfileState, role: string): boole
     }
     case 'dormant':
     case 'legacy':
-      return role === 'admin' || role === 'super_admin'
+      return isAdministrator(role)
     default:
       return false
   }

@@ -1,18 +1,15 @@
 import { useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import type { Connection } from '@renderer/services/session/connection'
-import { useCurrentUser } from '@renderer/services/session/currentUser'
+import { isAdministrator, useCurrentUser } from '@renderer/services/session/currentUser'
 import { createPeopleSearch } from './createPeopleSearch'
-
-const ADMINISTRATORS = ['admin', 'super_admin']
 
 /** A search of its own for as long as the component is there. */
 export function usePeopleSearch(connection: Connection) {
-  const role = useCurrentUser()?.role ?? ''
-  const isAdministrator = ADMINISTRATORS.includes(role)
+  const seesAccounts = isAdministrator(useCurrentUser()?.role)
   const search = useMemo(
-    () => createPeopleSearch(connection, isAdministrator),
-    [connection, isAdministrator],
+    () => createPeopleSearch(connection, seesAccounts),
+    [connection, seesAccounts],
   )
   useEffect(() => {
     search.start()

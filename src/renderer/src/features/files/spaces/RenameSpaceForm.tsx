@@ -9,7 +9,7 @@ import type { KnowledgeFolder } from '@renderer/services/loomwell/knowledge/spac
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import type { SpacesTree } from '../tree/createSpacesTree'
-import { rowOfSpace } from './rowOfSpace'
+import { rowOfSpace } from './spaceRow'
 import { changeSpace, refusedName } from './spaceChanges'
 
 interface RenameSpaceFormProps {

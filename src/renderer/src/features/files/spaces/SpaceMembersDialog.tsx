@@ -19,7 +19,7 @@ import { useCurrentUser } from '@renderer/services/session/currentUser'
 import type { SpacesTree } from '../tree/createSpacesTree'
 import { isSameEmail, labelOfMember, SPACE_ROLES } from './members'
 import { NewMember } from './NewMember'
-import { rowOfSpace } from './rowOfSpace'
+import { rowOfSpace } from './spaceRow'
 import { changeSpace } from './spaceChanges'
 import './SpaceMembersDialog.css'
 

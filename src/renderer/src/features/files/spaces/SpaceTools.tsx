@@ -8,7 +8,7 @@ import { useConnection } from '@renderer/services/session/connection'
 import type { SpacesTree } from '../tree/createSpacesTree'
 import { managedSpace } from './managedSpace'
 import { RenameSpaceForm } from './RenameSpaceForm'
-import { rowOfSpace } from './rowOfSpace'
+import { nameOfSpace, rowOfSpace } from './spaceRow'
 import { deleteSpace } from './spaceChanges'
 import './SpaceTools.css'
 
@@ -23,7 +23,7 @@ export function SpaceTools({ space, tree }: SpaceToolsProps) {
   const menuButton = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState<'menu' | 'rename' | 'delete' | null>(null)
   const close = () => setOpen(null)
-  const label = `${space.name}, ${space.audience === 'deployment' ? 'Public' : 'Private'} Space`
+  const label = nameOfSpace(space)
   if (!connection) return null
   if (open === 'rename') {
     return <RenameSpaceForm connection={connection} space={space} tree={tree} onClose={close} />

@@ -22,7 +22,7 @@ import {
   type TrashEntry,
 } from '@renderer/services/loomwell/knowledge/trashClient'
 import type { Connection } from '@renderer/services/session/connection'
-import { useCurrentUser } from '@renderer/services/session/currentUser'
+import { isAdministrator, useCurrentUser } from '@renderer/services/session/currentUser'
 import type { TreeOverlay, TreeTarget } from './treeTarget'
 
 interface TreeMenuProps {
@@ -47,8 +47,6 @@ interface MenuEntry {
   isPending?: boolean
   isDanger?: boolean
 }
-
-const ADMINISTRATORS = ['admin', 'super_admin']
 
 /** "miss" where only moving the item out by hand brings it back. */
 type TrashLookup = 'pending' | 'miss' | TrashEntry
@@ -86,7 +84,7 @@ export function TreeMenu({
   const root = loomwellPathRootOf(path) ?? ''
   const isTrashed = isTrashPath(path)
   const lookup = useTrashLookup(connection, path, isTrashed)
-  const role = useCurrentUser()?.role ?? ''
+  const role = useCurrentUser()?.role
 
   const choice = (kind: 'move' | 'copy' | 'trash' | 'purge' | 'classify') => () =>
     onChoose({ kind, target })
@@ -96,7 +94,7 @@ export function TreeMenu({
 
   function entriesInTrash(): MenuEntry[] {
     const canPurge =
-      isFolder && isNestedTrashPath(path) && root !== SKILLS_ROOT && ADMINISTRATORS.includes(role)
+      isFolder && isNestedTrashPath(path) && root !== SKILLS_ROOT && isAdministrator(role)
     const wayBack =
       typeof lookup === 'string'
         ? { ...move, isPending: lookup === 'pending' }

@@ -2,6 +2,7 @@ import { ChevronDown, ChevronRight, Lock } from 'lucide-react'
 import type { CSSProperties, DragEvent, MouseEvent, ReactNode } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { useFileDrop } from '@renderer/kit/controls/useFileDrop'
+import { nameOfSpace } from '../spaces/spaceRow'
 import { RowIcon } from './RowIcon'
 import type { NodeRow } from './treeRows'
 
@@ -33,11 +34,6 @@ function RowLabel({ row: { label, isFolder } }: { row: NodeRow }) {
       <span className="file-area-ending">{label.slice(dot)}</span>
     </span>
   )
-}
-
-function nameOfRow({ label, space }: NodeRow): string {
-  if (!space) return label
-  return `${label}, ${space.audience === 'deployment' ? 'Public' : 'Private'} Space`
 }
 
 /** Shows the images that belong to a document. */
@@ -113,7 +109,7 @@ export function TreeNodeRow({
         className="file-area-item"
         data-path={row.key}
         tabIndex={isTabStop ? 0 : -1}
-        aria-label={nameOfRow(row)}
+        aria-label={space ? nameOfSpace(space) : label}
         aria-expanded={isFolder ? isOpen : undefined}
         aria-current={isActive && !isFolder ? 'page' : undefined}
         title={label}

@@ -7,3 +7,7 @@ export const rowOfSpace = ({ code }: KnowledgeFolder): RefObject<HTMLElement | n
     return document.querySelector<HTMLElement>(`.file-area-item[data-path="${CSS.escape(code)}"]`)
   },
 })
+
+/** What the row is called for screen readers. */
+export const nameOfSpace = ({ name, audience }: KnowledgeFolder): string =>
+  `${name}, ${audience === 'deployment' ? 'Public' : 'Private'} Space`
