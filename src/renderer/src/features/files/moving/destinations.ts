@@ -29,6 +29,9 @@ const FETCH_CONCURRENCY = 8
 /** The first segment: what is moved never leaves it. */
 export const rootKeyOf = (path: string): string => path.split('/')[0] ?? path
 
+export const isInOtherSpace = (path: string, sourcePath: string): boolean =>
+  rootKeyOf(path) !== rootKeyOf(sourcePath)
+
 const foldersIn = (entries: readonly KnowledgeTreeEntry[]): DestinationDirectory[] =>
   entries
     .filter(({ type, name }) => isFolderType(type) && name !== '.trash')
