@@ -17,10 +17,13 @@ export type FindInPage = ReturnType<typeof createFindInPage>
 export function createFindInPage(clock: Clock = systemClock) {
   const store = createStore<FindState>()(() => NOTHING)
 
-  function show(state: FindState) {
-    const active = state.matches[state.activeIndex]
-    store.setState(state)
-    showHighlights(state.matches, active)
+  function show({ matches, activeIndex }: FindState) {
+    const active = matches[activeIndex]
+    // A long document has thousands: from one to the next, only the active one changes.
+    if (matches !== store.getState().matches) highlight(HIGHLIGHT_ALL, matches)
+    // Set last, it shows above the others.
+    highlight(HIGHLIGHT_ACTIVE, active ? [active] : [])
+    store.setState({ matches, activeIndex })
     active?.node.parentElement?.scrollIntoView({ block: 'center', inline: 'nearest' })
   }
 
@@ -66,16 +69,10 @@ const isInFindBar = (node: Node) =>
 const HIGHLIGHT_ALL = 'lw-find'
 const HIGHLIGHT_ACTIVE = 'lw-find-active'
 
-/** Marks the matches without touching the document. Some browsers cannot. */
-function showHighlights(matches: readonly FindMatch[], active?: FindMatch) {
+/** Marks matches without touching the document. Some browsers cannot. */
+function highlight(name: string, matches: readonly FindMatch[]) {
   if (typeof CSS === 'undefined' || !('highlights' in CSS) || typeof Highlight === 'undefined')
     return
-  // The later one shows above the other.
-  highlight(HIGHLIGHT_ALL, matches)
-  highlight(HIGHLIGHT_ACTIVE, active ? [active] : [])
-}
-
-function highlight(name: string, matches: readonly FindMatch[]) {
   const ranges = matches.flatMap(rangeOf)
   CSS.highlights.delete(name)
   if (ranges.length > 0) CSS.highlights.set(name, new Highlight(...ranges))
