@@ -66,8 +66,12 @@ export function DestinationPicker({
   }
 
   function enterList(event: KeyboardEvent<HTMLElement>) {
-    const [first] = event.currentTarget.parentElement?.getElementsByClassName(DESTINATION) ?? []
-    if (event.key !== 'ArrowDown' || !(first instanceof HTMLElement)) return
+    const picker = event.currentTarget.parentElement
+    // Above what was looked for stand the folders that hold it.
+    const first =
+      picker?.querySelector<HTMLElement>(`.destination-row--match > .${DESTINATION}`) ??
+      picker?.querySelector<HTMLElement>(`.${DESTINATION}`)
+    if (event.key !== 'ArrowDown' || !first) return
     event.preventDefault()
     first.focus()
   }
