@@ -74,6 +74,24 @@ describe('dialogs', () => {
     )
   })
 
+  it('returns the focus to the opener of the dialog that was shown while it loaded', async () => {
+    const page = (key?: string) => (
+      <>
+        <button>Access</button>
+        {key && <AppModal key={key} ariaLabel={key} onClose={() => rerender(page())} />}
+      </>
+    )
+    const { rerender } = render(page())
+    const opener = screen.getByRole('button', { name: 'Access' })
+    opener.focus()
+    rerender(page('Loading'))
+    rerender(page('Rules'))
+    // The first dialog gives the focus back in a task of its own, as long as nothing else has it.
+    await new Promise((done) => setTimeout(done))
+    press('Close')
+    await waitFor(() => expect(document.activeElement).toBe(opener))
+  })
+
   it('pulls the focus back when something behind it asks for it', () => {
     render(<RenameDialog />)
     press('Rename')

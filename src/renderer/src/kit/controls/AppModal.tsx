@@ -60,7 +60,7 @@ export function AppModal({
 }: AppModalProps) {
   const dialog = useRef<HTMLDivElement>(null)
   const descriptionId = useId()
-  const returnFocus = useReturnFocus(returnFocusRef)
+  const returnFocus = useReturnFocus(dialog, returnFocusRef)
   useHeldFocus(dialog)
   const backdrop = useBackdropPress(closeOnBackdrop ? onClose : undefined)
   const Title = titleAs === 'div' ? 'div' : 'h2'

@@ -38,12 +38,28 @@ export function useHeldFocus(dialogRef: RefObject<HTMLElement | null>) {
   }, [dialogRef])
 }
 
+/** What had the focus before each dialog. */
+const openers = new WeakMap<Element, Element | null>()
+
+/** Where a dialog was opened from a dialog that is gone, such as the one shown while it loaded, that one's opener. */
+function findOpener(opener: Element | null): Element | null {
+  if (!opener || opener.isConnected) return opener
+  const dialog = opener.closest('[role="dialog"]')
+  return dialog && findOpener(openers.get(dialog) ?? null)
+}
+
 /** Gives the focus back when the dialog closes, unless someone has moved it meanwhile. */
-export function useReturnFocus(returnFocusRef?: RefObject<HTMLElement | null>) {
+export function useReturnFocus(
+  dialogRef: RefObject<HTMLElement | null>,
+  returnFocusRef?: RefObject<HTMLElement | null>,
+) {
   // Read while rendering: a field with `autoFocus` has the focus before the first effect runs.
   const [opener] = useState(() => document.activeElement)
+  useEffect(() => {
+    if (dialogRef.current) openers.set(dialogRef.current, opener)
+  }, [dialogRef, opener])
   return (event: Event) => {
     event.preventDefault()
-    recoverFocus(returnFocusRef?.current ?? opener)
+    recoverFocus(returnFocusRef?.current ?? findOpener(opener))
   }
 }
