@@ -1,4 +1,5 @@
 import { X } from 'lucide-react'
+import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Select } from '@renderer/kit/controls/Select'
 import type { WorkspacePerson } from '@renderer/services/loomwell/access/workspacePeople'
@@ -23,7 +24,10 @@ export function AccessRules({ path, rules, changes, known }: AccessRulesProps) {
   const isFixed = !canManage || isBusy
   const hasCreator = Boolean(creatorUserId ?? creatorLabel)
   return (
-    <ul className="access-rules" aria-label="Access rules">
+    <ul
+      className={classNames('access-rules', !canManage && 'access-rules--fixed')}
+      aria-label="Access rules"
+    >
       <PersonRow label="Everyone in this Space">
         <Select
           appearance="plain"
