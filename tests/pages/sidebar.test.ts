@@ -147,12 +147,15 @@ it('alerts once to a workflow that waits, and leads to its review', async () => 
   inbox.askForReview(maria, { title: 'Price list', runId: 'run-1' })
   inbox.askForReview(maria, { title: 'Price list', runId: 'run-1' })
   await button(`Inbox, ${unread + 2} unread`).waitFor()
-  expect(await notices()).toEqual([
-    ['Workflow: Price list', 'Your response is needed. Open Inbox to review and continue.'],
-  ])
+  await expect
+    .poll(notices)
+    .toEqual([
+      ['Workflow: Price list', 'Your response is needed. Open Inbox to review and continue.'],
+    ])
   await page.evaluate('Notification.shown[0].onclick()')
   await page.waitForURL('**/inbox')
   expect(await page.evaluate('history.state.usr.workflowReview')).toMatchObject({ runId: 'run-1' })
+  expect(await notices()).toHaveLength(1)
 })
 
 it('opens menus at their buttons also for people who read larger text', async () => {
