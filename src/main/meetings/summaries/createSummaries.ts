@@ -4,7 +4,7 @@ import { backoff } from '@shared/time/backoff'
 import type { Clock } from '@shared/time/clock'
 import type { Instances } from '../../instances'
 import type { RecordingFolders } from '../recordings/folders'
-import { requireRecordingId } from '../recordings/recordingId'
+import { isRecordingId, requireRecordingId } from '../recordings/recordingId'
 import type { SettingsFile } from '../settings/settingsFile'
 import { pickChoice, type SummaryBackends } from './backends'
 import { createDeletions } from './deletions'
@@ -365,8 +365,14 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     transcriptRenewed: (id) =>
       inBackground(id, 'Summary admission', admit(id, { isForced: true, isNew: true })),
     stateOf(id) {
-      const entry = typeof id === 'string' ? journal.entryOf(id) : undefined
-      if (!onChanged || !entry) return { status: 'not_started' }
+      if (!onChanged || !isRecordingId(id)) return { status: 'not_started' }
+      const entry = journal.entryOf(id)
+      if (!entry) {
+        // A damaged journal must not hide the summaries that are there.
+        return files.hasSummary(id)
+          ? { status: 'ready', result: 'summary', hasPreviousSummary: true }
+          : { status: 'not_started' }
+      }
       const active = activeAttemptOf(entry)
       const choice = active ? backendOf(active) : entry
       const isSignedIn = backends.isSignedIn(choice)

@@ -186,12 +186,24 @@ it('says why it cannot try again while summaries are off, and does so once they 
   await reaches('ready')
 })
 
-it('takes a transcript that cannot be read for an error, and a damaged journal aside', async () => {
-  mkdirSync(join(test.folder, 'recordings', ID, 'transcript.md'), { recursive: true })
-  writeFileSync(join(test.folder, 'meeting-summary-journal.json'), '{"recordings":')
+/** The program starts again and finds a journal that it cannot read. */
+function damageJournal() {
   test.summaries.disposeMeetingSummaryOrchestrator()
+  writeFileSync(join(test.folder, 'meeting-summary-journal.json'), '{"recordings":')
   test = createTestMeetings(test)
   test.summaries.initMeetingSummaryOrchestrator(() => {})
+}
+
+it('still shows a summary when the journal is damaged', async () => {
+  await transcribe()
+  await reaches('ready')
+  damageJournal()
+  expect(await state()).toMatchObject({ status: 'ready' })
+})
+
+it('takes a transcript that cannot be read for an error, and a damaged journal aside', async () => {
+  mkdirSync(join(test.folder, 'recordings', ID, 'transcript.md'), { recursive: true })
+  damageJournal()
   test.leave({ id: ID })
   await test.ask('meetings:retranscribe', ID)
   expect(await state()).toMatchObject({
