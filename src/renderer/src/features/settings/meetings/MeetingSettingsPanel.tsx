@@ -38,7 +38,7 @@ export function MeetingSettingsPanel() {
 
 function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: LoomwellBridge }) {
   const [meetings] = useState(() => createMeetingSettings(bridge.meetings))
-  const { settings, isSaving, isSystemAudioBlocked, notice } = useStore(meetings.store)
+  const { settings, isSystemAudioBlocked, notice } = useStore(meetings.store)
   useEffect(() => meetings.follow(), [meetings])
 
   const isUnread = !settings
@@ -87,7 +87,7 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         // The field keeps typed text; only the stored value, once it is read, replaces it.
         key={settings ? 'read' : 'unread'}
         days={settings?.audioRetentionDays ?? 30}
-        disabled={isUnread || isSaving || !isKeepingAudio}
+        disabled={isUnread || !isKeepingAudio}
         onSave={(audioRetentionDays) => meetings.save({ audioRetentionDays })}
       />
       {isSystemAudioBlocked && <SystemAudioWarning bridge={bridge} meetings={meetings} />}

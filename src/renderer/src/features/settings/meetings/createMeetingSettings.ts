@@ -8,7 +8,6 @@ import type { Notice } from '../frame/SettingsNotice'
 export interface MeetingSettingsState {
   /** Null until they have been read. */
   readonly settings: MeetingSettings | null
-  readonly isSaving: boolean
   /** The last recording was refused, as it would have held one side only. */
   readonly isSystemAudioBlocked: boolean
   readonly notice: Notice | null
@@ -37,11 +36,11 @@ export function createMeetingSettings(
 ): MeetingSettingsController {
   const store = createStore<MeetingSettingsState>()(() => ({
     settings: null,
-    isSaving: false,
     isSystemAudioBlocked: false,
     notice: null,
   }))
   const { getState, setState } = store
+  const show = (settings: MeetingSettings) => setState({ settings })
 
   async function attempt(run: () => Promise<unknown>, failed: string) {
     setState({ notice: null })
@@ -60,7 +59,7 @@ export function createMeetingSettings(
 
     follow() {
       void attempt(
-        async () => setState({ settings: await meetings.getSettings() }),
+        async () => show(await meetings.getSettings()),
         'Could not read the meeting settings.',
       )
       return meetings.onRecordingState(({ kind, status }) => {
@@ -70,17 +69,16 @@ export function createMeetingSettings(
     },
 
     async save(changes) {
-      const { settings, isSaving } = getState()
-      // One at a time. No control is switched off for that moment, for it would lose the focus.
-      if (!settings || isSaving) return false
-      setState({ settings: { ...settings, ...changes }, isSaving: true })
+      const { settings } = getState()
+      if (!settings) return false
+      setState({ settings: { ...settings, ...changes } })
       if (changes.detectionEnabled !== undefined) setState({ isSystemAudioBlocked: false })
       const isKept = await attempt(
         () => meetings.setSettings(changes),
         'Could not save the meeting settings. Try again.',
       )
-      setState({ isSaving: false, ...(!isKept && { settings }) })
       if (isKept) page.dispatchEvent(new Event(MEETING_SETTINGS_CHANGED))
+      else await meetings.getSettings().then(show, () => undefined)
       return isKept
     },
 

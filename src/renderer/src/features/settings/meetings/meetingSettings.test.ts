@@ -13,9 +13,12 @@ const settings: MeetingSettings = {
 
 function openSettings() {
   let tell: (event: RecordingStateEvent) => void = () => {}
+  let stored = settings
   const bridge = {
-    getSettings: async () => settings,
-    setSettings: vi.fn(async () => {}),
+    getSettings: async () => stored,
+    setSettings: vi.fn(async (changes: Partial<MeetingSettings>) => {
+      stored = { ...stored, ...changes }
+    }),
     onRecordingState(listener: typeof tell) {
       tell = listener
       return () => {}
@@ -38,11 +41,10 @@ it('takes back what could not be saved, and says why', async () => {
 
   bridge.setSettings.mockRejectedValue(new Error('The disk is full.'))
   const saved = controller.save({ keepAudio: false })
-  expect(state()).toMatchObject({ settings: { keepAudio: false }, isSaving: true })
+  expect(state()).toMatchObject({ settings: { keepAudio: false } })
   expect(await saved).toBe(false)
   expect(state()).toMatchObject({
     settings: { keepAudio: true, detectionEnabled: true },
-    isSaving: false,
     notice: { message: 'The disk is full.' },
   })
   expect(onChanged).toHaveBeenCalledOnce()
