@@ -1,7 +1,7 @@
 /** Time as the deployment sees it. Tests hand in one that stands still until they move it. */
 export interface DeploymentClock {
   now(): number
-  /** Runs once after `ms`; answers what cancels it. */
+  /** Runs once after `ms`. Returns a function that cancels this. */
   after(ms: number, run: () => void): () => void
 }
 

@@ -20,7 +20,7 @@ import { createEventHub } from './sockets/eventHub.ts'
 import { createSocketServer } from './sockets/socketServer.ts'
 import { socketHandlers } from './sockets/table.ts'
 import { createObjectStorage } from './outside/storage.ts'
-import { createChatTurns } from './streams/chatStream/turns.ts'
+import { createChatTurns } from './streams/chatStream/createChatTurns.ts'
 import { switchRoutes } from './switches.ts'
 import type { SampleDeployment, World } from './world.ts'
 

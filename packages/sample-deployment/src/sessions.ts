@@ -31,7 +31,7 @@ export type TokenState = 'valid' | 'expired' | 'revoked' | 'foreign'
 
 export interface Sessions {
   signIn(userId: string): Tokens
-  /** Exchanges a refresh token, once; answers whose it was with the new pair. */
+  /** Exchanges a refresh token, once. Returns whose it was with the new pair. */
   refresh(refreshToken: string): { userId: string; tokens: Tokens }
   signOut(refreshToken: string): void
   inspect(accessToken: string): { state: TokenState; userId: string | null }

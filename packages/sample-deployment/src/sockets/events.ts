@@ -45,10 +45,8 @@ export function eventSocket(
   const cursorsOf = (channels: readonly string[]) =>
     Object.fromEntries(channels.map((channel) => [channel, events.head(channel)]))
 
-  function refuse(connection: Connection, code: string, message: string) {
-    connection.send({ type: 'error', code, message })
-    connection.close(code === 'unauthorized' ? 4401 : 1008, code)
-  }
+  const refuse = (connection: Connection, code: string, message: string) =>
+    connection.refuse(code, { type: 'error', code, message })
 
   function subscribe(connection: Connection, received: unknown): (() => void) | null {
     const { success, data: frame, error } = subscribeFrame.safeParse(received)

@@ -12,6 +12,8 @@ export interface Connection {
   onFrame(listener: (frame: unknown) => void): void
   onClose(listener: () => void): void
   close(code: number, reason: string): void
+  /** Ends the socket after a last frame that says why. */
+  refuse(code: string, frame: unknown): void
   /** Says whose token came, for the log and for the switches that pick sockets by person. */
   identify(owner: Person): void
 }
@@ -42,6 +44,10 @@ interface OpenSocket {
   path: string
   owner: string | null
 }
+
+// How clients tell the reasons apart for which a socket ends.
+const UNAUTHORIZED = 4401
+const REFUSED = 1008
 
 const parseFrame = (text: string): unknown => {
   try {
@@ -79,6 +85,10 @@ export function createSocketServer(
       },
       onClose: (listener) => void socket.on('close', listener),
       close: (code, reason) => socket.close(code, reason),
+      refuse(code, frame) {
+        connection.send(frame)
+        socket.close(code === 'unauthorized' ? UNAUTHORIZED : REFUSED, code)
+      },
       identify(owner) {
         entry.owner = owner.email
       },

@@ -51,7 +51,7 @@ export function createRunStage(
     })
   }
 
-  /** Shows the whole plan for a document, and answers what it is known by. */
+  /** Shows the whole plan for a document. Returns what it is known by. */
   function showPlan(blank: BlankProposal, { content, path, tool: wanted }: Proposal): string {
     const known = data.knowledge.find(path, user)
     const tool = known ? 'replaceDocument' : wanted

@@ -1,10 +1,10 @@
 import type { ChannelSource } from '../sockets/events.ts'
 import type { SocketHandler } from '../sockets/socketServer.ts'
 import type { World } from '../world.ts'
-import { agentRunChannel, agentRunSocket } from './agentRuns.ts'
+import { agentRunChannel, agentRunSocket } from './agentRunSocket.ts'
 import { createRunStatusFeed } from './agentRunStatusFeed.ts'
 import { startRunWorkers } from './agentRunWorkers.ts'
-import { builderSocket } from './builder.ts'
+import { builderSocket } from './builderSocket.ts'
 import { startBuilderWorker } from './builderWorker.ts'
 
 export interface AgentStreams {

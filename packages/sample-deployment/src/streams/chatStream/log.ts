@@ -97,17 +97,8 @@ export function createChatLog(conversation_id: string): ChatLog {
     record(turn_id, event_type, payload = {}) {
       const turn_seq = (turnHeads.get(turn_id) ?? 0) + 1
       turnHeads.set(turn_id, turn_seq)
-      const frame: ChatEventFrame = {
-        type: 'chat.event',
-        event_type,
-        delivery: 'live',
-        event_id: newId(),
-        conversation_id,
-        turn_id,
-        conversation_seq: events.length + 1,
-        turn_seq,
-        payload,
-      }
+      const conversation_seq = events.length + 1
+      const frame = { ...transient(turn_id, event_type, payload), conversation_seq, turn_seq }
       events.push(frame)
       tell(frame)
     },

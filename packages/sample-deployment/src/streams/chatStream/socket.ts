@@ -21,10 +21,8 @@ export function chatStreamSocket(world: World): SocketHandler {
     let closed = false
     let leave = () => {}
 
-    function refuse(code: string, message: string, request_id?: string) {
-      connection.send({ type: 'error', request_id, code, message })
-      connection.close(code === 'unauthorized' ? 4401 : 1008, code)
-    }
+    const refuse = (code: string, message: string, request_id?: string) =>
+      connection.refuse(code, { type: 'error', request_id, code, message })
 
     function authenticate({ access_token, request_id }: ClientFrame<'authenticate'>) {
       const { state, userId } = sessions.inspect(access_token)

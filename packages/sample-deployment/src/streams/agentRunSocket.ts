@@ -58,10 +58,8 @@ const withToken = z.looseObject({ access_token: z.string() })
 export function agentRunSocket(sources: RunSources, { sessions, person }: Owners): SocketHandler {
   return (connection) => {
     let stop: (() => void) | null = null
-    const refuse = (code: string, message: string) => {
-      connection.send(runError(code, message))
-      connection.close(code === 'unauthorized' ? 4401 : 1008, code)
-    }
+    const refuse = (code: string, message: string) =>
+      connection.refuse(code, runError(code, message))
     connection.onClose(() => stop?.())
     connection.onFrame((received) => {
       if (stop) return refuse('invalid_request', 'This socket has subscribed already')

@@ -57,7 +57,5 @@ export function builderSocket(
   }
 }
 
-function refuse(connection: Connection, code: string, message: string) {
-  connection.send({ type: 'error', code, message })
-  connection.close(code === 'unauthorized' ? 4401 : 1008, code)
-}
+const refuse = (connection: Connection, code: string, message: string) =>
+  connection.refuse(code, { type: 'error', code, message })
