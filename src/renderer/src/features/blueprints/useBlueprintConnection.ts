@@ -15,7 +15,7 @@ const readBlueprintConnection = orFalse(async (transport, signal) => {
 
 /** Whether the deployment has a library of blueprints. Settings may change it, in this window or another. */
 export function useBlueprintConnection(connection: Connection | null, isSettingsRoute: boolean) {
-  const changes = useEventCount('focus', 'loomwell:blueprints-capability-changed')
+  const changes = useEventCount('focus', 'online', 'loomwell:blueprints-capability-changed')
   const revision = `${changes} ${isSettingsRoute}`
   return useReading(connection, readBlueprintConnection, revision) === true
 }
