@@ -65,7 +65,8 @@ export function OpenNode({ reader, about, actions, isWide }: OpenNodeProps) {
     setChatOpen(!showsChat)
   }
 
-  const place = (
+  // A Space lies in no folder.
+  const place = (nodePath.includes('/') || tools.classification) && (
     <div className="reader-place">
       <NodePath path={nodePath} />
       {tools.classification && (
