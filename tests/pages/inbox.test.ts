@@ -84,14 +84,16 @@ it('sends the response to a review again exactly as it was', async () => {
 
 it('is read from the keyboard, and empties the badge only when nothing is unread', async () => {
   await button('Close review').click()
-  const focused = () => page.locator(':focus').innerText()
-  expect(await focused()).toContain('Reseller price list')
+  expect(await page.locator(':focus').innerText()).toContain('Reseller price list')
+  const focusedPlace = () =>
+    page.evaluate(`[...document.querySelectorAll('[data-notification]')]
+      .findIndex((card) => card.matches(':focus, :focus-within'))`)
   // The workflow goes on after its review, and says so when it is done.
   await page.getByText('Reseller price list is done.').first().waitFor()
   await page.keyboard.press('Home')
-  expect(await focused()).toContain('Ines Carvalho')
+  expect(await focusedPlace()).toBe(0)
   await page.keyboard.press('ArrowDown')
-  expect(await focused()).not.toContain('Ines Carvalho')
+  expect(await focusedPlace()).toBe(1)
 
   await button(/^Inbox, \d+ unread$/).waitFor()
   await button('Mark all read').click()
