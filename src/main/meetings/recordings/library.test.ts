@@ -112,6 +112,19 @@ it('takes the deletion of a running import for no failure', async () => {
   expect(await test.list()).toEqual([])
 })
 
+it.each([
+  [
+    "Transcription didn't finish — the audio was saved. Try Retranscribe.",
+    "Transcription didn't finish.",
+  ],
+  ['Transcription was interrupted — try Retranscribe.', 'Transcription was interrupted.'],
+  ['The disk is full.', 'The disk is full.'],
+])('promises no sound that was removed: %s', async (message, left) => {
+  test.leave({ id: ID, status: 'error', message, startedAt: '2025-01-05T08:00:00+00:00' })
+  test.writeSound(ID)
+  expect(await test.recording()).toMatchObject({ message: left, audio: {} })
+})
+
 it('checks settings before it takes any of them', async () => {
   const set = (changes: object) => test.ask('meetings:set-settings', changes)
   await expect(set({ keepAudio: false, audioRetentionDays: 1.5 })).rejects.toThrow('whole number')

@@ -6,7 +6,7 @@ import type { SettingsFile } from '../settings/settingsFile'
 import { hasAudio, type RecordingFolders } from './folders'
 import { requireRecordingId, toIsoWithOffset } from './recordingId'
 import { parseTitle } from './title'
-import { messageOfStranded, STRANDED } from './words'
+import { messageOfStranded, STRANDED, withoutAdvice } from './words'
 
 const DAY_MS = 86_400_000
 const PRUNING_MS = 3_600_000
@@ -73,12 +73,17 @@ export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
     const cutoff = clock.now() - settings.get().audioRetentionDays * DAY_MS
     let hasPruned = false
     forEach((recording) => {
-      const { id, status, startedAt, endedAt = startedAt, audio } = recording
+      const { id, status, startedAt, endedAt = startedAt, audio, message } = recording
       const isWritten = isBusy(id) || status === 'recording' || status === 'transcribing'
       if (isWritten || !(Date.parse(endedAt) <= cutoff)) return
       if (!hasAudio(audio) && !hasAudio(folders.audioOf(id))) return
       folders.removeAudio(id)
-      folders.write({ ...recording, keepAudio: false, audio: {} })
+      folders.write({
+        ...recording,
+        keepAudio: false,
+        audio: {},
+        ...(message && { message: withoutAdvice(message) }),
+      })
       hasPruned = true
     })
     if (hasPruned) onChanged()

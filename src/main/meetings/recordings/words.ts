@@ -9,6 +9,10 @@ export const messageOfStranded = (audio: AudioPresence): string =>
     ? "Transcription didn't finish — the audio was saved. Try Retranscribe."
     : STRANDED
 
+/** The same failure once the sound is gone, so that there is nothing left to try. */
+export const withoutAdvice = (message: string): string =>
+  message.replace(/ — (the audio was saved\. )?try Retranscribe\.$/i, '.')
+
 export const messageOf = (error: unknown): string =>
   error instanceof Error ? error.message : String(error)
 
