@@ -1,18 +1,11 @@
 import type { Element, Root } from 'hast'
 import { createContext, Fragment, memo, useContext, useMemo, type ComponentProps } from 'react'
 import { partsOf, splitNestedList } from './blockParts'
+import { type Definitions, definesTheSame } from './definitions'
 import { Table, toElements } from './elements'
 import { drawFootnotes } from './footnotes'
-import {
-  addToGroups,
-  definesTheSame,
-  GROUP_SIZE,
-  type Block,
-  type Growing,
-  type Item,
-} from './growing'
+import { addToGroups, GROUP_SIZE, type Block, type Growing, type Item } from './growing'
 import { blockAt, drawBlock, drawShared } from './htmlTree'
-import type { Definitions } from './parser'
 import { FootnoteOrder, IsOpenBlock } from './surface'
 
 interface Common {

@@ -1,6 +1,6 @@
 import { toHtml } from 'hast-util-to-html'
+import { NO_DEFINITIONS } from './definitions'
 import { drawBlock } from './htmlTree'
-import { NO_DEFINITIONS } from './parser'
 
 /** An author's HTML without what could do harm, as a text. */
 export const sanitizeAuthorHtml = (html: string): string =>

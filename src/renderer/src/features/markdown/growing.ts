@@ -1,6 +1,14 @@
 import type { Token } from 'markdown-it'
+import {
+  areSameDefinitions,
+  type Definitions,
+  mergeDefinitions,
+  newDefinitions,
+  NO_DEFINITIONS,
+} from './definitions'
 import { firstBeside, isSelfContained } from './htmlTree'
-import { environment, newDefinitions, NO_DEFINITIONS, parser, type Definitions } from './parser'
+import { environment, parser } from './parser'
+import { dropTableHead, lineSoFar } from './text/begunText'
 import {
   copyReader,
   heldLines,
@@ -86,13 +94,13 @@ export function grow(before: Growing, delta: string, ended = false): Growing {
   // What the last line would make of it, were it whole.
   const end = copyReader(reader)
   const lastLines: string[] = []
-  readLine(end, ended || reader.isFenced ? line : withBoldEnded(withoutBegun(line)), lastLines)
+  readLine(end, ended || reader.isFenced ? line : lineSoFar(line), lastLines)
   if (end.droppedFrontMatter) return { ...NOTHING, reader, line }
 
   const lines = [...openLines, ...lastLines, ...heldLines(end)]
   if (!ended && !end.isFenced) dropTableHead(lines)
   const cut = cutIntoBlocks(lines, openLines.length, base)
-  const definitions = merge(base.settledDefinitions, cut.defined)
+  const definitions = mergeDefinitions(base.settledDefinitions, cut.defined)
   const within = cut.settled ? [...base.within, ...cut.blocks.slice(0, cut.settled)] : base.within
   const openBlocks = cut.blocks.slice(cut.settled)
   const items = arrange(within, openBlocks, base.within.length)
@@ -105,42 +113,17 @@ export function grow(before: Growing, delta: string, ended = false): Growing {
     within: done.blocks ? within.slice(done.blocks) : within,
     openLines: cut.settledLines ? openLines.slice(cut.settledLines) : openLines,
     settledDefinitions: cut.settledLines
-      ? merge(base.settledDefinitions, definitionsOf(openLines.slice(0, cut.settledLines)))
+      ? mergeDefinitions(
+          base.settledDefinitions,
+          definitionsOf(openLines.slice(0, cut.settledLines)),
+        )
       : base.settledDefinitions,
     tail: items.slice(done.items),
-    definitions: isSame(definitions, before.definitions) ? before.definitions : definitions,
+    definitions: areSameDefinitions(definitions, before.definitions)
+      ? before.definitions
+      : definitions,
     sources: end.sources,
   }
-}
-
-/** An image or a link, a wiki link, a citation, a tag: anything that may still turn out to be more than text. */
-const BEGUN =
-  /!?\[(?:\[[^\]\n]{0,300}\]?|[^\]\n]{0,100}\]?|[^\]\n]{0,300}\]\([^)\n]{0,500})$|<\/?(?:[a-z][\w-]*(?:\s+[\w-]+=(?:"[^"\n]*"|'[^'\n]*'))*(?:\s+[\w-]*(?:=(?:"[^"\n]*|'[^'\n]*)?)?)?)?$/i
-
-function withoutBegun(line: string): string {
-  const from = Math.max(0, line.length - 800)
-  const at = line.slice(from).search(BEGUN)
-  return at < 0 ? line : line.slice(0, from + at)
-}
-
-const BEGUN_BOLD = /(^|[\s("'])\*\*(?:([^\s*](?:[^*]*[^\s*])?)\s*\*?)?$/
-
-/** Bold text is bold from its first word on. */
-const withBoldEnded = (line: string): string =>
-  line.includes('**')
-    ? line.replace(BEGUN_BOLD, (_, before: string, text?: string) =>
-        text ? `${before}**${text}**` : before,
-      )
-    : line
-
-const isTableLine = (line = ''): boolean => /^ {0,3}\|/.test(line)
-
-/** The head of a table would be a text full of bars until the line below it is whole. */
-function dropTableHead(lines: string[]): void {
-  const last = lines.at(-1) ?? ''
-  const isBelowHead = isTableLine(lines.at(-2)) && !isTableLine(lines.at(-3))
-  if (isBelowHead && /^[\s|:-]*$/.test(last)) lines.splice(-2)
-  else if (isTableLine(last) && !isTableLine(lines.at(-2))) lines.pop()
 }
 
 /** Cuts lines into blocks. Those before the last one that began on a whole line can never change again. */
@@ -235,37 +218,3 @@ function definitionsOf(lines: readonly string[]): Definitions {
     parser.block.parse(text, parser, environment(NO_DEFINITIONS, { defined }), [])
   return defined
 }
-
-const hasAny = (record: object): boolean => Object.keys(record).length > 0
-
-/** The first definition of a label holds. */
-const merge = (first: Definitions, second: Definitions): Definitions =>
-  hasAny(second.links) || hasAny(second.notes)
-    ? {
-        links: { ...second.links, ...first.links },
-        notes: { ...second.notes, ...first.notes },
-      }
-    : first
-
-const isSameLink = (label: string, a: Definitions, b: Definitions): boolean =>
-  a.links[label]?.href === b.links[label]?.href && a.links[label]?.title === b.links[label]?.title
-
-const hasSameLabels = (a: object, b: object): boolean => {
-  const labels = Object.keys(a)
-  return labels.length === Object.keys(b).length && labels.every((label) => label in b)
-}
-
-const isSame = (a: Definitions, b: Definitions): boolean =>
-  a === b ||
-  (hasSameLabels(a.links, b.links) &&
-    hasSameLabels(a.notes, b.notes) &&
-    Object.keys(a.links).every((label) => isSameLink(label, a, b)))
-
-/** Whether a block that asked for these labels looks the same with either definitions. */
-export const definesTheSame = (asked: Set<string>, a: Definitions, b: Definitions): boolean =>
-  a === b ||
-  [...asked].every((label) =>
-    label.startsWith('^')
-      ? label.slice(1) in a.notes === label.slice(1) in b.notes
-      : isSameLink(label, a, b),
-  )

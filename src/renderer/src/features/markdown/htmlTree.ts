@@ -4,6 +4,7 @@ import { sanitize, type Schema } from 'hast-util-sanitize'
 import type { Root } from 'mdast'
 import { toHast, type Handler, type Handlers } from 'mdast-util-to-hast'
 import { uniqueId } from '@shared/ids/uniqueId'
+import { type Definitions, NO_DEFINITIONS } from './definitions'
 import { joinAnnotatedLinks } from './dialect/citationAnnotations'
 import { keepAsWritten } from './dialect/codeAsWritten'
 import { convertDashes } from './dialect/emDash'
@@ -11,7 +12,6 @@ import { linkTokens } from './dialect/inlineSyntax'
 import { LOOMWELL_IMAGE_PREFIX } from './dialect/links'
 import { insertFigures } from './figures/insertFigures'
 import { markdownTree, setSpacing } from './markdownTree'
-import { NO_DEFINITIONS, type Definitions } from './parser'
 import {
   CHAT_BLOCK_TAGS,
   LOOMWELL_CHAT_SANITIZE_SCHEMA,

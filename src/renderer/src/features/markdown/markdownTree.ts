@@ -9,7 +9,8 @@ import type {
   PhrasingContent,
   Root,
 } from 'mdast'
-import { environment, parser, type Definitions } from './parser'
+import type { Definitions } from './definitions'
+import { environment, parser } from './parser'
 
 /** The tokens of the parser as the standard Markdown tree, on which the dialect's steps work. */
 export function markdownTree(source: string, known: Definitions, asked?: Set<string>): Root {

@@ -1,5 +1,6 @@
 import MarkdownIt from 'markdown-it'
 import footnotes from 'markdown-it-footnote'
+import type { Definitions } from './definitions'
 
 /** Reads blocks and inline text 10 to 30 times faster than the editor's parser, which knows exact places. */
 export const parser = new MarkdownIt({ html: true, linkify: true })
@@ -25,21 +26,6 @@ parser.linkify.add('www.', {
     match.url = `http://${match.url}`
   },
 })
-
-export interface LinkDefinition {
-  href: string
-  title: string
-}
-
-/** What the whole text defines: links by their label, footnotes by theirs. */
-export interface Definitions {
-  readonly links: Record<string, LinkDefinition>
-  readonly notes: Record<string, number>
-}
-
-export const NO_DEFINITIONS: Definitions = { links: {}, notes: {} }
-
-export const newDefinitions = (): Definitions => ({ links: {}, notes: {} })
 
 interface Watching {
   /** Collects the labels that are asked for; those of footnotes begin with "^". */
