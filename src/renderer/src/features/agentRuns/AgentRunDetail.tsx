@@ -11,7 +11,7 @@ import type { AgentRuns, AgentRunsState } from './agentRunsState'
 import { RunApproval } from './RunApproval'
 import { RunLog } from './RunLog'
 import { RunOutcome } from './RunOutcome'
-import { canSteer, isOver, runName } from './runRecords'
+import { canSteer, isOver, runName } from './agentRun'
 import { RunStatus } from './RunStatus'
 import { runTask } from './runText'
 

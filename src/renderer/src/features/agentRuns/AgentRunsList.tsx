@@ -1,6 +1,6 @@
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import './AgentRunsList.css'
-import { runNames } from './runRecords'
+import { runNames } from './agentRun'
 import { RunStatus } from './RunStatus'
 import { runTask } from './runText'
 

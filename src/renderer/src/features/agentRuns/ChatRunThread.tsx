@@ -9,7 +9,7 @@ import { AgentRunAnswer, type AnswerLinks } from './AgentRunAnswer'
 import type { AgentRuns, AgentRunsState } from './agentRunsState'
 import './ChatRunThread.css'
 import { RunApproval } from './RunApproval'
-import { canSteer, isOver } from './runRecords'
+import { canSteer, isOver } from './agentRun'
 import { runTask, runText } from './runText'
 import { lifecycleOfRun, subagentWork } from './subagentWork'
 

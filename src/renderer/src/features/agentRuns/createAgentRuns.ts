@@ -16,7 +16,7 @@ import { createApprovalReader } from './createApprovalReader'
 import { createRunBook } from './createRunBook'
 import { createRunCommands, type RunCommand } from './createRunCommands'
 import { listRuns } from './listRuns'
-import { isOver, withSummary } from './runRecords'
+import { isOver, withSummary } from './agentRun'
 
 /** Events come in bursts; they are shown together. */
 const SHOW_AFTER_MS = 50

@@ -4,7 +4,7 @@ import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
-import { isOver } from './runRecords'
+import { isOver } from './agentRun'
 import { runText } from './runText'
 
 const keyOf = ({ id, action_hash, policy_generation }: AgentRunApproval) =>

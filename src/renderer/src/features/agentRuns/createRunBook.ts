@@ -3,7 +3,7 @@ import type {
   AgentRun,
   AgentRunStatusSummary,
 } from '@renderer/services/loomwell/agentRuns/runRecords'
-import { byLaunch, isOlder, newestFirst, withEvent, withSummary } from './runRecords'
+import { byLaunch, isOlder, newestFirst, withEvent, withSummary } from './agentRun'
 
 /** What is known of the runs of one chat, or of a person, from whoever told it last. */
 export interface RunBook {
