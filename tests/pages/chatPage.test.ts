@@ -89,6 +89,28 @@ it('leaves an answer as it is drawn when the stored one takes its place', async 
   expect(await heading?.evaluate(({ isConnected }) => isConnected)).toBe(true)
 })
 
+it('leaves what somebody reads in its place when the transcript gets narrower', async () => {
+  await ask('A long guide')
+  const list = page.locator('.message-list')
+  await expect.poll(() => list.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(900)
+  await button('Stop generation').click()
+  await button('Thumbs up').waitFor()
+  await list.evaluate((element) => element.scrollBy(0, -300))
+  await button('Scroll to bottom').waitFor()
+  const read = await list.evaluateHandle((element) => {
+    const { top } = element.getBoundingClientRect()
+    const headings = [...element.querySelectorAll('h1, h2, h3')]
+    return headings.find((heading) => heading.getBoundingClientRect().top >= top)
+  })
+  const place = () => read.evaluate((heading) => heading?.getBoundingClientRect().top ?? NaN)
+  const before = await place()
+  await page.setViewportSize({ width: 800, height: 720 })
+  await expect.poll(() => list.evaluate(({ clientWidth }) => clientWidth)).toBeLessThan(500)
+  // What stands above it in view may take another line.
+  await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(70)
+  await page.setViewportSize({ width: 1280, height: 720 })
+})
+
 it('shows the work of an answer from its beginning when somebody opens it', async () => {
   await ask('Tidy up')
   await isAnswered()

@@ -8,7 +8,7 @@ import {
   useChatRunsController,
 } from '@renderer/features/agentRuns/feature'
 import { activeConversationId, useChats } from '@renderer/features/chat'
-import { DocumentReaderProvider } from '@renderer/features/documents'
+import { useDocumentReader } from '@renderer/features/documents'
 import { useEmailComposerController } from '@renderer/features/email/feature'
 import { InboxUnreadProvider, useInboxUnreadController } from '@renderer/features/inbox'
 import { classNames } from '@renderer/kit/controls/classNames'
@@ -25,7 +25,6 @@ import './LoggedInAppShell.css'
 import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
 import { shellLayout } from './shellLayout'
 import { ShellWorkspace } from './ShellWorkspace'
-import { useFramedReader } from './useFramedReader'
 import { useSettingsWorkspace } from './useSettingsWorkspace'
 import { WindowTopBar } from './WindowTopBar'
 
@@ -54,7 +53,7 @@ export function LoggedInAppShell({
   ...sidebar
 }: LoggedInAppShellProps) {
   const section = useRef<HTMLElement>(null)
-  const documentReader = useFramedReader(section)
+  const documentReader = useDocumentReader()
   const inboxUnread = useInboxUnreadController()
   const isChatWindow = useContext(ChatWindowContext) !== null
   const reader = useStore(documentReader.store, (state) => state.documentReader)
@@ -81,59 +80,57 @@ export function LoggedInAppShell({
 
   return (
     <InboxUnreadProvider value={inboxUnread}>
-      <DocumentReaderProvider value={documentReader}>
-        <ChatRunsProvider value={chatRuns}>
-          <EmailComposerContext value={email.openForConversation}>
-            <DesktopMainFrame>
-              {dashboardId !== null && !application && !hasSettings && (
-                <Navigate replace to="/chat" />
+      <ChatRunsProvider value={chatRuns}>
+        <EmailComposerContext value={email.openForConversation}>
+          <DesktopMainFrame>
+            {dashboardId !== null && !application && !hasSettings && (
+              <Navigate replace to="/chat" />
+            )}
+            {!isChatWindow && <WindowTopBar onOpenSearch={onOpenSearch} />}
+            <section
+              ref={section}
+              aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}
+              className={classNames(
+                'app-window',
+                hasSettings && 'app-window--settings',
+                isChatWindow && 'app-window--chat-popout',
+                hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
+                pageLabel && `${path.split('/')[1]}-route`,
+                hasRightPanel && 'document-reader-open',
+                sidebarPanel.isResizing && 'sidebar-resizing',
+                rightPanel.isResizing && 'document-reader-resizing',
               )}
-              {!isChatWindow && <WindowTopBar onOpenSearch={onOpenSearch} />}
-              <section
-                ref={section}
-                aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}
-                className={classNames(
-                  'app-window',
-                  hasSettings && 'app-window--settings',
-                  isChatWindow && 'app-window--chat-popout',
-                  hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
-                  pageLabel && `${path.split('/')[1]}-route`,
-                  hasRightPanel && 'document-reader-open',
-                  sidebarPanel.isResizing && 'sidebar-resizing',
-                  rightPanel.isResizing && 'document-reader-resizing',
-                )}
-                style={{
-                  '--active-sidebar-width': hasChatList
-                    ? `${sidebarPanel.width}px`
-                    : 'var(--sidebar-rail-width)',
-                  '--document-reader-width': `${rightPanel.width}px`,
-                }}
+              style={{
+                '--active-sidebar-width': hasChatList
+                  ? `${sidebarPanel.width}px`
+                  : 'var(--sidebar-rail-width)',
+                '--document-reader-width': `${rightPanel.width}px`,
+              }}
+            >
+              {!isChatWindow && (
+                <Sidebar
+                  {...sidebar}
+                  activeSidebarApplicationId={hasSettings ? null : dashboardId}
+                  onSidebarResizeStart={sidebarPanel.startResize}
+                  onSidebarResizeByKey={sidebarPanel.resizeByKey}
+                />
+              )}
+              <ShellWorkspace
+                layout={layout}
+                isHidden={hasSettings}
+                reader={reader}
+                emailComposer={email.composer}
+                onCollapseReader={documentReader.resetDocumentReader}
+                onResizeStart={rightPanel.startResize}
+                onResizeByKey={rightPanel.resizeByKey}
               >
-                {!isChatWindow && (
-                  <Sidebar
-                    {...sidebar}
-                    activeSidebarApplicationId={hasSettings ? null : dashboardId}
-                    onSidebarResizeStart={sidebarPanel.startResize}
-                    onSidebarResizeByKey={sidebarPanel.resizeByKey}
-                  />
-                )}
-                <ShellWorkspace
-                  layout={layout}
-                  isHidden={hasSettings}
-                  reader={reader}
-                  emailComposer={email.composer}
-                  onCollapseReader={documentReader.resetDocumentReader}
-                  onResizeStart={rightPanel.startResize}
-                  onResizeByKey={rightPanel.resizeByKey}
-                >
-                  {outlet}
-                </ShellWorkspace>
-                {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
-              </section>
-            </DesktopMainFrame>
-          </EmailComposerContext>
-        </ChatRunsProvider>
-      </DocumentReaderProvider>
+                {outlet}
+              </ShellWorkspace>
+              {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
+            </section>
+          </DesktopMainFrame>
+        </EmailComposerContext>
+      </ChatRunsProvider>
     </InboxUnreadProvider>
   )
 }
