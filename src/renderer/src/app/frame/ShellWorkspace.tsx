@@ -27,6 +27,12 @@ interface ShellWorkspaceProps {
   children: ReactNode
 }
 
+const RESIZE_LABELS = {
+  'chat-run': 'Resize Sub-agent panel',
+  email: 'Resize email composer',
+  document: 'Resize document reader',
+} as const
+
 const readerLabel = ({ view }: DocumentReaderState) =>
   view === 'folder' ? 'Folder explorer' : view === 'asset' ? 'File preview' : 'Document reader'
 
@@ -58,51 +64,36 @@ export function ShellWorkspace({
           children
         )}
       </section>
+      {rightSlot !== 'none' && (
+        <ResizeHandle
+          key={rightSlot}
+          label={RESIZE_LABELS[rightSlot]}
+          className="workspace-resizer"
+          onResizeStart={onResizeStart}
+          onResizeByKey={onResizeByKey}
+        />
+      )}
       {rightSlot === 'chat-run' && (
-        <>
-          <ResizeHandle
-            label="Resize Sub-agent panel"
-            className="workspace-resizer"
-            onResizeStart={onResizeStart}
-            onResizeByKey={onResizeByKey}
-          />
-          <aside className="workspace-panel side-panel" aria-label="Chat sub-agents">
-            <ChatRunsPanel />
-          </aside>
-        </>
+        <aside className="workspace-panel side-panel" aria-label="Chat sub-agents">
+          <ChatRunsPanel />
+        </aside>
       )}
       {rightSlot === 'email' && emailComposer && (
-        <>
-          <ResizeHandle
-            label="Resize email composer"
-            className="workspace-resizer"
-            onResizeStart={onResizeStart}
-            onResizeByKey={onResizeByKey}
-          />
-          <EmailPanel key={emailComposer.conversationId} composer={emailComposer} />
-        </>
+        <EmailPanel key={emailComposer.conversationId} composer={emailComposer} />
       )}
       {rightSlot === 'document' && (
-        <>
-          <ResizeHandle
-            label="Resize document reader"
-            className="workspace-resizer"
-            onResizeStart={onResizeStart}
-            onResizeByKey={onResizeByKey}
-          />
-          <aside className="workspace-panel side-panel" aria-label={readerLabel(reader)}>
-            <DocumentReader {...reader} />
-            <div className="chat-tools" role="group" aria-label="Chat tools">
-              <PanelTool
-                label="Collapse document reader"
-                tooltip="Collapse"
-                onClick={onCollapseReader}
-              >
-                <PanelRightClose />
-              </PanelTool>
-            </div>
-          </aside>
-        </>
+        <aside className="workspace-panel side-panel" aria-label={readerLabel(reader)}>
+          <DocumentReader {...reader} />
+          <div className="chat-tools" role="group" aria-label="Chat tools">
+            <PanelTool
+              label="Collapse document reader"
+              tooltip="Collapse"
+              onClick={onCollapseReader}
+            >
+              <PanelRightClose />
+            </PanelTool>
+          </div>
+        </aside>
       )}
     </div>
   )
