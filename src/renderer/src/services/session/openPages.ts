@@ -6,7 +6,8 @@ const locks = (): LockManager | undefined => globalThis.navigator?.locks
 /** Lets the other windows know of this one, for as long as it lives. */
 export function announcePage(): void {
   locks()
-    ?.request(CLIENT_ID, () => new Promise<never>(() => {}))
+    // It is announced by whatever keeps something; all but the first find it taken.
+    ?.request(CLIENT_ID, { ifAvailable: true }, (lock) => lock && new Promise<never>(() => {}))
     .catch((failure: unknown) => console.warn('Other windows do not know of this one.', failure))
 }
 
