@@ -1,3 +1,5 @@
+import { takesText } from '@renderer/kit/lib/takesText'
+
 /** Tells whether somebody writes in this window. */
 export interface WritingField {
   isFocused(): boolean
@@ -5,9 +7,7 @@ export interface WritingField {
   onLeft(listener: () => void): void
 }
 
-const FIELDS = 'textarea, input, [contenteditable]'
-
 export const writingFieldOf = (page: Document): WritingField => ({
-  isFocused: () => page.hasFocus() && page.activeElement?.matches(FIELDS) === true,
+  isFocused: () => page.hasFocus() && takesText(page.activeElement),
   onLeft: (listener) => page.addEventListener('focusout', listener),
 })
