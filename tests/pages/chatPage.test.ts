@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
 
@@ -26,6 +26,11 @@ async function ask(text: string) {
   await field().press('Enter')
 }
 const isAnswered = () => button('Stop generation').waitFor({ state: 'detached' })
+const list = () => page.locator('.message-list')
+const distanceToEnd = () =>
+  list().evaluate(({ scrollHeight, scrollTop, clientHeight }) =>
+    Math.round(scrollHeight - scrollTop - clientHeight),
+  )
 
 it('previews a request to begin with, and puts the chosen one into the field', async () => {
   await field().fill('My own words')
@@ -61,24 +66,28 @@ it('follows an answer until the reader scrolls up, and from the end on again', a
   await ask('Is the launch on track?')
   await isAnswered()
   await ask('Tell me the long story')
-  const list = page.locator('.message-list')
-  const distance = () =>
-    list.evaluate(({ scrollHeight, scrollTop, clientHeight }) =>
-      Math.round(scrollHeight - scrollTop - clientHeight),
-    )
-  const top = () => list.evaluate(({ scrollTop }) => Math.round(scrollTop))
+  const top = () => list().evaluate(({ scrollTop }) => Math.round(scrollTop))
   await expect.poll(top).toBeGreaterThan(900)
-  expect(await distance()).toBeLessThan(60)
-  await list.hover()
+  expect(await distanceToEnd()).toBeLessThan(60)
+  await list().hover()
   await page.mouse.wheel(0, -400)
   await button('Scroll to bottom').waitFor()
   const before = await top()
   await page.waitForTimeout(500)
   expect(await top()).toBe(before)
   await button('Scroll to bottom').press('Enter')
-  await expect.poll(distance).toBeLessThan(60)
+  await expect.poll(distanceToEnd).toBeLessThan(60)
   expect(await isFieldFocused()).toBe(true)
   await button('Stop generation').click()
+})
+
+it('keeps the end of an answer in view when its work folds away', async () => {
+  const size = page.viewportSize()
+  onTestFinished(async () => void (size && (await page.setViewportSize(size))))
+  await page.setViewportSize({ width: 900, height: 640 })
+  await ask('Give me the numbers')
+  await button('Draft a short update for the team').waitFor()
+  await expect.poll(distanceToEnd).toBe(0)
 })
 
 it('leaves an answer as it is drawn when the stored one takes its place', async () => {

@@ -54,7 +54,8 @@ export function useFollowEnd(
     }
     const onScroll = () => {
       const distance = distanceToEnd(element)
-      const isUpwards = element.scrollTop < lastTop
+      // Work that folds away moves what is in view, too, and nobody has scrolled.
+      const isUpwards = element.scrollTop < lastTop && element.scrollHeight >= heights.content
       lastTop = element.scrollTop
       if (distance <= 1) isFollowing.current = true
       else if (isUpwards) isFollowing.current = false
