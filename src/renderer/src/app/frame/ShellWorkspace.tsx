@@ -1,10 +1,13 @@
 import { PanelRightClose } from 'lucide-react'
-import type { KeyboardEvent, PointerEvent, ReactNode } from 'react'
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useEffect, useRef } from 'react'
 import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
+import { painted } from '@renderer/kit/lib/nextFrame'
 import { ChatRunsPanel } from '@renderer/features/agentRuns/feature'
 import { composerField } from '@renderer/features/chat'
 import type { DocumentReaderState } from '@renderer/features/documents'
@@ -81,21 +84,37 @@ export function ShellWorkspace({
       {rightSlot === 'email' && emailComposer && (
         <EmailPanel key={emailComposer.conversationId} composer={emailComposer} />
       )}
-      {rightSlot === 'document' && (
-        <aside className="workspace-panel side-panel" aria-label={readerLabel(reader)}>
-          <DocumentReader {...reader} />
-          <div className="chat-tools" role="group" aria-label="Chat tools">
-            <PanelTool
-              label="Collapse document reader"
-              tooltip="Collapse"
-              onClick={onCollapseReader}
-            >
-              <PanelRightClose />
-            </PanelTool>
-          </div>
-        </aside>
-      )}
+      {rightSlot === 'document' && <ReaderPanel reader={reader} onCollapse={onCollapseReader} />}
     </div>
+  )
+}
+
+interface ReaderPanelProps {
+  reader: DocumentReaderState
+  onCollapse(): void
+}
+
+function ReaderPanel({ reader, onCollapse }: ReaderPanelProps) {
+  const panel = useRef<HTMLElement>(null)
+  useFocusReturn(composerField)
+  useEffect(() => {
+    // In a narrow window it covers what it was opened with, and the focus is gone once that is drawn.
+    void painted().then(() => recoverFocus(panel.current))
+  }, [])
+  return (
+    <aside
+      ref={panel}
+      className="workspace-panel side-panel"
+      aria-label={readerLabel(reader)}
+      tabIndex={-1}
+    >
+      <DocumentReader {...reader} />
+      <div className="chat-tools" role="group" aria-label="Chat tools">
+        <PanelTool label="Collapse document reader" tooltip="Collapse" onClick={onCollapse}>
+          <PanelRightClose />
+        </PanelTool>
+      </div>
+    </aside>
   )
 }
 
