@@ -85,9 +85,10 @@ it('sends the response to a review again exactly as it was', async () => {
 it('is read from the keyboard, and empties the badge only when nothing is unread', async () => {
   await button('Close review').click()
   expect(await page.locator(':focus').innerText()).toContain('Reseller price list')
+  /** Among those that can be opened. */
   const focusedPlace = () =>
-    page.evaluate(`[...document.querySelectorAll('[data-notification]')]
-      .findIndex((card) => card.matches(':focus, :focus-within'))`)
+    page.evaluate(`[...document.querySelectorAll('[data-notification][tabindex]')]
+      .indexOf(document.activeElement)`)
   // The workflow goes on after its review, and says so when it is done.
   await page.getByText('Reseller price list is done.').first().waitFor()
   await page.keyboard.press('Home')
