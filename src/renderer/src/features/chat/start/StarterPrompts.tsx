@@ -45,13 +45,11 @@ export function StarterPrompts({ userCreatedAt, onChoose, onPreview }: StarterPr
         takesFocus={wasOpened}
         onPreview={onPreview}
         onChoose={(prompt) => {
-          onPreview(null)
           setOpen(null)
           setClosed(null)
           onChoose(prompt)
         }}
         onClose={() => {
-          onPreview(null)
           setOpen(null)
           setClosed(open)
         }}
