@@ -1,8 +1,6 @@
-import { type KeyboardEvent, useContext, useEffect, useId, useRef, useState } from 'react'
+import { type KeyboardEvent, useContext, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { ChatAttachmentList } from '@renderer/features/transcript'
-import { nextFrame } from '@renderer/kit/lib/nextFrame'
-import { takesText } from '@renderer/kit/lib/takesText'
 import { usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { dictationOf } from '@renderer/services/speech/dictation'
@@ -19,6 +17,7 @@ import { ThinkingEffortSlider } from './reasoning/ThinkingEffortSlider'
 import { SendButtons, steerKeys } from './SendButtons'
 import { useChatCommands } from './useChatCommands'
 import { useComposerFiles } from './useComposerFiles'
+import { useComposerFocus } from './useComposerFocus'
 import { useNotice } from './useNotice'
 
 /** Writes a message, and holds everything that goes with it. Its draft belongs to whoever shows it. */
@@ -32,7 +31,7 @@ export function ChatComposer(props: ChatComposerProps) {
   const { bridge } = usePlatform()
   const localFolder = useContext(ChatWindowContext) ? undefined : props.localFolder
   const listId = useId()
-  const field = useRef<HTMLTextAreaElement>(null)
+  const { field, focusField, andFocusField } = useComposerFocus(chatKey)
   const isSending = useRef(false)
   /** The chat whose approve mode is being changed. */
   const [changing, setChanging] = useState<string | null>(null)
@@ -53,29 +52,6 @@ export function ChatComposer(props: ChatComposerProps) {
     !obstacle &&
     !(commands.command && commands.isRunning) &&
     (commands.command !== null || !isSteering || turn.canSteer)
-
-  /** What is shown late leaves the focus to whoever writes elsewhere by now; another chat was asked for. */
-  const hasAppeared = useRef(false)
-  useEffect(
-    () =>
-      nextFrame(() => {
-        const isShownLate = !hasAppeared.current && takesText(document.activeElement)
-        hasAppeared.current = true
-        if (isShownLate) return
-        field.current?.focus()
-        field.current?.setSelectionRange(field.current.value.length, field.current.value.length)
-      }),
-    [chatKey],
-  )
-
-  const focusField = () => field.current?.focus()
-  /** The pressed button goes, and would take the focus with it. */
-  const andFocusField =
-    <Args extends unknown[]>(act?: (...args: Args) => unknown) =>
-    (...args: Args) => {
-      focusField()
-      act?.(...args)
-    }
 
   async function send(steer: boolean) {
     if (!canSend || isSending.current) return

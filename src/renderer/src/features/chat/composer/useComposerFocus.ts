@@ -1,0 +1,35 @@
+import { useEffect, useRef } from 'react'
+import { nextFrame } from '@renderer/kit/lib/nextFrame'
+import { takesText } from '@renderer/kit/lib/takesText'
+
+/** Lets people write on in the field of a composer, whatever comes and goes around it. */
+export function useComposerFocus(chatKey: string) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const hasAppeared = useRef(false)
+
+  /** What is shown late leaves the focus to whoever writes elsewhere by now; another chat was asked for. */
+  useEffect(
+    () =>
+      nextFrame(() => {
+        const isShownLate = !hasAppeared.current && takesText(document.activeElement)
+        hasAppeared.current = true
+        if (isShownLate) return
+        field.current?.focus()
+        field.current?.setSelectionRange(field.current.value.length, field.current.value.length)
+      }),
+    [chatKey],
+  )
+
+  const focusField = () => field.current?.focus()
+  return {
+    field,
+    focusField,
+    /** For a button that goes when it is pressed, and would take the focus with it. */
+    andFocusField:
+      <Args extends unknown[]>(act?: (...args: Args) => unknown) =>
+      (...args: Args) => {
+        focusField()
+        act?.(...args)
+      },
+  }
+}
