@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { SpeechError } from '../../protocol/speechError'
 import type { Capture, CaptureListener } from '../audioSource'
 import { createPcmReader, SAMPLE_RATE } from '../pcm'
-import { CLIENT_NAME, toolMissing } from './pactl'
+import { CLIENT_NAME, env, SERVER_IS_SILENT, toolMissing } from './pactl'
 
 const FIRST_SOUND_MS = 5000
 /** What was said just before the end is still on its way for this long. */
@@ -25,6 +25,7 @@ export async function recordDevice(
   { onPcm, onLost }: CaptureListener,
 ): Promise<Capture> {
   const recorder = spawn('parec', [...FORMAT, ...(device === null ? [] : [`--device=${device}`])], {
+    env: env(),
     stdio: ['ignore', 'pipe', 'pipe'],
   })
   let isStopped = false
@@ -41,7 +42,8 @@ export async function recordDevice(
     )
   })
   recorder.stderr.on('data', (text: Buffer) => {
-    complaint = text.toString().trim()
+    const said = text.toString().trim()
+    complaint = /connection/i.test(said) ? SERVER_IS_SILENT : said
   })
   recorder.stdout.on(
     'data',

@@ -4,11 +4,14 @@ import { promisify } from 'node:util'
 import { SpeechError } from '../../protocol/speechError'
 
 const run = promisify(execFile)
-const env = () => ({ ...process.env, LC_ALL: 'C' })
+/** What the tools say is read here, so they say it in English. */
+export const env = () => ({ ...process.env, LC_ALL: 'C' })
 const RESTART_MS = 5000
 
 /** How the sound server knows our own recordings. */
 export const CLIENT_NAME = 'Loomwell'
+
+export const SERVER_IS_SILENT = 'The sound server does not answer.'
 
 /** Words a missing tool for people. */
 export const toolMissing = () =>
@@ -26,7 +29,7 @@ export async function pactl(...args: string[]): Promise<string> {
     return stdout
   } catch (error) {
     if (isMissing(error)) throw toolMissing()
-    throw new SpeechError('The sound server does not answer.', 'audio-server')
+    throw new SpeechError(SERVER_IS_SILENT, 'audio-server')
   }
 }
 
