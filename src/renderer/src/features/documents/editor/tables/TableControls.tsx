@@ -35,7 +35,8 @@ export function TableControls({ editor }: { editor: Editor }) {
     if (hasCells() && doc === editor.state.doc) {
       editor.view.dispatch(editor.state.tr.setSelection(selection))
     }
-    editor.commands.focus()
+    // At once: the command of the library waits for a frame, and a letter typed before it would be lost.
+    editor.view.focus()
   }
 
   const rail = (axis: TableAxis, style: CSSProperties) => {

@@ -91,7 +91,7 @@ export const TableMenu = ({ editor, axis, anchorRef, onClose }: TableMenuProps) 
         disabled={!isPossible}
         onSelect={() => {
           run()
-          editor.commands.focus()
+          editor.view.focus()
         }}
       >
         {label}
