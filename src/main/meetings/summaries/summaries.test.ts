@@ -170,7 +170,8 @@ it('lets a request end before it has its summary deleted', async () => {
     return !test.read('meeting-summary-journal.json').includes(ID)
   })
   await removal
-  expect(deployment.traffic.requests.at(-1)).toMatchObject({ method: 'GET', status: 404 })
+  // Two clean-ups may run at once: whichever asks last learns that the summary is gone.
+  await eventually(() => deployment.traffic.requests.at(-1)?.status === 404)
   expect(existsSync(join(test.folder, 'recordings', ID))).toBe(false)
 })
 
