@@ -2,6 +2,7 @@ import { Editor, type Extensions } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import { EDITOR_EXTENSIONS } from './editorExtensions'
+import { keepUnwritten } from './keepUnwritten'
 import { readMarkdown } from './markdown/readMarkdown'
 import { writeMarkdown } from './markdown/writeMarkdown'
 import { replaceDifference } from './replaceDifference'
@@ -87,7 +88,8 @@ export function createDocumentEditor({
     showText(newText) {
       reading = read(newText)
       if (!isStarted) return
-      const change = replaceDifference(editor.state, documentOf(reading))
+      const { state } = editor
+      const change = replaceDifference(state, keepUnwritten(state.doc, documentOf(reading)))
       if (!change) return
       editor.view.dispatch(change.setMeta('addToHistory', false).setMeta('preventUpdate', true))
     },

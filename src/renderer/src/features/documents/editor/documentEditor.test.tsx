@@ -114,6 +114,17 @@ describe('an edited document', () => {
     expect(text()).toBe(theirs)
   })
 
+  it('keeps a new line and a typed blank when somebody else writes', () => {
+    const { editor, text, showText } = open('a\n\nmy\n\nb\n')
+    putCaretAfter(editor, 'my')
+    editor.commands.splitBlock()
+    showText('A\n\nmy\n\nb\n')
+    editor.commands.insertContent('new ')
+    showText('A\n\nmy\n\nnew\n\nB\n')
+    editor.commands.insertContent('words')
+    expect(text()).toBe('A\n\nmy\n\nnew words\n\nB\n')
+  })
+
   it('has its caret at once when it is given the focus back', () => {
     const { editor } = open(TEXT)
     document.body.append(editor.view.dom)
