@@ -75,6 +75,22 @@ describe('an edited document', () => {
     expect(text()).toBe(written)
   })
 
+  it('keeps a tag that was typed into a heading', () => {
+    const { editor, text } = open('# Title\n')
+    putCaretAfter(editor, 'Title')
+    editor.commands.insertContent({ type: 'text', text: ' of <Button>' })
+    expect(text()).toBe('# Title of \\<Button>\n')
+    expect(open(text()).editor.state.doc.textContent).toBe('Title of <Button>')
+  })
+
+  it('shows code that wraps as one piece, and leaves it as it is stored', () => {
+    const { editor, text } = open('Run `npm\ntest` first\n')
+    expect(editor.state.doc.textContent).toBe('Run npm test first')
+    putCaretAfter(editor, 'first')
+    editor.commands.insertContent(' of all')
+    expect(text()).toBe('Run `npm\ntest` first of all\n')
+  })
+
   it('takes in the change of somebody else, and undoes only its own', () => {
     const onChange = vi.fn()
     const { editor, text, showText } = open(TEXT, onChange)

@@ -153,8 +153,11 @@ function inlineNodes(
         return textNodes(child.value, context, marks)
       case 'break':
         return [schema.node('hardBreak', null, undefined, marks)]
-      case 'inlineCode':
-        return [schema.text(child.value || ' ', schema.mark('code').addToSet(marks))]
+      case 'inlineCode': {
+        // Markdown means a blank by the end of a line. The editor would take it for a break, and cut the code in two.
+        const code = child.value.replace(/\r?\n/g, ' ')
+        return [schema.text(code || ' ', schema.mark('code').addToSet(marks))]
+      }
       case 'strong':
       case 'emphasis':
       case 'delete':

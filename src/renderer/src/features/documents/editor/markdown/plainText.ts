@@ -41,7 +41,13 @@ const writeHeading: Handle = (heading: Heading, _, state, info) => {
   const { depth } = heading
   const isUnderlined = state.options.setext && depth < 3 && heading.children.length > 0
   const before = isUnderlined ? '\n' : '# '
+  // What must be escaped depends on where it stands.
+  const leave = [
+    state.enter(isUnderlined ? 'headingSetext' : 'headingAtx'),
+    state.enter('phrasing'),
+  ]
   const text = state.containerPhrasing(heading, { ...info, before, after: '\n' })
+  for (const exit of leave.toReversed()) exit()
   if (isUnderlined) return `${text}\n${depth === 1 ? '===' : '---'}`
   return '#'.repeat(depth) + (text ? ` ${text}` : '')
 }
