@@ -217,8 +217,10 @@ function writeItems({
   gapAfter,
   reading,
 }: Stretch): WrittenStretch | undefined {
-  const [old, list] = [was[0], now[0]]
-  if (was.length !== 1 || now.length !== 1 || !old?.parts || !list?.sameMarkup(old.node)) {
+  // An empty line stands behind a list that ends the document.
+  const [list, ...others] = now.filter((node) => !isEmptyParagraph(node))
+  const [old] = was
+  if (was.length !== 1 || others.length > 0 || !old?.parts || !list?.sameMarkup(old.node)) {
     return undefined
   }
   const items = compose({ blocks: old.parts, nodes: list.children, tail: '', reading, list })
