@@ -15,6 +15,8 @@ export interface RecordingMetadata {
   source?: 'audio-file'
   /** ISO 8601; local time with its offset for meetings, UTC for imported files. */
   startedAt: string
+  /** Who was signed in at the deployment that writes the summaries. */
+  startedBy?: { instanceId: string; userId: string }
   endedAt?: string
   durationMs?: number
   /** False also when the sound has been removed. */

@@ -115,6 +115,11 @@ export function createRecorder(deps: RecorderDeps): Recorder {
     keepAudio: deps.settings.get().keepAudio,
     status: 'recording',
   })
+  function signedInPerson() {
+    const { summaryBackendInstanceId: instanceId, summaryBackendUserId: userId } =
+      deps.settings.get()
+    return instanceId && userId ? { instanceId, userId } : undefined
+  }
   const endingNow = (startedAt: Date) => ({
     endedAt: toIsoWithOffset(new Date(clock.now())),
     durationMs: clock.now() - startedAt.getTime(),
@@ -149,7 +154,7 @@ export function createRecorder(deps: RecorderDeps): Recorder {
     const startedAt = new Date(clock.now())
     const id = createRecordingId(startedAt)
     const recording = firstRecord(id, startedAt)
-    folders.write(recording)
+    folders.write({ ...recording, startedBy: signedInPerson() })
     const begun: Live = {
       id,
       startedAt,

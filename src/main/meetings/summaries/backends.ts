@@ -25,6 +25,8 @@ export interface SummaryBackends {
   /** Null when the deployment was removed. */
   find(choice: BackendChoice): InstanceInfo | null
   isSignedIn(choice: BackendChoice): boolean
+  /** Somebody else has signed in there since. */
+  hasOtherUser(choice: BackendChoice): boolean
   /** The deployment was removed, and the person has chosen another one and is signed in there. */
   isReplaced(choice: BackendChoice): boolean
   /** The deployment in the settings. */
@@ -67,6 +69,12 @@ export function createSummaryBackends(
   return {
     find,
     isSignedIn,
+    hasOtherUser(choice) {
+      const owner = choice.summaryBackendUserId
+      const instance = find(choice)
+      const user = instance && userOf(instance.id)
+      return Boolean(owner && user && owner !== user)
+    },
     isReplaced: (choice) =>
       !find(choice) && !isSameChoice(choice, configured()) && isSignedIn(configured()),
     configured,

@@ -6,7 +6,7 @@ import type { Instances } from '../../instances'
 import type { RecordingFolders } from '../recordings/folders'
 import { isRecordingId, requireRecordingId } from '../recordings/recordingId'
 import type { SettingsFile } from '../settings/settingsFile'
-import { pickChoice, type SummaryBackends } from './backends'
+import { pickChoice, type BackendChoice, type SummaryBackends } from './backends'
 import { createDeletions } from './deletions'
 import {
   activeAttemptOf,
@@ -26,7 +26,7 @@ import {
   type RemoteAttempt,
 } from './requests'
 import { createSummaryFiles, type SummaryFiles } from './summaryFiles'
-import { describeSummary, OTHER_USER, SIGNED_OUT, WAITING } from './summaryState'
+import { describeSummary, OTHER_USER, SIGNED_OUT, WAITING, type SummaryFacts } from './summaryState'
 
 const POLL_MS = 2000
 /** A deployment may need a moment before it knows of a request whose answer was lost. */
@@ -111,10 +111,10 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     const choice = backendOf(attempt)
     const instance = backends.find(choice)
     if (!instance || !backends.isSignedIn(choice)) return { status: 'blocked', message: SIGNED_OUT }
-    const user = sessions.getSessionUser(instance.id)
-    if (user && user.id !== attempt.backendUserId) return { status: 'blocked', message: OTHER_USER }
+    if (backends.hasOtherUser(choice)) return { status: 'blocked', message: OTHER_USER }
     const accessToken = sessions.getSessionAccessToken(instance.id)
-    if (!accessToken || !user) return { status: 'submitting', message: WAITING }
+    if (!accessToken || !sessions.getSessionUser(instance.id))
+      return { status: 'submitting', message: WAITING }
     return { baseUrl: instance.baseUrl, accessToken }
   }
 
@@ -138,6 +138,16 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     }
   }
 
+  /** Whoever was signed in when the meeting began gets its summary, unless somebody asks for another one. */
+  function choiceFor(id: string, isForced: boolean): BackendChoice {
+    const configured = backends.configured()
+    const { startedBy } = folders.read(id) ?? {}
+    const isHere = startedBy && startedBy.instanceId === configured.summaryBackendInstanceId
+    return isHere && !isForced
+      ? { ...configured, summaryBackendUserId: startedBy.userId }
+      : configured
+  }
+
   async function admit(id: string, { isForced = false, isNew = false } = {}): Promise<void> {
     requireRecordingId(id)
     const { durationMs } = folders.read(id) ?? {}
@@ -154,7 +164,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     }
     if (isAutomatic()) backends.establish()
     const isWaiting = isSame && !isForced && known.attempts.length === 0
-    const choice = isWaiting && backends.find(known) ? pickChoice(known) : backends.configured()
+    const choice = isWaiting && backends.find(known) ? pickChoice(known) : choiceFor(id, isForced)
     const entry = known ?? createEntry(id)
     if (!known) journal.add(entry)
     const { currentTranscriptRevision: revision } = entry
@@ -168,7 +178,9 @@ export function createSummaries(deps: SummariesDeps): Summaries {
 
     const instance = backends.find(choice)
     const user = instance && sessions.getSessionUser(instance.id)
-    if (transcript === null || !isAutomatic() || !instance || !user) {
+    // What was said belongs to whoever was signed in then.
+    const isForeign = backends.hasOtherUser(choice)
+    if (transcript === null || !isAutomatic() || !instance || !user || isForeign) {
       if (hasChanged) save()
       return
     }
@@ -337,6 +349,12 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     }
   }
 
+  function backendStateOf(choice: BackendChoice): SummaryFacts['backend'] {
+    if (backends.hasOtherUser(choice)) return 'other-user'
+    if (backends.isSignedIn(choice)) return 'signed-in'
+    return choice.summaryBackendInstanceId ? 'signed-out' : 'none'
+  }
+
   /** The deployment of the attempt was removed, and another one makes the summary. */
   const isAbandoned = (attempt: SummaryAttempt) =>
     !isOver(attempt) && backends.isReplaced(backendOf(attempt))
@@ -375,13 +393,12 @@ export function createSummaries(deps: SummariesDeps): Summaries {
       }
       const active = activeAttemptOf(entry)
       const choice = active ? backendOf(active) : entry
-      const isSignedIn = backends.isSignedIn(choice)
       return describeSummary({
         recording: folders.read(entry.recordingId),
         entry,
         hasSummary: files.hasSummary(entry.recordingId),
         isAutomatic: isAutomatic(),
-        backend: isSignedIn ? 'signed-in' : choice.summaryBackendInstanceId ? 'signed-out' : 'none',
+        backend: backendStateOf(choice),
       })
     },
     async retry(id) {

@@ -103,6 +103,37 @@ it('goes on when the person has signed out and in again', async () => {
   expect(summaryBackendInstanceId).toBe(again)
 })
 
+it.each(['during', 'after'])(
+  'keeps a transcript for the person whose meeting it was, whoever signs in %s it',
+  async (moment) => {
+    const { rosterActions, signIn } = test.instances
+    test.engine.answers['stop-meeting-recording'] = ({ recordingId = '' }) => {
+      test.leave({ ...meeting, id: recordingId }, SAID)
+      return { transcriptEmpty: false, pendingTranscription: false }
+    }
+    await test.ask('meetings:start')
+    const meeting = await test.recording()
+    const summary = async () => (await test.recording()).summary
+    await test.clock.advance(60_000)
+    await rosterActions.clearRefreshToken()
+    if (moment === 'during') await signIn(deployment, 'ines@northlight.example')
+    await test.ask('meetings:stop')
+    if (moment === 'after') await signIn(deployment, 'ines@northlight.example')
+    await test.clock.advance(5000)
+    expect(await summary()).toMatchObject({
+      status: 'blocked',
+      message: expect.stringContaining('different user'),
+    })
+    await rosterActions.clearRefreshToken()
+    await signIn(deployment, MARIA)
+    await eventually(async () => {
+      await test.clock.advance(1000)
+      return (await summary()).status === 'ready'
+    })
+    expect(posts()).toHaveLength(1)
+  },
+)
+
 it.each([
   ['never heard of it', false],
   ['was at work on it', true],

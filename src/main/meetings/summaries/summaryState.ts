@@ -6,6 +6,7 @@ export const SIGNED_OUT = 'Summary backend is signed out. Sign in to that Deploy
 export const OTHER_USER =
   'Summary backend is signed in as a different user. Sign in as the original user to continue.'
 export const WAITING = 'Summary is waiting for the Deployment session.'
+const BLOCKED = { 'other-user': OTHER_USER, 'signed-out': SIGNED_OUT, none: CHOOSE_MESSAGE }
 const NOT_MEANINGFUL = 'No useful summary could be created from this recording.'
 const FAILED = 'Could not retrieve the Recording Summary.'
 const REGENERATING = 'Regenerating summary…'
@@ -17,7 +18,7 @@ export interface SummaryFacts {
   hasSummary: boolean
   isAutomatic: boolean
   /** "none": no deployment was ever chosen. */
-  backend: 'signed-in' | 'signed-out' | 'none'
+  backend: 'signed-in' | 'other-user' | 'signed-out' | 'none'
 }
 
 /** The state of a recording's summary, in words for people. */
@@ -44,8 +45,7 @@ export function describeSummary(facts: SummaryFacts): RecordingSummaryState {
   }
   if (!attempt) {
     if (backend === 'signed-in') return { ...about, status: 'pending', message: WAITING }
-    const message = backend === 'none' ? CHOOSE_MESSAGE : SIGNED_OUT
-    return { ...about, status: 'blocked', message }
+    return { ...about, status: 'blocked', message: BLOCKED[backend] }
   }
   if (!isOver(attempt)) {
     if (hasSummary) return { ...about, status: 'stale', message: REGENERATING }
@@ -53,7 +53,7 @@ export function describeSummary(facts: SummaryFacts): RecordingSummaryState {
     if (attempt.status === 'blocked') return { ...about, status: 'blocked', message }
     return backend === 'signed-in'
       ? { ...about, status: 'pending', message }
-      : { ...about, status: 'blocked', message: SIGNED_OUT }
+      : { ...about, status: 'blocked', message: BLOCKED[backend] }
   }
 
   const { result } = attempt
