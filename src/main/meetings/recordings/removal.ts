@@ -7,7 +7,7 @@ import { requireRecordingId } from './recordingId'
 export interface RemovalDeps {
   folders: RecordingFolders
   jobs: TranscriptionJobs
-  summaries: Pick<Summaries, 'remove'>
+  summaries: Pick<Summaries, 'markDeleted' | 'remove'>
   engine: Pick<SpeechEngine, 'sendRequest'>
   isLive(id: string): boolean
   onChanged(): void
@@ -32,13 +32,14 @@ export function createRemoval(deps: RemovalDeps): RecordingRemoval {
       if (underWay.has(id)) throw new Error('This Recording is already being deleted.')
       underWay.add(id)
       try {
+        summaries.markDeleted(id)
         // The transcript of a long recording takes its time, and nobody wants it any more.
         if (jobs.kindOf(id)) {
           engine.sendRequest('cancel-meeting-recording', { recordingId: id }).catch(() => undefined)
         }
         await jobs.ended(id)
-        await summaries.remove(id)
         await folders.remove(id)
+        await summaries.remove(id)
       } finally {
         underWay.delete(id)
         deps.onChanged()

@@ -68,6 +68,8 @@ export interface Summaries {
   retry(id: unknown): Promise<void>
 
   isDeleting(id: string): boolean
+  /** The recording is gone from now on, also after a restart. */
+  markDeleted(id: string): void
   /** Deletes the summaries on their deployments, now or as soon as those deployments can be reached. */
   remove(id: string): Promise<void>
 }
@@ -414,6 +416,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     },
 
     isDeleting: (id) => journal.deletionOf(id) !== undefined,
+    markDeleted: deletions.markDeleted,
     remove: async (id) => (onChanged ? deletions.remove(id) : undefined),
   }
 }

@@ -18,6 +18,8 @@ export interface DeletionDeps {
 
 /** Each attempt may have left a conversation on its deployment, which is deleted with the recording. */
 export interface SummaryDeletions {
+  /** The recording is gone from now on, also after a restart. */
+  markDeleted(recordingId: string): void
   remove(recordingId: string): Promise<void>
   /** Tries again in the background, if the recording was deleted. */
   clean(recordingId: string, what: string): void
@@ -76,9 +78,17 @@ export function createDeletions(deps: DeletionDeps): SummaryDeletions {
   }
 
   return {
+    markDeleted(recordingId) {
+      journal.moveToDeletions(recordingId)
+      try {
+        journal.save()
+      } catch (error) {
+        // A full disk is one more reason to delete the recording.
+        console.warn('[meetingSummary] a deletion could not be noted', error)
+      }
+    },
     async remove(recordingId) {
       const deletion = journal.moveToDeletions(recordingId)
-      if (!deletion) return
       journal.save()
       deps.tell()
       while (deletion.attempts.some(({ attemptId }) => isBusy(attemptId))) {

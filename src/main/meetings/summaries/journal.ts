@@ -52,8 +52,8 @@ export interface SummaryJournal {
   entryOf(recordingId: string): SummaryEntry | undefined
   deletionOf(recordingId: string): SummaryDeletion | undefined
   add(entry: SummaryEntry): void
-  /** Turns the recording's entry into what is still to be deleted. */
-  moveToDeletions(recordingId: string): SummaryDeletion | null
+  /** Turns the recording's entry, if it has one, into what is still to be deleted. */
+  moveToDeletions(recordingId: string): SummaryDeletion
   forget(deletion: SummaryDeletion): void
   /** To be called after every change of a record. */
   save(): void
@@ -106,14 +106,14 @@ export function openJournal(path: string): SummaryJournal {
     deletionOf: (id) => deletions.list.find(({ recordingId }) => recordingId === id),
     add: (entry) => void recordings.list.push(entry),
     moveToDeletions(recordingId) {
+      const known = journal.deletionOf(recordingId)
+      const deletion = known ?? { recordingId, attempts: [] }
+      if (!known) deletions.list.push(deletion)
       const entry = journal.entryOf(recordingId)
-      if (!entry) return null
-      const earlier = journal.deletionOf(recordingId)
-      if (earlier) remove(deletions.list, earlier)
-      const attempts = entry.attempts.map((attempt) => asDeleted(attempt))
-      const deletion = { recordingId, attempts }
-      deletions.list.push(deletion)
-      remove(recordings.list, entry)
+      if (entry) {
+        deletion.attempts.push(...entry.attempts.map((attempt) => asDeleted(attempt)))
+        remove(recordings.list, entry)
+      }
       return deletion
     },
     forget: (deletion) => remove(deletions.list, deletion),

@@ -191,6 +191,19 @@ it('sends no transcript of a recording that was deleted while it was transcribed
   expect(posts()).toEqual([])
 })
 
+it('brings back nothing that was being deleted when the program ended', async () => {
+  test.leave({ id: ID }, SAID)
+  test.engine.answers['retranscribe-meeting-recording'] = () => new Promise(() => {})
+  void test.ask('meetings:retranscribe', ID)
+  await eventually(() => test.engine.requests.includes('retranscribe-meeting-recording'))
+  void test.ask('meetings:delete', ID)
+  await test.clock.advance(0)
+  test.summaries.disposeMeetingSummaryOrchestrator()
+  const next = createTestMeetings(test)
+  next.summaries.initMeetingSummaryOrchestrator(() => {})
+  await eventually(() => !existsSync(join(test.folder, 'recordings', ID)))
+})
+
 it('lets a request end before it has its summary deleted', async () => {
   deployment.faults.add({ method: 'POST', path: SUMMARIES, delayMs: 4000 })
   await transcribe()
