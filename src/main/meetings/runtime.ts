@@ -75,7 +75,7 @@ export function createMeetings(deps: MeetingsDeps): Meetings {
   const removal = createRemoval({ ...shared, isLive })
   const library = createRecordingLibrary({
     ...shared,
-    isBusy: (id) => isLive(id) || jobs.kindOf(id) !== undefined,
+    isBusy: (id) => isLive(id) || removal.isUnderWay(id) || jobs.kindOf(id) !== undefined,
     summaryOf: summaries.stateOf,
   })
   const transcriptions = createTranscriptions({

@@ -3,7 +3,10 @@ import { join } from 'node:path'
 import type { RecordingMetadata } from '@shared/bridge'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { eventually } from '../../testing/eventually'
+import { openSettingsFile } from '../settings/settingsFile'
 import { createTestMeetings, type TestMeetings } from '../testing/testMeetings'
+import { createRecordingFolders } from './folders'
+import { createRecordingLibrary } from './library'
 
 const ID = '20260105-080000-abcdef'
 const OTHER = '20260105-080000-000000'
@@ -26,6 +29,23 @@ it.each<[RecordingMetadata['status'], boolean, Partial<RecordingMetadata>]>([
   const recording = await createTestMeetings(test).recording()
   expect(recording).toMatchObject({ ...left, status: 'error' })
   expect('endedAt' in recording).toBe(status === 'recording' && hasSound)
+})
+
+it('lists a recording whose end the disk had no room for', () => {
+  test.leave({ id: ID, status: 'recording' })
+  const folders = createRecordingFolders(test.folder, test.clock)
+  const write = () => {
+    throw new Error('ENOSPC: no space left on device, write')
+  }
+  const library = createRecordingLibrary({
+    folders: { ...folders, write },
+    settings: openSettingsFile(join(test.folder, 'meeting-settings.json')),
+    clock: test.clock,
+    isBusy: () => false,
+    summaryOf: () => ({ status: 'not_started' }),
+    onChanged() {},
+  })
+  expect(library.list()).toMatchObject([{ id: ID, message: 'Recording interrupted' }])
 })
 
 it('lists the newest first, wherever their times were written', async () => {

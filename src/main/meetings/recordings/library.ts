@@ -15,7 +15,7 @@ export interface LibraryDeps {
   folders: RecordingFolders
   settings: SettingsFile
   clock: Clock
-  /** The engine may be writing in its folder. */
+  /** Its folder is being written or removed. */
   isBusy(id: string): boolean
   summaryOf(id: string): RecordingSummaryState
   onChanged(): void
@@ -48,25 +48,36 @@ export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
     }
   }
 
-  function settle(recording: RecordingMetadata) {
-    const { id, status, startedAt } = recording
+  /** Says what became of a recording that nobody is working on any more. */
+  function settle(recording: RecordingMetadata): RecordingMetadata {
+    const { id, status } = recording
+    if (isBusy(id) || (status !== 'recording' && status !== 'transcribing')) return recording
+    const audio = folders.audioOf(id)
     if (status === 'transcribing') {
-      const audio = folders.audioOf(id)
       const advice = hasAudio(audio) ? ' — try Retranscribe.' : '.'
       const message = `Transcription was interrupted${advice}`
-      folders.write({ ...recording, status: 'error', message, audio })
-    } else if (status === 'recording') {
-      const heardUntil = folders.heardUntil(id)
-      const end = heardUntil && {
+      return store({ ...recording, status: 'error', message, audio })
+    }
+    // The sound itself is in the channels; this is only what the engine worked with.
+    rmSync(join(folders.pathOf(id), 'spool'), { recursive: true, force: true })
+    const message = 'Recording interrupted'
+    return store({ ...recording, ...endOf(recording), status: 'error', message, audio })
+  }
+
+  function endOf({ id, startedAt }: RecordingMetadata) {
+    const heardUntil = folders.heardUntil(id)
+    return (
+      heardUntil && {
         endedAt: toIsoWithOffset(heardUntil),
         durationMs: Math.max(0, heardUntil.getTime() - Date.parse(startedAt)),
       }
-      const message = 'Recording interrupted'
-      const audio = folders.audioOf(id)
-      folders.write({ ...recording, ...end, status: 'error', message, audio })
-      // The sound itself is in the channels; this is only what the engine worked with.
-      rmSync(join(folders.pathOf(id), 'spool'), { recursive: true, force: true })
-    }
+    )
+  }
+
+  /** A recording is listed even when the disk has no room for what is new about it. */
+  function store(recording: RecordingMetadata): RecordingMetadata {
+    tolerant(() => folders.write(recording))
+    return recording
   }
 
   function pruneAudio() {
@@ -92,8 +103,7 @@ export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
   /** Adds sound that appeared after the recording had failed, and corrects its duration. */
   function repair(recording: RecordingMetadata): RecordingMetadata {
     const repaired = { ...recording, ...repairAudio(recording), ...repairDuration(recording) }
-    if (JSON.stringify(repaired) !== JSON.stringify(recording)) folders.write(repaired)
-    return repaired
+    return JSON.stringify(repaired) === JSON.stringify(recording) ? recording : store(repaired)
   }
 
   function repairAudio({ id, keepAudio, audio = {}, message }: RecordingMetadata) {
@@ -118,7 +128,7 @@ export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
       const recordings: ListedRecording[] = []
       tolerant(() =>
         forEach((recording) => {
-          recordings.push({ ...repair(recording), summary: deps.summaryOf(recording.id) })
+          recordings.push({ ...repair(settle(recording)), summary: deps.summaryOf(recording.id) })
         }),
       )
       const startOf = ({ startedAt }: RecordingMetadata) => Date.parse(startedAt) || 0
