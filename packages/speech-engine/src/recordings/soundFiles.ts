@@ -10,6 +10,8 @@ export type Side = 'me' | 'them'
 /** A side that is further behind than this gets silence, so that both stay in step. */
 const TOLERANCE = 250 * SAMPLES_PER_MS
 const MUTE_TOLERANCE = 1500 * SAMPLES_PER_MS
+/** Sound that is only late arrives within this time. Silence for it would stand in the middle of a word. */
+const LATE_MS = 1000
 
 /** Both sides of a meeting and their mixture, on the disk as soon as they are heard. */
 export interface SoundFiles {
@@ -28,6 +30,8 @@ export function createSoundFiles(dir: string, clock: Clock): SoundFiles {
     file: createWavWriter(channelPath(dir, side)),
     unmixed: [] as Int16Array[],
     isMute: true,
+    /** Since when the side is behind, and how far at least. */
+    late: null as { since: number; gap: number } | null,
   })
   const sides = { me: create('me'), them: create('them') }
   const mixed = createWavWriter(channelPath(dir, 'mixed'))
@@ -35,6 +39,23 @@ export function createSoundFiles(dir: string, clock: Clock): SoundFiles {
   function behind(side: Side) {
     const elapsedMs = begun === null ? 0 : clock.monotonic() - begun
     return Math.round(elapsedMs * SAMPLES_PER_MS) - sides[side].file.length
+  }
+
+  /** How much sound never came. Only before its first sound a side is known to have said nothing. */
+  function missingBefore(side: Side, pcm: Int16Array): number {
+    const own = sides[side]
+    const gap = behind(side) - pcm.length
+    if (gap <= TOLERANCE) {
+      own.late = null
+      return 0
+    }
+    if (own.isMute) return gap
+    const { since, gap: least } = own.late ?? { since: clock.monotonic(), gap }
+    own.late = { since, gap: Math.min(gap, least) }
+    if (clock.monotonic() - since <= LATE_MS) return 0
+    const missing = own.late.gap
+    own.late = null
+    return missing
   }
 
   function write(side: Side, pcm: Int16Array) {
@@ -61,10 +82,10 @@ export function createSoundFiles(dir: string, clock: Clock): SoundFiles {
 
   return {
     append(side, pcm) {
-      sides[side].isMute = false
       begun ??= clock.monotonic()
-      const gap = behind(side) - pcm.length
-      const sound = gap > TOLERANCE ? joinPcm([new Int16Array(gap), pcm]) : pcm
+      const missing = missingBefore(side, pcm)
+      sides[side].isMute = false
+      const sound = missing > 0 ? joinPcm([new Int16Array(missing), pcm]) : pcm
       write(side, sound)
       return sound
     },
