@@ -109,6 +109,8 @@ export interface HostOverlay {
   close(): void
   /** A person moved it. */
   onMoved(listener: (bounds: Rectangle) => void): Unsubscribe
+  /** It has closed, though the program did not close it. */
+  onLost(listener: () => void): Unsubscribe
 }
 
 export interface PageSource {

@@ -60,6 +60,15 @@ it('tells its page again when the page begins anew', async () => {
   expect(overlay.window.sent).toEqual([['meeting-overlay:state', recording]])
 })
 
+it('comes back when its page is lost during a recording', async () => {
+  bar.show(recording)
+  await clock.advance(0)
+  overlay.crash()
+  await clock.advance(0)
+  expect(host.windows.overlays.at(-1)).not.toBe(overlay)
+  expect(host.windows.overlays.at(-1)?.isShown).toBe(true)
+})
+
 it('says by notification what it has no place to show', async () => {
   Object.assign(overlay, { isSupported: async () => false })
   bar.show(recording)

@@ -48,9 +48,9 @@ const LEVEL_ARRIVED: BridgeNoteChannel = 'meeting-overlay:level-received'
 
 export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
   const { host, clock, diagnostics } = deps
-  const page = createOverlayPage(host.windows, 'meetingBar.html', {
-    ...SIZES.prompt,
-    takesPointer: true,
+  const options = { ...SIZES.prompt, takesPointer: true }
+  const page = createOverlayPage(host.windows, 'meetingBar.html', options, () => {
+    if (state.mode !== 'hidden') bringUp(state)
   })
   const attempts = latest()
   let state: MeetingOverlayState = { mode: 'hidden' }
@@ -70,6 +70,7 @@ export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
   function open() {
     if (page.current()) return
     page.open()
+    wasMoved = false
     page.current()?.onMoved(() => {
       wasMoved = true
     })
@@ -108,6 +109,9 @@ export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
     send()
     page.current()?.show()
   }
+
+  const bringUp = (shown: ShownState) =>
+    void reveal(shown).catch((error) => console.error('[meetingBar] cannot be shown', error))
 
   /** Replaces the bar where it cannot be shown, so that nobody is recorded without a sign of it. */
   function notify(shown: ShownState): () => void {
@@ -148,7 +152,7 @@ export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
       cancelTimer = clock.after(FADE_MS, () => page.current()?.hide())
       return
     }
-    reveal(next).catch((error) => console.error('[meetingBar] cannot be shown', error))
+    bringUp(next)
     if (next.mode === 'ready') {
       cancelTimer = clock.after(READY_VISIBLE_MS, () => show({ mode: 'hidden' }))
     }

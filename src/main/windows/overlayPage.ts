@@ -14,13 +14,15 @@ export function createOverlayPage(
   windows: Pick<HostWindows, 'createOverlay'>,
   path: string,
   options: OverlayOptions,
+  onLost = () => {},
 ): OverlayPage {
   let overlay: HostOverlay | null = null
   const current = () => (overlay?.isDestroyed ? null : overlay)
   return {
     open() {
-      if (overlay) return
+      if (current()) return
       overlay = windows.createOverlay(options)
+      overlay.onLost(onLost)
       overlay
         .loadPage(path)
         .catch((error) => console.warn(`[overlay] ${path} cannot be shown`, error))

@@ -28,6 +28,11 @@ export class UnseenWindow extends ProgramWindow {
   /** Also hears of the page that comes after a crash. */
   onPage = this.pages.add
 
+  onLost = (listener: () => void) =>
+    this.onClosed(() => {
+      if (!this.isClosing) listener()
+    })
+
   protected override async prepare(window: OpenedWindow) {
     await super.prepare(window)
     this.pages.emit(window.page)
@@ -180,6 +185,7 @@ export function createOverlay(
     },
     close: () => window.close(),
     onMoved: moved.add,
+    onLost: window.onLost,
   }
 }
 

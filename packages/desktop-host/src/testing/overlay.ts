@@ -9,10 +9,13 @@ export interface TestOverlay extends HostOverlay {
   readonly window: TestWindow
   /** A person drags it. */
   drag(to: { x: number; y: number }): void
+  /** Its page crashes. */
+  crash(): void
 }
 
 export function createTestOverlay(options: OverlayOptions, window: TestWindow): TestOverlay {
   const moved = createListeners<[bounds: Rectangle]>()
+  const lost = createListeners<[]>()
   const { width, height } = options
   const state = { bounds: { x: 0, y: 0, width, height }, isShown: false }
   return {
@@ -39,9 +42,14 @@ export function createTestOverlay(options: OverlayOptions, window: TestWindow): 
     },
     close: window.close,
     onMoved: moved.add,
+    onLost: lost.add,
     drag(to) {
       state.bounds = { ...state.bounds, ...to }
       moved.emit(state.bounds)
+    },
+    crash() {
+      window.close()
+      lost.emit()
     },
   }
 }
