@@ -41,7 +41,6 @@ it('hands on what can be used, whatever else the main process refuses', async ()
     setHotkeyConfig: vi.fn(async () => {}),
     setSelectedModel: vi.fn(async () => {}),
     setMeetingModel: vi.fn(async () => {}),
-    listInputDevices: async () => ({ devices: [{ id: 'desk', label: 'Desk', isDefault: false }] }),
     setInputDevice: vi.fn(async () => {}),
   }
   store({})

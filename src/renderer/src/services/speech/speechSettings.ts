@@ -49,7 +49,6 @@ type SpeechBridge = Pick<
   | 'listModels'
   | 'setSelectedModel'
   | 'setMeetingModel'
-  | 'listInputDevices'
   | 'setInputDevice'
   | 'setHotkeyConfig'
   | 'setDictationEnabled'
@@ -81,12 +80,10 @@ async function pushSelectedModels(speech: SpeechBridge, values: StoredValues) {
   if (selectedModel) await quietly(() => speech.setSelectedModel(selectedModel))
 }
 
-/** A microphone that is not plugged in stays chosen; until it is back, the system's is used. */
+/** The speech engine uses the system's microphone for as long as the chosen one is not plugged in. */
 async function pushInputDevice(speech: SpeechBridge, values: StoredValues) {
   const chosen = values.readText(INPUT_DEVICE_KEY)
-  if (chosen === null) return
-  const { devices } = await speech.listInputDevices()
-  if (devices.some(({ id }) => id === chosen)) await speech.setInputDevice(chosen)
+  if (chosen !== null) await speech.setInputDevice(chosen)
 }
 
 /** The model for dictation, if it can be used. */
