@@ -13,6 +13,8 @@ declare module 'x11' {
     rootx: number
     rooty: number
     keycode: number
+    /** As the display sent it. */
+    rawData: Buffer
   }
 
   export interface ShapeExtension {
@@ -103,6 +105,7 @@ declare module 'x11' {
     createClient(done: Done<XDisplay>): XClient
     eventMask: Record<
       | 'Exposure'
+      | 'KeyPress'
       | 'PointerMotion'
       | 'ButtonPress'
       | 'ButtonRelease'

@@ -15,12 +15,11 @@ export interface KeyEvent {
   shiftKey: boolean
 }
 
-/** Sees and presses keys whichever program has the focus. */
+/** Sees keys whichever program has the focus. */
 export interface KeyboardHook {
   on(kind: KeyDirection, listener: (event: KeyEvent) => void): unknown
   start(): void
   stop(): void
-  keyTap(key: number, modifiers: number[]): void
 }
 
 export interface KeyServiceDeps {
@@ -30,6 +29,7 @@ export interface KeyServiceDeps {
   commandKey: number
   /** Letters stand elsewhere on other layouts, and a key is pressed by its place. Null: where `keys` says. */
   placeOfLetter(letter: string): number | null
+  tapKey(key: number, modifiers: number[]): void
   clock: Clock
   insertText(request: NativeTextRequest): Promise<void>
   tell(news: KeyNews): void
@@ -76,7 +76,7 @@ export function serveKeys(deps: KeyServiceDeps): (command: KeyCommand) => Promis
     if (isModifierDown) throw new Error('Release the modifier keys before inserting text.')
     const key = keys[name]
     if (key === undefined) throw new Error(`Unknown key "${name}".`)
-    hook.keyTap(deps.placeOfLetter(name) ?? key, [deps.commandKey])
+    deps.tapKey(deps.placeOfLetter(name) ?? key, [deps.commandKey])
   }
 
   async function insertText(request: NativeTextRequest) {
