@@ -4,6 +4,7 @@ import type { HostOverlay } from '@loomwell/desktop-host'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { PNG } from 'pngjs'
 import { eventually } from '../support/eventually'
+import { openOtherProgram } from '../support/otherProgram'
 import { startWindowManager } from '../support/windowManager'
 import { startHost, type TestHost } from './support'
 
@@ -66,6 +67,16 @@ it('shows its page above a window that keeps the keyboard and the clicks', async
   overlay.hide()
   await eventually(async () => expect(await colourAt(...centre)).not.toEqual([0, 200, 0]))
   overlay.close()
+  window.close()
+})
+
+it('knows whether a person types into its windows or into another program', async () => {
+  const window = await test.openWindow()
+  const { hasKeyboard } = test.host.windows
+  await eventually(async () => expect(await hasKeyboard()).toBe(true))
+  const program = await openOtherProgram()
+  await eventually(async () => expect(await hasKeyboard()).toBe(false))
+  program.close()
   window.close()
 })
 

@@ -82,6 +82,11 @@ export interface HostWindows {
   openAhead(
     options: Required<Pick<WindowOptions, 'width' | 'height' | 'minWidth' | 'minHeight'>>,
   ): void
+  /**
+   * Whether one of them gets what a person types. A page that asked for the focus believes that it has it, also when
+   * the desktop left it to another program.
+   */
+  hasKeyboard(): Promise<boolean>
   /** The program's windows, without the overlays. */
   all(): readonly HostWindow[]
   /** Makes a small picture of a page above all programs, hidden at first. */

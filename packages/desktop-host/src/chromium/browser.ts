@@ -36,6 +36,7 @@ export interface OpenedWindow {
 
 export interface Browser {
   readonly pageTheme: PageTheme
+  processId(): Promise<number>
   /**
    * The window is empty and waits for its first document. The browser remembers a place on the screen
    * for each kind of window.
@@ -210,14 +211,18 @@ export function createBrowser(options: BrowserOptions): Browser {
 
   async function openHidden(kind: string, hide: HideWindow): Promise<OpenedWindow> {
     while (opening.size > 0) await Promise.all(opening)
+    return hide(await processId(), () => open(kind, null))
+  }
+
+  async function processId(): Promise<number> {
     const { protocol } = await start()
     const { processInfo } = await protocol.browser.send('SystemInfo.getProcessInfo')
-    const { id = 0 } = processInfo.find(({ type }) => type === 'browser') ?? {}
-    return hide(id, () => open(kind, null))
+    return processInfo.find(({ type }) => type === 'browser')?.id ?? 0
   }
 
   return {
     pageTheme,
+    processId,
     openUnseen(kind, hide) {
       const window = unseen.then(() => openHidden(kind, hide))
       unseen = window.catch(() => null)

@@ -88,6 +88,12 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
       })
       return window
     },
+    async hasKeyboard() {
+      const surfaces = await options.connectSurfaces().catch(() => null)
+      // Elsewhere the pages have to be believed.
+      if (!surfaces) return [...windows.values()].some(({ isFocused }) => isFocused)
+      return (await surfaces.focusedProcess()) === (await browser.processId())
+    },
     openAhead: (options) => browser.openAhead(kindOf(options), options),
     all: () => [...windows.values()].filter((window) => !(window instanceof UnseenWindow)),
     createOverlay(overlayOptions) {

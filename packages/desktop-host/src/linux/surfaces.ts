@@ -5,6 +5,8 @@ const LOCAL_PROCESS = 2
 const TRUE_COLOUR = 4
 const KEPT_UNSEEN_MS = 10_000
 const LEFT_BUTTON = 1
+/** The focus is nowhere (0) or follows the pointer (1): no window has these ids. */
+const ROOT_FOCUS = 1
 
 type Done<Value> = (error: Error | null, value: Value) => void
 const ask = <Value>(question: (done: Done<Value>) => void) =>
@@ -90,6 +92,13 @@ export async function connectSurfaces(): Promise<Surfaces> {
     }
   }
 
+  async function processOf(window: number): Promise<number | null> {
+    const [owner] = await ask<{ value: number[] }[]>((done) =>
+      resources.QueryClientIds([{ client: window, mask: LOCAL_PROCESS }], done),
+    )
+    return owner?.value[0] ?? null
+  }
+
   const keepUnseen: Surfaces['keepUnseen'] = async (processId, openWindow) => {
     const cellar = X.AllocID()
     X.CreateWindow(cellar, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 })
@@ -99,10 +108,7 @@ export async function connectSurfaces(): Promise<Surfaces> {
       const limit = setTimeout(() => reject(new Error('No window came.')), KEPT_UNSEEN_MS)
       const take = async ({ name, parent, wid, width, overrideRedirect }: XEvent) => {
         if (name !== 'CreateNotify' || parent !== root || overrideRedirect || width <= 10) return
-        const [owner] = await ask<{ value: number[] }[]>((done) =>
-          resources.QueryClientIds([{ client: wid, mask: LOCAL_PROCESS }], done),
-        )
-        if (owner?.value[0] !== processId) return
+        if ((await processOf(wid)) !== processId) return
         X.ReparentWindow(wid, cellar, 0, 0)
         resolve()
       }
@@ -130,6 +136,10 @@ export async function connectSurfaces(): Promise<Surfaces> {
         X.QueryPointer(root, done),
       )
       return { x: rootX, y: rootY }
+    },
+    async focusedProcess() {
+      const { focus } = await ask<{ focus: number }>((done) => X.GetInputFocus(done))
+      return focus > ROOT_FOCUS ? processOf(focus) : null
     },
     close: () => X.terminate(),
   }

@@ -42,6 +42,7 @@ declare module 'x11' {
     AllocID(): number
     InternAtom(onlyIfExists: boolean, name: string, done: Done<number>): void
     QueryPointer(window: number, done: Done<{ rootX: number; rootY: number }>): void
+    GetInputFocus(done: Done<{ focus: number }>): void
     GetSelectionOwner(selection: number, done: Done<number>): void
     CreateColormap(id: number, window: number, visual: number, alloc: number): void
     CreateWindow(

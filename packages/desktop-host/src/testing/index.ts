@@ -22,6 +22,7 @@ export function createTestHost(options: TestHostOptions = {}): TestHost {
     updateCheck: () => Promise.resolve(null),
     updateDownload: () => Promise.resolve(),
     opensAtLogin: false,
+    isElsewhere: false,
   }
   const answers: TestHost['answers'] = []
   const answer = async <Answer>(dismissed: Answer) =>
@@ -34,7 +35,7 @@ export function createTestHost(options: TestHostOptions = {}): TestHost {
     answers,
     bridge,
     ...createTestApp(options, log, machine),
-    windows: createTestWindows(page, log),
+    windows: createTestWindows(page, log, machine),
     dialogs: {
       showMessage(dialog, parent) {
         log.record('dialogs.showMessage', dialog, parent ?? null)
@@ -53,7 +54,11 @@ export function createTestHost(options: TestHostOptions = {}): TestHost {
   }
 }
 
-function createTestWindows(page: TestPage, log: CallLog): TestHost['windows'] {
+function createTestWindows(
+  page: TestPage,
+  log: CallLog,
+  machine: TestHost['machine'],
+): TestHost['windows'] {
   const windows: TestWindow[] = []
   const overlays: TestOverlay[] = []
   let pages: PageSource | null = null
@@ -77,6 +82,7 @@ function createTestWindows(page: TestPage, log: CallLog): TestHost['windows'] {
     openAhead(options) {
       log.record('windows.openAhead', options)
     },
+    hasKeyboard: async () => !machine.isElsewhere && windows.some(({ isFocused }) => isFocused),
     all: () => windows.filter((window) => !window.isDestroyed),
     overlays,
     createOverlay(options) {

@@ -65,6 +65,8 @@ export interface TestHost extends DesktopHost {
     updateCheck: () => Promise<UpdateCheck | null>
     updateDownload: () => Promise<void>
     opensAtLogin: boolean
+    /** Another program gets what a person types, whatever the pages believe. */
+    isElsewhere: boolean
   }
   /** What happens to the program from outside. */
   readonly events: {

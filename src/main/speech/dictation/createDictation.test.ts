@@ -194,6 +194,16 @@ it('types into a window of its own that has the focus', async () => {
   expect(keys.pasted).toEqual([])
 })
 
+it('types into another program that has the keyboard, whatever its own window believes', async () => {
+  const window = host.windows.create({ width: 800, height: 600 })
+  window.receiveFocus()
+  host.machine.isElsewhere = true
+  await speak()
+  await letGo()
+  expect(host.log.of('window.insertText')).toEqual([])
+  expect(keys.pasted).toEqual(['Hello there.'])
+})
+
 it('gives the words to a page that listens for them, which shows so itself', async () => {
   const window = host.windows.create({ width: 800, height: 600 })
   window.receiveFocus()

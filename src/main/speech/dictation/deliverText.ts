@@ -19,7 +19,7 @@ export async function deliverText(
   signal: AbortSignal,
 ): Promise<void> {
   const own = host.windows.all().find((window) => !window.isDestroyed && window.isFocused)
-  if (own) return own.insertText(text)
+  if (own && (await host.windows.hasKeyboard())) return own.insertText(text)
   if (host.platform === 'darwin') return keys.insertText(text)
   await host.clipboard.writeText(text)
   await sleep(clock, CLIPBOARD_SETTLE_MS, signal)
