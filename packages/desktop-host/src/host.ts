@@ -285,6 +285,8 @@ export interface TrayIcon {
 
 export interface HostTray {
   readonly isDestroyed: boolean
+  /** Many desktops have no panel for it. */
+  readonly isShown: boolean
   setIcon(icon: TrayIcon): void
   setTooltip(text: string): void
   setMenu(items: readonly (TrayMenuItem | 'separator')[]): void

@@ -52,7 +52,7 @@ export function createTray(deps: TrayDeps): Tray {
       // On macOS a click opens the menu.
       if (!isMac) tray.onClick(showMainWindow)
     },
-    isThere: () => tray !== null && !tray.isDestroyed,
+    isThere: () => tray?.isShown ?? false,
     refreshTray() {
       if (!tray || tray.isDestroyed) return
       tray.setIcon(icon())

@@ -92,10 +92,11 @@ it('stands in the panel with a picture and a menu', async () => {
   })
   const icon = { isTemplate: false, images: [{ size: 1, pixels: new Uint8Array([1, 2, 3, 4]) }] }
   const tray = await parts.tray.create(icon, 'Dictation off')
+  expect(tray.isShown).toBe(false)
   // At login the panel may come after the program.
   await desktop.export('/StatusNotifierWatcher', watcher)
   await desktop.ownName('org.kde.StatusNotifierWatcher')
-  await vi.waitFor(() => expect(registered).toHaveLength(1))
+  await vi.waitFor(() => expect(tray.isShown).toBe(true))
   const onClick = vi.fn()
   const enable = vi.fn()
   tray.onClick(onClick)

@@ -25,7 +25,7 @@ export async function showTrayIcon(
 ): Promise<HostTray> {
   const busName = `org.kde.StatusNotifierItem-${process.pid}-${++lastIcon}`
   const clicked = createListeners<[]>()
-  const state = { pixmaps: icon.images.map(pixmap), tooltip }
+  const state = { pixmaps: icon.images.map(pixmap), tooltip, isShown: false }
   const menu = createMenu()
   const onClick = () => clicked.emit()
   const item = defineInterface({
@@ -56,21 +56,27 @@ export async function showTrayIcon(
   const exported = await bus.raw.export(ITEM_PATH, item)
   const exportedMenu = await bus.raw.export(MENU_PATH, menu.definition)
   const owned = await bus.raw.ownName(busName)
-  const register = () =>
-    bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', busName).catch(() => {
-      // There is no panel now.
-    })
+  /** Without a panel nobody answers. */
+  const register = async () => {
+    state.isShown = await bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', busName).then(
+      () => true,
+      () => false,
+    )
+  }
   const stopFollowing = await bus.onSignal(
     { path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' },
     'NameOwnerChanged',
-    (changed, _before, after) => {
-      if (changed === WATCHER.destination && after) void register()
+    (changed) => {
+      if (changed === WATCHER.destination) void register()
     },
   )
   await register()
 
   const tray = {
     isDestroyed: false,
+    get isShown() {
+      return state.isShown && !tray.isDestroyed
+    },
     setIcon(next: TrayIcon) {
       state.pixmaps = next.images.map(pixmap)
       item.emit.NewIcon?.()

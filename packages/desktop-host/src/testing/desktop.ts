@@ -84,6 +84,9 @@ function createTestTray(icon: TrayIcon, tooltip: string): TestTray {
     get isDestroyed() {
       return state.isDestroyed
     },
+    get isShown() {
+      return !state.isDestroyed
+    },
     setIcon(next) {
       tray.icon = next
     },
