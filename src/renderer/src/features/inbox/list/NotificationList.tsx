@@ -123,14 +123,17 @@ function useGlide(list: RefObject<HTMLElement | null>, order: unknown) {
   useLayoutEffect(() => {
     const before = places.current
     const entries = list.current?.querySelectorAll<HTMLElement>('[data-notification]') ?? []
-    const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
-    places.current = new Map()
-    for (const entry of entries) {
-      const id = entry.dataset['notification'] ?? ''
-      const top = entry.offsetTop
-      places.current.set(id, top)
+    // Everything is read before anything moves: a place that is read after a change lays the whole list out anew.
+    const now = Array.from(entries, (entry) => {
+      const { top, bottom } = entry.getBoundingClientRect()
+      const isInSight = bottom > 0 && top < innerHeight
+      return { entry, id: entry.dataset['notification'] ?? '', top: entry.offsetTop, isInSight }
+    })
+    places.current = new Map(now.map(({ id, top }) => [id, top]))
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+    for (const { entry, id, top, isInSight } of now) {
       const from = before.get(id)
-      if (from === undefined || from === top || isStill) continue
+      if (!isInSight || from === undefined || from === top) continue
       entry.animate([{ translate: `0 ${from - top}px` }, { translate: '0' }], {
         duration: GLIDE_MS,
         easing: 'cubic-bezier(0.2, 0, 0, 1)',
