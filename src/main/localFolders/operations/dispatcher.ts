@@ -47,7 +47,8 @@ export function createDispatcher({
   const reportedAt = new WeakMap<FolderConnection, number>()
   /** Where the listing of a connection goes on. */
   const cursors = new WeakMap<FolderConnection, string>()
-  let stop = () => {}
+  let stopPolling: (() => void) | null = null
+  let stopFollowing: (() => void) | null = null
 
   async function run(
     connection: FolderConnection,
@@ -59,7 +60,10 @@ export function createDispatcher({
     running.set(operation.id, kind)
     try {
       await advanceOperation(connection, operation, journal, requests)
-      if (hasResult() && !hadResult) reportedAt.set(connection, clock.monotonic())
+      if (hasResult() && !hadResult) {
+        reportedAt.set(connection, clock.monotonic())
+        followWork()
+      }
     } catch {
       // The journal says how far it came; the next listing goes on from there.
     } finally {
@@ -124,21 +128,36 @@ export function createDispatcher({
   const isAtWork = (connection: FolderConnection) =>
     clock.monotonic() - (reportedAt.get(connection) ?? -Infinity) < AT_WORK_MS
 
+  /** An agent at work asks for the next operation soon. Nobody else needs to be asked that often. */
+  function followWork() {
+    if (!stopPolling) return
+    stopFollowing ??= every(clock, POLL_AT_WORK_MS, () => {
+      const atWork = connections.active().filter(isAtWork)
+      for (const connection of atWork) void scan(connection)
+      if (atWork.length === 0) rest()
+    })
+  }
+
+  function rest() {
+    stopFollowing?.()
+    stopFollowing = null
+  }
+
+  function stop() {
+    rest()
+    stopPolling?.()
+    stopPolling = null
+  }
+
   return {
     poll,
     start() {
       stop()
-      const ends = [
-        every(clock, POLL_MS, () => {
-          poll().catch((error) => console.error('[localFolders] Operations were not read', error))
-        }),
-        every(clock, POLL_AT_WORK_MS, () => {
-          for (const connection of connections.active().filter(isAtWork)) void scan(connection)
-        }),
-      ]
-      stop = () => ends.forEach((end) => end())
+      stopPolling = every(clock, POLL_MS, () => {
+        poll().catch((error) => console.error('[localFolders] Operations were not read', error))
+      })
     },
-    stop: () => stop(),
+    stop,
   }
 }
 
