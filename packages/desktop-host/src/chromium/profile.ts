@@ -20,8 +20,16 @@ const PREFERENCES = {
   translate: { enabled: false },
 }
 
-/** Folders in which the browser would note which pages were open, and what stood in their fields. */
-const DIARIES = ['Default/Sessions', 'segmentation_platform']
+/**
+ * Folders in which the browser would note which pages were open, and what stood in their fields. The last two would
+ * hold 4 MB of statistics for each window.
+ */
+const DIARIES = [
+  'Default/Sessions',
+  'segmentation_platform',
+  'BrowserMetrics',
+  'DeferredBrowserMetrics',
+]
 
 /** Where long messages between pages and program lie for a moment. A killed program leaves them there. */
 export const MESSAGE_FOLDER = 'messages'
