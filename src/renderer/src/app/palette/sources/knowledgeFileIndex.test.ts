@@ -79,9 +79,10 @@ it('keeps what it knew until all folders could be read again', async () => {
   expect(await look()).toMatchObject({ status: 'unavailable', paths })
 })
 
-it('stops at 500 folders', async () => {
+it('stops at 500 folders, and reads them once', async () => {
   const { look } = await openIndex({ extraFolders: 600 })
   expect(await look()).toMatchObject({ status: 'limited', listed: 500 })
+  expect(await look()).toMatchObject({ status: 'limited', listed: 0 })
 })
 
 it('misses the shared root only where there should be one', async () => {

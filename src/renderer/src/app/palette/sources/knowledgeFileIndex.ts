@@ -36,7 +36,7 @@ export function createKnowledgeFileIndex(
   const store = createStore<KnowledgeFileIndex>()(() => EMPTY)
   const walking = latest()
   let changes = 0
-  /** How many changes the last complete walk knew of. */
+  /** How many changes the last whole walk knew of. */
   let knownChanges = -1
   let isWatched = false
 
@@ -70,7 +70,7 @@ export function createKnowledgeFileIndex(
       const isWhole = status === 'complete' || status === 'limited'
       const entries = [...shown.values()].filter(({ path }) => !isWhole || found.has(path))
       store.setState({ entries, status, readAt })
-      if (status === 'complete') knownChanges = changesBefore
+      if (isWhole) knownChanges = changesBefore
     } catch (error) {
       // Nobody waits for it any more; the next time begins anew.
       if (!signal.aborted) throw error
