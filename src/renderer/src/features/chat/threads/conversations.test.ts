@@ -131,6 +131,22 @@ it('keeps what was done to the list while it was being read', async () => {
   expect(state().chatConversations.map(({ title }) => title)).toEqual(['Reseller prices'])
 })
 
+it('reads a chat again that nobody has looked at for long, and forgets nothing that was typed', async () => {
+  const { chat, state } = openChats()
+  const thread = (id: string) =>
+    [...state().chatThreads.values()].find(({ conversationId }) => conversationId === id)
+  const [read, begun, ...others] = Array.from({ length: 23 }, (_, at) => store(`Chat ${at}`).id)
+  if (!read || !begun) throw new Error('There are too few chats.')
+  await chat.openChatConversation(read)
+  await chat.openChatConversation(begun)
+  chat.setComposerDraft(state().activeChatKey ?? '', 'What if')
+  for (const id of others) await chat.openChatConversation(id)
+  expect(thread(read)).toBeUndefined()
+  expect(thread(begun)?.draft).toBe('What if')
+  await chat.openChatConversation(read)
+  expect(thread(read)).toMatchObject({ isRead: true, status: 'idle' })
+})
+
 it('goes on with a new chat in the same project when the one on screen is deleted', async () => {
   const { chat, project, state } = openChats()
   await project.handleCreateChatProject('alpha')

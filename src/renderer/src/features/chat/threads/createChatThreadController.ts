@@ -9,6 +9,7 @@ import { createThreadCompaction } from './compaction'
 import { createConversationActions } from './conversationActions'
 import { createConversationList } from './conversationList'
 import { createDrafts, type Drafts } from '@renderer/services/drafts/createDrafts'
+import { forgetThreads } from './forgetThreads'
 import type { ReasoningEffortController } from '../reasoningEffort'
 import { followReasoningChoice } from './liveReasoning'
 import { createLocalFolderSetup } from './localFolderSetup'
@@ -56,6 +57,7 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
   const turnActions = createTurnActions(store, shared)
   const { submitChat } = turnActions
   followReasoningChoice(store, shared)
+  forgetThreads(store, turns.drop)
 
   // One failure shows at a time, the latest.
   ports.status.store.subscribe(({ error }, before) => {
