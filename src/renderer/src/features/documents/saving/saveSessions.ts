@@ -34,7 +34,8 @@ function createSaveSessions(connection: Connection): SaveSessions {
   const unsavedTexts = unsavedTextsOf(connection)
   const sessions = new Map<string, KeptSaveSession>()
   const holders = new Map<SaveSession, number>()
-  const keepers = new WeakMap<SaveSession, () => void>()
+  /** The sign-in itself must not hold on to each document that was ever open. */
+  const keepers = new WeakMap<SaveSession, { keep(): void; stop(): void }>()
 
   events.onDocumentAccessCheck((check) => {
     for (const session of sessions.values()) session.checkAccess(check)
@@ -43,7 +44,7 @@ function createSaveSessions(connection: Connection): SaveSessions {
     for (const session of sessions.values()) void session.save()
   }
   function leave() {
-    for (const session of sessions.values()) keepers.get(session)?.()
+    for (const session of sessions.values()) keepers.get(session)?.keep()
     saveAll()
   }
   globalThis.window?.addEventListener('pagehide', leave)
@@ -53,6 +54,7 @@ function createSaveSessions(connection: Connection): SaveSessions {
     globalThis.window?.removeEventListener('pagehide', leave)
     globalThis.window?.removeEventListener('online', saveAll)
     leave()
+    for (const session of sessions.values()) keepers.get(session)?.stop()
   })
 
   /** What a person has left behind knowingly, once they were told of it. */
@@ -99,7 +101,8 @@ function createSaveSessions(connection: Connection): SaveSessions {
       if (unsaved || isKept) unsavedTexts.keep(id, unsaved)
       isKept = unsaved !== null
     }
-    keepers.set(session, keep)
+    const keeper = { keep, stop() {} }
+    keepers.set(session, keeper)
     const left = await unsavedTexts.read(id)
     isKept = left.length > 0
     for (const unsaved of left) session.restore(unsaved)
@@ -112,10 +115,10 @@ function createSaveSessions(connection: Connection): SaveSessions {
       else if (isKept || cancel) keep()
     })
     // What an answer changes after that, nobody sees; the text is compared when it comes back.
-    signIn.signal.addEventListener('abort', () => {
+    keeper.stop = () => {
       stop()
       cancel?.()
-    })
+    }
   }
 
   async function release(session: SaveSession) {
