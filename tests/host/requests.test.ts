@@ -3,13 +3,14 @@ import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
-import { FRAMED_DOCUMENT_POLICY } from '@shared/framedDocumentPolicy'
-import { PAGE_ORIGIN, startHost, type TestHost } from './support'
+import { DOCUMENTS, PAGE_ORIGIN, startHost, type TestHost } from './support'
 
 let test: TestHost
 let window: HostWindow
 let deployment: Deployment
 let stranger: Deployment
+/** Somewhere on the public web, as far as the browser knows. */
+let web: Deployment
 
 /** A server that knows nothing of the program's pages and admits none of them. */
 interface Deployment {
@@ -49,7 +50,9 @@ async function size(request: IncomingMessage): Promise<number> {
 beforeAll(async () => {
   stranger = await startDeployment()
   deployment = await startDeployment(() => stranger.origin)
-  test = await startHost()
+  web = await startDeployment(() => stranger.origin)
+  const { host } = new URL(web.origin)
+  test = await startHost(undefined, `--ip-address-space-overrides=${host}=public`)
   test.host.windows.admitOrigins(() => [deployment.origin])
   window = await test.openWindow()
 })
@@ -57,6 +60,7 @@ afterAll(async () => {
   await test.close()
   deployment.server.close()
   stranger.server.close()
+  web.server.close()
 })
 
 const ask = (address: string, init: object = {}) =>
@@ -107,27 +111,24 @@ it('admits the pages of the program alone, not what they frame', async () => {
   expect(answer).toBe('refused')
 })
 
-it('keeps frames away from this machine and its neighbours', async () => {
-  const askFrom = (policy: string) =>
-    test.run(
-      window,
-      `new Promise((resolve) => {
-        onmessage = ({ data }) => resolve(data)
-        const frame = document.createElement('iframe')
-        frame.sandbox = 'allow-scripts'
-        frame.srcdoc = \`${policy}<script type="module">
-          const reaches = () => fetch('${stranger.origin}/framed', { mode: 'no-cors' }).then(() => true, () => false)
-          new Image().src = '${stranger.origin}/framed'
-          while (await reaches());
-          parent.postMessage('refused', '*')
-        <\\/script>\`
-        document.body.append(frame)
-      })`,
-    )
-  // The browser lets a frame run a moment before the program stands between it and the network.
-  expect(await askFrom('')).toBe('refused')
+it('keeps frames away from this machine and its neighbours, from the first moment on', async () => {
   stranger.requests.length = 0
-  expect(await askFrom(FRAMED_DOCUMENT_POLICY)).toBe('refused')
+  const answers = await test.run(
+    window,
+    `new Promise((resolve) => {
+      onmessage = ({ data }) => resolve(data)
+      const frame = document.createElement('iframe')
+      frame.sandbox = 'allow-scripts'
+      globalThis.framedPages = new Map([['key', \`<script type="module">
+        new Image().src = '${stranger.origin}/framed'
+        const ask = () => fetch('${stranger.origin}/framed', { mode: 'no-cors' }).then(() => 'read', () => 'refused')
+        parent.postMessage([origin, await ask(), await ask()], '*')
+      </script>\`]])
+      frame.src = '${DOCUMENTS}key'
+      document.body.append(frame)
+    })`,
+  )
+  expect(answers).toEqual(['null', 'refused', 'refused'])
   expect(stranger.requests).toEqual([])
 })
 
@@ -144,6 +145,22 @@ it('asks no program of this machine for an image that a text names, except a dep
   )
   expect(stranger.requests).toEqual([])
   expect(deployment.requests).toHaveLength(1)
+})
+
+it('lets texts and documents have what the public web offers, unless that leads back', async () => {
+  stranger.requests.length = 0
+  const images = (name: string) => `<img src="${web.origin}/${name}"><img src="${web.origin}/away">`
+  await test.run(
+    window,
+    `(async () => {
+      globalThis.framedPages = new Map([['key', '${images('framed')}']])
+      document.body.innerHTML = '${images('text')}<iframe src="${DOCUMENTS}key"></iframe>'
+      const ends = [document.querySelector('iframe'), ...document.images]
+      await Promise.all(ends.map((each) => new Promise((end) => (each.onload = each.onerror = end))))
+    })()`,
+  )
+  expect(web.requests.map(({ url }) => url).sort()).toEqual(['/away', '/away', '/framed', '/text'])
+  expect(stranger.requests).toEqual([])
 })
 
 it('lets no page connect to others directly', async () => {

@@ -18,6 +18,9 @@ const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
 export const PAGE_ORIGIN = 'http://app.host-test.localhost'
 
+/** Where its frames get documents from. */
+export const DOCUMENTS = 'http://documents.host-test.localhost/'
+
 export interface TestHost {
   host: DesktopHost
   /** What the windows show. */
@@ -34,7 +37,10 @@ export interface TestHost {
 }
 
 /** The real host with a real browser, one for a whole test file. */
-export async function startHost(applicationData = tmpdir()): Promise<TestHost> {
+export async function startHost(
+  applicationData = tmpdir(),
+  ...browserArguments: string[]
+): Promise<TestHost> {
   const display = await openDisplay()
   await mkdir(applicationData, { recursive: true })
   const directory = await mkdtemp(join(applicationData, 'host-'))
@@ -45,14 +51,15 @@ export async function startHost(applicationData = tmpdir()): Promise<TestHost> {
     version: '1.0.0',
     isPackaged: false,
     browser: process.env.LOOMWELL_BROWSER,
-    browserArguments: ['--remote-debugging-port=0'],
+    browserArguments: ['--remote-debugging-port=0', ...browserArguments],
     exit: () => ended(),
   })
   host.app.setDataDirectory(directory)
   const pages: PageSource = {
     directory: at('fixture/pages'),
     contentSecurityPolicy:
-      "default-src 'self' 'unsafe-inline' 'unsafe-eval' blob:; connect-src *; img-src *",
+      "default-src 'self' 'unsafe-inline' 'unsafe-eval' blob:; connect-src *; img-src *; frame-src *",
+    framedPages: { [DOCUMENTS]: 'sandbox allow-scripts' },
     bridgeScript: await buildBridgeScript(),
   }
   host.windows.servePages(pages)

@@ -126,6 +126,12 @@ export interface PageSource {
   contentSecurityPolicy: string
   /** Runs before every page of the program, out of reach of the page's own scripts. */
   bridgeScript: string
+  /**
+   * For what others have written. A page keeps such texts in its global map `framedPages`; a frame gets one
+   * at any of these addresses, followed by its key, with the content policy that belongs to the address. None
+   * of them reaches this machine or its neighbours.
+   */
+  framedPages?: Readonly<Record<string, string>>
 }
 
 export interface WindowOptions {

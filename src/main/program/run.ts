@@ -1,6 +1,6 @@
 import type { DesktopHost, PageSource } from '@loomwell/desktop-host'
 import type { Clock } from '@shared/time/clock'
-import { CONTENT_SECURITY_POLICY } from '../windows/pagePolicy'
+import { CONTENT_SECURITY_POLICY, FRAMED_PAGES } from '../windows/pagePolicy'
 import { bootParts } from './boot'
 import { followLaunchArguments } from './launchArguments'
 import { servePageRequests } from './pageRequests'
@@ -13,7 +13,7 @@ const ACTIVATION_DELAY_MS = 50
 export interface ProgramOptions {
   host: DesktopHost
   clock: Clock
-  pages: Omit<PageSource, 'contentSecurityPolicy'>
+  pages: Omit<PageSource, 'contentSecurityPolicy' | 'framedPages'>
   /** The folder of the files that ship with the program. */
   resources: string
 }
@@ -32,7 +32,11 @@ export async function openProgram(
 ): Promise<Program> {
   const parts = createParts({ host, clock, dataDirectory, resources })
   const { instances, mainWindow, deepLinks } = parts
-  host.windows.servePages({ ...pages, contentSecurityPolicy: CONTENT_SECURITY_POLICY })
+  host.windows.servePages({
+    ...pages,
+    contentSecurityPolicy: CONTENT_SECURITY_POLICY,
+    framedPages: FRAMED_PAGES,
+  })
   host.windows.admitOrigins(() =>
     instances.roster.instances.map(({ baseUrl }) => new URL(baseUrl).origin),
   )

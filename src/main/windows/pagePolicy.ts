@@ -1,18 +1,30 @@
+import { DOCUMENT_SOURCES } from '@shared/framedDocumentPolicy'
+import { DOCUMENTS, LETTERS } from '@shared/framedPages'
+
 /**
- * What the program's pages may load. Live documents run their own scripts in sandboxed frames, which
- * inherit this policy; recordings come from a server on this machine.
+ * What the program's pages may load. Only their own files hold scripts: text that became markup by mistake
+ * runs none. Recordings come from a server on this machine.
  */
 export const CONTENT_SECURITY_POLICY = Object.entries({
   'default-src': "'self'",
-  'script-src': "'self' 'unsafe-inline' 'unsafe-eval'",
+  'script-src': "'self'",
   'style-src': "'self' 'unsafe-inline'",
   'img-src': '* data: blob:',
   'connect-src': "'self' http: https: ws: wss: blob:",
   'worker-src': "'self' blob:",
   'media-src': "'self' blob: http://127.0.0.1:*",
-  'frame-src': "'self' blob:",
+  'frame-src': `'self' blob: ${DOCUMENTS}`,
   'base-uri': "'self'",
   'form-action': "'self'",
 })
   .map(([directive, sources]) => `${directive} ${sources}`)
   .join('; ')
+
+/**
+ * What documents, agents and e-mails bring may do, by the address that it comes from and however it is
+ * framed: none of it both runs scripts and belongs to the program.
+ */
+export const FRAMED_PAGES = {
+  [DOCUMENTS]: `sandbox allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-scripts; ${DOCUMENT_SOURCES}`,
+  [LETTERS]: `sandbox allow-same-origin; default-src http: https: data: 'unsafe-inline'`,
+}

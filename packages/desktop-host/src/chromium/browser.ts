@@ -4,7 +4,6 @@ import type { WindowSize } from '../host'
 import { findBrowser } from './executable'
 import { browserFlags } from './flags'
 import { findFrame, type WindowFrame } from './frame'
-import { grantPermissions } from './permissions'
 import { handOver, startBrowserProcess, type BrowserProcess } from './process'
 import { createPageTheme, type PageTheme } from './pageTheme'
 import { isNewProfile, prepareProfile } from './profile'
@@ -140,10 +139,6 @@ export function createBrowser(options: BrowserOptions): Browser {
     const browser = await startBrowserProcess(executable(), [...flags(), ...window], isDark)
     const { protocol } = browser
     protocol.browser.on('Target.attachedToTarget', (page) => void receivePage(protocol, page))
-    // Nobody waits for these: they are there before a page can make use of them.
-    grantPermissions(protocol.browser, options.origin).catch((error: unknown) =>
-      console.warn('[desktop-host] the browser grants the pages nothing:', error),
-    )
     await protocol.browser.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,

@@ -10,6 +10,14 @@ const DISABLED_FEATURES = [
   'GlobalMediaControls',
 ]
 
+/** Keep what has no right to this machine and its neighbours from every way there. */
+const ENABLED_FEATURES = [
+  'LocalNetworkAccessChecks',
+  'LocalNetworkAccessChecksWebSockets',
+  'LocalNetworkAccessChecksWebTransport',
+  'LocalNetworkAccessChecksWebRTC',
+]
+
 /** What turns a browser into the window engine of one program. */
 export function browserFlags(windowClass: string, profileDirectory: string): string[] {
   const isRoot = process.getuid?.() === 0
@@ -44,6 +52,7 @@ export function browserFlags(windowClass: string, profileDirectory: string): str
     '--disable-renderer-backgrounding',
     '--disable-background-timer-throttling',
     `--disable-features=${DISABLED_FEATURES.join(',')}`,
+    `--enable-features=${ENABLED_FEATURES.join(',')}`,
     // Overlays need a display of this kind, which Wayland desktops offer as well.
     ...(process.platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
     // The browser refuses to sandbox as root, and would show a warning bar about it.

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { extname, join, normalize } from 'node:path'
 import { lookup } from 'mrmime'
@@ -45,7 +46,7 @@ async function readPage(source: PageSource, file: string): Promise<PageAnswer | 
         'Cache-Control': HAS_DIGEST.test(file) ? 'max-age=31536000, immutable' : 'no-cache',
         'X-Content-Type-Options': 'nosniff',
         ...(extname(file) === '.html' && {
-          'Content-Security-Policy': source.contentSecurityPolicy,
+          'Content-Security-Policy': admitOwnScripts(source.contentSecurityPolicy, String(body)),
         }),
       },
       body,
@@ -53,6 +54,15 @@ async function readPage(source: PageSource, file: string): Promise<PageAnswer | 
   } catch {
     return null
   }
+}
+
+/** The scripts that stand in a built page may run, and none that gets into it later. */
+function admitOwnScripts(policy: string, html: string): string {
+  const digests = Array.from(html.matchAll(/<script>([^]*?)<\/script>/g), ([, script = '']) => {
+    const digest = createHash('sha256').update(script).digest('base64')
+    return ` 'sha256-${digest}'`
+  })
+  return policy.replace(/script-src [^;]*/, (sources) => sources + digests.join(''))
 }
 
 /** The path below the folder, or null when it points out of it. */

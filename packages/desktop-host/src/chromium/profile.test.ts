@@ -12,6 +12,11 @@ it.each(['', '{"profile": {"na', '7'])('mends a profile whose file holds "%s"', 
   writeFileSync(file, damaged)
   prepareProfile(directory, 'app.host-test.localhost')
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
-    profile: { password_manager_enabled: false },
+    profile: {
+      password_manager_enabled: false,
+      content_settings: {
+        exceptions: { local_network: { 'http://app.host-test.localhost:80,*': { setting: 1 } } },
+      },
+    },
   })
 })

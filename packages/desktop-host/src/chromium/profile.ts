@@ -42,6 +42,18 @@ export const isNewProfile = (profileDirectory: string): boolean =>
   !existsSync(preferencesOf(profileDirectory))
 
 /**
+ * The program's pages may do what a program may, and call deployments on this machine and in its networks.
+ * Granted over the debugging pipe, these rights would hold for all that the pages frame.
+ */
+const RIGHTS = [
+  'clipboard',
+  'notifications',
+  'local_network_access',
+  'local_network',
+  'loopback_network',
+]
+
+/**
  * A new profile starts without the browser's own offers to save passwords and addresses, and so does one
  * whose file is damaged. In a used one the windows with addresses of this host find their places again.
  */
@@ -53,8 +65,10 @@ export function prepareProfile(profileDirectory: string, host: string): void {
       rmSync(join(profileDirectory, name), { recursive: true, force: true })
     }
     for (const name of DIARIES) blockFolder(join(profileDirectory, name))
-    if (!used) write(file, PREFERENCES)
-    else if (renamePlaces(used, host)) write(file, used)
+    const preferences = used ?? structuredClone<Record<string, unknown>>(PREFERENCES)
+    const isRenamed = renamePlaces(preferences, host)
+    const isGranted = grantRights(preferences, host)
+    if (!used || isRenamed || isGranted) write(file, preferences)
   } catch (error) {
     console.warn('[desktop-host] the browser starts with settings of its own:', error)
   }
@@ -100,6 +114,22 @@ function renamePlaces(preferences: unknown, host: string): boolean {
   }
   delete places[top]
   return true
+}
+
+/** Returns whether anything was missing. */
+function grantRights(preferences: Record<string, unknown>, host: string): boolean {
+  const site = `http://${host}:80,*`
+  const exceptions = ['profile', 'content_settings', 'exceptions'].reduce(openEntry, preferences)
+  const missing = RIGHTS.map((name) => openEntry(exceptions, name)).filter(
+    (sites) => entry(sites[site], 'setting') !== 1,
+  )
+  for (const sites of missing) sites[site] = { setting: 1 }
+  return missing.length > 0
+}
+
+function openEntry(record: Record<string, unknown>, name: string): Record<string, unknown> {
+  const found = record[name]
+  return isRecord(found) ? found : (record[name] = {})
 }
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>

@@ -6,7 +6,8 @@ import type { PageLink } from './pageLink'
 import type { Neighbourhood } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
 import { createRecovery } from './recovery'
-import { ruleRequests, type RequestRules, type WindowDocument } from './requests'
+import { ruleRequests, type RequestRules, type WindowDocument, type WindowRules } from './requests'
+import { readFramedPage } from './strangers'
 import { ChromiumWindow, navigate } from './window'
 
 export interface ProgramWindowDeps {
@@ -59,11 +60,12 @@ export class ProgramWindow extends ChromiumWindow {
       onRefused: (url) => this.requestOpening(url),
     }
     const script = this.deps.rules.pages().bridgeScript
+    const rules = { ...this.deps.rules, readFramedPage: (key: string) => readFramedPage(page, key) }
     await Promise.all([
       page.send('Inspector.enable'),
       // First, so that the relay is there when the program's script asks for it.
       this.link.attach(page, targetId),
-      this.guard(page, protocol, wrapScript(script, this.deps.developerTools), document),
+      this.guard(page, protocol, rules, wrapScript(script, this.deps.developerTools), document),
     ])
   }
 
@@ -79,6 +81,7 @@ export class ProgramWindow extends ChromiumWindow {
   private async guard(
     session: ProtocolSession,
     protocol: ProtocolConnection,
+    rules: WindowRules,
     source: string,
     document: WindowDocument | 'frame',
   ) {
@@ -89,8 +92,8 @@ export class ProgramWindow extends ChromiumWindow {
       const inner = protocol.session(sessionId)
       const guarded =
         targetInfo.type === 'iframe'
-          ? this.guardFrame(inner, protocol)
-          : ruleRequests(inner, this.deps.rules, document === 'frame' ? 'frame' : 'worker')
+          ? this.guardFrame(inner, protocol, rules)
+          : ruleRequests(inner, rules, document === 'frame' ? 'frame' : 'worker')
       guarded
         .catch(() => {
           // Not every worker makes requests of its own.
@@ -107,19 +110,25 @@ export class ProgramWindow extends ChromiumWindow {
         waitForDebuggerOnStart: true,
         flatten: true,
       }),
-      ruleRequests(session, this.deps.rules, document),
+      ruleRequests(session, rules, document),
     ])
   }
 
-  private async guardFrame(frame: ProtocolSession, protocol: ProtocolConnection) {
+  private async guardFrame(
+    frame: ProtocolSession,
+    protocol: ProtocolConnection,
+    rules: WindowRules,
+  ) {
     const script = wrapScript(this.deps.rules.pages().bridgeScript, false)
     await frame.send('Page.enable')
-    await this.guard(frame, protocol, script, 'frame')
+    await this.guard(frame, protocol, rules, script, 'frame')
   }
 
   /** The program's own addresses exist in its windows only. */
   private requestOpening(url: string) {
-    if (URL.canParse(url) && new URL(url).origin !== this.deps.rules.origin) {
+    const { origin, pages } = this.deps.rules
+    const own = [`${origin}/`, ...Object.keys(pages().framedPages ?? {})]
+    if (URL.canParse(url) && !own.some((address) => new URL(url).href.startsWith(address))) {
       this.events.openRequest.emit(url)
     }
   }

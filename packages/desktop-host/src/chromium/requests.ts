@@ -1,8 +1,9 @@
 import type { PageSource } from '../host'
 import { admittedHeaders, isScripted, preflightAnswer, redirectTarget } from './admission'
 import { answerFromFolder, isPlace } from './pages'
-import { isPrivateAddress, isThisMachine } from './privateNetwork'
+import { answerWithPicture, fetchForLetter, LOOKS, type LoadPicture } from './pictures'
 import type { ProtocolEvent, ProtocolSession } from './protocol'
+import { serveStranger } from './strangers'
 
 type Paused = ProtocolEvent<'Fetch.requestPaused'>
 
@@ -11,6 +12,12 @@ export interface RequestRules {
   origin: string
   pages(): PageSource
   admittedOrigins(): readonly string[]
+  loadPicture: LoadPicture
+}
+
+/** The rules for one window. */
+export interface WindowRules extends RequestRules {
+  readFramedPage(key: string): Promise<string | null>
 }
 
 /** The document that fills a window. */
@@ -26,16 +33,19 @@ export interface WindowDocument {
   onRefused(url: string): void
 }
 
-/** Whose requests a session shows: those of a window with its frames, of a frame, or of a worker. */
+/**
+ * Whose requests a session shows: those of a window with the letters that it frames, of a document, which answers for
+ * itself, or of a worker.
+ */
 export type Requester = WindowDocument | 'frame' | 'worker'
 
 /**
- * Stands between a page and the network: serves the program's own origin, keeps the window on it, lets the
- * program's pages read the answers of the admitted origins, and keeps frames away from private networks.
+ * Stands between a page and the network: serves the program's own origin, keeps the window on it, and lets
+ * the program's pages read the answers of the admitted origins.
  */
 export async function ruleRequests(
   session: ProtocolSession,
-  rules: RequestRules,
+  rules: WindowRules,
   requester: Requester,
 ): Promise<void> {
   session.on('Fetch.requestPaused', (paused) => {
@@ -48,7 +58,7 @@ export async function ruleRequests(
 
 async function decide(
   session: ProtocolSession,
-  rules: RequestRules,
+  rules: WindowRules,
   paused: Paused,
   requester: Requester,
 ): Promise<void> {
@@ -60,7 +70,7 @@ async function decide(
     url.origin === rules.origin ||
     (hasAnswer(paused) && developmentServer !== undefined && url.href.startsWith(developmentServer))
   const window = typeof requester === 'object' && requester.frameId === frameId ? requester : null
-  const isFramed = requester === 'frame' || (typeof requester === 'object' && !window)
+  const framed = window ? null : findFramedPage(rules.pages(), url)
 
   if (window && resourceType === 'Document' && !hasAnswer(paused)) {
     if (!isOwn && window.isWaiting()) return
@@ -73,19 +83,27 @@ async function decide(
     window.onStarted()
   }
   const isAdmitted = rules.admittedOrigins().includes(url.origin)
-  // Texts from elsewhere name images, and what answers on this machine may do more than send one.
-  const isForeignImage = resourceType === 'Image' && !isAdmitted
-  if (isOwn) {
+  if (framed) {
+    const { policy, key } = framed
+    await serveStranger(session, requestId, policy, await rules.readFramedPage(key))
+  } else if (isOwn) {
     await servePage(session, rules.pages(), paused, url)
-  } else if (
-    isFramed ? await isPrivateAddress(url) : isForeignImage && (await isThisMachine(url))
-  ) {
-    await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
+  } else if (typeof requester === 'object' && resourceType === 'Image' && !isAdmitted) {
+    // Texts from elsewhere name images, and what answers in private networks may do more than send one.
+    await answerWithPicture(session, rules.origin, requestId, rules.loadPicture(url.href))
+  } else if (typeof requester === 'object' && !window && isAdmitted && LOOKS.has(resourceType)) {
+    await answerWithPicture(session, rules.origin, requestId, fetchForLetter(url))
   } else if (isScripted(paused) && isAdmitted) {
     await admit(session, rules, paused)
   } else {
     await session.send('Fetch.continueRequest', { requestId })
   }
+}
+
+function findFramedPage({ framedPages = {} }: PageSource, { origin, pathname }: URL) {
+  const slash = pathname.lastIndexOf('/') + 1
+  const policy = framedPages[origin + pathname.slice(0, slash)]
+  return policy === undefined ? null : { policy, key: pathname.slice(slash) }
 }
 
 const hasAnswer = ({ responseStatusCode, responseErrorReason }: Paused) =>
@@ -131,7 +149,11 @@ async function serveFromDevelopmentServer(
     responseCode: responseStatusCode,
     responseHeaders: [
       ...(responseHeaders ?? []),
-      { name: 'Content-Security-Policy', value: source.contentSecurityPolicy },
+      // The server writes scripts of its own into the page.
+      {
+        name: 'Content-Security-Policy',
+        value: source.contentSecurityPolicy.replace('script-src', "$& 'unsafe-inline'"),
+      },
     ],
   })
 }

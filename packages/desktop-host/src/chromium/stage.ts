@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Browser } from './browser'
 import { TITLED, titleScript } from './printWindowScripts'
-import { isPrivateAddress } from './privateNetwork'
 import type { ProtocolEvent, ProtocolSession } from './protocol'
+import { serveStranger } from './strangers'
 import { navigate } from './window'
 
 /** A document that is laid out and printed where nobody sees it. */
@@ -71,16 +71,8 @@ async function decide(
   html: string,
 ) {
   if (request.url === ADDRESS) {
-    await page.send('Fetch.fulfillRequest', {
-      requestId,
-      responseCode: 200,
-      responseHeaders: [
-        { name: 'Content-Type', value: 'text/html;charset=utf-8' },
-        { name: 'Content-Security-Policy', value: POLICY },
-      ],
-      body: Buffer.from(html).toString('base64'),
-    })
-  } else if (resourceType === 'Document' || (await isPrivateAddress(new URL(request.url)))) {
+    await serveStranger(page, requestId, POLICY, html)
+  } else if (resourceType === 'Document') {
     await page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   } else {
     await page.send('Fetch.continueRequest', { requestId })

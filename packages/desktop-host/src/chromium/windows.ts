@@ -4,6 +4,7 @@ import type { Surfaces } from '../surfaces'
 import type { PipeBridge } from './bridge'
 import type { Browser } from './browser'
 import { createOverlay, UnseenWindow } from './overlay'
+import { createPictureLoader } from './pictures'
 import type { Neighbourhood, Point } from './placement'
 import { PrintWindow } from './printWindow'
 import { ProgramWindow, type ProgramWindowDeps } from './programWindow'
@@ -44,6 +45,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
     rules: {
       origin,
       admittedOrigins: () => admittedOrigins(),
+      loadPicture: createPictureLoader(browser),
       pages() {
         if (!pages) throw new Error('The program has not said where its pages are.')
         return pages

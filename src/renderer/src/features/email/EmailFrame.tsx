@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { FramedDocument } from '@renderer/kit/framedDocument/FramedDocument'
 
 /** Ready-made HTML may rely on white paper; only one without colours takes those of the program. */
 const HAS_COLOURS = /color|background|<img/i
@@ -34,14 +35,14 @@ export function EmailFrame({ title, html }: { title: string; html: string }) {
     return () => observer.disconnect()
   }, [])
   return (
-    <iframe
+    <FramedDocument
       ref={frame}
       className={classNames('email-frame', isPlain && 'email-frame--plain')}
       title={title}
       sandbox="allow-same-origin"
-      srcDoc={(isPlain ? PLAIN_STYLE : PAPER_STYLE) + html}
+      html={(isPlain ? PLAIN_STYLE : PAPER_STYLE) + html}
       tabIndex={-1}
-      onLoad={({ currentTarget }) => fitHeight(currentTarget)}
+      onShown={fitHeight}
     />
   )
 }

@@ -2,6 +2,7 @@ import { flag, having, nullable, number, text, type Checked } from '@shared/json
 import { FileText, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { FramedDocument } from '@renderer/kit/framedDocument/FramedDocument'
 import './outputs.css'
 
 export const isPdfDraft = having(
@@ -61,10 +62,10 @@ export function GeneratedPdfCard({
       )}
       {/* Its own origin lets it load its fonts and pictures. Scripts and forms stay off, and so do links, which
       want a new window that the frame may not open. */}
-      <iframe
+      <FramedDocument
         className="pdf-preview"
         title={`${title} preview`}
-        srcDoc={`<base target="_blank">${previewHtml}`}
+        html={`<base target="_blank">${previewHtml}`}
         sandbox="allow-same-origin"
       />
       <div className="message-output-actions">

@@ -4,6 +4,7 @@ import { DocumentComparison } from '@renderer/features/comparison'
 import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { textInFrame } from '@renderer/kit/framedDocument/fillFrame'
 import type { HistoryEvent } from '@renderer/services/loomwell/history/versionRecords'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
@@ -63,8 +64,8 @@ function HistoryPanel(props: DocumentHistoryPanelProps) {
     const shown = selected ? preview.current : list.current
     if (!connection || !shown) return
     const name = documentName({ document, path })
-    const page = shown.querySelector<HTMLIFrameElement>('.stored-page')
-    if (page) return printHtmlMarkup(connection.transport, page.srcdoc, name)
+    const page = shown.querySelector('.stored-page')
+    if (page) return printHtmlMarkup(connection.transport, textInFrame(page), name)
     await printRenderedElement(connection.transport, shown, name)
   })
 

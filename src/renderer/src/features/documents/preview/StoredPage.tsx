@@ -1,12 +1,13 @@
 import { FRAMED_DOCUMENT_POLICY } from '@shared/framedDocumentPolicy'
+import { FramedDocument } from '@renderer/kit/framedDocument/FramedDocument'
 
 /** An HTML document as it is stored. Nothing that happens in it is kept. */
 export const StoredPage = ({ html, title }: { html: string; title: string }) => (
-  <iframe
+  <FramedDocument
     className="stored-page"
     title={title}
     sandbox={STORED_PAGE_SANDBOX}
-    srcDoc={framedPage(html)}
+    html={framedPage(html)}
   />
 )
 

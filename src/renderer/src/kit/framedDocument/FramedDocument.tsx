@@ -1,0 +1,33 @@
+import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react'
+import { fillFrame } from './fillFrame'
+
+type FrameOrNone = HTMLIFrameElement | null
+
+export interface FramedDocumentProps {
+  title: string
+  /** The whole page, with the scripts that the program adds. Another text loads the frame anew. */
+  html: string
+  /**
+   * What the page may do. With "allow-scripts" it has an origin to itself, and messages are the only way to
+   * it; with "allow-same-origin" it runs no scripts, and the program can measure it.
+   */
+  sandbox: string
+  className?: string
+  tabIndex?: number
+  /** Runs each time that a page has loaded, with its images. */
+  onShown?: (frame: HTMLIFrameElement) => void
+  /** Whose `contentWindow` the page's messages come from. */
+  ref?: Ref<FrameOrNone>
+}
+
+/** What a document, an agent or an e-mail brings. It reaches the public web, and nothing nearer. */
+export function FramedDocument({ html, onShown, ref, ...attributes }: FramedDocumentProps) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  const { sandbox } = attributes
+  const tell = useEffectEvent(() => frame.current && onShown?.(frame.current))
+  useImperativeHandle<FrameOrNone, FrameOrNone>(ref, () => frame.current)
+  useEffect(() => {
+    if (frame.current) return fillFrame(frame.current, html, () => tell())
+  }, [html, sandbox])
+  return <iframe ref={frame} key={sandbox} {...attributes} />
+}

@@ -1,0 +1,124 @@
+import { once } from 'node:events'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { signIn } from '../support/signIn'
+import { createUser, type UserOfProgram } from './runProgram'
+
+let deployment: SampleDeployment
+let user: UserOfProgram
+let page: Page
+let neighbour: Server
+const requests: string[] = []
+
+beforeAll(async () => {
+  neighbour = createServer((request, response) => {
+    requests.push(`${request.method} ${request.url}`)
+    response.end()
+  }).listen(0, '127.0.0.1')
+  neighbour.on('clientError', ({ message }, socket) => {
+    if (message.startsWith('Parse Error')) requests.push('something else')
+    socket.destroy()
+  })
+  await once(neighbour, 'listening')
+  deployment = await createSampleDeployment()
+  user = await createUser()
+  page = (await user.run(`--deployment=${deployment.origin}`)).page
+  await signIn(page)
+})
+afterAll(async () => {
+  await user.close()
+  await deployment.close()
+  neighbour.close()
+})
+
+const addressOf = (server: Server) => `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+
+async function openDocument(name: string, html: string) {
+  const path = `company/${name}.html`
+  const put = await fetch(`${deployment.origin}/_test/documents`, {
+    method: 'PUT',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ as: 'tomas@northlight.example', path, content: html }),
+  })
+  expect(put.status).toBe(204)
+  // The keyboard may still be in the document before.
+  await page.evaluate('document.activeElement.blur()')
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type(name)
+  await page.getByText(path).first().click()
+  return page.frameLocator('.stored-page')
+}
+
+it('shows a document that lives by itself, and survives loading itself anew', async () => {
+  const board = await openDocument(
+    'Sales board',
+    `<title>Board</title><p id="program"></p><button onclick="location.reload()">Again</button>
+    <script>
+      const loads = 1 // A second document in the same window could not declare it again.
+      try { program.textContent = parent.document.title } catch { program.textContent = 'closed' }
+      document.write('<p>' + [origin, document.compatMode, localStorage.length] + '</p>')
+    </script>`,
+  )
+  await board.getByText('null,CSS1Compat,0').waitFor()
+  expect(await board.locator('#program').textContent()).toBe('closed')
+  await board.getByText('Again').evaluate((button) => Object.assign(button, { textContent: 'Old' }))
+  await board.getByText('Old').click()
+  await board.getByText('Again').waitFor()
+  await board.getByText('null,CSS1Compat,0').waitFor()
+})
+
+it('lets a document reach no neighbour, whichever way it tries', async () => {
+  const address = addressOf(neighbour)
+  const trap = await openDocument(
+    'Trap',
+    `<h1>Trap</h1><img src="${address}/image"><link rel="prefetch" href="${address}/prefetch">
+    <iframe src="${address}/frame"></iframe><iframe name="inner"></iframe>
+    <form method="post" action="${address}/form" target="inner"></form>
+    <script type="module">
+      document.forms[0].submit()
+      navigator.sendBeacon('${address}/beacon')
+      const urls = '${address.replace('http://', 'turn:')}?transport=tcp'
+      const call = new RTCPeerConnection({ iceServers: [{ urls, username: 'a', credential: 'b' }] })
+      call.createDataChannel('any')
+      await call.setLocalDescription(await call.createOffer())
+      await fetch('${address}/fetch', { mode: 'no-cors' }).catch(() => null)
+      document.querySelector('h1').textContent = 'Tried'
+      setTimeout(() => { location.href = '${address}/left' }, 500)
+    </script>`,
+  )
+  await trap.getByText('Tried').waitFor()
+  await page.waitForTimeout(1500)
+  expect(requests).toEqual([])
+})
+
+it('shows a letter as high as it is, with the pictures of its deployment and of no neighbour', async () => {
+  deployment.settings.logo = '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="170"/>'
+  await page.evaluate('document.activeElement.blur()')
+  await page.getByRole('textbox', { name: 'Ask Loomwell' }).fill('Write an e-mail to the resellers')
+  await page.keyboard.press('Enter')
+  await page.getByRole('textbox', { name: 'Email body' }).waitFor()
+  for (const draft of deployment.data.emailDrafts) {
+    draft.revision += 1
+    draft.signaturePreviewHtml = `<body style="margin:0"><script>parent.document.title = 'Taken'</script>
+      <img style="display:block" src="${deployment.origin}/branding/logo.svg">
+      <img src="${addressOf(neighbour)}/signature" onerror="parent.document.title = 'Taken'">`
+  }
+  await page.getByRole('button', { name: 'Close email composer' }).click()
+  await page.getByRole('button', { name: 'Open composer' }).click()
+  const letter = page.getByTitle('Read-only email signature')
+  await expect.poll(async () => (await letter.boundingBox())?.height).toBeGreaterThan(170)
+  expect(await page.title()).not.toBe('Taken')
+  expect(requests).toEqual([])
+})
+
+it('runs no script that got into its own page as text', async () => {
+  const ran = await page.evaluate(`new Promise((resolve) => {
+    globalThis.taken = () => resolve('ran')
+    addEventListener('securitypolicyviolation', ({ violatedDirective }) => resolve(violatedDirective))
+    document.body.insertAdjacentHTML('beforeend', '<img src="data:," onerror="taken()">')
+  })`)
+  expect(ran).toBe('script-src-attr')
+})
