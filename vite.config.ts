@@ -13,6 +13,7 @@ export const alias = {
 /** Set for a release; other builds belong to the stable channel and call themselves development. */
 export const define = {
   __RELEASE_CHANNEL__: JSON.stringify(process.env.LOOMWELL_RELEASE_CHANNEL ?? ''),
+  __RELEASE_SITE__: JSON.stringify(process.env.LOOMWELL_RELEASE_SITE ?? ''),
 }
 
 /**

@@ -5,7 +5,7 @@ import { alias, define } from './vite.config.ts'
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
 /** Packages with files of their own, which cannot become part of ours. */
-const NATIVE = [
+export const NATIVE = [
   '@echogarden/fvad-wasm',
   '@napi-rs/keyring',
   'koffi',
@@ -25,6 +25,9 @@ const speechLauncher: Plugin = {
   },
 }
 
+/** It has no place in what people install. */
+const sample = { sample: at('packages/sample-deployment/src/serve.ts') }
+
 /** The programs that Node.js runs: the main process, the speech engine and the sample deployment. */
 export default defineConfig({
   plugins: [speechLauncher],
@@ -43,7 +46,7 @@ export default defineConfig({
         keyWorker: at('src/main/speech/dictation/keys/keyWorker.ts'),
         speechEngine: at('packages/speech-engine/src/main.ts'),
         recogniser: at('packages/speech-engine/src/recogniser/worker.ts'),
-        sample: at('packages/sample-deployment/src/serve.ts'),
+        ...(process.env.LOOMWELL_RELEASE_CHANNEL ? {} : sample),
       },
     },
   },

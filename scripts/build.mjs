@@ -1,12 +1,17 @@
 /** Builds the pages, the bridge script and the main process, unless nothing has changed since. */
 import { createHash } from 'node:crypto'
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { ensurePackages, main, root, SetupError } from './setup.mjs'
 
-const CONFIGS = ['vite.config.ts', 'vite.preload.config.ts', 'vite.main.config.ts']
-const SOURCES = ['src', 'packages', 'package.json', 'package-lock.json', ...CONFIGS]
+/** By the folder that each of them fills. */
+const CONFIGS = {
+  renderer: 'vite.config.ts',
+  preload: 'vite.preload.config.ts',
+  main: 'vite.main.config.ts',
+}
+const SOURCES = ['src', 'packages', 'package.json', 'package-lock.json', ...Object.values(CONFIGS)]
 const STAMP = join(root, 'dist/.built-from')
 
 /** Changes whenever a source file was added, removed or written. */
@@ -39,21 +44,26 @@ export async function build() {
   const sources = fingerprint()
   if (lastBuild() === sources) return
   console.log('Building …')
-  const built = await inProduction(buildAll)
-  const failure = built.find((result) => result.status === 'rejected')
-  if (failure)
-    throw new SetupError(`The build failed: ${failure.reason?.message ?? failure.reason}`)
-  mkdirSync(join(root, 'dist'), { recursive: true })
+  await buildInto(join(root, 'dist'))
   writeFileSync(STAMP, sources)
 }
 
-async function buildAll() {
-  const vite = await import('vite')
-  return Promise.allSettled(
-    CONFIGS.map((configFile) =>
-      vite.build({ configFile: join(root, configFile), logLevel: 'warn' }),
-    ),
-  )
+export async function buildInto(folder) {
+  const built = await inProduction(async () => {
+    const vite = await import('vite')
+    return Promise.allSettled(
+      Object.entries(CONFIGS).map(([name, configFile]) =>
+        vite.build({
+          configFile: join(root, configFile),
+          logLevel: 'warn',
+          build: { outDir: join(folder, name), license: { fileName: 'licences.md' } },
+        }),
+      ),
+    )
+  })
+  const failure = built.find((result) => result.status === 'rejected')
+  if (failure)
+    throw new SetupError(`The build failed: ${failure.reason?.message ?? failure.reason}`)
 }
 
 /** Libraries are built for use, while what runs afterwards keeps the environment that it had. */

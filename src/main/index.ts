@@ -10,6 +10,10 @@ import { escapeLogLines } from './program/logLines'
 /** The pages and the bridge script are built beside this file. */
 const built = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
+if (process.argv[2] === '--version') {
+  console.log(version)
+  process.exit()
+}
 if (isReleaseBuild && process.getuid?.() === 0) {
   console.error(`${releaseIdentity.productName} does not run as root. Start it as yourself.`)
   process.exit(1)
@@ -22,6 +26,7 @@ const host = createDesktopHost({
   version,
   isPackaged: isReleaseBuild,
   browser: process.env.LOOMWELL_BROWSER,
+  launcher: isReleaseBuild ? process.env.LOOMWELL_LAUNCHER : undefined,
   browserArguments: process.env.LOOMWELL_BROWSER_ARGUMENTS?.split(' '),
 })
 

@@ -17,7 +17,13 @@ export interface ReleaseIdentity {
 /** The signing generation of this build; a newer one cannot replace it without a manual download. */
 export const SIGNING_GENERATION = 2
 
-export const RELEASE_SITE = 'https://releases.loomwell.example/'
+/** Both are put in place by the build of a release, and absent while tests run the sources. */
+declare const __RELEASE_CHANNEL__: string | undefined
+declare const __RELEASE_SITE__: string | undefined
+const channelSetting = typeof __RELEASE_CHANNEL__ === 'undefined' ? '' : __RELEASE_CHANNEL__
+const siteSetting = typeof __RELEASE_SITE__ === 'undefined' ? '' : __RELEASE_SITE__
+
+export const RELEASE_SITE = siteSetting || 'https://releases.loomwell.example/'
 
 const STABLE_APP_ID = 'app.loomwell.desktop'
 const UNSTABLE_APP_ID = `${STABLE_APP_ID}-unstable`
@@ -58,10 +64,6 @@ export const releaseIdentityFor = (
   const identity = RELEASE_IDENTITY[channel]
   return { ...identity, updateFeedUrl: feedUrlForGeneration(identity, generation) }
 }
-
-/** Put in place by the build: a channel for a release, else empty. Absent while tests run the sources. */
-declare const __RELEASE_CHANNEL__: string | undefined
-const channelSetting = typeof __RELEASE_CHANNEL__ === 'undefined' ? '' : __RELEASE_CHANNEL__
 
 /** Whether this build is made for users, and not run where it is worked on. */
 export const isReleaseBuild = channelSetting !== ''

@@ -10,6 +10,7 @@ import { lockInstance, type InstanceLock } from './instanceLock'
 export interface ApplicationOptions {
   version: string
   isPackaged: boolean
+  startCommand: readonly string[]
   parts: Pick<PlatformParts, 'loginItem' | 'registerLinkScheme'>
   /** Closes every window; whoever follows one hears of it before the shutdown begins. */
   closeWindows: () => Promise<void>
@@ -53,7 +54,7 @@ export function createApplication(options: ApplicationOptions): Application {
   }
 
   function exit(code: number) {
-    if (nextLaunch) launch(nextLaunch)
+    if (nextLaunch) launch([...options.startCommand, ...nextLaunch])
     options.exit(code)
   }
 
@@ -156,8 +157,6 @@ export function createApplication(options: ApplicationOptions): Application {
   }
 }
 
-function launch(launchArguments: readonly string[]) {
-  const [command = process.execPath, program = ''] = process.argv
-  const args = [...process.execArgv, program, ...launchArguments]
+function launch([command = process.execPath, ...args]: string[]) {
   spawn(command, args, { stdio: 'inherit', detached: true }).unref()
 }

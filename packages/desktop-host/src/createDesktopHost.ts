@@ -11,6 +11,7 @@ import type { DesktopHost } from './host'
 import { createKeychain } from './keychain'
 import { createLinks } from './links'
 import { createLinuxParts } from './linux'
+import { createUpdates } from './linux/updates'
 import { createOtherParts } from './otherPlatforms'
 import { noUpdates } from './updates'
 
@@ -26,6 +27,8 @@ export interface DesktopHostOptions {
   isPackaged: boolean
   /** The browser that draws the windows; found on the path when left out. */
   browser?: string
+  /** What starts an installed program in its newest version; without it the program has no updates. */
+  launcher?: string
   /** More arguments for the browser, heeded in unpackaged runs only. */
   browserArguments?: readonly string[]
   /** Ends the process after the shutdown. Tests give their own. */
@@ -35,7 +38,10 @@ export interface DesktopHostOptions {
 const PLATFORMS = ['darwin', 'win32'] as const
 
 export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
-  const { name, productName, version, isPackaged } = options
+  const { name, productName, version, isPackaged, launcher } = options
+  const startCommand = launcher
+    ? [launcher]
+    : [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)]
   const origin = `http://app.${name}.localhost`
   const profileDirectory = () => join(app.dataDirectory(), 'browser')
   const bridge = createBridge({
@@ -61,7 +67,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
   const desk = createDesk(browser, origin, async () => (await connectSurfaces()).pointer())
   const parts =
     process.platform === 'linux'
-      ? createLinuxParts({ name, productName })
+      ? createLinuxParts({ name, productName, startCommand })
       : createOtherParts(desk.notifications)
   const windows = createWindows({
     browser,
@@ -73,6 +79,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
   const app = createApplication({
     version,
     isPackaged,
+    startCommand,
     parts,
     closeWindows: windows.closeAll,
     async endParts() {
@@ -102,6 +109,13 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     power: parts.power,
     screen: desk.screen,
     links: createLinks(parts),
-    updates: noUpdates,
+    updates: launcher
+      ? createUpdates({
+          version,
+          launcher,
+          app,
+          directory: () => join(app.dataDirectory(), 'updates'),
+        })
+      : noUpdates,
   }
 }

@@ -34,4 +34,6 @@ export interface PlatformOptions {
   /** Short and in lower case. */
   name: string
   productName: string
+  /** What starts this program again. */
+  startCommand: readonly string[]
 }

@@ -29,7 +29,7 @@ afterAll(() => {
   stop()
 })
 
-const parts = createLinuxParts({ name: 'test', productName: 'Test' })
+const parts = createLinuxParts({ name: 'test', productName: 'Test', startCommand: ['test'] })
 
 it('shows notifications, hears clicks and takes them back', async () => {
   const shown: unknown[] = []

@@ -3,28 +3,25 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { access, mkdir, rm, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import type { LoginItem } from '../platform'
-
-export interface DesktopEntryOptions {
-  name: string
-  productName: string
-}
+import type { LoginItem, PlatformOptions } from '../platform'
 
 const configHome = () => process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
 const dataHome = () => process.env.XDG_DATA_HOME || join(homedir(), '.local/share')
 
-/** The command that starts this program again, as desktop entries quote it. */
-const command = () =>
-  [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)].map(quote).join(' ')
+/** A command, as desktop entries quote it. */
+const line = (command: readonly string[]) => command.map(quote).join(' ')
 
+/** Only what needs it: outside of the large desktops `xdg-open` takes quotes for a part of the name. */
 const quote = (part: string) =>
-  `"${part.replaceAll(/[\\"`$]/g, (sign) => `\\${sign}`).replaceAll('%', '%%')}"`
+  /^[\w./:=-]+$/.test(part)
+    ? part
+    : `"${part.replaceAll(/[\\"`$]/g, (sign) => `\\${sign}`).replaceAll('%', '%%')}"`
 
 const entry = (productName: string, ...lines: string[]) =>
   ['[Desktop Entry]', 'Type=Application', `Name=${productName}`, ...lines, ''].join('\n')
 
 /** Desktops start every entry of the autostart folder when the user logs in. */
-export function createLoginItem({ name, productName }: DesktopEntryOptions): LoginItem {
+export function createLoginItem({ name, productName, startCommand }: PlatformOptions): LoginItem {
   const folder = join(configHome(), 'autostart')
   const file = join(folder, `${name}.desktop`)
   return {
@@ -36,21 +33,26 @@ export function createLoginItem({ name, productName }: DesktopEntryOptions): Log
     async set(open) {
       if (!open) return rm(file, { force: true })
       await mkdir(folder, { recursive: true })
-      await writeFile(file, entry(productName, `Exec=${command()}`))
+      await writeFile(file, entry(productName, `Exec=${line(startCommand)}`))
     },
   }
 }
 
 /** Tells the desktop which program follows links of the scheme, unless it knows. */
 export function registerLinkScheme(
-  { name, productName }: DesktopEntryOptions,
+  { name, productName, startCommand }: PlatformOptions,
   scheme: string,
 ): void {
   const folder = join(dataHome(), 'applications')
   const fileName = `${name}-${scheme}.desktop`
   const file = join(folder, fileName)
   const type = `x-scheme-handler/${scheme}`
-  const content = entry(productName, `Exec=${command()} %u`, `MimeType=${type};`, 'NoDisplay=true')
+  const content = entry(
+    productName,
+    `Exec=${line(startCommand)} %u`,
+    `MimeType=${type};`,
+    'NoDisplay=true',
+  )
   if (existsSync(file) && readFileSync(file, 'utf8') === content) return
   try {
     mkdirSync(folder, { recursive: true })

@@ -1,0 +1,110 @@
+import { mkdirSync, readFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import type { HostApp, HostUpdates, UpdateEvent, UpdateFeed } from '../../host'
+import { createListeners } from '../../listeners'
+import { isNewer, readFeed, type Release } from './feed'
+import { createVersions, UpdateError } from './versions'
+
+export interface UpdateOptions {
+  /** The version that runs. */
+  version: string
+  /** Starts the newest version. It stands in a folder `bin`, beside the `lib` of the installed package. */
+  launcher: string
+  directory: () => string
+  app: Pick<HostApp, 'onShutdown' | 'quit' | 'relaunch'>
+}
+
+/**
+ * Updates lie in the person's own folder, beside the installed package: they need nobody's rights and no
+ * question, and the version that runs keeps its files.
+ */
+export function createUpdates({ version, launcher, directory, app }: UpdateOptions): HostUpdates {
+  const events = createListeners<[UpdateEvent]>()
+  const name = basename(launcher)
+  let feed: UpdateFeed | null = null
+  let takesPrereleases = false
+  let isAutomatic = false
+  let installsOnQuit = false
+  let ready: string | null = null
+
+  const openVersions = () => {
+    mkdirSync(directory(), { recursive: true, mode: 0o700 })
+    return createVersions(directory(), name)
+  }
+  const readInstalled = () => {
+    try {
+      return readFileSync(join(launcher, '../../lib', name, 'version'), 'utf8')
+    } catch {
+      return ''
+    }
+  }
+  const installedAtStart = readInstalled()
+
+  function install() {
+    if (ready !== null) openVersions().startNext(ready)
+    ready = null
+  }
+  app.onShutdown(() => {
+    if (installsOnQuit) install()
+  })
+
+  async function fetchUpdate(release: Release) {
+    try {
+      await openVersions().add(release)
+      ready = release.version
+      events.emit({ type: 'update-downloaded' })
+    } catch (error) {
+      events.emit({ type: 'error', error: inWords(error) })
+    }
+  }
+
+  return {
+    on: events.add,
+    setFeed(next) {
+      feed = next
+    },
+    allowPrerelease(allow) {
+      takesPrereleases = allow
+    },
+    setAutomaticDownload(automatic) {
+      isAutomatic = automatic
+    },
+    setInstallOnQuit(install) {
+      installsOnQuit = install
+    },
+    async check() {
+      const versions = openVersions()
+      const failed = await versions.judge()
+      if (readInstalled() !== installedAtStart) {
+        // Somebody has replaced the package under this program, which lacks whatever it hasn't read yet.
+        events.emit({ type: 'update-downloaded' })
+        return { isUpdateAvailable: true, updateInfo: null }
+      }
+      if (!feed) return null
+      const release = await readFeed(feed)
+      const isUpdateAvailable =
+        release.version !== failed &&
+        (takesPrereleases || !release.version.includes('-')) &&
+        (await isNewer(release.version, version))
+      await versions.removeAllBut(isUpdateAvailable ? release.version : null)
+      events.emit({ type: isUpdateAvailable ? 'update-available' : 'update-not-available' })
+      if (isUpdateAvailable && isAutomatic) void fetchUpdate(release)
+      return { isUpdateAvailable, updateInfo: release }
+    },
+    download: () => Promise.reject(new Error('Updates are downloaded by themselves here.')),
+    quitAndInstall({ runAfterwards }) {
+      install()
+      if (runAfterwards) app.relaunch()
+      else app.quit()
+    },
+  }
+}
+
+function inWords(error: unknown): UpdateError {
+  if (error instanceof UpdateError) return error
+  const isFull = error instanceof Error && /ENOSPC|EDQUOT|No space left/.test(error.message)
+  const words = isFull
+    ? 'The disk is too full for the update.'
+    : 'The update could not be downloaded.'
+  return new UpdateError(words, { cause: error })
+}

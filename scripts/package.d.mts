@@ -1,0 +1,1 @@
+export function layOut(stage: string, channel: 'stable' | 'unstable'): Promise<unknown>

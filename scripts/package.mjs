@@ -1,0 +1,200 @@
+/**
+ * Makes what people install, a Debian package, and the feed that offers it to those who have an older one.
+ *   npm run package            for the stable channel
+ *   npm run package unstable   can be installed beside a stable one
+ * LOOMWELL_RELEASE_SITE is the address under which people will find both.
+ */
+import { createHash } from 'node:crypto'
+import { execFileSync } from 'node:child_process'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { buildInto } from './build.mjs'
+import { ensurePackages, main, root, run, SetupError } from './setup.mjs'
+
+const ARCHITECTURE = { x64: 'amd64', arm64: 'arm64' }[process.arch]
+
+const DEPENDS = [
+  'chromium | google-chrome-stable | microsoft-edge-stable | brave-browser | chromium-browser',
+  'libc6 (>= 2.34), libstdc++6, libx11-6, libxrandr2, libxt6, libxtst6, xdg-utils',
+]
+/** Installed along unless somebody objects. Without one of them the program lacks something and says so. */
+const RECOMMENDS = [
+  'gnome-keyring | kwalletmanager',
+  'pulseaudio-utils, ffmpeg, libpocketsphinx3, pocketsphinx-en-us',
+]
+
+/** Of the packages that stay packages: no sources, no types, nothing for other systems. */
+const LOADED = /\.(?:[cm]?js|json|node|so|wasm)$/
+const ELSEWHERE = new RegExp(`musl|/prebuilds/(?!linux-${process.arch}/)`)
+
+const read = (path) => readFileSync(join(root, path))
+
+function put(file, content, mode = 0o644) {
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, content, { mode })
+}
+
+const filesIn = (folder) =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .sort()
+
+/** Lays everything out as it will lie on a person's machine. It runs from there, too: `usr/bin/loomwell`. */
+export async function layOut(stage, channel) {
+  const release = await describeRelease(channel)
+  const { name } = release
+  const program = join(stage, 'usr/lib', name)
+  // Everybody on the machine may read and start it, whatever is usual where it is built.
+  process.umask(0o022)
+  rmSync(stage, { recursive: true, force: true })
+  await buildRelease(program, channel)
+  const packages = [...new Set(release.nativePackages.flatMap(packagesFor))]
+  putProgram(program, release, packages)
+  putOnDesktop(stage, release)
+  put(join(stage, `usr/share/doc/${name}/copyright`), takeLicences(program, packages))
+  put(join(stage, 'DEBIAN/control'), controlFile(release, sizeOf(stage)))
+  return release
+}
+
+async function describeRelease(channel) {
+  const { runnerImport } = await import('vite')
+  const load = async (file) => (await runnerImport(join(root, file), { configFile: false })).module
+  const identity = (await load('src/shared/releaseIdentity.ts')).releaseIdentityFor(channel)
+  const { NATIVE } = await load('vite.main.config.ts')
+  const { version, description } = JSON.parse(read('package.json'))
+  return {
+    identity,
+    name: identity.protocol,
+    version,
+    // For Debian "1.0.0-beta" would come after "1.0.0".
+    debianVersion: version.replace('-', '~'),
+    description,
+    nativePackages: NATIVE,
+  }
+}
+
+/** The setting is for this build alone. */
+async function buildRelease(folder, channel) {
+  process.env.LOOMWELL_RELEASE_CHANNEL = channel
+  try {
+    await buildInto(folder)
+  } finally {
+    delete process.env.LOOMWELL_RELEASE_CHANNEL
+  }
+}
+
+/** Where a package of the program lies, and all that it needs and this machine has. */
+function packagesFor(name) {
+  const folder = `node_modules/${name}`
+  if (!existsSync(join(root, folder))) return []
+  const { dependencies, optionalDependencies } = JSON.parse(read(`${folder}/package.json`))
+  return [folder, ...Object.keys({ ...dependencies, ...optionalDependencies }).flatMap(packagesFor)]
+}
+
+/** What stands beside the built files: packages, Node.js and the version. */
+function putProgram(program, { name, debianVersion }, packages) {
+  for (const file of packages.flatMap((folder) => filesIn(join(root, folder)))) {
+    const path = file.slice(root.length)
+    if (LOADED.test(path) && !ELSEWHERE.test(path)) put(join(program, path), readFileSync(file))
+  }
+  put(join(program, 'package.json'), '{ "type": "module" }\n')
+  put(join(program, 'version'), `${debianVersion}\n`)
+  put(join(program, name), readFileSync(process.execPath), 0o755)
+}
+
+/** The launcher, and how the desktop finds it. */
+function putOnDesktop(stage, { name, identity }) {
+  const launcher = String(read('packages/desktop-host/src/linux/updates/launcher.sh'))
+    .replaceAll('@NAME@', name)
+    .replaceAll('@DATA@', identity.userDataDir)
+  put(join(stage, 'usr/bin', name), launcher, 0o755)
+  const icon = read('src/renderer/src/kit/assets/loomwell-logo.png')
+  put(join(stage, `usr/share/icons/hicolor/256x256/apps/${name}.png`), icon)
+  put(
+    join(stage, `usr/share/applications/${name}.desktop`),
+    `[Desktop Entry]
+Type=Application
+Name=${identity.productName}
+Comment=Your team's documents, chats with agents, and meetings
+Exec=${name} %u
+Icon=${name}
+Categories=Office;
+MimeType=x-scheme-handler/${identity.protocol};
+StartupWMClass=${name}
+`,
+  )
+}
+
+/** The build has listed those of the packages that became part of its files. */
+function takeLicences(program, packages) {
+  const listed = filesIn(program).filter((file) => file.endsWith('/licences.md'))
+  const own = packages.flatMap((folder) =>
+    readdirSync(join(root, folder))
+      .filter((file) => /^licen[cs]e/i.test(file))
+      .map((file) => join(root, folder, file)),
+  )
+  const node = ['../LICENSE', '../share/doc/nodejs/LICENSE']
+    .map((path) => join(dirname(process.execPath), path))
+    .filter(existsSync)
+  const texts = [...listed, ...own, ...node].map((file) => readFileSync(file, 'utf8'))
+  for (const file of listed) rmSync(file)
+  return texts.join('\n\n')
+}
+
+const sizeOf = (folder) => filesIn(folder).reduce((sum, file) => sum + statSync(file).size, 0)
+
+const controlFile = ({ name, debianVersion, description }, size) => `Package: ${name}
+Version: ${debianVersion}
+Architecture: ${ARCHITECTURE}
+Maintainer: Loomwell <support@loomwell.example>
+Installed-Size: ${Math.ceil(size / 1024)}
+Depends: ${DEPENDS.join(', ')}
+Recommends: ${RECOMMENDS.join(', ')}
+Section: misc
+Priority: optional
+Description: ${description}
+ Documents of a team in spaces, chats with agents, meetings and dictation.
+`
+
+async function makePackage(channel) {
+  const folder = join(root, 'dist/release')
+  rmSync(folder, { recursive: true, force: true })
+  const stage = join(folder, 'stage')
+  const { identity, version } = await layOut(stage, channel)
+  const file = `${identity.artifactPrefix}-${version}-${ARCHITECTURE}.deb`
+  // One commit gives the same package, byte for byte.
+  const committedAt = execFileSync('git', ['log', '-1', '--format=%ct'], { cwd: root })
+  run('dpkg-deb', ['--root-owner-group', '--build', stage, join(folder, file)], {
+    env: { ...process.env, SOURCE_DATE_EPOCH: String(committedAt).trim() },
+  })
+  rmSync(stage, { recursive: true })
+  writeFeed(folder, file, { identity, version })
+}
+
+function writeFeed(folder, file, { identity, version }) {
+  const content = readFileSync(join(folder, file))
+  const sha512 = createHash('sha512').update(content).digest('base64')
+  const feed = { version, files: [{ url: file, size: content.length, sha512 }] }
+  const name = `${identity.updateChannel}-linux-${process.arch}.json`
+  writeFileSync(join(folder, name), `${JSON.stringify(feed, null, 2)}\n`)
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  await main(async () => {
+    if (process.platform !== 'linux' || !ARCHITECTURE) {
+      throw new SetupError('Packages are made on Linux, for x64 and arm64.')
+    }
+    ensurePackages()
+    await makePackage(process.argv[2] === 'unstable' ? 'unstable' : 'stable')
+  })
+}
