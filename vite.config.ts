@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
-import { defineConfig, type Plugin } from 'vite'
+import { defineConfig, type IndexHtmlTransformContext, type Plugin } from 'vite'
+import { SIGNED_IN_NOTE } from './src/renderer/src/app/signedInNote.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -57,10 +58,57 @@ const typefaceAhead = (): Plugin => ({
   },
 })
 
+const WORKSPACE = /\/(app\/SignedInWorkspace|features\/chat\/page\/Chat)\.tsx$/
+
+type Bundle = NonNullable<IndexHtmlTransformContext['bundle']>
+
+/** The files that the workspace needs, without those that the page names already. */
+function filesOfWorkspace(bundle: Bundle, html: string): string[] {
+  const files = new Set<string>()
+  const add = (name: string) => {
+    const chunk = bundle[name]
+    if (files.has(name) || html.includes(name) || chunk?.type !== 'chunk') return
+    files.add(name)
+    chunk.imports.forEach(add)
+    chunk.viteMetadata?.importedCss.forEach((styles) => files.add(styles))
+  }
+  for (const chunk of Object.values(bundle)) {
+    if (chunk.type === 'chunk' && WORKSPACE.test(chunk.facadeModuleId ?? '')) add(chunk.fileName)
+  }
+  return [...files]
+}
+
+/** Without storage there is no note, and the page loads as for anybody else. */
+const askForFiles = (files: readonly string[]) => `try {
+  if (localStorage.getItem('${SIGNED_IN_NOTE}'))
+    for (const file of ${JSON.stringify(files)}) {
+      const kind = file.endsWith('.css') ? { rel: 'preload', as: 'style' } : { rel: 'modulepreload' }
+      const link = document.createElement('link')
+      document.head.append(Object.assign(link, kind, { crossOrigin: '', href: '/' + file }))
+    }
+} catch {}`
+
+/**
+ * Whoever is signed in sees the workspace first. The browser would hear of its scripts only once those of the
+ * sign-in screen have run, and of their parts after that: it gets them all at once.
+ */
+const workspaceAhead = (): Plugin => ({
+  name: 'workspace-ahead',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html, { path, bundle = {} }) {
+      if (path !== '/index.html') return []
+      const children = askForFiles(filesOfWorkspace(bundle, html))
+      return [{ tag: 'script', children, injectTo: 'head' }]
+    },
+  },
+})
+
 /** The user interface: the same files serve the program's windows and the web page of a deployment. */
 export default defineConfig({
   root: at('src/renderer'),
-  plugins: [react(), stylesInPage(), typefaceAhead()],
+  plugins: [react(), stylesInPage(), typefaceAhead(), workspaceAhead()],
   resolve: { alias },
   define,
   build: {

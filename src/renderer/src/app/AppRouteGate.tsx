@@ -13,8 +13,9 @@ import { RegisterOutletShell } from './frame/RegisterOutletShell'
 import { useWindowStatus } from '@renderer/services/windowStatus'
 import { lazyPage } from '@renderer/services/lazyPage'
 import type { WindowScreen } from './windowScreen'
+import { expectWorkspace } from './workspaceAhead'
 
-const SignedInWorkspace = lazyPage(
+export const SignedInWorkspace = lazyPage(
   async () => (await import('./SignedInWorkspace')).SignedInWorkspace,
   DesktopMainFrame,
 )
@@ -44,6 +45,10 @@ export function AppRouteGate({ screen }: { screen: WindowScreen }) {
         // Loaded again when it is shown, where a failure has its place.
       })
   }, [isWorkspace])
+
+  useEffect(() => {
+    if (screen === 'workspace' || screen === 'sign-in') expectWorkspace(screen === 'workspace')
+  }, [screen])
 
   switch (screen) {
     case 'opening-chat':

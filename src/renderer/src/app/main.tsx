@@ -8,7 +8,7 @@ import type { WindowBootstrap } from '@shared/bridge'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { openMenusByArrowKeys } from '@renderer/kit/controls/menuKeys'
 import { painted } from '@renderer/kit/lib/nextFrame'
-import { createAppRouter, createChatWindowRouter } from './routes'
+import { createAppRouter, createChatWindowRouter, loadWorkspace } from './routes'
 import { runWebCommand } from '@renderer/services/loomwell/webCommands'
 import {
   createPagePlatform,
@@ -22,9 +22,12 @@ import {
 } from '@renderer/services/session/windowBootstrap'
 import { guardAgainstStrayFiles } from './start/fileDrops'
 import { applyFontSize, getStoredFontSize } from './start/textSize'
+import { isWorkspaceExpected } from './workspaceAhead'
 
 /** The window shows itself without the typeface rather than late. */
 const FONT_WAIT_MS = 300
+/** On a slow network, its frame stands earlier than the workspace. */
+const WORKSPACE_WAIT_MS = 500
 
 const platform = createPagePlatform(runWebCommand)
 applyFontSize(getStoredFontSize(), platform.bridge?.app)
@@ -50,6 +53,7 @@ async function mountRenderer(platform: PagePlatform) {
     platform.roster.read(),
     platform.bridge && keepPersonalValuesInProgram(platform.bridge.personalValues),
     loadTypeface(),
+    isWorkspaceExpected() && loadWorkspaceAhead(),
   ])
   const chatWindow = bootstrap?.role === 'chat' ? bootstrap : null
   const router = chatWindow
@@ -77,4 +81,9 @@ async function mountRenderer(platform: PagePlatform) {
 async function loadTypeface() {
   const font = () => document.fonts.load('13px "Inter Latin"')
   await withTimeLimit(platform.clock, FONT_WAIT_MS, font).catch(() => undefined)
+}
+
+/** Whatever is missing then is loaded by the workspace itself, which says so when it cannot be. */
+async function loadWorkspaceAhead() {
+  await withTimeLimit(platform.clock, WORKSPACE_WAIT_MS, loadWorkspace).catch(() => undefined)
 }

@@ -12,13 +12,18 @@ import { oauthCallbacks } from '@renderer/features/signIn/feature'
 import { lazyPage } from '@renderer/services/lazyPage'
 import type { RoutedPage, WorkspacePage } from '@renderer/services/workspacePage'
 import { App } from './App'
+import { SignedInWorkspace } from './AppRouteGate'
 import { OVERLAYS, PAGES, pathsOf } from './pages'
 import { RequireAuth } from './start/RequireAuth'
 import { RouteErrorBoundary } from './start/RouteErrorBoundary'
 
 const elementOf = ({ load }: RoutedPage) => createElement(lazyPage(load))
 
-const chat = elementOf(chatPage)
+const Chat = lazyPage(chatPage.load)
+const chat = <Chat />
+
+/** What is loaded before the first frame shows in it. */
+export const loadWorkspace = () => Promise.all([SignedInWorkspace.preload(), Chat.preload()])
 
 function routesOf(page: WorkspacePage): RouteObject[] {
   const element = page === chatPage ? chat : elementOf(page)
