@@ -6,13 +6,20 @@ export interface EditorFigures {
   opening: number
   /** The same for somebody who was quicker. */
   openingAtOnce: number
-  /** What a key costs there. */
+  /** What a key costs there, until its letter is painted. */
   key: number
   /** What it takes to write the text out after one. */
   writing: number
 }
 
 const ROUNDS = 5
+
+interface Round {
+  opening: number
+  openingAtOnce: number
+  keys: number[]
+  writing: number
+}
 
 export async function measureEditor(): Promise<EditorFigures> {
   const script = await buildPageScript('./documents/page.tsx')
@@ -21,19 +28,20 @@ export async function measureEditor(): Promise<EditorFigures> {
     const page = await browser.newPage()
     await page.addScriptTag({ content: script })
     const measure = (isReadAhead: boolean) =>
-      page.evaluate<Omit<EditorFigures, 'openingAtOnce'>>(`measureEditing(200, ${isReadAhead})`)
-    const rounds: EditorFigures[] = []
+      page.evaluate<Omit<Round, 'openingAtOnce'>>(`measureEditing(200, ${isReadAhead})`)
+    const rounds: Round[] = []
     while (rounds.length < ROUNDS) {
       const { opening: openingAtOnce } = await measure(false)
       rounds.push({ ...(await measure(true)), openingAtOnce })
     }
     // A busy machine only adds.
-    const best = (name: keyof EditorFigures) => Math.min(...rounds.map((round) => round[name]))
+    const best = (figure: (round: Round) => number) => Math.min(...rounds.map(figure))
+    const keys = rounds[0]?.keys.map((_, at) => best(({ keys }) => keys[at] ?? Infinity)) ?? []
     return {
-      opening: best('opening'),
-      openingAtOnce: best('openingAtOnce'),
-      key: best('key'),
-      writing: best('writing'),
+      opening: best(({ opening }) => opening),
+      openingAtOnce: best(({ openingAtOnce }) => openingAtOnce),
+      key: keys.toSorted((a, b) => a - b)[Math.floor(keys.length * 0.95)] ?? Infinity,
+      writing: best(({ writing }) => writing),
     }
   } finally {
     await browser.close()

@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { textOf } from '../bench/markdown/longText'
 import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
 
@@ -84,4 +85,37 @@ test('two people change the same words, and one of them settles it from the keyb
   await page.keyboard.type('!')
   await page.getByText('Saved just now').waitFor()
   await expect.poll(() => storedText(OTHER)).toBe(`${before.trimEnd()} Maria and Ines!\n`)
+})
+
+test('in a long document, far blocks rest without moving it, and the caret leaps over none', async () => {
+  const { knowledge, people } = site.deployment.data
+  const [maria] = people
+  if (!maria) throw new Error('Nobody works here.')
+  const path = 'company/Long.md'
+  const content = `# Long\n\nFirst.\n\n**Second** and third.\n\n${textOf(100)}`
+  knowledge.create({ kind: 'document', path, content }, maria)
+  const page = await site.visit()
+  await signIn(page)
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('Long.md')
+  await page.getByText(path).first().click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByLabel('Markdown editor').waitFor()
+  const ask = (question: string) =>
+    page.evaluate(`((text) => ${question})(document.querySelector('.markdown-doc-editor-content'))`)
+  const drawn = await ask('text.scrollHeight')
+  const isDrawn = `text.querySelector('h2:nth-of-type(20)').nextSibling.firstElementChild
+    .checkVisibility({ contentVisibilityAuto: true })`
+  await expect.poll(() => ask(isDrawn)).toBe(false)
+  expect(await ask('text.scrollHeight')).toBe(drawn)
+
+  await page.keyboard.press('Control+Home')
+  for (const key of ['ArrowDown', 'End']) await page.keyboard.press(key)
+  const isNextDrawn = `(text.lastElementChild.scrollIntoView(),
+    text.children[2].firstElementChild.checkVisibility({ contentVisibilityAuto: true }))`
+  await expect.poll(() => ask(isNextDrawn)).toBe(false)
+  for (const key of ['ArrowDown', 'Home']) await page.keyboard.press(key)
+  await page.keyboard.type('The ')
+  await page.getByText('Saved just now').waitFor()
+  expect(storedText(path)).toBe(content.replace('Second', 'The Second'))
 })

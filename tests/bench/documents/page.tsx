@@ -15,6 +15,7 @@ import { systemClock } from '@shared/time/clock'
 import { textOf } from '../markdown/longText'
 
 const KEYS = 60
+const SEEN_AFTER_FRAMES = 10
 
 const { signal } = new AbortController()
 /** Nobody answers: the text stays in the page. */
@@ -29,6 +30,24 @@ const connection = createConnection(
 )
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
+
+/** Presses a key right before a frame is drawn. Returns what the page needs until it has painted the letter. */
+function keyUntilPainted(): Promise<number> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel()
+    requestAnimationFrame(() => {
+      const pressed = performance.now()
+      // A message that is sent while a frame is made arrives after it.
+      port1.onmessage = () => {
+        port1.close()
+        resolve(performance.now() - pressed)
+      }
+      // As the browser does it for a key.
+      document.execCommand('insertText', false, 'a')
+      port2.postMessage(null)
+    })
+  })
+}
 
 async function measureEditing(kilobytes: number, isReadAhead: boolean) {
   const body = document.createElement('main')
@@ -57,23 +76,17 @@ async function measureEditing(kilobytes: number, isReadAhead: boolean) {
   await nextFrame()
   const opening = performance.now() - start + layOut(body)
 
+  // Nobody types before they have seen the text.
+  for (let frame = 0; frame < SEEN_AFTER_FRAMES; frame += 1) await nextFrame()
   const keys: number[] = []
-  while (keys.length < KEYS) {
-    await nextFrame()
-    const pressed = performance.now()
-    // As the browser does it for a key.
-    document.execCommand('insertText', false, 'a')
-    await Promise.resolve()
-    layOut(body)
-    keys.push(performance.now() - pressed)
-  }
+  while (keys.length < KEYS) keys.push(await keyUntilPainted())
   const asked = performance.now()
   const hasWords = session.text().includes('a'.repeat(KEYS))
   const writing = performance.now() - asked
   if (!hasWords) throw new Error('The keys did not reach the text.')
   root.unmount()
   forgetAhead()
-  return { opening, key: keys.toSorted((a, b) => a - b)[Math.floor(KEYS * 0.95)], writing }
+  return { opening, keys, writing }
 }
 
 function layOut(body: HTMLElement): number {

@@ -2,6 +2,7 @@ import type { Extensions } from '@tiptap/core'
 import { Placeholder, Selection } from '@tiptap/extensions'
 import { DialectMarks } from './blocks/dialectMarks'
 import { DragHandle } from './blocks/DragHandle'
+import { FarBlocks } from './blocks/FarBlocks'
 import { SlashCommand } from './blocks/SlashCommand'
 import { JoinLists } from './joinLists'
 import { SCHEMA_EXTENSIONS } from './schemaExtensions'
@@ -22,4 +23,5 @@ export const EDITOR_EXTENSIONS: Extensions = [
   JoinLists,
   SlashCommand,
   DragHandle,
+  FarBlocks,
 ]
