@@ -33,8 +33,16 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
   },
 
   async start() {
-    const result = await measureStart()
-    return [{ name: 'Sign-in screen, against an empty window', result, unit: '×', atMost: 1.5 }]
+    const { signInScreen, workspace } = await measureStart()
+    return [
+      {
+        name: 'Sign-in screen, against an empty window',
+        result: signInScreen,
+        unit: '×',
+        atMost: 1.5,
+      },
+      { name: 'Workspace, against an empty window', result: workspace, unit: '×', atMost: 2 },
+    ]
   },
 
   async scripts() {

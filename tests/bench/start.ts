@@ -11,41 +11,67 @@ import { browserFlags } from '../../packages/desktop-host/src/chromium/flags'
 import { createUser, type UserOfProgram } from '../program/runProgram'
 import { connectToBrowser, portFileOf } from '../support/browser'
 import { eventually } from '../support/eventually'
+import { signIn } from '../support/signIn'
 import { median } from './median'
 
 const ROUNDS = 11
 /** Both starts are over by then, and the browser still knows when it painted what. */
 const LEAVE_ALONE_MS = 2500
 
-/**
- * How many times as long the program takes to its painted sign-in screen as the same browser to a
- * window that is empty. They start in turn, so that both meet the same machine.
- */
-export async function measureStart(): Promise<number> {
+/** Each as a multiple of what the same browser takes to a window that is empty. */
+export interface StartFigures {
+  signInScreen: number
+  /** For somebody who is signed in: until they can type. */
+  workspace: number
+}
+
+/** From the launch to the painted screen. All start in turn, so that they meet the same machine. */
+export async function measureStart(): Promise<StartFigures> {
   const deployment = await createSampleDeployment()
-  const user = await createUser({ leaveAloneMs: LEAVE_ALONE_MS })
+  const visitor = await createUser({ leaveAloneMs: LEAVE_ALONE_MS })
+  const member = await createUser({ leaveAloneMs: LEAVE_ALONE_MS })
   const profile = await mkdtemp(join(tmpdir(), 'empty-window-'))
-  const ratios: number[] = []
+  const toSignIn = () => startProgram(visitor, deployment.origin, SIGN_IN_HEADING)
+  const toWorkspace = () => startProgram(member, deployment.origin, COMPOSER)
+  const rounds: StartFigures[] = []
   try {
     // What only a first start has to do is done before.
     await startEmptyWindow(profile)
-    await startProgram(user, deployment.origin)
-    while (ratios.length < ROUNDS) {
+    await toSignIn()
+    const first = await member.run(`--deployment=${deployment.origin}`)
+    await signIn(first.page)
+    await first.quit()
+    await toWorkspace()
+    while (rounds.length < ROUNDS) {
       const emptyWindow = await startEmptyWindow(profile)
-      ratios.push((await startProgram(user, deployment.origin)) / emptyWindow)
+      rounds.push({
+        signInScreen: (await toSignIn()) / emptyWindow,
+        workspace: (await toWorkspace()) / emptyWindow,
+      })
     }
-    return median(ratios)
+    return {
+      signInScreen: median(rounds.map((round) => round.signInScreen)),
+      workspace: median(rounds.map((round) => round.workspace)),
+    }
   } finally {
-    await user.close()
+    await visitor.close()
+    await member.close()
     await deployment.close()
     await rm(profile, { recursive: true, force: true, maxRetries: 10 })
   }
 }
 
-async function startProgram(user: UserOfProgram, deployment: string): Promise<number> {
+const SIGN_IN_HEADING = { role: 'heading', name: 'Welcome back' } as const
+const COMPOSER = { role: 'textbox', name: 'Ask Loomwell' } as const
+
+async function startProgram(
+  user: UserOfProgram,
+  deployment: string,
+  { role, name }: typeof SIGN_IN_HEADING | typeof COMPOSER,
+): Promise<number> {
   const start = Date.now()
   const program = await user.run(`--deployment=${deployment}`)
-  await program.page.getByRole('heading', { name: 'Welcome back' }).waitFor()
+  await program.page.getByRole(role, { name }).waitFor()
   const paintedAt = await program.page.evaluate<number>(LARGEST_PAINT)
   await program.quit()
   return paintedAt - start
