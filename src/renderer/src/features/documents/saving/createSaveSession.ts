@@ -16,6 +16,7 @@ import type {
   SaveSessionState,
   SessionEditor,
   StoredText,
+  UnsavedText,
 } from './saveSessionTypes'
 import { failureText, isStaleRevisionError } from './writeFailures'
 
@@ -64,6 +65,7 @@ export function createSaveSession(
     conflicts: [],
     access: 'allowed',
     canEdit: true,
+    leftOver: [],
   }))
   const { getState: state, setState } = store
   /** Every request waits for the one before, so that no answer meets a state that it does not know. */
@@ -72,6 +74,7 @@ export function createSaveSession(
   const ownRevisions = new Set<string>()
 
   let draft: Draft | null = null
+  let isAutomatic = true
   /** What the text to be resolved already holds of the draft. */
   let parkedText = ''
   let unanswered: SentText | null = null
@@ -111,6 +114,7 @@ export function createSaveSession(
 
   function planWrite(waitMs = AUTOSAVE_DEBOUNCE_MS) {
     cancelTimer()
+    if (!isAutomatic) return
     cancelTimer = clock.after(waitMs, () => {
       const request = (lastRequest += 1)
       void inTurn(async () => {
@@ -320,9 +324,43 @@ export function createSaveSession(
     const request = (lastRequest += 1)
     cancelTimer()
     return inTurn(async () => {
-      while (draft && canWrite() && request > refusedRequest) await write()
+      const isWanted = () => draft && canWrite() && request > refusedRequest
+      if (isWanted()) await write()
+      // What was typed meanwhile was not part of what somebody asked for.
+      while (isAutomatic && isWanted()) await write()
       return !draft && !state().resolve
     })
+  }
+
+  /** Whoever leaves writes what may be written; the rest is offered to them when they come back. */
+  async function settle(): Promise<boolean> {
+    if (isAutomatic) return save()
+    const left = draft && editors.size === 0 && unsaved()
+    if (left) {
+      setDraft(null)
+      setState({ leftOver: [...state().leftOver, left] })
+    }
+    return !draft && state().leftOver.length === 0
+  }
+
+  function unsaved(): UnsavedText | null {
+    const { stored, resolve } = state()
+    const { conflictId, joinedText } = resolve ?? {}
+    if (!draft && joinedText === undefined) return null
+    return {
+      base: draft?.base ?? stored,
+      text: text(),
+      ...(unanswered && { sent: unanswered.mine }),
+      ...(conflictId && joinedText !== undefined && { joined: { conflictId, text: joinedText } }),
+    }
+  }
+
+  function restore({ base, text: mine, sent = mine, joined }: UnsavedText) {
+    if (draft) return joinDraft(draft.base, draft.text(), editable(base), mine)
+    unanswered = { base, mine: sent, joined }
+    setDraft({ base, text: () => mine })
+    showText(mine)
+    planWrite()
   }
 
   function edit(given: string | (() => string)) {
@@ -347,7 +385,7 @@ export function createSaveSession(
       return () => {
         editors.delete(editor)
         draft?.text() // While the editor that writes it out is still there.
-        void save()
+        void settle()
       }
     },
 
@@ -431,23 +469,32 @@ export function createSaveSession(
       else if (draft && canWrite()) planWrite()
     },
 
-    restore({ base, text: mine, sent = mine, joined }) {
-      if (draft) return joinDraft(draft.base, draft.text(), editable(base), mine)
-      unanswered = { base, mine: sent, joined }
-      setDraft({ base, text: () => mine })
-      showText(mine)
-      planWrite()
+    setAutomatic(automatic) {
+      isAutomatic = automatic
+      if (!automatic) cancelTimer()
+    },
+    editBehind(newText, was) {
+      joinDraft(draft?.base ?? state().stored, newText, was, text())
+    },
+    restoreLeftOver() {
+      const { leftOver } = state()
+      setState({ leftOver: [] })
+      leftOver.forEach(restore)
+    },
+    discardLeftOver: () => setState({ leftOver: [] }),
+
+    settle,
+    restore({ earlier = [], ...last }) {
+      const left = [...earlier, last]
+      if (!format.asksBeforeRestoring) return left.forEach(restore)
+      const news = left.filter(({ text: mine }) => mine !== editable(state().stored))
+      if (news.length > 0) setState({ leftOver: [...state().leftOver, ...news] })
     },
     unsaved() {
-      const { stored, resolve } = state()
-      const { conflictId, joinedText } = resolve ?? {}
-      if (!draft && joinedText === undefined) return null
-      return {
-        base: draft?.base ?? stored,
-        text: text(),
-        ...(unanswered && { sent: unanswered.mine }),
-        ...(conflictId && joinedText !== undefined && { joined: { conflictId, text: joinedText } }),
-      }
+      const own = unsaved()
+      const all = own ? [...state().leftOver, own] : state().leftOver
+      const last = all.at(-1)
+      return last ? { ...last, earlier: all.slice(0, -1) } : null
     },
   }
 }

@@ -14,6 +14,8 @@ export interface DocumentFormat {
   storedText(edited: string, ...stored: string[]): string
   /** Saving would lose something that cannot be read. */
   isDamaged(text: string): boolean
+  /** Text of an earlier visit is offered, not written. */
+  asksBeforeRestoring?: boolean
 }
 
 const same = (text: string) => text
@@ -24,6 +26,9 @@ export const plainText: DocumentFormat = {
   storedText: same,
   isDamaged: () => false,
 }
+
+/** For HTML pages and decks: scripts of their own may have changed since. */
+export const pageText: DocumentFormat = { ...plainText, asksBeforeRestoring: true }
 
 /** The sources that a document cites stand at its end. */
 export const markdownText: DocumentFormat = {

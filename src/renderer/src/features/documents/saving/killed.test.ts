@@ -6,7 +6,7 @@ import { createDocumentClient } from '@renderer/services/loomwell/knowledge/docu
 import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
 import { createInstanceRoster } from '@renderer/services/session/instanceRoster'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
-import { markdownText } from './documentFormat'
+import { markdownText, pageText } from './documentFormat'
 import { saveSessionsOf } from './saveSessions'
 
 const PATH = 'engineering/Notes/Supplier call.md'
@@ -28,15 +28,15 @@ const colleagueWrites = (content: string) =>
   deployment.data.knowledge.commit(node(), content, { id: 'ines', label: 'Ines' })
 
 /** A window of the program on this document. What it keeps on the disk is there for the next one. */
-async function openWindow(drafts = createPageDraftKeeper()) {
+async function openWindow(drafts = createPageDraftKeeper(), format = markdownText) {
   const { session: signIn, person, end } = signInTo(deployment)
   const clock = createTestClock()
   const roster = createInstanceRoster(undefined)
   const connection = testConnection(signIn, { drafts, clock, roster })
   const document = await createDocumentClient(connection.transport).readDocument(PATH)
   const sessions = saveSessionsOf(connection)
-  const session = sessions.of(document, markdownText)
-  sessions.hold(session)
+  const session = sessions.of(document, format)
+  const leave = sessions.hold(session)
   // It looks for what was left over.
   await new Promise(setImmediate)
   const owner = { instanceId: deployment.origin, userId: person.id }
@@ -44,6 +44,7 @@ async function openWindow(drafts = createPageDraftKeeper()) {
     session,
     clock,
     roster,
+    leave,
     state: session.store.getState,
     async kill() {
       const onDisk = createPageDraftKeeper()
@@ -65,6 +66,18 @@ it('loses no more than the last words of somebody who never pauses', async () =>
   expect(session.text()).toBe(TEXT.replace('one', 'One and'))
   await clock.advance(800)
   await expect.poll(() => node().content).toBe(TEXT.replace('one', 'One and'))
+})
+
+it('offers what was left of a page, and writes it only when it is wanted', async () => {
+  const before = await openWindow(undefined, pageText)
+  before.session.edit('typed')
+  await before.clock.advance(600)
+  const after = await openWindow(await before.kill(), pageText)
+  await after.clock.advance(60_000)
+  expect([node().content, after.state().leftOver.length]).toEqual([TEXT, 1])
+  after.session.restoreLeftOver()
+  expect(await after.session.save()).toBe(true)
+  expect([node().content, after.state().leftOver.length]).toEqual(['typed', 0])
 })
 
 it('goes on with the same conflict, and with what was made of it', async () => {
@@ -161,4 +174,14 @@ it('is stored before a log-out, which a text that cannot be stored holds up once
   await roster.readyToLeave('switch')
   await expect(roster.readyToLeave('logout')).rejects.toThrow('“Supplier call.md” has changes')
   await roster.readyToLeave('logout')
+})
+
+it('holds up a log-out once for a page whose changes nobody has saved', async () => {
+  const { session, roster, leave } = await openWindow(undefined, pageText)
+  session.setAutomatic(false)
+  session.edit('typed')
+  leave()
+  await expect(roster.readyToLeave('logout')).rejects.toThrow('“Supplier call.md” has changes')
+  await roster.readyToLeave('logout')
+  expect(node().content).toBe(TEXT)
 })

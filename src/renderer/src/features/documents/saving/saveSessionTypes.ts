@@ -40,6 +40,8 @@ export interface SaveSessionState {
   /** After a change of the person's access nothing is written until it is verified. */
   readonly access: DocumentAccessCheck['status']
   readonly canEdit: boolean
+  /** Text of an earlier visit that waits for the person's answer, the oldest first. */
+  readonly leftOver: readonly UnsavedText[]
 }
 
 /** An editor that shows the document. */
@@ -66,6 +68,15 @@ export interface SaveSession {
   attach(editor: SessionEditor): () => void
   /** A change in the editor, written 800 ms after the last one. A function is asked only when it is written. */
   edit(text: string | (() => string)): void
+  /**
+   * A change in an editor that could not show the newest text yet: `was` is what it showed before. What others
+   * have changed stays, and where both changed the same lines, the person decides.
+   */
+  editBehind(text: string, was: string): void
+  /** Without it, text is written only when somebody asks, and stays on this device otherwise. */
+  setAutomatic(isAutomatic: boolean): void
+  restoreLeftOver(): void
+  discardLeftOver(): void
   /** Writes at once. While a conflict is resolved, the text takes the place of the joined one. */
   insertImages(text: string): void
   /** Writes everything now; true once all of it is stored, false when something needs the person first. */
@@ -94,6 +105,11 @@ export interface UnsavedText {
   readonly joined?: { readonly conflictId: string; readonly text: string } | undefined
 }
 
+/** The newest unsaved text with those before it that still wait for an answer. */
+export interface KeptText extends UnsavedText {
+  readonly earlier?: readonly UnsavedText[] | undefined
+}
+
 export interface SaveSessionPorts {
   client: DocumentClient
   clock: Clock
@@ -109,7 +125,9 @@ export interface SaveSessionPorts {
 /** What only the keeper of all sessions asks of one. */
 export interface KeptSaveSession extends SaveSession {
   checkAccess(check: DocumentAccessCheck): void
-  unsaved(): UnsavedText | null
+  unsaved(): KeptText | null
+  /** Writes what may be written unasked; true when nothing is left. */
+  settle(): Promise<boolean>
   /** Brings back what was left over when this person last had the document open. */
-  restore(unsaved: UnsavedText): void
+  restore(unsaved: KeptText): void
 }

@@ -41,7 +41,7 @@ function createSaveSessions(connection: Connection): SaveSessions {
     for (const session of sessions.values()) session.checkAccess(check)
   })
   function saveAll() {
-    for (const session of sessions.values()) void session.save()
+    for (const session of sessions.values()) void session.settle()
   }
   function leave() {
     for (const session of sessions.values()) keepers.get(session)?.keep()
@@ -60,8 +60,8 @@ function createSaveSessions(connection: Connection): SaveSessions {
   /** What a person has left behind knowingly, once they were told of it. */
   let givenUp = ''
   connection.beforeLeaving(async (way) => {
-    const unsaved = () => [...sessions.values()].filter(({ store }) => store.getState().isDirty)
-    const saved = () => Promise.all(unsaved().map((session) => session.save()))
+    const unsaved = () => [...sessions.values()].filter(hasUnsavedText)
+    const saved = () => Promise.all(unsaved().map((session) => session.settle()))
     await withTimeLimit(clock, LEAVE_LIMIT_MS, saved).catch(() => null)
     const [first] = unsaved()
     const texts = JSON.stringify(unsaved().map((session) => session.text()))
@@ -108,9 +108,10 @@ function createSaveSessions(connection: Connection): SaveSessions {
     for (const unsaved of left) session.restore(unsaved)
     keep()
     if (signIn.signal.aborted) return
-    const stop = session.store.subscribe(({ isDirty, isSaving, resolve }, before) => {
+    const stop = session.store.subscribe(({ isDirty, isSaving, resolve, leftOver }, before) => {
       // What is sent is known again after a crash, so that nobody is in conflict with their own text.
       if (isSaving && !before.isSaving) keep()
+      else if (leftOver !== before.leftOver) keep()
       else if (isDirty || resolve) cancel ??= clock.after(KEEP_DELAY_MS, keep)
       else if (isKept || cancel) keep()
     })
@@ -121,10 +122,10 @@ function createSaveSessions(connection: Connection): SaveSessions {
     }
   }
 
-  async function release(session: SaveSession) {
+  async function release(session: KeptSaveSession) {
     const left = (holders.get(session) ?? 1) - 1
     holders.set(session, left)
-    const isStored = await session.save()
+    const isStored = await session.settle()
     if (isStored && holders.get(session) === 0) {
       holders.delete(session)
       sessions.delete(session.documentId)
@@ -147,6 +148,12 @@ function createSaveSessions(connection: Connection): SaveSessions {
       return { ...document, content }
     },
   }
+}
+
+/** Also one that waits for its person's answer: a log-out would delete it. */
+function hasUnsavedText({ store }: SaveSession): boolean {
+  const { isDirty, leftOver } = store.getState()
+  return isDirty || leftOver.length > 0
 }
 
 const byConnection = new WeakMap<Connection, SaveSessions>()

@@ -184,6 +184,32 @@ it('lets nobody else decide what a writer without access had typed', async () =>
   expect(stored()).toBe('ONE\n\ntwo\n\nTHREE\n')
 })
 
+it('writes only what somebody asked for while live sync is off', async () => {
+  const { session, state } = await open()
+  session.setAutomatic(false)
+  session.edit('first')
+  await clock.advance(60_000)
+  expect(stored()).toBe(TEXT)
+
+  const release = holdAnswers()
+  const saved = session.save()
+  await expect.poll(stored).toBe('first')
+  session.edit('second')
+  release()
+  await saved
+  expect(state().isDirty).toBe(true)
+  expect(stored()).toBe('first')
+})
+
+it('takes changes of an editor that could not show the newest text yet', async () => {
+  const { session, client } = await open()
+  colleagueWrites('ONE\n\ntwo\n\nthree\n')
+  session.receive(await client.readDocument(PATH))
+  session.editBehind('one\n\ntwo\n\nthree and me\n', TEXT)
+  await session.save()
+  expect(stored()).toBe('ONE\n\ntwo\n\nthree and me\n')
+})
+
 it('writes nothing while access is verified, and everything afterwards', async () => {
   const { session, state } = await open()
   const check = { path: PATH, accessChange: 5 }
