@@ -5,6 +5,7 @@ import { DragHandle } from './blocks/DragHandle'
 import { FarBlocks } from './blocks/FarBlocks'
 import { SlashCommand } from './blocks/SlashCommand'
 import { JoinLists } from './joinLists'
+import { LinkAddresses } from './linkAddresses'
 import { SCHEMA_EXTENSIONS } from './schemaExtensions'
 import { ActiveTableCell } from './tables/ActiveTableCell'
 import { AlignNewCells } from './tables/alignNewCells'
@@ -21,6 +22,7 @@ export const EDITOR_EXTENSIONS: Extensions = [
   Selection.configure({ className: 'markdown-doc-selection' }),
   DialectMarks,
   JoinLists,
+  LinkAddresses,
   SlashCommand,
   DragHandle,
   FarBlocks,

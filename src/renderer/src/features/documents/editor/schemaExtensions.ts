@@ -13,7 +13,8 @@ const schemaExtensions = (isDocument: boolean): Extensions => [
     code: false,
     // Markdown has no sign for it: documents do without.
     ...(isDocument && { underline: false }),
-    link: { openOnClick: false, autolink: true },
+    // Typing goes on inside a link; what an address is, `LinkAddresses` knows.
+    link: { openOnClick: false, autolink: true, shouldAutoLink: () => false },
     dropcursor: { width: 6, color: 'rgba(120, 128, 138, 0.45)' },
   }),
   // Code may be a link, or stand within bold text.

@@ -1,6 +1,7 @@
 import { Placeholder } from '@tiptap/extensions'
 import { createDocumentEditor, type DocumentEditor } from './createDocumentEditor'
 import { JoinLists } from './joinLists'
+import { LinkAddresses } from './linkAddresses'
 import { TEXT_FIELD_SCHEMA_EXTENSIONS } from './schemaExtensions'
 import './EditorSurface.css'
 
@@ -16,6 +17,7 @@ export function createTextEditor({ placeholder, ...options }: TextEditorOptions)
   const extensions = [
     ...TEXT_FIELD_SCHEMA_EXTENSIONS,
     JoinLists,
+    LinkAddresses,
     Placeholder.configure({ placeholder }),
   ]
   const created = createDocumentEditor({ ...options, extensions })
