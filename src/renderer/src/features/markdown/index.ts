@@ -1,5 +1,6 @@
 export { SourceCard } from './citations/SourceCard'
 export type { CitationSource } from './citations/citationSource'
+export { citationPill } from './citations/citationText'
 export { copyableChatText, copyableDocumentText } from './citations/portableText'
 export {
   documentMarkdownBody,

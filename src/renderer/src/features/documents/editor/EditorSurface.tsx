@@ -1,11 +1,13 @@
 import { EditorContent } from '@tiptap/react'
 import { useLayoutEffect, useMemo, useState } from 'react'
+import { type CitationSource, documentReferenceCitations } from '@renderer/features/markdown'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import type { Connection } from '@renderer/services/session/connection'
 import type { SaveSession } from '../saving/saveSessionTypes'
 import { createDocumentEditor, type DocumentEditor } from './createDocumentEditor'
 import { EditedDocument } from './editedDocument'
+import { documentExtensions } from './editorExtensions'
 import { EditorToolbar } from './toolbar/EditorToolbar'
 import { SelectionToolbar } from './toolbar/SelectionToolbar'
 import { useImageDrop } from './useImageDrop'
@@ -27,6 +29,18 @@ export interface EditorSurfaceProps {
 /** Where people wrote last: they go on there when the editor comes back. */
 const carets = new WeakMap<SaveSession, number>()
 
+/** What the stored document cites, read again only when it changes. */
+function citationsOf({ store }: SaveSession): () => readonly CitationSource[] {
+  let read = ''
+  let citations: readonly CitationSource[] = []
+  return () => {
+    const { content } = store.getState().stored
+    if (content !== read) citations = documentReferenceCitations(content)
+    read = content
+    return citations
+  }
+}
+
 /** A document as rich text. What is edited goes to its save session. */
 export function EditorSurface(props: EditorSurfaceProps) {
   const { session } = props
@@ -36,6 +50,7 @@ export function EditorSurface(props: EditorSurfaceProps) {
   useLayoutEffect(() => {
     const created = createDocumentEditor({
       text: session.text(),
+      extensions: documentExtensions(citationsOf(session)),
       onChange: () => session.edit(created.text),
     })
     const detach = session.attach(created)

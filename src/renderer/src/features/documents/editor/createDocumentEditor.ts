@@ -1,7 +1,7 @@
 import { Editor, type Extensions } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
-import { EDITOR_EXTENSIONS } from './editorExtensions'
+import { documentExtensions } from './editorExtensions'
 import { keepUnwritten } from './keepUnwritten'
 import { readMarkdown } from './markdown/readMarkdown'
 import { writeMarkdown } from './markdown/writeMarkdown'
@@ -33,7 +33,7 @@ interface DocumentEditorOptions {
 
 export function createDocumentEditor({
   text,
-  extensions = EDITOR_EXTENSIONS,
+  extensions = documentExtensions(),
   label = 'Markdown editor',
   onChange,
 }: DocumentEditorOptions): DocumentEditor {

@@ -1,5 +1,6 @@
 import type { Extensions } from '@tiptap/core'
 import { Placeholder, Selection } from '@tiptap/extensions'
+import type { CitationSource } from '@renderer/features/markdown'
 import { DialectMarks } from './blocks/dialectMarks'
 import { DragHandle } from './blocks/DragHandle'
 import { FarBlocks } from './blocks/FarBlocks'
@@ -10,7 +11,10 @@ import { SCHEMA_EXTENSIONS } from './schemaExtensions'
 import { ActiveTableCell } from './tables/ActiveTableCell'
 import { AlignNewCells } from './tables/alignNewCells'
 
-export const EDITOR_EXTENSIONS: Extensions = [
+/** Those of documents, which show the sources that they cite. */
+export const documentExtensions = (
+  citations: () => readonly CitationSource[] = () => [],
+): Extensions => [
   ...SCHEMA_EXTENSIONS,
   ActiveTableCell,
   AlignNewCells,
@@ -20,7 +24,7 @@ export const EDITOR_EXTENSIONS: Extensions = [
   }),
   // Selected words stay marked while a field of the toolbar has the focus.
   Selection.configure({ className: 'markdown-doc-selection' }),
-  DialectMarks,
+  DialectMarks.configure({ citations }),
   JoinLists,
   LinkAddresses,
   SlashCommand,

@@ -1,0 +1,125 @@
+import type { Editor } from '@tiptap/core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+
+beforeAll(async () => {
+  site = await openWebSite()
+})
+afterEach(() => site.leave())
+afterAll(() => site.close())
+
+const PATH = 'engineering/Launch/Freight.md'
+
+const LINES = [
+  'Before them.',
+  '[[engineering/Launch/Open points.md|Open points]] come first, and what a long line says about them goes on until the [[engineering/Launch/Safety test.md|Safety test]]',
+  'Air costs six times as much [cite:airfreight], [cite:seafreight,pricelist1]. The ship takes fourteen days and is on time, say [[a/b.md|One]][[a/c.md|Two]]',
+  'Nothing else.',
+]
+
+function node() {
+  const { knowledge, people } = site.deployment.data
+  const [maria] = people
+  if (!maria) throw new Error('Nobody works here.')
+  return knowledge.open(PATH, maria).node
+}
+
+/** Opens the document with these lines; what it cites stays. */
+async function openLines(lines: readonly string[]) {
+  const [, bundle = ''] = node().content.split(/(?=\n\n<!-- loomwell:references)/)
+  const store = (text: readonly string[]) => `${text.join('\n\n')}${bundle}`
+  site.deployment.data.knowledge.commit(node(), store(lines), { id: 'ines', label: 'Ines' })
+  const page = await site.visit()
+  await signIn(page)
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('Freight')
+  await page.getByText(PATH).first().click()
+  await page
+    .locator('.document-text')
+    .getByText(lines.at(-1) ?? '')
+    .waitFor()
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  const edit = async () => {
+    await page.getByRole('button', { name: 'Edit', exact: true }).click()
+    await page.getByLabel('Markdown editor').waitFor()
+  }
+  return { page, store, press, edit }
+}
+
+test('links look as in the reader while they are edited, and take every letter where it belongs', async () => {
+  const { page, store, press, edit } = await openLines(LINES)
+  const places = () =>
+    page.locator('.document-text p').evaluateAll((lines) =>
+      lines.map((line) => {
+        const { top, height } = line.getBoundingClientRect()
+        return [top, height]
+      }),
+    )
+  const read = await places()
+  await edit()
+  expect(await places()).toEqual(read)
+  expect(await page.getByLabel('Markdown editor').ariaSnapshot()).not.toContain('Safety test.md')
+
+  await page.getByText('come first').click({ position: { x: 300, y: 8 } })
+  await press('Home', 'a')
+  await page.getByText('Nothing else.').click()
+  await press('ArrowUp', 'End', 'b')
+  await page.getByText('Safety test', { exact: true }).dblclick({ position: { x: 60, y: 8 } })
+  await press('c')
+  const [before = '', first = '', second = '', last = ''] = LINES
+  const typed = [before, `a${first.replace('|Safety test', '|Safety c')}`, `${second}b`, last]
+  await expect.poll(() => node().content).toBe(store(typed))
+})
+
+const MOVES =
+  'ArrowLeft ArrowRight ArrowUp ArrowDown Home End Control+ArrowLeft Control+ArrowRight ' +
+  'Shift+ArrowLeft Shift+ArrowRight Shift+Home Shift+End'
+
+/** The same numbers each time, from 0 to 1. */
+function createRandom() {
+  let state = 66
+  return () => (state = (state * 16_807) % 2_147_483_647) / 2_147_483_647
+}
+
+test('whatever keys come, the text is what a plain field would hold', async () => {
+  const { page, press, edit } = await openLines(LINES)
+  await edit()
+  /** The line with the caret: what stands before, in and behind the selection. */
+  const line = async () => {
+    await page.evaluate('new Promise((done) => requestAnimationFrame(() => setTimeout(done)))')
+    return page.getByLabel('Markdown editor').evaluate((element) => {
+      if (!('editor' in element)) throw new Error('No editor')
+      const { $from, $to } = (element.editor as Editor).state.selection
+      const text = $from.parent.textContent
+      const [from, to] = [$from.parentOffset, $to.parentOffset]
+      return $from.sameParent($to)
+        ? [text.slice(0, from), text.slice(from, to), text.slice(to)]
+        : []
+    })
+  }
+  const random = createRandom()
+  const pick = (keys: readonly string[]) => keys[Math.floor(random() * keys.length)] ?? ''
+  for (let round = 0; round < 60; round += 1) {
+    for (let moves = 0; moves < 3; moves += 1) {
+      await press(pick(MOVES.split(' ')))
+      await line()
+    }
+    const [before, selected, after] = await line()
+    if (before === undefined || selected === undefined || after === undefined) continue
+    const key = pick(['x', ']', 'Backspace', 'Delete'])
+    const atEdge = !selected && (key === 'Backspace' ? !before : key === 'Delete' && !after)
+    if (atEdge) continue
+    await press(key)
+    const expected = {
+      Backspace: [selected ? before : before.slice(0, -1), after],
+      Delete: [before, selected ? after : after.slice(1)],
+    }[key] ?? [before + key, after]
+    const [start, , end] = await line()
+    expect([start, end]).toEqual(expected)
+  }
+})
