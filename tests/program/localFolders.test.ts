@@ -61,8 +61,9 @@ it('has an agent use every tool in a folder, and repeats nothing after it was ki
   await composer(page).fill('Try every tool')
   await page.keyboard.press('Enter')
   const rows = page.getByRole('table').getByRole('row')
-  await expect.poll(() => rows.allInnerTexts(), { timeout: 100_000 }).toHaveLength(8)
-  expect((await rows.allInnerTexts()).slice(1).filter((row) => !/done/.test(row))).toEqual([])
+  // One row after the other comes, and each says later how it ended.
+  const done = async () => (await rows.allInnerTexts()).filter((row) => /done/.test(row))
+  await expect.poll(done, { timeout: 100_000 }).toHaveLength(7)
   expect(readdirSync(folder)).toHaveLength(1)
 
   const { outcome } = runCommand('echo x >> log; sleep 25')
