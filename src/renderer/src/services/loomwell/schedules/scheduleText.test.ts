@@ -6,7 +6,8 @@ it.each([
   [{ type: 'interval', unit: 'hours', value: 1 }, 'Every 1 hr'],
   [{ type: 'interval', unit: 'hours', value: 6 }, 'Every 6 hrs'],
   [{ type: 'daily', hour: 7, minute: 5 }, 'Daily at 07:05'],
-  [{ type: 'weekly', weekdays: [4, 0], hour: 8, minute: 30 }, 'Weekly Mon,Fri at 08:30'],
+  [{ type: 'interval', unit: 'moons', value: 2 }, 'Every 2 min'],
+  [{ type: 'weekly', weekdays: [4, 0, 9], hour: 8, minute: 30 }, 'Weekly Mon,Fri at 08:30'],
   [{ type: 'weekly', weekdays: [], hour: 8, minute: 30 }, 'Weekly — at 08:30'],
   [{ type: 'lunar' }, 'Recurring'],
   [null, 'One-time'],
@@ -22,6 +23,7 @@ const now = Date.parse('2026-03-09T12:00:00Z')
 it.each([
   [0, 'due now'],
   [59, 'in less than a minute'],
+  [59.5, 'in 1 min'],
   [90, 'in 2 min'],
   [59.6 * 60, 'in 1 hr'],
   [23.6 * 3600, 'in 1 day'],

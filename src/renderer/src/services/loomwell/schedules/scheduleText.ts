@@ -1,5 +1,6 @@
-import { oneOf, safeInteger } from '@shared/json/checks'
+import { safeInteger, wholeNumber } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
+import { SCHEDULE_WEEKDAY_LABELS } from './recurrence'
 
 const dateTime = new Intl.DateTimeFormat(undefined, {
   month: 'short',
@@ -14,26 +15,32 @@ export function formatScheduleDateTime(time: string | null | undefined): string 
   return Number.isNaN(date.getTime()) ? '—' : dateTime.format(date)
 }
 
-const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
 const isClockPart = safeInteger(0)
-const isIntervalUnit = oneOf(['minutes', 'hours'])
+const isWeekday = wholeNumber(0, 6)
 
 function timeOfDay({ hour, minute }: Readonly<Record<string, unknown>>): string {
   const digits = (part: unknown) => String(isClockPart(part) ? part : 0).padStart(2, '0')
   return `${digits(hour)}:${digits(minute)}`
 }
 
-function describeRecurrence(recurrence: unknown): string {
+function formatWeekdays(weekdays: unknown): string {
+  const days = Array.isArray(weekdays) ? weekdays.filter(isWeekday) : []
+  return days
+    .toSorted((one, other) => one - other)
+    .map((day) => SCHEDULE_WEEKDAY_LABELS[day])
+    .join(',')
+}
+
+/** Also for a record that this program doesn't know whole. */
+export function describeRecurrence(recurrence: unknown): string {
   if (!isRecord(recurrence)) return 'One-time'
   const { type, unit, value, weekdays } = recurrence
   if (type === 'daily') return `Daily at ${timeOfDay(recurrence)}`
-  if (type === 'weekly') {
-    const days = WEEKDAYS.filter((_, day) => Array.isArray(weekdays) && weekdays.includes(day))
-    return `Weekly ${days.join(',') || '—'} at ${timeOfDay(recurrence)}`
-  }
-  if (type !== 'interval' || !isIntervalUnit(unit)) return 'Recurring'
+  if (type === 'weekly')
+    return `Weekly ${formatWeekdays(weekdays) || '—'} at ${timeOfDay(recurrence)}`
+  if (type !== 'interval') return 'Recurring'
   const hours = value === 1 ? 'hr' : 'hrs'
-  return `Every ${value} ${unit === 'minutes' ? 'min' : hours}`
+  return `Every ${String(value)} ${unit === 'hours' ? hours : 'min'}`
 }
 
 /** How often a schedule comes, or when its only time is. */
@@ -52,8 +59,9 @@ export function relativeTimeUntil(time: string, nowMs: number): string {
   const left = Date.parse(time) - nowMs
   if (Number.isNaN(left)) return ''
   if (left <= 0) return 'due now'
-  if (left < 60_000) return 'in less than a minute'
-  const minutes = Math.round(left / 60_000)
+  const seconds = Math.round(left / 1000)
+  if (seconds < 60) return 'in less than a minute'
+  const minutes = Math.round(seconds / 60)
   if (minutes < 60) return `in ${minutes} min`
   const hours = Math.round(minutes / 60)
   if (hours < 24) return `in ${hours} hr`
