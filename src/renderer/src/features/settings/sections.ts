@@ -1,28 +1,12 @@
-import { AudioLines, type LucideIcon, Video } from 'lucide-react'
-import type { ComponentType } from 'react'
-import { MeetingSettingsPanel } from './meetings/MeetingSettingsPanel'
-import { SpeechSettingsPanel } from './speech/SpeechSettingsPanel'
-
-export interface SettingsSection {
-  /** Its name in addresses: "/settings?section=speech". */
-  id: string
-  label: string
-  caption: string
-  icon: LucideIcon
-  Panel: ComponentType
-}
-
-interface SectionGroup {
-  label: string
-  sections: readonly SettingsSection[]
-}
+import { AudioLines, Video } from 'lucide-react'
+import type { SectionGroup, SettingsSection } from '@renderer/kit/settings/sections'
 
 const dictation: SettingsSection = {
   id: 'speech',
   label: 'Dictation',
   caption: 'Speech-to-text',
   icon: AudioLines,
-  Panel: SpeechSettingsPanel,
+  load: async () => (await import('./speech/SpeechSettingsPanel')).SpeechSettingsPanel,
 }
 
 const meetings: SettingsSection = {
@@ -30,14 +14,14 @@ const meetings: SettingsSection = {
   label: 'Meetings',
   caption: 'Capture & record',
   icon: Video,
-  Panel: MeetingSettingsPanel,
+  load: async () => (await import('./meetings/MeetingSettingsPanel')).MeetingSettingsPanel,
 }
 
 export const SECTION_GROUPS: readonly SectionGroup[] = [
   { label: 'Chat', sections: [dictation, meetings] },
 ]
 
-export const SECTIONS = SECTION_GROUPS.flatMap(({ sections }) => sections)
+const SECTIONS = SECTION_GROUPS.flatMap(({ sections }) => sections)
 
 export const sectionAt = (search: string): SettingsSection => {
   const name = new URLSearchParams(search).get('section')

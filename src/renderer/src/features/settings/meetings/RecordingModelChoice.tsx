@@ -2,7 +2,7 @@ import { useEffect, useId } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { Select } from '@renderer/kit/controls/Select'
-import { SettingRow } from '../frame/SettingRow'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { readyModels, recordingModel, type SpeechSettings } from '../speech/createSpeechSettings'
 import type { MeetingSettingsController } from './createMeetingSettings'
 

@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
-import { SettingRow } from '../frame/SettingRow'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
 
 interface RetentionFieldProps {
   days: number

@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { MEETING_SETTINGS_CHANGED } from '@renderer/services/speech/meetingSettings'
-import type { Notice } from '../frame/SettingsNotice'
+import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 
 export interface MeetingSettingsState {
   /** Null until they have been read. */

@@ -12,8 +12,8 @@ import {
   saveDictationHotkey,
 } from '@renderer/services/speech/speechSettings'
 import { useEventCount } from '@renderer/services/useEventCount'
-import { SettingRow } from '../frame/SettingRow'
-import { SettingsWarning } from '../frame/SettingsWarning'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
+import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
 import { HotkeyRecorder } from './HotkeyRecorder'
 import { isPasteKey } from './hotkeyKeys'
 

@@ -1,8 +1,8 @@
 import { useId } from 'react'
 import type { SpeechInputDevice } from '@shared/bridge'
 import { Select } from '@renderer/kit/controls/Select'
-import { SettingRow } from '../frame/SettingRow'
-import { SettingsGroup } from '../frame/SettingsGroup'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 
 interface MicrophoneChoiceProps {
   devices: readonly SpeechInputDevice[]

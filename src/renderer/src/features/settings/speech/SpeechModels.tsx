@@ -3,7 +3,7 @@ import type { SpeechModel } from '@shared/bridge'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
-import { SettingRow } from '../frame/SettingRow'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import {
   recordingModel,
   type SpeechSettings,

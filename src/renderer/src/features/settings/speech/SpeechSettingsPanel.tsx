@@ -1,14 +1,14 @@
 import { type ReactNode, useEffect } from 'react'
 import { useStore } from 'zustand'
 import { usePlatform } from '@renderer/services/session/platform'
-import { SettingsGroup } from '../frame/SettingsGroup'
-import { SettingsNotice } from '../frame/SettingsNotice'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import { SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
 import { type SpeechSettings } from './createSpeechSettings'
 import { DictationHotkey } from './DictationHotkey'
 import { MicrophoneChoice } from './MicrophoneChoice'
 import './SpeechSettings.css'
 import { SpeechModels } from './SpeechModels'
-import { useSpeechSettings } from './SpeechSettingsProvider'
+import { useSpeechSettings } from './useSpeechSettings'
 import { VoiceModelChoice } from './VoiceModelChoice'
 
 const MODELS = {

@@ -1,7 +1,7 @@
 import { useId } from 'react'
 import { Select } from '@renderer/kit/controls/Select'
-import { SettingRow } from '../frame/SettingRow'
-import { SettingsGroup } from '../frame/SettingsGroup'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { readyModels, type SpeechSettings, type SpeechSettingsState } from './createSpeechSettings'
 
 interface VoiceModelChoiceProps {

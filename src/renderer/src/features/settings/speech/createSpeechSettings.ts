@@ -10,7 +10,7 @@ import {
   SELECTED_MODEL_KEY,
   SPEECH_MODEL_CHANGED,
 } from '@renderer/services/speech/speechSettings'
-import type { Notice } from '../frame/SettingsNotice'
+import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 
 export interface SpeechSettingsState {
   readonly models: readonly SpeechModel[]

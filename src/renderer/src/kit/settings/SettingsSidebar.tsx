@@ -1,13 +1,17 @@
 import { X } from 'lucide-react'
-import type { KeyboardEvent } from 'react'
+import type { KeyboardEvent, ReactNode } from 'react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
-import { SECTION_GROUPS, SECTIONS, type SettingsSection } from '../sections'
+import type { SectionGroup, SettingsSection } from './sections'
 
-interface SettingsSidebarProps {
-  active: SettingsSection
-  version: string
+export interface SettingsSidebarProps {
+  /** "Settings": the heading, and what screen readers call the navigation. */
+  title: string
+  groups: readonly SectionGroup[]
+  /** It may be one that no group offers; then none is chosen. */
+  active: SettingsSection | null
   panelId: string
+  footer?: ReactNode
   onChoose(sectionId: string): void
   onClose(): void
 }
@@ -16,10 +20,12 @@ export const sectionTabId = (panelId: string, { id }: SettingsSection) => `${pan
 
 /** The sections. Arrow keys lead through all of them, across their groups. */
 export function SettingsSidebar(props: SettingsSidebarProps) {
-  const { active, version, panelId, onChoose, onClose } = props
+  const { title, groups, active, panelId, footer, onChoose, onClose } = props
+  const sections = groups.flatMap((group) => group.sections)
+  const reachable = sections.find((section) => section === active) ?? sections[0]
 
   function moveByKey(event: KeyboardEvent) {
-    const next = itemReachedBy(event.key, SECTIONS, active, 'vertical')
+    const next = reachable && itemReachedBy(event.key, sections, reachable, 'vertical')
     if (!next) return
     event.preventDefault()
     onChoose(next.id)
@@ -29,23 +35,23 @@ export function SettingsSidebar(props: SettingsSidebarProps) {
   return (
     <div className="settings-sidebar">
       <header>
-        <h1>Settings</h1>
+        <h1>{title}</h1>
         <IconButton
           variant="borderless"
           size="sm"
-          aria-label="Close settings"
+          aria-label={`Close ${title.toLowerCase()}`}
           title="Close"
           onClick={onClose}
         >
           <X />
         </IconButton>
       </header>
-      <nav aria-label="Settings navigation" onKeyDown={moveByKey}>
-        {SECTION_GROUPS.map(({ label, sections }) => (
+      <nav aria-label={`${title} navigation`} onKeyDown={moveByKey}>
+        {groups.map(({ label, sections: entries }) => (
           <div key={label} className="settings-sidebar-group">
             <h2>{label}</h2>
             <div role="tablist" aria-orientation="vertical" aria-label={`${label} settings`}>
-              {sections.map((section) => (
+              {entries.map((section) => (
                 <button
                   key={section.id}
                   type="button"
@@ -54,7 +60,7 @@ export function SettingsSidebar(props: SettingsSidebarProps) {
                   className="settings-tab"
                   aria-selected={section === active}
                   aria-controls={panelId}
-                  tabIndex={section === active ? 0 : -1}
+                  tabIndex={section === reachable ? 0 : -1}
                   title={section.caption}
                   onClick={() => onChoose(section.id)}
                 >
@@ -66,7 +72,7 @@ export function SettingsSidebar(props: SettingsSidebarProps) {
           </div>
         ))}
       </nav>
-      <footer>v{version}</footer>
+      {footer && <footer>{footer}</footer>}
     </div>
   )
 }

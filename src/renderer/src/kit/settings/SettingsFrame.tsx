@@ -1,0 +1,49 @@
+import { type ReactNode, useEffect, useEffectEvent, useId } from 'react'
+import '../pages/PageSheet.css'
+import { sectionTabId, SettingsSidebar, type SettingsSidebarProps } from './SettingsSidebar'
+import './SettingsFrame.css'
+
+interface SettingsFrameProps extends Omit<SettingsSidebarProps, 'panelId'> {
+  /** The panel of the active section, or what stands in its place. */
+  children: ReactNode
+}
+
+/** A page of settings: its sections on the left, the open one on the right. Escape closes it. */
+export function SettingsFrame({ children, ...sidebar }: SettingsFrameProps) {
+  const { title, active, onClose } = sidebar
+  const panelId = useId()
+  useEscape(onClose)
+
+  return (
+    <section className="page-with-sheet settings-page" aria-label={title}>
+      <SettingsSidebar {...sidebar} panelId={panelId} />
+      <div
+        key={active?.id}
+        id={panelId}
+        className="page-sheet settings-panel"
+        role="tabpanel"
+        aria-labelledby={active ? sectionTabId(panelId, active) : undefined}
+      >
+        <div className="settings-scroll">
+          <div className="settings-column">{children}</div>
+        </div>
+      </div>
+    </section>
+  )
+}
+
+/** A dialog or list over the settings handles Escape first. */
+function useEscape(close: () => void) {
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented) return
+    // A held key was meant for the dialog that it has closed already.
+    if (event.repeat || event.isComposing) return
+    event.preventDefault()
+    close()
+  })
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => handleKey(event)
+    document.addEventListener('keydown', listen)
+    return () => document.removeEventListener('keydown', listen)
+  }, [])
+}
