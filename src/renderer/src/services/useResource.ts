@@ -1,0 +1,225 @@
+import { useContext, useEffect, useLayoutEffect, useMemo } from 'react'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import { latest } from '@shared/async/latest'
+import type { Session } from '@shared/session'
+import { type Clock, every, systemClock } from '@shared/time/clock'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
+import { readUntilAnswered } from './loomwell/readUntilAnswered'
+import { useConnection } from './session/connection'
+import { PlatformContext } from './session/platform'
+
+/**
+ * Reads something of the deployment. While the network or the deployment is away, the read is repeated by
+ * itself; so it is after any error that the caller throws. Only what the deployment refuses (4xx) and an
+ * `InvalidAnswerError` stand until the next poll, `refresh()` or return of the window.
+ */
+export type Load<Data> = (signal: AbortSignal) => Promise<Data>
+
+/** The time between two reads; null ends them. A function decides by the newest data, and waits for it. */
+export type PollMs<Data> = number | null | ((data: Data) => number | null)
+
+export interface ResourceState<Data> {
+  /** The newest answer. It stays while something is read again, and when that fails. */
+  readonly data: Data | null
+  /** Why the last read failed, to be worded by `failureMessage`; null again with the next answer. */
+  readonly error: Error | null
+  /** Neither an answer nor a failure is known yet. */
+  readonly loading: boolean
+  /** Somebody waits for an answer: for buttons. False while a failed read is repeated in the background. */
+  readonly refreshing: boolean
+}
+
+export interface ResourceActions<Data> {
+  /** Reads now, whatever is under way. Resolves with the first answer or failure, and never fails. */
+  refresh(): Promise<void>
+  /** Shows what the caller knows to be newest, for instance the answer to a save. */
+  replace(data: Data): void
+}
+
+export interface Resource<Data> extends ResourceActions<Data> {
+  readonly store: ReadableStore<ResourceState<Data>>
+  /** Reads now, after each poll and when the window comes back, until the returned function is called. */
+  start(): () => void
+  /** Takes effect with the next read. */
+  configure(options: ResourceOptions<Data>): void
+}
+
+interface ResourceOptions<Data> {
+  /** Null while there is nothing to read. */
+  load: Load<Data> | null
+  pollMs?: PollMs<Data>
+}
+
+/** What a resource needs of a connection. Without a session it lasts as long as it is started. */
+interface ResourceHost {
+  readonly clock: Clock
+  readonly session?: Session
+}
+
+/** The same as `useResource`, for controllers. */
+export function createResource<Data>(
+  { clock, session }: ResourceHost,
+  options: ResourceOptions<Data>,
+): Resource<Data> {
+  const store = createStore<ResourceState<Data>>()(() => ({
+    data: null,
+    error: null,
+    loading: true,
+    refreshing: false,
+  }))
+  const attempts = latest()
+  let current = options
+  let isStarted = false
+  /** Also between the attempts of a read that is repeated. */
+  let isReading = false
+  let polledEvery: number | null = null
+  let stopPolling = () => {}
+
+  function show(change: Partial<ResourceState<Data>>) {
+    store.setState({ ...change, loading: false, refreshing: false })
+    adjustPolling()
+  }
+
+  const showData = (data: Data) => {
+    const before = store.getState().data
+    show({ data: before === null ? data : orSameAsBefore(data, before), error: null })
+  }
+
+  async function read(load: Load<Data>, signal: AbortSignal, onOutcome: () => void) {
+    const attempt = async () => {
+      try {
+        return await load(signal)
+      } catch (failure) {
+        if (!signal.aborted) show({ error: errorOf(failure) })
+        onOutcome()
+        throw failure
+      }
+    }
+    isReading = true
+    store.setState({ refreshing: true })
+    try {
+      showData(await readUntilAnswered(attempt, signal, clock))
+    } catch {
+      // The state tells the failure, or nobody waits for the answer any more.
+    }
+    if (!signal.aborted) isReading = false
+    onOutcome()
+  }
+
+  const refresh = () =>
+    new Promise<void>((resolve) => {
+      const signal = session ? attempts(session.signal) : attempts()
+      if (current.load && !signal.aborted) void read(current.load, signal, resolve)
+      else resolve()
+    })
+
+  function adjustPolling() {
+    const { pollMs = null } = current
+    const { data } = store.getState()
+    const decided = typeof pollMs === 'function' ? data !== null && pollMs(data) : pollMs
+    const wanted = isStarted && decided ? decided : null
+    if (wanted === polledEvery) return
+    stopPolling()
+    polledEvery = wanted
+    stopPolling = wanted === null ? () => {} : every(clock, wanted, poll)
+  }
+
+  const poll = () => {
+    if (!isReading && !isPageHidden()) void refresh()
+  }
+  const readWhenSeen = () => {
+    if (!isPageHidden() && !store.getState().refreshing) void refresh()
+  }
+
+  return {
+    store,
+    refresh,
+    replace(data) {
+      attempts.abort()
+      isReading = false
+      showData(data)
+    },
+    configure(next) {
+      current = next
+      adjustPolling()
+    },
+    start() {
+      isStarted = true
+      adjustPolling()
+      void refresh()
+      const page = pageOfWindow()
+      page?.addEventListener('visibilitychange', readWhenSeen)
+      return () => {
+        isStarted = false
+        adjustPolling()
+        attempts.abort()
+        page?.removeEventListener('visibilitychange', readWhenSeen)
+      }
+    },
+  }
+}
+
+/** Absent where controllers run without a page. */
+const pageOfWindow = () => (typeof document === 'undefined' ? null : document)
+const isPageHidden = () => pageOfWindow()?.hidden ?? false
+
+const errorOf = (failure: unknown) =>
+  failure instanceof Error ? failure : new Error(String(failure))
+
+export interface UseResourceOptions<Data> {
+  /**
+   * WHAT is read, for instance an id or a path. With another key everything begins anew, so that the data of
+   * one record never stands under the name of another.
+   */
+  key?: string | number | null
+  /** That it has CHANGED, for instance a count of events: it is read again, and the data stay meanwhile. */
+  revision?: string | number | boolean | null
+  /** How often it is read while the window can be seen. Without it only `refresh()` reads again. */
+  pollMs?: PollMs<Data>
+}
+
+const NOTHING = { data: null, error: null, loading: false, refreshing: false } as const
+
+/**
+ * What a screen shows of its deployment: read when the screen opens, until it is answered, and again whenever
+ * the window comes back. Late answers are dropped, and another session begins anew.
+ *
+ * `load` may be written in place: only `key` and `revision` decide when it is called. It is null while there
+ * is nothing to read, for instance because nobody is signed in or nothing is selected.
+ *
+ *     const { data, error, loading, refresh } = useResource(
+ *       connection && ((signal) => readSchedule(connection.transport, id, signal)),
+ *       { key: id, pollMs: ({ status }) => (status === 'running' ? 2000 : null) },
+ *     )
+ *     if (loading) return <Loading />
+ *     return <>
+ *       {error && <Notice>{failureMessage(error, 'The schedule could not be read.')}</Notice>}
+ *       {data && <Schedule {...data} />}
+ *     </>
+ *
+ * Show `error` beside `data`, not in its place: the data are still the newest that anyone knows.
+ */
+export function useResource<Data>(
+  load: Load<Data> | null,
+  { key, revision, pollMs }: UseResourceOptions<Data> = {},
+): ResourceState<Data> & ResourceActions<Data> {
+  const connection = useConnection()
+  const platform = useContext(PlatformContext)
+  const hasLoad = load !== null
+  const resource = useMemo(() => {
+    const host = connection ?? { clock: platform?.clock ?? systemClock }
+    return createResource<Data>(host, { load: null })
+    // oxlint-disable-next-line react/exhaustive-deps -- Another key begins anew.
+  }, [connection, platform, key, hasLoad])
+  const state = useStore(resource.store)
+
+  useLayoutEffect(() => {
+    resource.configure({ load, pollMs })
+  })
+  useEffect(() => (hasLoad ? resource.start() : undefined), [resource, hasLoad, revision])
+
+  const { refresh, replace } = resource
+  return { ...(hasLoad ? state : NOTHING), refresh, replace }
+}
