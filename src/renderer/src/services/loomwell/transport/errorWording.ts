@@ -1,5 +1,5 @@
 import { isRecord, textOf } from '@shared/json/records'
-import { LoomwellHttpError } from './errors'
+import { isRefusal } from './errors'
 
 const SERVER_ERROR_LABEL = 'Server Error'
 export const SERVER_UNREACHABLE_MESSAGE = 'Server could not be reached'
@@ -24,9 +24,10 @@ export function formatLoomwellError(error: unknown): string {
 
 /** For forms: what the deployment refuses it explains itself, and people can correct it. */
 export function refusalMessage(failure: unknown): string {
-  const isRefusal =
-    failure instanceof LoomwellHttpError && failure.httpStatus >= 400 && failure.httpStatus < 500
-  return (isRefusal && withoutCode(failure.message, failure.code)) || formatLoomwellError(failure)
+  return (
+    (isRefusal(failure) && withoutCode(failure.message, failure.code)) ||
+    formatLoomwellError(failure)
+  )
 }
 
 /** What a failure says itself, where its place on the screen tells what failed. */

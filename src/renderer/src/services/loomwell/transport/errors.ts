@@ -33,6 +33,16 @@ export class LoomwellHttpError extends Error {
 export const isNotFound = (failure: unknown): failure is LoomwellHttpError =>
   failure instanceof LoomwellHttpError && failure.httpStatus === 404
 
+/** Whether the deployment has said no: what was sent has changed nothing. */
+export const isRefusal = (failure: unknown): failure is LoomwellHttpError =>
+  failure instanceof LoomwellHttpError && failure.httpStatus >= 400 && failure.httpStatus < 500
+
+/**
+ * Whether a change that failed may have taken effect all the same: nobody answered, the deployment broke off, or
+ * its answer makes no sense.
+ */
+export const isOutcomeUnknown = (failure: unknown): boolean => !isRefusal(failure)
+
 export const httpErrorFromFailure = (failure: LoomwellFailure): LoomwellHttpError =>
   new LoomwellHttpError(
     prefixedFailureMessage(failure),
