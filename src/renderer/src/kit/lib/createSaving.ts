@@ -1,0 +1,118 @@
+import { withTimeLimit } from '@shared/async/timeLimit'
+import { type Clock, systemClock } from '@shared/time/clock'
+import { createStore } from 'zustand/vanilla'
+import { toast, type ToastStore } from '../toasts/toastStore'
+import type { ReadableStore } from './readableStore'
+
+export interface SavingState {
+  readonly isSaving: boolean
+  /** Why the last save failed, in the caller's words. */
+  readonly error: string
+  /** `done` of the last save, until the next one begins. */
+  readonly notice: string
+}
+
+export interface SaveOptions {
+  /** What people read when it fails. */
+  failure?: string | ((cause: unknown) => string)
+  /** What people read once it is saved: in `notice`, or in a toast when they have left. */
+  done?: string
+  /** Names what is saved to people who have left the page: "Account saved.", "Account: …". Without it nobody is told. */
+  subject?: string
+  /** After so long the outcome is unknown. */
+  limitMs?: number
+  /** Whether the change may have taken effect although it failed. */
+  isUnknown?: (cause: unknown) => boolean
+  /**
+   * For what would be there twice, like a new entry that is sent without a key: whether it has arrived. It must
+   * not take an older entry for it. Asked after an unknown outcome, and again before the next attempt.
+   */
+  hasArrived?: (signal: AbortSignal) => Promise<boolean>
+}
+
+/** The signal ends with the time limit. */
+export type Write = (signal: AbortSignal) => Promise<unknown>
+
+export interface Saving {
+  readonly store: ReadableStore<SavingState>
+  /** Resolves with whether it was saved, and never fails. Does nothing while another save goes on. */
+  save(write: Write, options?: SaveOptions): Promise<boolean>
+  /** Shows what is wrong before anything is sent; an empty text takes the error away. */
+  setError(error: string): void
+  /** Somebody sees the state. Call the returned function when they leave: toasts tell them from then on. */
+  attend(): () => void
+}
+
+const LOOK_LIMIT_MS = 5000
+const ARRIVED_EARLIER =
+  'Your earlier change was saved after all. Look at it before you save another one.'
+const IDLE: SavingState = { isSaving: false, error: '', notice: '' }
+
+const isAborted = (cause: unknown) => cause instanceof DOMException && cause.name === 'AbortError'
+
+function wordingOf(cause: unknown, { failure }: SaveOptions): string {
+  if (typeof failure === 'string') return failure
+  return failure ? failure(cause) : cause instanceof Error ? cause.message : String(cause)
+}
+
+/** One save at a time, and what people have to know about it. Screens use `useSaving`. */
+export function createSaving(clock: Clock = systemClock, toasts: ToastStore = toast): Saving {
+  const store = createStore<SavingState>()(() => IDLE)
+  let hasLeft = false
+  /** Looks for the last change while nobody knows whether it has taken effect. */
+  let findUnsettled: SaveOptions['hasArrived']
+
+  const look = (hasArrived: SaveOptions['hasArrived']) =>
+    hasArrived ? withTimeLimit(clock, LOOK_LIMIT_MS, hasArrived) : Promise.resolve(false)
+
+  /** Whether the last attempt has done already what is asked for now. */
+  async function hasBeenDone({ hasArrived }: SaveOptions): Promise<boolean> {
+    if (!findUnsettled) return false
+    const isDone = await look(hasArrived)
+    const hasOtherArrived = !isDone && (await look(findUnsettled))
+    findUnsettled = undefined
+    if (hasOtherArrived) throw new Error(ARRIVED_EARLIER)
+    return isDone
+  }
+
+  async function carryOut(write: Write, options: SaveOptions) {
+    const { limitMs, isUnknown = () => true, hasArrived } = options
+    try {
+      await (limitMs ? withTimeLimit(clock, limitMs, write) : write(new AbortController().signal))
+    } catch (cause) {
+      if (!hasArrived || isAborted(cause) || !isUnknown(cause)) throw cause
+      findUnsettled = hasArrived
+      // It may still be on its way, so only a yes is certain.
+      if (!(await look(hasArrived).catch(() => false))) throw cause
+      findUnsettled = undefined
+    }
+  }
+
+  return {
+    store,
+    setError: (error) => store.setState({ error }),
+    attend() {
+      hasLeft = false
+      return () => {
+        hasLeft = true
+      }
+    },
+    async save(write, options = {}) {
+      if (store.getState().isSaving) return false
+      store.setState({ ...IDLE, isSaving: true })
+      const { subject, done = subject ? `${subject} saved.` : '' } = options
+      try {
+        if (!(await hasBeenDone(options))) await carryOut(write, options)
+        store.setState({ ...IDLE, notice: done })
+        if (hasLeft && subject) toasts.success(done)
+        return true
+      } catch (cause) {
+        // Whoever ends it on purpose, by signing out for instance, wants to hear no more of it.
+        const error = isAborted(cause) ? '' : wordingOf(cause, options)
+        store.setState({ ...IDLE, error })
+        if (hasLeft && subject && error) toasts.error(`${subject}: ${error}`)
+        return false
+      }
+    },
+  }
+}

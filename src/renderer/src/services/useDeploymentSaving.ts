@@ -1,0 +1,40 @@
+import { isOverdue } from '@shared/async/timeLimit'
+import type { SaveOptions } from '@renderer/kit/lib/createSaving'
+import { type UsedSaving, useSaving } from '@renderer/kit/lib/useSaving'
+import { formatLoomwellError, isOutcomeUnknown } from './loomwell/transport'
+import { usePlatform } from './session/platform'
+
+const LIMIT_MS = 30_000
+
+const wordFailure = (cause: unknown) =>
+  isOverdue(cause)
+    ? 'The server has not answered. Your change may have been saved all the same.'
+    : formatLoomwellError(cause)
+
+/**
+ * Saves a change at the deployment: for at most 30 seconds, after which nobody knows whether it has taken effect.
+ * People who have left by then read the outcome in a toast, which begins with the subject.
+ *
+ *     const { save, isSaving, error, notice } = useDeploymentSaving('Account')
+ *     …
+ *     if (await save((signal) => api.saveProfile(draft, signal))) refresh()
+ *
+ * What would be there twice if it were sent twice needs a key (`createIntentKeys`) or `hasArrived`:
+ *
+ *     save((signal) => api.addRule(draft, signal), {
+ *       hasArrived: async (signal) => (await api.rules(signal)).some((rule) => isNewAndSame(rule, draft)),
+ *     })
+ */
+export function useDeploymentSaving(subject: string, options: SaveOptions = {}): UsedSaving {
+  const { clock } = usePlatform()
+  return useSaving(
+    {
+      subject,
+      limitMs: LIMIT_MS,
+      isUnknown: isOutcomeUnknown,
+      failure: wordFailure,
+      ...options,
+    },
+    clock,
+  )
+}
