@@ -20,9 +20,20 @@ export function useSettingsNavigation() {
     [open],
   )
   const openUserManagement = useCallback(() => open('/admin'), [open])
+  const openAdministration = useCallback(
+    (section: string) => open(`/admin?section=${encodeURIComponent(section)}`),
+    [open],
+  )
   const closeSettings = useCallback(
     () => void (returnKey ? navigate(-1) : navigate('/', { replace: true })),
     [navigate, returnKey],
   )
-  return { isSettingsRoute, isAdminSettingsRoute, openSettings, openUserManagement, closeSettings }
+  return {
+    isSettingsRoute,
+    isAdminSettingsRoute,
+    openSettings,
+    openUserManagement,
+    openAdministration,
+    closeSettings,
+  }
 }

@@ -1,10 +1,9 @@
-import { useEffect, useState } from 'react'
 import { useLocation } from 'react-router'
 import { SettingsFrame } from '@renderer/kit/settings/SettingsFrame'
 import { useConnection } from '@renderer/services/session/connection'
-import { usePlatform } from '@renderer/services/session/platform'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { SettingsPanel } from '@renderer/services/SettingsPanel'
+import { useAppVersion } from '@renderer/services/useAppVersion'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { SECTION_GROUPS, sectionAt } from './sections'
 
@@ -32,16 +31,4 @@ function Settings() {
       <SettingsPanel section={section} />
     </SettingsFrame>
   )
-}
-
-/** The web page has no version of its own. */
-function useAppVersion() {
-  const { bridge } = usePlatform()
-  const [version, setVersion] = useState('0.1.0')
-  useEffect(() => {
-    bridge?.app
-      .getVersion()
-      .then(setVersion, (failure) => console.warn('Failed to read app version.', failure))
-  }, [bridge])
-  return version
 }

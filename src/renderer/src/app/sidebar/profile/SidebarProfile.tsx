@@ -5,9 +5,8 @@ import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { FloatingMenu, FloatingMenuItem } from '@renderer/kit/controls/FloatingMenu'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { usePlatform } from '@renderer/services/session/platform'
-import type { AccessProfileState } from '@renderer/features/access'
+import { type AccessProfileState, mayAdministrate } from '@renderer/features/access'
 import { RailButton } from '../rail/RailButton'
-import { mayAdministrate } from './administration'
 import './SidebarProfile.css'
 
 interface SidebarProfileProps {

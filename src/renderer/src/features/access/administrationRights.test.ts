@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { AccessProfileState } from '@renderer/features/access/createAccessProfileController'
-import { mayAdministrate } from './administration'
+import type { AccessProfileState } from './createAccessProfileController'
+import { mayAdministrate } from './administrationRights'
 
 const inPhase = (kind: 'active' | 'dormant', ...capabilities: string[]): AccessProfileState => ({
   kind,
