@@ -102,7 +102,9 @@ function complaintAbout(name, file, from) {
 const isTest = (file) => /^src\/.*(\.test\.tsx?$|\/testing\/)/.test(file)
 const filesIn = (folder) =>
   existsSync(folder)
-    ? readdirSync(folder, { recursive: true }).map((file) => join(folder, file))
+    ? readdirSync(folder, { recursive: true }).map((file) =>
+        join(folder, file.replaceAll('\\', '/')),
+      )
     : []
 const files = ['src', ...readdirSync('packages').map((name) => `packages/${name}/src`)]
   .flatMap(filesIn)
@@ -116,6 +118,15 @@ const complaints = files.flatMap((file) => {
     .filter(({ why }) => why)
     .map(({ name, why }) => `${file} imports '${name}'\n  ${why}`)
 })
+
+// On macOS and Windows names that differ only in case are one file, and an import may find the other.
+const spellings = new Map()
+for (const file of files) {
+  const name = file.replace(/\.\w+$/, '')
+  const other = spellings.get(name.toLowerCase())
+  if (other && other !== name) complaints.push(`${name}\n  differs from ${other} only in case.`)
+  spellings.set(name.toLowerCase(), name)
+}
 
 if (complaints.length > 0) {
   console.error(complaints.join('\n'))

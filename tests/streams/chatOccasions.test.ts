@@ -207,7 +207,7 @@ it('tells whoever replied when the conversation is deleted before the reply has 
   const reply = chat.submitNotificationFollowUp({ conversationId: id, prompt: 'help hesitate' })
   const outcome = expect(reply).rejects.toThrow('removed with its conversation')
   await person.until(() => stored().messages.length === 1)
-  await during(chat.handleDeleteChatConversation(id))
+  await during(chat.deleteConversation(id))
   await outcome
 })
 
@@ -231,7 +231,7 @@ it('tells whoever replied to a notice when the reply will never be sent', async 
   const outcome = expect(completion).rejects.toThrow(
     'The queued notification follow-up was removed with its conversation.',
   )
-  await during(chat.handleDeleteChatConversation(id))
+  await during(chat.deleteConversation(id))
   await outcome
 
   const other = chats().start({ title: 'Photos' }, user())

@@ -327,7 +327,7 @@ it.each([
 it('takes a new chat out of a project that was deleted on another device', async () => {
   const { chat, project } = openChatWindow(person)
   const { projects } = person.deployment.data.chats
-  const creating = project.handleCreateChatProject('Moon lamp')
+  const creating = project.createProject('Moon lamp')
   await person.until(() => project.store.getState().activeChatProjectTarget !== null)
   await creating
   chat.startNewChat()

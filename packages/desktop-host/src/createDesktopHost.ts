@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { createApplication } from './application'
 import { createBridge } from './chromium/bridge'
 import { createBrowser } from './chromium/browser'
-import { createDesk } from './chromium/desk'
+import { createBrowserServices } from './chromium/browserServices'
 import { MESSAGE_FOLDER } from './chromium/profile'
 import { createWindows } from './chromium/windows'
 import type { Surfaces } from './surfaces'
@@ -64,11 +64,13 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
   })
   let surfaces: Promise<Surfaces> | null = null
   const connectSurfaces = () => (surfaces ??= parts.connectSurfaces())
-  const desk = createDesk(browser, origin, async () => (await connectSurfaces()).pointer())
+  const browserServices = createBrowserServices(browser, origin, async () =>
+    (await connectSurfaces()).pointer(),
+  )
   const parts =
     process.platform === 'linux'
       ? createLinuxParts({ name, productName, startCommand })
-      : createOtherParts(desk.notifications)
+      : createOtherParts(browserServices.notifications)
   const windows = createWindows({
     browser,
     bridge,
@@ -105,9 +107,9 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
       account: isPackaged ? name : `${name}.dev`,
       fallbackDirectory: isPackaged ? undefined : app.dataDirectory,
     }),
-    clipboard: desk.clipboard,
+    clipboard: browserServices.clipboard,
     power: parts.power,
-    screen: desk.screen,
+    screen: browserServices.screen,
     links: createLinks(parts),
     updates: launcher
       ? createUpdates({

@@ -4,7 +4,7 @@ import type { Browser, OpenedWindow } from './browser'
 import type { Neighbourhood } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
 import { fixedTitleScript, keyScript, PRESSED } from './printWindowScripts'
-import { openStage, type Stage } from './stage'
+import { openPrintPage, type PrintPage } from './printPage'
 import { ChromiumWindow, navigate } from './window'
 
 /**
@@ -13,7 +13,7 @@ import { ChromiumWindow, navigate } from './window'
  */
 export class PrintWindow extends ChromiumWindow {
   private readonly shortcuts = new Map<string, () => void>()
-  private stage: Promise<Stage> | null = null
+  private printPage: Promise<PrintPage> | null = null
   private title = ''
 
   constructor(
@@ -31,14 +31,14 @@ export class PrintWindow extends ChromiumWindow {
   }
 
   async loadDocument(html: string) {
-    this.stage ??= openStage(this.browser, this.events.titleChanged.emit)
-    const stage = await this.stage
-    await stage.load(html)
+    this.printPage ??= openPrintPage(this.browser, this.events.titleChanged.emit)
+    const page = await this.printPage
+    await page.load(html)
   }
 
   async printToPdf() {
-    if (!this.stage) throw new Error('There is no document to print.')
-    return (await this.stage).print()
+    if (!this.printPage) throw new Error('There is no document to print.')
+    return (await this.printPage).print()
   }
 
   showPdf(path: string) {
@@ -50,7 +50,7 @@ export class PrintWindow extends ChromiumWindow {
     if (this.opened || this.isDestroyed) return super.show()
     this.open(this.browser)
     this.whenOpen(({ page }) => navigate(page, this.url))
-    this.clearStage()
+    this.clearPage()
   }
 
   protected async prepare({ page, protocol, targetId }: OpenedWindow) {
@@ -131,16 +131,16 @@ export class PrintWindow extends ChromiumWindow {
   }
 
   protected override end() {
-    this.clearStage()
+    this.clearPage()
     super.end()
   }
 
-  private clearStage() {
-    this.stage
-      ?.then((stage) => stage.close())
+  private clearPage() {
+    this.printPage
+      ?.then((page) => page.close())
       .catch(() => {
         // It never stood.
       })
-    this.stage = null
+    this.printPage = null
   }
 }

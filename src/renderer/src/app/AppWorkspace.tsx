@@ -20,7 +20,7 @@ import {
 } from '@renderer/services/speech/speechSettings'
 import { useOnlineStatus } from '@renderer/services/useOnlineStatus'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
-import { AppRouteGate } from './AppRouteGate'
+import { WindowContent } from './WindowContent'
 import './AppWorkspace.css'
 import { useProgramRequests } from './hooks/useProgramRequests'
 import { AppStatusBanners } from './updates/AppStatusBanners'
@@ -66,7 +66,7 @@ export function AppWorkspace({ isChatWindowReady }: AppWorkspaceProps) {
     <div className="app-workspace">
       {isChatShown && <title>{chatTitle || 'Chat'}</title>}
       <PendingIntegrationClaimContext value={pendingIntegrationClaim}>
-        <AppRouteGate screen={screen} />
+        <WindowContent screen={screen} />
       </PendingIntegrationClaimContext>
       {hasBanners && (
         <AppStatusBanners

@@ -24,7 +24,7 @@ import { DesktopMainFrame } from './DesktopMainFrame'
 import './LoggedInAppShell.css'
 import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
 import { shellLayout } from './shellLayout'
-import { ShellWorkspace } from './ShellWorkspace'
+import { PageWithPanel } from './PageWithPanel'
 import { useSettingsWorkspace } from './useSettingsWorkspace'
 import { WindowTopBar } from './WindowTopBar'
 
@@ -115,7 +115,7 @@ export function LoggedInAppShell({
                   onSidebarResizeByKey={sidebarPanel.resizeByKey}
                 />
               )}
-              <ShellWorkspace
+              <PageWithPanel
                 layout={layout}
                 isHidden={hasSettings}
                 reader={reader}
@@ -125,7 +125,7 @@ export function LoggedInAppShell({
                 onResizeByKey={rightPanel.resizeByKey}
               >
                 {outlet}
-              </ShellWorkspace>
+              </PageWithPanel>
               {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
             </section>
           </DesktopMainFrame>

@@ -13,7 +13,7 @@ import { formatLoomwellError, LoomwellHttpError } from '@renderer/services/loomw
 import type { Connection } from '@renderer/services/session/connection'
 import { type AgentRuns, type AgentRunsState, NOTHING_KNOWN } from './agentRunsState'
 import { createApprovalReader } from './createApprovalReader'
-import { createRunBook } from './createRunBook'
+import { createKnownRuns } from './createKnownRuns'
 import { createRunCommands, type RunCommand } from './createRunCommands'
 import { listRuns } from './listRuns'
 import { isOver, withSummary } from './agentRun'
@@ -57,7 +57,7 @@ export function createAgentRuns({
   const nextSelection = latest()
   const approvals = createApprovalReader({ transport, clock, signal: ended, onRead: showSoon })
   const announced = new Map<string, AgentRunStatusSummary>()
-  let book = createRunBook(conversationId)
+  let knownRuns = createKnownRuns(conversationId)
   let follower: RunFollower | null = null
   let followed: readonly string[] = []
   let failedSource: Source | null = null
@@ -74,12 +74,12 @@ export function createAgentRuns({
     isShowing = false
     if (ended.aborted) return
     const { events: shown, selectedRun: before } = store.getState()
-    const selectedRun = book.run(selectedId() ?? '') ?? null
-    const log = book.log(selectedId() ?? '')
+    const selectedRun = knownRuns.run(selectedId() ?? '') ?? null
+    const log = knownRuns.log(selectedId() ?? '')
     const isSame = shown.length === log.length && shown.at(-1) === log.at(-1)
     const events = isSame ? shown : [...log]
     store.setState({
-      runs: book.listed(),
+      runs: knownRuns.listed(),
       selectedRun,
       events,
       isHistoryLoading: log.length < awaitedSeq,
@@ -111,7 +111,7 @@ export function createAgentRuns({
   }
 
   function receive(run: AgentRun) {
-    book.receive(run)
+    knownRuns.receive(run)
     showSoon()
   }
 
@@ -125,7 +125,7 @@ export function createAgentRuns({
 
   function onStatus(summary: AgentRunStatusSummary) {
     showSoon()
-    if (book.onStatus(summary)) return
+    if (knownRuns.onStatus(summary)) return
     const isBeingRead = announced.has(summary.id)
     announced.set(summary.id, summary)
     if (!isBeingRead) void discover(summary.id)
@@ -155,7 +155,7 @@ export function createAgentRuns({
         openStream: conversationEvents.openAgentRunStream,
         readEvents: client.listBackgroundRunEvents,
         onEvent: whileCurrent((event) => {
-          book.onEvent(event)
+          knownRuns.onEvent(event)
           showSoon()
         }),
         onStatus: whileCurrent(onStatus),
@@ -176,7 +176,7 @@ export function createAgentRuns({
    */
   function runsToFollow(): readonly string[] {
     const selected = selectedId()
-    const working = (book.listed() ?? []).filter((run) => !isOver(run)).map(({ id }) => id)
+    const working = (knownRuns.listed() ?? []).filter((run) => !isOver(run)).map(({ id }) => id)
     if (conversationId && selected) return [selected]
     if (conversationId) return followed.length > 0 ? followed : working.slice(-1)
     return [...new Set(selected ? [selected, ...working] : working)].slice(0, MAX_SUBSCRIPTIONS)
@@ -198,12 +198,12 @@ export function createAgentRuns({
     follower?.close()
     follower = null
     followed = []
-    book = createRunBook(conversationId)
+    knownRuns = createKnownRuns(conversationId)
     failedSource = null
     store.setState({ isLoading: true, connection: 'connecting', error: '', notice: '' })
     try {
       const runs = await readUntilAnswered(() => listAndTell(signal), signal, clock)
-      book.list(runs)
+      knownRuns.list(runs)
       settle('list')
       await findSelected(signal)
       follower = createFollower(signal)
@@ -233,9 +233,9 @@ export function createAgentRuns({
   async function findSelected(signal: AbortSignal): Promise<void> {
     const wanted = selectedId()
     let runId = wanted
-    if (runId && !book.run(runId)) {
+    if (runId && !knownRuns.run(runId)) {
       try {
-        book.receive(await read(runId, signal))
+        knownRuns.receive(await read(runId, signal))
       } catch (error) {
         signal.throwIfAborted()
         fail('selection', error)
@@ -244,16 +244,16 @@ export function createAgentRuns({
     }
     // Another one was chosen meanwhile.
     if (selectedId() !== wanted) return findSelected(signal)
-    runId ??= conversationId ? null : (book.listed()?.[0]?.id ?? null)
-    awaitedSeq = book.run(runId ?? '')?.event_seq ?? 0
+    runId ??= conversationId ? null : (knownRuns.listed()?.[0]?.id ?? null)
+    awaitedSeq = knownRuns.run(runId ?? '')?.event_seq ?? 0
     store.setState({ selectedRunId: runId })
   }
 
   async function select(runId: string) {
-    const known = book.run(runId)
-    if (runId === selectedId() && known) return
+    const run = knownRuns.run(runId)
+    if (runId === selectedId() && run) return
     const signal = nextSelection(ended)
-    awaitedSeq = known?.event_seq ?? 0
+    awaitedSeq = run?.event_seq ?? 0
     failedSource = null
     store.setState({ selectedRunId: runId, error: '' })
     // The list that is being read takes it up.
@@ -262,7 +262,7 @@ export function createAgentRuns({
     followNew()
     try {
       const run = await read(runId, signal)
-      book.receive(run)
+      knownRuns.receive(run)
       awaitedSeq = run.event_seq
     } catch (error) {
       if (signal.aborted) return
@@ -275,12 +275,12 @@ export function createAgentRuns({
 
   /** Keeps up with a run also where its stream is silent. */
   async function checkSelected() {
-    const run = book.run(selectedId() ?? '')
+    const run = knownRuns.run(selectedId() ?? '')
     if (!follower || !run || isOver(run)) return
     const newest = await client.getBackgroundRun(run.id)
     if (ended.aborted || selectedId() !== run.id) return
     receive(newest)
-    const seq = book.log(run.id).length
+    const seq = knownRuns.log(run.id).length
     if (seq !== moved.seq || seq >= newest.event_seq) moved = { seq, at: clock.now() }
     else if (clock.now() - moved.at >= STALLED_MS) {
       moved = { seq, at: clock.now() }
@@ -291,9 +291,9 @@ export function createAgentRuns({
   async function checkList() {
     if (!follower) return
     if (conversationId) {
-      const current = book
+      const current = knownRuns
       const runs = await client.listConversationBackgroundRuns(conversationId)
-      if (ended.aborted || current !== book) return
+      if (ended.aborted || current !== knownRuns) return
       runs.forEach(receive)
       settle('list')
     }
@@ -349,7 +349,7 @@ export function createAgentRuns({
     ...commands,
     async decide(approval, decision, binding) {
       const isTaken = await commands.decide(approval, decision, binding)
-      const run = book.run(approval.run_id)
+      const run = knownRuns.run(approval.run_id)
       if (!isTaken && run) approvals.renew(approval, run.conversation_id)
       return isTaken
     },

@@ -20,7 +20,7 @@ export type {
   NewChatOptions,
 } from './threads/chatSessionTypes'
 export type { NotificationFollowUpResult } from './threads/specialActionTypes'
-export { withoutTaken } from './threads/untakenText'
+export { withoutTaken } from './threads/unacceptedText'
 export { followCompletionClicks } from './threads/completionClicks'
 export { visibleChatConversations } from './threads/conversationRows'
 export { createChatProjectController } from './threads/createChatProjectController'

@@ -1,6 +1,7 @@
 export type { AuthSessionController } from './authSessionTypes'
 export { Register } from './registration/Register'
 export { ConnectLoomwellScreen } from './screens/ConnectLoomwellScreen'
+export { DeploymentAddressField } from './screens/DeploymentAddressField'
 export { LoggedInAppModals } from './screens/LoggedInAppModals'
 export { SignInScreen } from './screens/SignInScreen'
 export { signInProps } from './screens/signInProps'

@@ -125,7 +125,7 @@ export function createChatStreams(context: ChatStreamContext): ChatStreams {
   }
 }
 
-/** Tells whether the chat stream can be reached, until the answer is called. */
+/** Tells whether the chat stream can be reached, until the returned function is called. */
 export function watchChatStream(
   context: StreamContext,
   report: (status: ChatConnectionStatus | null) => void,

@@ -24,7 +24,7 @@ export interface InstanceRoster {
   readonly store: ReadableStore<RosterState>
   /** Asks the main process, so that the first screen is the right one. Without an answer nothing is known. */
   read(): Promise<void>
-  /** Listens to the main process until the answer is called. */
+  /** Listens to the main process until the returned function is called. */
   start(): () => void
   switch(instanceId: string): Promise<void>
   add(request: AddInstanceRequest): Promise<AddedInstance>

@@ -20,9 +20,9 @@ export interface KnowledgeFileIndex {
 /** The names of all files that a person can open on a deployment. */
 export interface KnowledgeFileIndexController {
   readonly store: ReadableStore<KnowledgeFileIndex>
-  /** Heeds what changes on the deployment, until the answer is called. */
+  /** Heeds what changes on the deployment, until the returned function is called. */
   follow(): () => void
-  /** Reads all folders, unless nothing has changed since the last time, until the answer is called. */
+  /** Reads all folders, unless nothing has changed since the last time, until the returned function is called. */
   watch(): () => void
 }
 

@@ -2,8 +2,8 @@ import { type FormEvent, useState } from 'react'
 import { normalizeDeploymentBaseUrl } from '@shared/loomwellProtocol'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
-import { DeploymentAddressField } from '@renderer/kit/controls/DeploymentAddressField'
 import { LoadingLabel } from '@renderer/kit/controls/LoadingLabel'
+import { DeploymentAddressField } from '@renderer/features/signIn'
 
 interface AddDeploymentModalProps {
   /** Gets the deployment's origin. */

@@ -68,7 +68,7 @@ export function createCompaction(host: CompactionHost): Compaction {
   }
 }
 
-/** Reads the conversation after every report, until the answer is called. */
+/** Reads the conversation after every report, until the returned function is called. */
 function watchCompaction(
   conversationId: string,
   { client, clock, conversationEvents, show, store }: CompactionHost,

@@ -3,7 +3,7 @@ import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
 import type { Drafts } from '@renderer/services/drafts/createDrafts'
 import { filesKeyOf, textOfFiles, withKeptFiles } from '../threads/keptFiles'
-import { untakenText, withoutTaken } from '../threads/untakenText'
+import { unacceptedText, withoutTaken } from '../threads/unacceptedText'
 import { createScopedChatSession } from './createScopedChatSession'
 import type { ScopedChatPorts, ScopedChatSession } from './scopedChatTypes'
 
@@ -58,8 +58,8 @@ export function createScopedChats(
   function keepSent({ store }: ScopedChatSession, drafts: Drafts, key: string) {
     store.subscribe(({ messages }, before) => {
       if (messages === before.messages || connection.session.signal.aborted) return
-      const text = untakenText(messages)
-      if (text !== untakenText(before.messages)) drafts.writeSent(key, text)
+      const text = unacceptedText(messages)
+      if (text !== unacceptedText(before.messages)) drafts.writeSent(key, text)
       const isFirstLook = before.conversationId === null && before.messages.length === 0
       if (isFirstLook) drafts.write(key, withoutTaken(drafts.textOf(key), messages))
     })

@@ -62,7 +62,7 @@ function ChatProjectLine() {
       {isEditing && (
         <ProjectInstructionsDialog
           project={project}
-          onSave={projects.handleUpdateChatProjectInstructions}
+          onSave={projects.updateProjectInstructions}
           onClose={() => setIsEditing(false)}
         />
       )}

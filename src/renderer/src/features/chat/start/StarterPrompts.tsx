@@ -13,7 +13,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
 import './ChatStart.css'
-import { type StarterGroup, type StarterGroupId, starterPromptGroups } from './starterPrompts'
+import { type StarterGroup, type StarterGroupId, starterPromptGroups } from './starterGroups'
 
 const ICONS: Readonly<Record<StarterGroupId, LucideIcon>> = {
   'get-started': Sprout,

@@ -101,9 +101,9 @@ export interface ConversationActions {
   refreshChatConversations(): Promise<void>
   loadMoreChatConversations(target: ProjectTarget): Promise<void>
   /** Null moves it out of every project. */
-  handleMoveChatConversation(conversationId: string, projectId: string | null): Promise<void>
-  handleRenameChatConversation(conversationId: string, title: string): Promise<void>
-  handleDeleteChatConversation(id: string): Promise<void>
+  moveConversation(conversationId: string, projectId: string | null): Promise<void>
+  renameConversation(conversationId: string, title: string): Promise<void>
+  deleteConversation(id: string): Promise<void>
 }
 
 /** The main chat's threads and the list of conversations. It lives as long as the window. */
@@ -142,11 +142,11 @@ export interface ChatProjectController {
 
   selectChatProjectTarget(target: ProjectTarget | null): void
   refreshChatProjects(): Promise<void>
-  handleStartChatProjectCreate(): void
-  handleCreateChatProject(name: string): Promise<void>
-  handleRenameChatProject(projectId: string, name: string): Promise<void>
+  startProjectCreation(): void
+  createProject(name: string): Promise<void>
+  renameProject(projectId: string, name: string): Promise<void>
   /** Null clears them. */
-  handleUpdateChatProjectInstructions(projectId: string, instructions: string | null): Promise<void>
+  updateProjectInstructions(projectId: string, instructions: string | null): Promise<void>
   /** Its conversations stay, outside every project. */
   deleteChatProject(projectId: string): Promise<void>
 

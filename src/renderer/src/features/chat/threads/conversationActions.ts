@@ -44,9 +44,9 @@ type ConversationActions = Pick<
   | 'openChatConversation'
   | 'retryOpening'
   | 'catchUp'
-  | 'handleMoveChatConversation'
-  | 'handleRenameChatConversation'
-  | 'handleDeleteChatConversation'
+  | 'moveConversation'
+  | 'renameConversation'
+  | 'deleteConversation'
 >
 
 /** What people do with the entries of the conversation list. */
@@ -218,7 +218,7 @@ export function createConversationActions(
       }
     },
 
-    async handleMoveChatConversation(id, projectId) {
+    async moveConversation(id, projectId) {
       const { client, signal: session } = signedIn('moving a chat')
       const moves = movesOf(id)
       const signal = moves.newest(session)
@@ -245,7 +245,7 @@ export function createConversationActions(
       })
     },
 
-    async handleRenameChatConversation(id, title) {
+    async renameConversation(id, title) {
       const { client, signal } = signedIn('renaming a chat')
       status.clearError()
       const renamed = await status.whileBusy(() => client.renameChatConversation(id, title))
@@ -253,7 +253,7 @@ export function createConversationActions(
       list.put(renamed)
     },
 
-    async handleDeleteChatConversation(listedId) {
+    async deleteConversation(listedId) {
       const listed = store.getState().chatThreads.get(listedId)
       if (listed && !listed.conversationId) {
         forgetThread(listedId)

@@ -91,14 +91,14 @@ it('leaves a conversation where the last move put it, or where it was when that 
   const placed = () => state().chatConversations.find((each) => each.id === id)?.project_id
 
   deployment.faults.add({ method: 'PATCH', delayMs: 50 })
-  const slow = chat.handleMoveChatConversation(id, first)
+  const slow = chat.moveConversation(id, first)
   expect(placed()).toBe(first)
-  await chat.handleMoveChatConversation(id, second)
+  await chat.moveConversation(id, second)
   await slow
   expect(placed()).toBe(second)
 
   deployment.faults.add({ method: 'PATCH', answer: { status: 403, body: { message: 'No' } } })
-  await chat.handleMoveChatConversation(id, null)
+  await chat.moveConversation(id, null)
   expect(placed()).toBe(second)
   expect(status.store.getState().error).toBe('Server Error: No')
 })
@@ -111,8 +111,8 @@ it('leaves a conversation where the deployment has it when two quick moves both 
   const answer = { status: 403, body: { message: 'No' } }
   deployment.faults.add({ method: 'PATCH', answer, times: 2, delayMs: 20 })
   await Promise.all([
-    chat.handleMoveChatConversation(id, first ?? null),
-    chat.handleMoveChatConversation(id, second ?? null),
+    chat.moveConversation(id, first ?? null),
+    chat.moveConversation(id, second ?? null),
   ])
   expect(state().chatConversations).toMatchObject([{ id, project_id: null }])
 })
@@ -125,8 +125,8 @@ it('keeps what was done to the list while it was being read', async () => {
   const path = '/v1/chat-conversations'
   deployment.faults.add({ path, delayMs: 100, answer: { status: 200, body } })
   const refresh = chat.refreshChatConversations()
-  await chat.handleRenameChatConversation(renamed.id, 'Reseller prices')
-  await chat.handleDeleteChatConversation(deleted.id)
+  await chat.renameConversation(renamed.id, 'Reseller prices')
+  await chat.deleteConversation(deleted.id)
   await refresh
   expect(state().chatConversations.map(({ title }) => title)).toEqual(['Reseller prices'])
 })
@@ -149,7 +149,7 @@ it('reads a chat again that nobody has looked at for long, and forgets nothing t
 
 it('goes on with a new chat in the same project when the one on screen is deleted', async () => {
   const { chat, project, state } = openChats()
-  await project.handleCreateChatProject('alpha')
+  await project.createProject('alpha')
   const [{ id: projectId } = { id: '' }] = project.store.getState().chatProjects
   const conversation = store('Prices', projectId)
   await chat.refreshChatConversations()
@@ -159,7 +159,7 @@ it('goes on with a new chat in the same project when the one on screen is delete
     projectTarget: projectId,
   })
 
-  await chat.handleDeleteChatConversation(conversation.id)
+  await chat.deleteConversation(conversation.id)
   expect(state().chatConversations).toEqual([])
   expect(state().chatThreads.get(state().activeChatKey ?? '')).toMatchObject({
     conversationId: null,

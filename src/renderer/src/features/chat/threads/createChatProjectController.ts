@@ -88,20 +88,20 @@ export function createChatProjectController({
       store.setState({ isLoadingChatProjects: false })
     },
 
-    handleStartChatProjectCreate() {
+    startProjectCreation() {
       resetDocumentReader()
       store.setState(({ projectCreationRequestId: id }) => ({ projectCreationRequestId: id + 1 }))
       navigate('/')
     },
 
-    async handleCreateChatProject(name) {
+    async createProject(name) {
       const project = await change('creating a project', (client) => client.createChatProject(name))
       put(project)
       selectChatProjectTarget(project.id)
       resetDocumentReader()
     },
 
-    async handleRenameChatProject(projectId, name) {
+    async renameProject(projectId, name) {
       put(
         await change('renaming a project', (client) =>
           client.updateChatProject(projectId, { name }),
@@ -109,7 +109,7 @@ export function createChatProjectController({
       )
     },
 
-    async handleUpdateChatProjectInstructions(projectId, instructions) {
+    async updateProjectInstructions(projectId, instructions) {
       put(
         await change("editing a project's instructions", (client) =>
           client.updateChatProject(projectId, { instructions }),

@@ -52,7 +52,7 @@ export function withKeptFiles(files: Files, kept = ''): Files {
 }
 
 /** Those that were sent, and the deployment has not taken yet. */
-export const untakenFiles = (messages: Transcript): ChatAttachment[] =>
+export const unacceptedFiles = (messages: Transcript): ChatAttachment[] =>
   messages.flatMap((message) =>
     message.kind === 'sent' && !message.isAccepted ? (message.attachments ?? []) : [],
   )

@@ -2,8 +2,15 @@ import { oneOf } from '@shared/json/checks'
 import type { StoreApi } from 'zustand/vanilla'
 import type { ApproveMode } from '@renderer/services/chatStream'
 import type { Drafts, DraftState } from '@renderer/services/drafts/createDrafts'
-import { untakenText } from './untakenText'
-import { chatOf, chipOf, filesKeyOf, textOfFiles, untakenFiles, withKeptFiles } from './keptFiles'
+import { unacceptedText } from './unacceptedText'
+import {
+  chatOf,
+  chipOf,
+  filesKeyOf,
+  textOfFiles,
+  unacceptedFiles,
+  withKeptFiles,
+} from './keptFiles'
 import type { ChatThreadState } from './chatSessionTypes'
 import {
   conversationChatKey,
@@ -57,11 +64,13 @@ export const begunIn = (draftKey: string, texts: DraftState['texts']): Partial<C
 }
 
 const sentTextOf = ({ messages, queuedMessages }: ChatThread): string =>
-  [untakenText(messages), ...queuedMessages.map(({ text }) => text)].filter(Boolean).join('\n\n')
+  [unacceptedText(messages), ...queuedMessages.map(({ text }) => text)].filter(Boolean).join('\n\n')
 
 const sentFilesOf = ({ messages, queuedMessages }: ChatThread): string =>
   textOfFiles(
-    [...untakenFiles(messages), ...queuedMessages.flatMap((each) => each.attachments)].map(chipOf),
+    [...unacceptedFiles(messages), ...queuedMessages.flatMap((each) => each.attachments)].map(
+      chipOf,
+    ),
   )
 
 /** What may come back as a draft: the texts of messages, and beside them their files. */

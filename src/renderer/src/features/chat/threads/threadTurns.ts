@@ -11,7 +11,7 @@ import type { ChatConversation } from '@renderer/services/loomwell/chatConversat
 import type { Connection } from '@renderer/services/session/connection'
 import { createTurnFollower, type TurnFollower } from '../turns/createTurnFollower'
 import { withoutTakenFiles } from './keptFiles'
-import { withoutTaken } from './untakenText'
+import { withoutTaken } from './unacceptedText'
 import type { TurnChange, TurnPort, TurnStatus } from '../turns/turnPort'
 import type { ChatThreadState } from './chatSessionTypes'
 import { createChatThread, type ChatThread, type ChatThreadKey } from './chatThread'

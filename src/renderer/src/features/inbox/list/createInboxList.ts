@@ -30,7 +30,7 @@ export interface InboxListState extends NotificationLists {
 /** The notifications of one person on one deployment, for as long as the inbox shows them. */
 export interface InboxList {
   readonly store: ReadableStore<InboxListState>
-  /** Reads the lists, and follows what comes until the answer is called. */
+  /** Reads the lists, and follows what comes until the returned function is called. */
   start(): () => void
   /** Reads again what was refused. */
   retry(): void

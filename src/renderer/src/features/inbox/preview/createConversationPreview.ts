@@ -39,7 +39,7 @@ export interface ConversationPreviewState {
 
 export interface ConversationPreview {
   readonly store: ReadableStore<ConversationPreviewState>
-  /** Reads the conversation, until the answer is called. A reply goes its way also after that. */
+  /** Reads the conversation, until the returned function is called. A reply goes its way also after that. */
   start(): () => void
   /** Resolves with whether the chat took the reply. */
   sendFollowUp(prompt: string, onTaken: () => void): Promise<boolean>

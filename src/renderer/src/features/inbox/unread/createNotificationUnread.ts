@@ -31,7 +31,7 @@ interface UnreadPorts extends ReviewAlertPorts {
 /** How much of the inbox waits to be read. */
 export interface NotificationUnreadController {
   readonly store: ReadableStore<UnreadSummary>
-  /** Counts now and after every change of the inbox, until the answer is called. */
+  /** Counts now and after every change of the inbox, until the returned function is called. */
   start(
     protocol: WorkflowProtocol,
     /** The person wants to answer what they were alerted to. */

@@ -65,7 +65,7 @@ function ofFollowedTurn({ turn }: TurnStep, ack: ChatStreamEvent): ChatStreamEve
 
 function authenticated(step: TurnStep, { capabilities }: ChatStreamEvent): void {
   step.turn.authenticated = true
-  step.turn.hollinOwnsChatRecovery =
+  step.turn.serverRecoversTurns =
     isRecord(capabilities) && capabilities.hollin_owned_chat_recovery === 1
   reportHealthyTransport(step)
   scheduleLegacyWatchdog(step)

@@ -97,7 +97,7 @@ function lifecycleChanged({ turn }: TurnStep, conversation: ChatConversation): b
 
 /** Deployments that do not recover interrupted turns leave it to the client to notice their end. */
 export function scheduleLegacyWatchdog({ turn, call }: TurnStep): void {
-  if (turn.hollinOwnsChatRecovery !== false || isFinished(turn) || !knownTurn(turn)) return
+  if (turn.serverRecoversTurns !== false || isFinished(turn) || !knownTurn(turn)) return
   call('wait', 'watchdog', WATCHDOG_MS)
 }
 

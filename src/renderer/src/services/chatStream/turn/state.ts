@@ -18,7 +18,7 @@ export interface ChatTurnStreamState {
   /** The turn command or subscription was acknowledged on the current connection. */
   streamAcknowledged: boolean
   /** Whether the server recovers interrupted turns itself; null until it has said so. */
-  hollinOwnsChatRecovery: boolean | null
+  serverRecoversTurns: boolean | null
 
   /** Reconnections since the last acknowledgement, and when the first of them was needed. */
   reconnectAttempt: number
@@ -80,7 +80,7 @@ export function initialTurnState(
     authenticated: false,
     triesNewToken: false,
     streamAcknowledged: false,
-    hollinOwnsChatRecovery: null,
+    serverRecoversTurns: null,
     reconnectAttempt: 0,
     reconnectFailingSince: null,
     reconnectPending: false,

@@ -15,7 +15,7 @@ export interface AccessSubscription {
 
 const isRevision = wholeNumber()
 
-/** Hears of every change of access on the session's deployment, until the answer is called. */
+/** Hears of every change of access on the session's deployment, until the returned function is called. */
 export function subscribeToAccessChanges(
   { revision, onChanged, onReady }: AccessSubscription,
   { session, ...platform }: StreamContext,

@@ -30,7 +30,7 @@ export function ConversationRow({ conversation }: { conversation: ConversationSu
           disabled={list.isLoading}
           onOpenWindow={bridge && (() => openChatWindow(bridge, id))}
           onRename={() => renameConversation(id)}
-          onMove={(projectId) => void list.chat.handleMoveChatConversation(id, projectId)}
+          onMove={(projectId) => void list.chat.moveConversation(id, projectId)}
           onDelete={() => list.openDialog({ kind: 'delete-chat', conversation })}
         />
       </li>
@@ -42,7 +42,7 @@ export function ConversationRow({ conversation }: { conversation: ConversationSu
         initial={conversation.title}
         emptyMessage="Enter a conversation title."
         disabled={list.appBusy || list.isLoading}
-        onSubmit={(changed) => list.chat.handleRenameChatConversation(id, changed)}
+        onSubmit={(changed) => list.chat.renameConversation(id, changed)}
         onClose={() => renameConversation(null)}
       />
     </li>

@@ -28,7 +28,7 @@ export function ProjectGroup({ group }: { group: ConversationGroup }) {
           initial={name}
           emptyMessage="Enter a project name."
           disabled={list.appBusy || list.isLoading}
-          onSubmit={(changed) => list.project.handleRenameChatProject(key, changed)}
+          onSubmit={(changed) => list.project.renameProject(key, changed)}
           onClose={() => list.renameProject(null)}
         />
       ) : (

@@ -56,7 +56,7 @@ function ProjectListHeader() {
   const createButton = useFocusAfterForm(isCreating)
 
   async function create(name: string) {
-    await project.handleCreateChatProject(name)
+    await project.createProject(name)
     const { activeChatProjectTarget: created } = project.store.getState()
     if (created) list.setGroupExpanded(created, true)
   }
@@ -72,7 +72,7 @@ function ProjectListHeader() {
           aria-label="New project"
           title="New project"
           disabled={list.cannotBegin}
-          onClick={project.handleStartChatProjectCreate}
+          onClick={project.startProjectCreation}
         >
           <FolderPlus />
         </IconButton>

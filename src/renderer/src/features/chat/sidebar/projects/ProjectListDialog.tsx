@@ -32,7 +32,7 @@ export function ProjectListDialog(dialog: OpenDialog) {
           ariaLabel="Confirm delete chat"
           closeLabel="Close delete confirmation"
           onConfirm={() =>
-            void deleteIt('chat', () => chat.handleDeleteChatConversation(dialog.conversation.id))
+            void deleteIt('chat', () => chat.deleteConversation(dialog.conversation.id))
           }
         >
           This cannot be undone.
@@ -54,7 +54,7 @@ export function ProjectListDialog(dialog: OpenDialog) {
       return (
         <ProjectInstructionsDialog
           project={dialog.project}
-          onSave={project.handleUpdateChatProjectInstructions}
+          onSave={project.updateProjectInstructions}
           onClose={onClose}
         />
       )

@@ -6,7 +6,7 @@ import type {
 import { byLaunch, isOlder, newestFirst, withEvent, withSummary } from './agentRun'
 
 /** What is known of the runs of one chat, or of a person, from whoever told it last. */
-export interface RunBook {
+export interface KnownRuns {
   /** Null until the deployment has listed them. */
   listed(): readonly AgentRun[] | null
   run(id: string): AgentRun | undefined
@@ -22,7 +22,7 @@ export interface RunBook {
 
 const NO_EVENTS: readonly AgentRunEvent[] = []
 
-export function createRunBook(conversationId?: string): RunBook {
+export function createKnownRuns(conversationId?: string): KnownRuns {
   const order = conversationId ? byLaunch : newestFirst
   const runs = new Map<string, AgentRun>()
   const logs = new Map<string, AgentRunEvent[]>()

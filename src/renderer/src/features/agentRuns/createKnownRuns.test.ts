@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { OTHER_RUN, run } from '@renderer/services/loomwell/agentRuns/testing/sampleRuns'
-import { createRunBook } from './createRunBook'
+import { createKnownRuns } from './createKnownRuns'
 
 it('makes no list of the one run that was told of before the deployment has listed them all', () => {
-  const book = createRunBook()
+  const known = createKnownRuns()
   const late = run({ event_seq: 2 }) as AgentRun
   const other = run({ id: OTHER_RUN }) as AgentRun
-  book.receive(late)
-  expect(book.listed()).toBeNull()
-  book.list([run() as AgentRun, other])
-  expect(book.listed()).toEqual([late, other])
+  known.receive(late)
+  expect(known.listed()).toBeNull()
+  known.list([run() as AgentRun, other])
+  expect(known.listed()).toEqual([late, other])
 })

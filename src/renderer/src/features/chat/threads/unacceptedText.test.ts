@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { conversationMessagesForUi } from '@renderer/features/transcript'
-import { withoutTaken } from './untakenText'
+import { withoutTaken } from './unacceptedText'
 
 it.each([
   ['Hello', ''],

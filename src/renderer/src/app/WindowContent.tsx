@@ -32,7 +32,7 @@ const firstTextShown = () =>
   })
 
 /** Chooses what the window shows as a whole. */
-export function AppRouteGate({ screen }: { screen: WindowScreen }) {
+export function WindowContent({ screen }: { screen: WindowScreen }) {
   const auth = useAuth()
   const isWorkspace = screen === 'workspace'
 

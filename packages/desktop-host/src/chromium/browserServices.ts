@@ -10,7 +10,7 @@ import { nearestWorkArea, type Point } from './placement'
 import type { ProtocolSession } from './protocol'
 import { WORK_AREA } from './window'
 
-export interface Desk {
+export interface BrowserServices {
   clipboard: HostClipboard
   screen: HostScreen
   /** In the browser's name, for systems where the program has no way of its own. */
@@ -18,12 +18,12 @@ export interface Desk {
 }
 
 /** The browser knows every platform's clipboard and screens; a page that nobody sees asks it for them. */
-export function createDesk(
+export function createBrowserServices(
   browser: Browser,
   origin: string,
   /** In the pixels of the screen; fails where the desktop does not tell. */
   findPointer: () => Promise<Point>,
-): Desk {
+): BrowserServices {
   const clicks = new Map<number, (() => void) | undefined>()
   let page: Promise<ProtocolSession> | null = null
   let lastNotification = 0

@@ -15,7 +15,7 @@ import { type EmailComposer, EmailComposerPanel } from '@renderer/features/email
 import { DocumentReader, PinnedApplicationView } from '@renderer/features/reader'
 import { SidebarApplicationIcon } from '../sidebar/rail/SidebarApplicationIcon'
 import type { ShellLayout } from './shellLayout'
-import './ShellWorkspace.css'
+import './PageWithPanel.css'
 
 interface ShellWorkspaceProps {
   layout: ShellLayout
@@ -40,7 +40,7 @@ const readerLabel = ({ view }: DocumentReaderState) =>
   view === 'folder' ? 'Folder explorer' : view === 'asset' ? 'File preview' : 'Document reader'
 
 /** The page and the panel beside it. */
-export function ShellWorkspace({
+export function PageWithPanel({
   layout: { application, pageLabel, rightSlot },
   isHidden,
   reader,

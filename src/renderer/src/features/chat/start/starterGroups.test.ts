@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { starterPromptGroups } from './starterPrompts'
+import { starterPromptGroups } from './starterGroups'
 
 const DAY = 24 * 60 * 60 * 1000
 const now = Date.parse('2026-03-09T12:00:00Z')

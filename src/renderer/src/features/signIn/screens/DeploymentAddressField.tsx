@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { TextField } from './TextField'
+import { TextField } from '@renderer/kit/controls/TextField'
 
 interface DeploymentAddressFieldProps extends Pick<
   ComponentProps<typeof TextField>,

@@ -1,7 +1,7 @@
 import { latestQuestion, type Transcript } from '@renderer/features/transcript'
 
 /** What was sent, and the deployment has not taken yet. */
-export const untakenText = (messages: Transcript): string =>
+export const unacceptedText = (messages: Transcript): string =>
   messages
     .flatMap((message) => (message.kind === 'sent' && !message.isAccepted ? message.text : []))
     .join('\n\n')

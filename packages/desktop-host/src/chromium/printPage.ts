@@ -8,7 +8,7 @@ import { serveStranger } from './strangers'
 import { navigate } from './window'
 
 /** A document that is laid out and printed where nobody sees it. */
-export interface Stage {
+export interface PrintPage {
   load(html: string): Promise<void>
   print(): Promise<Uint8Array>
   close(): Promise<void>
@@ -27,10 +27,10 @@ const POLICY = [
   'font-src data:',
 ].join('; ')
 
-export async function openStage(
+export async function openPrintPage(
   browser: Browser,
   onTitle: (title: string) => void,
-): Promise<Stage> {
+): Promise<PrintPage> {
   const profile = await mkdtemp(join(tmpdir(), 'page-'))
   const { protocol, close } = await browser.startHeadless(profile)
   const { targetId } = await protocol.browser.send('Target.createTarget', { url: 'about:blank' })
@@ -42,7 +42,7 @@ export async function openStage(
   let html = ''
   page.on('Fetch.requestPaused', (paused) => {
     decide(page, paused, html).catch(() => {
-      // The stage has closed.
+      // The page has closed.
     })
   })
   await Promise.all([
@@ -57,7 +57,7 @@ export async function openStage(
       html = document
       await navigate(page, ADDRESS)
     },
-    print: () => printPage(page),
+    print: () => printToPdf(page),
     async close() {
       await close()
       await rm(profile, { recursive: true, force: true })
@@ -90,7 +90,7 @@ async function followTitle(page: ProtocolSession, onTitle: (title: string) => vo
 }
 
 /** With the document's own paper size, colours and pictures. */
-async function printPage(page: ProtocolSession): Promise<Uint8Array> {
+async function printToPdf(page: ProtocolSession): Promise<Uint8Array> {
   const { data } = await page.send('Page.printToPDF', {
     printBackground: true,
     preferCSSPageSize: true,
