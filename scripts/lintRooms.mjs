@@ -12,6 +12,7 @@ const FEATURES = [
   'markdown',
   'comparison',
   'transcript',
+  'workflowGraph',
   'documents',
   'email',
   'approvals',

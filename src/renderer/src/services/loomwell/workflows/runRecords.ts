@@ -15,6 +15,58 @@ import { withReadableRows } from '../invalidAnswer'
 
 const maybeText = nullable(text)
 
+export const isWorkflowRun = having(
+  {
+    id: filledText,
+    workflow_id: text,
+    /** "queued" and "running" ones go on by themselves. */
+    status: text,
+    /** Rises with every change of the run's state; commands name the one that the person saw. */
+    state_generation: wholeNumber(),
+  },
+  {
+    /** As the workflow was called then. */
+    workflow_title: maybeText,
+    workflow_version_id: maybeText,
+    version_number: nullable(number),
+    /** What started it: "manual", "webhook" or "schedule". */
+    source_kind: maybeText,
+    accepted_at: maybeText,
+    started_at: maybeText,
+    terminal_at: maybeText,
+    current_node_id: maybeText,
+    /** The number of the last entry in its log. */
+    event_seq: nullable(wholeNumber()),
+    stop_requested_at: maybeText,
+    retry_allowed: nullable(flag),
+    retry_requires_confirmation: nullable(flag),
+    retry_unavailable_reason: maybeText,
+    retry_run_id: maybeText,
+    retry_of_run_id: maybeText,
+    retry_from_node_id: maybeText,
+  },
+)
+export type WorkflowRun = Checked<typeof isWorkflowRun>
+
+export const isWorkflowRunEvent = having(
+  {
+    id: text,
+    /** Counts from 1 within a run, without a gap. */
+    seq: wholeNumber(1),
+    kind: text,
+  },
+  {
+    workflow_run_id: maybeText,
+    node_id: maybeText,
+    attempt_id: maybeText,
+    created_at: maybeText,
+    /** What belongs to its kind. */
+    data: nullable(isRecord),
+  },
+)
+/** An entry in the log of a run. */
+export type WorkflowRunEvent = Checked<typeof isWorkflowRunEvent>
+
 const isWorkItem = having(
   {},
   {
@@ -68,12 +120,15 @@ export function withReadableSteps(answer: unknown): unknown {
   return { ...result, work_history }
 }
 
-const isAttempt = having(
+export const isNodeAttempt = having(
   {},
   {
     id: maybeText,
     attempt_number: nullable(number),
+    /** "initial" when it was given the run's own input. */
+    input_kind: maybeText,
     status: maybeText,
+    input_message: maybeText,
     output_message: maybeText,
     work_history: nullable(isWorkHistory),
     started_at: maybeText,
@@ -81,13 +136,13 @@ const isAttempt = having(
   },
 )
 /** One try of an agent at its step. */
-export type WorkflowNodeAttempt = Checked<typeof isAttempt>
+export type WorkflowNodeAttempt = Checked<typeof isNodeAttempt>
 
 const isReviewRecord = having(
   { wait_seq: wholeNumber() },
   {
     pause_generation: nullable(number),
-    predecessor: nullable(isAttempt),
+    predecessor: nullable(isNodeAttempt),
     choice: maybeText,
     response_text: maybeText,
     submitted_at: maybeText,

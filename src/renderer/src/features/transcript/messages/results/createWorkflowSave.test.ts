@@ -28,6 +28,7 @@ const source: WorkflowSource = {
 }
 const workflow: Workflow = {
   id: 'w',
+  title: 'Weekly report',
   status: 'draft',
   draft_version: 3,
   has_draft_changes: true,

@@ -1,0 +1,53 @@
+import type { ShownIssue } from '@renderer/features/workflowGraph'
+import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
+import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
+
+/**
+ * What the page of a workflow hands to its two panels. They write nothing of the workflow themselves: each
+ * tells the page what somebody wants, and the page saves it. Both reach the deployment by `useConnection()`.
+ */
+
+export interface WorkflowPanelProps {
+  workflowId: string
+  protocol: WorkflowProtocol
+  /** Something is being saved, or nobody may change the workflow now. */
+  readOnly: boolean
+}
+
+/** Empties the Builder's conversation; the button stands in the head of the panel. */
+export interface ClearAction {
+  disabled: boolean
+  onClick(): void
+}
+
+/** Stays mounted while the other panel shows: what was typed and what runs go on. */
+export interface WorkflowBuilderPanelProps extends WorkflowPanelProps {
+  /** There are edits that were not saved. The Builder does not see them, so nothing is sent to it. */
+  editorDirty: boolean
+  /** The Builder has begun to work, or has stopped. */
+  onActiveChange(isActive: boolean): void
+  /** The Builder may have changed the draft. */
+  onDraftChanged(): void
+  /** Null when the panel goes away. */
+  onClearActionChange(action: ClearAction | null): void
+}
+
+/** The form of the trigger or of one step. */
+export interface WorkflowDetailsEditorProps extends WorkflowPanelProps {
+  /** With all edits that were not saved yet. */
+  graph: WorkflowGraph
+  /** The trigger's, or that of a node. */
+  selectedNodeId: string
+  /** Those of the whole workflow. */
+  issues: readonly ShownIssue[]
+  /** There are edits that were not saved. */
+  dirty: boolean
+  /** The person's own. */
+  defaultTimezone: string
+  /** The version that runs; null before the first one. */
+  savedVersionId: string | null
+  /** The saved version is what the editor shows. */
+  sourceSaved: boolean
+  /** Takes the whole graph after an edit. */
+  onChange(graph: WorkflowGraph): void
+}
