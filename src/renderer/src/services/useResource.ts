@@ -25,7 +25,7 @@ export interface ResourceState<Data> {
   readonly data: Data | null
   /** Why the last read failed, to be worded by `failureMessage`; null again with the next answer. */
   readonly error: Error | null
-  /** Neither an answer nor a failure is known yet. */
+  /** There is nothing to show yet: neither an answer nor a failure, or somebody has asked again after one. */
   readonly loading: boolean
   /** Somebody waits for an answer: for buttons. False while a failed read is repeated in the background. */
   readonly refreshing: boolean
@@ -72,6 +72,7 @@ export function createResource<Data>(
   const attempts = latest()
   let current = options
   let isStarted = false
+  let hasAnswer = false
   /** Also between the attempts of a read that is repeated. */
   let isReading = false
   let polledEvery: number | null = null
@@ -84,6 +85,7 @@ export function createResource<Data>(
 
   const showData = (data: Data) => {
     const before = store.getState().data
+    hasAnswer = true
     show({ data: before === null ? data : orSameAsBefore(data, before), error: null })
   }
 
@@ -108,12 +110,17 @@ export function createResource<Data>(
     onOutcome()
   }
 
-  const refresh = () =>
+  const readNow = () =>
     new Promise<void>((resolve) => {
       const signal = session ? attempts(session.signal) : attempts()
       if (current.load && !signal.aborted) void read(current.load, signal, resolve)
       else resolve()
     })
+
+  function refresh() {
+    if (!hasAnswer) store.setState({ loading: true, error: null })
+    return readNow()
+  }
 
   function adjustPolling() {
     const { pollMs = null } = current
@@ -127,10 +134,10 @@ export function createResource<Data>(
   }
 
   const poll = () => {
-    if (!isReading && !isPageHidden()) void refresh()
+    if (!isReading && !isPageHidden()) void readNow()
   }
   const readWhenSeen = () => {
-    if (!isPageHidden() && !store.getState().refreshing) void refresh()
+    if (!isPageHidden() && !store.getState().refreshing) void readNow()
   }
 
   return {
@@ -148,7 +155,7 @@ export function createResource<Data>(
     start() {
       isStarted = true
       adjustPolling()
-      void refresh()
+      void readNow()
       const page = pageOfWindow()
       page?.addEventListener('visibilitychange', readWhenSeen)
       return () => {

@@ -1,4 +1,3 @@
-export { useWorkflowResource } from './useWorkflowResource'
 export { WorkflowResultMessage } from './WorkflowResultMessage'
 export { WorkflowReviewPanel } from './review/WorkflowReviewPanel'
 export { workflowNodeWorkHistory } from './recordedWork'

@@ -4,13 +4,14 @@ import { latest } from '@shared/async/latest'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { WorkflowResultOriginCard } from '@renderer/features/chat'
 import type { WikiLinkClick } from '@renderer/features/markdown'
-import { useWorkflowResource, WorkflowResultMessage } from '@renderer/features/workflowRuns'
+import { WorkflowResultMessage } from '@renderer/features/workflowRuns'
 import { Button } from '@renderer/kit/controls/Button'
 import { useChatActions } from '@renderer/services/chatActions'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
 import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
+import { useResource } from '@renderer/services/useResource'
 import { ConversationPreview } from './ConversationPreview'
 import { PreviewComposer } from './PreviewComposer'
 import { PreviewPanel } from './PreviewPanel'
@@ -35,12 +36,15 @@ export function ResultPreview(props: ResultPreviewProps) {
     data: result,
     loading,
     refresh,
-  } = useWorkflowResource(async (signal) => {
-    const answer = await api.result(runId, signal)
-    if (answer?.workflow_run_id !== runId)
-      throw new InvalidAnswerError('There is no result of this run.')
-    return answer
-  })
+  } = useResource(
+    async (signal) => {
+      const answer = await api.result(runId, signal)
+      if (answer?.workflow_run_id !== runId)
+        throw new InvalidAnswerError('There is no result of this run.')
+      return answer
+    },
+    { key: runId },
+  )
 
   const chatKey = `workflow-result:${runId}`
   const [draft, writeDraft] = useDraft(chatKey)

@@ -3,12 +3,14 @@ import { Button } from '@renderer/kit/controls/Button'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkflowReview } from '@renderer/services/loomwell/workflows/runRecords'
-import { useWorkflowResource } from '../useWorkflowResource'
+import { useResource } from '@renderer/services/useResource'
 import '../workflowRuns.css'
 import { OpenReview } from './OpenReview'
 import type { ReviewedStep, ReviewPanelProps } from './reviewedStep'
 
+const POLL_MS = 2000
 const MOVING = ['queued', 'running', 'waiting_for_human', 'needs_attention']
 
 /** Refuses a review that is not the one that the person was asked for. */
@@ -35,9 +37,9 @@ function admitReview(review: WorkflowReview, step: ReviewedStep): WorkflowReview
 /** Where a person says how a workflow run goes on. Show another step under another key. */
 export function WorkflowReviewPanel(props: ReviewPanelProps) {
   const { api, step, onClose, onOpenRun } = props
-  const resource = useWorkflowResource(
+  const resource = useResource(
     async (signal) => admitReview(await api.review(step.runId, step, signal), step),
-    ({ status }) => MOVING.includes(status),
+    { pollMs: ({ status }) => (MOVING.includes(status) ? POLL_MS : null) },
   )
   const { data: review, error, loading, refresh } = resource
   return (
@@ -62,7 +64,7 @@ export function WorkflowReviewPanel(props: ReviewPanelProps) {
       )}
       {error && (
         <div className="review-failure" role="alert">
-          {error}
+          {formatLoomwellError(error)}
           <Button onClick={() => void refresh()}>Retry review</Button>
         </div>
       )}
