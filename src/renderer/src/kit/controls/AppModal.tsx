@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { FocusScope } from 'radix-ui/internal'
+import { FocusScope } from '@radix-ui/react-focus-scope'
 import {
   type KeyboardEvent,
   type MouseEvent,
@@ -76,7 +76,7 @@ export function AppModal({
 
   return createPortal(
     <div className="app-modal-backdrop" onKeyDown={closeByKey} {...backdrop}>
-      <FocusScope.Root
+      <FocusScope
         asChild
         loop
         ref={dialog}
@@ -122,7 +122,7 @@ export function AppModal({
           )}
           <div className="app-modal-content">{children}</div>
         </section>
-      </FocusScope.Root>
+      </FocusScope>
     </div>,
     document.body,
   )

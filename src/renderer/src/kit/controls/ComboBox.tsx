@@ -1,8 +1,8 @@
 import { ChevronDown, Search } from 'lucide-react'
-import { Popper } from 'radix-ui/internal'
 import {
   type ChangeEvent,
   type KeyboardEvent,
+  type ReactNode,
   type RefObject,
   useEffect,
   useId,
@@ -15,6 +15,7 @@ import { classNames } from './classNames'
 import './ComboBox.css'
 import { type ComboBoxOption, matchingOptions } from './comboBoxOptions'
 import { recoverFocus } from './recoverFocus'
+import { useFloatingPlacement } from './useFloatingPlacement'
 import { usePressOutside } from './usePressOutside'
 
 export interface ComboBoxProps<Value extends string = string> {
@@ -101,88 +102,106 @@ export function ComboBox<Value extends string>({
   }
 
   return (
-    <Popper.Root>
-      <Popper.Anchor asChild>
-        <div
-          ref={frame}
-          className={classNames(
-            'combo-box',
-            `combo-box--${appearance}`,
-            stacked && 'combo-box--stacked',
-          )}
-        >
-          {appearance === 'search' && <Search className="combo-box-search-icon" />}
-          {stacked && !isOpen ? (
-            <button
-              type="button"
-              id={fieldId}
-              className="text-input combo-box-field"
-              aria-haspopup="listbox"
-              aria-expanded={false}
-              aria-label={ariaLabel && [ariaLabel, selected?.label].filter(Boolean).join(': ')}
-              disabled={disabled}
-              onClick={open}
-              onKeyDown={handleKey}
-            >
-              <span className={selected ? 'combo-box-label' : 'combo-box-placeholder'}>
-                {selected?.label ?? placeholder}
-              </span>
-              {selected?.hint && <span className="combo-box-hint">{selected.hint}</span>}
-            </button>
-          ) : (
-            <input
-              id={fieldId}
-              className="text-input combo-box-field"
-              role="combobox"
-              aria-autocomplete="list"
-              aria-controls={isOpen ? listId : undefined}
-              aria-expanded={isOpen}
-              aria-activedescendant={
-                isOpen && highlighted >= 0 ? `${listId}-${highlighted}` : undefined
-              }
-              aria-label={ariaLabel}
-              autoComplete="off"
-              autoFocus={stacked}
-              spellCheck={false}
-              disabled={disabled}
-              placeholder={(isOpen && selected?.label) || placeholder}
-              value={query ?? selected?.label ?? ''}
-              onChange={type}
-              onClick={() => !isOpen && open()}
-              onKeyDown={handleKey}
-            />
-          )}
-          <ChevronDown className="combo-box-chevron" />
-        </div>
-      </Popper.Anchor>
-      {isOpen &&
-        createPortal(
-          <Popper.Content
-            ref={list}
-            id={listId}
-            className={classNames('combo-box-list', stacked && 'combo-box-list--stacked')}
-            role="listbox"
-            aria-label={ariaLabel}
-            align="start"
-            sideOffset={4}
-            collisionPadding={8}
-            // Pressing anywhere in the list, its scroll bar too, leaves the focus in the field.
-            onMouseDown={(event) => event.preventDefault()}
-          >
-            <ComboBoxOptions
-              listId={listId}
-              options={listed}
-              value={value}
-              highlighted={highlighted}
-              named={appearance === 'search'}
-              onHighlight={setWantedIndex}
-              onChoose={choose}
-            />
-            {listed.length === 0 && <div className="combo-box-empty">{emptyLabel}</div>}
-          </Popper.Content>,
-          document.body,
+    <>
+      <div
+        ref={frame}
+        className={classNames(
+          'combo-box',
+          `combo-box--${appearance}`,
+          stacked && 'combo-box--stacked',
         )}
-    </Popper.Root>
+      >
+        {appearance === 'search' && <Search className="combo-box-search-icon" />}
+        {stacked && !isOpen ? (
+          <button
+            type="button"
+            id={fieldId}
+            className="text-input combo-box-field"
+            aria-haspopup="listbox"
+            aria-expanded={false}
+            aria-label={ariaLabel && [ariaLabel, selected?.label].filter(Boolean).join(': ')}
+            disabled={disabled}
+            onClick={open}
+            onKeyDown={handleKey}
+          >
+            <span className={selected ? 'combo-box-label' : 'combo-box-placeholder'}>
+              {selected?.label ?? placeholder}
+            </span>
+            {selected?.hint && <span className="combo-box-hint">{selected.hint}</span>}
+          </button>
+        ) : (
+          <input
+            id={fieldId}
+            className="text-input combo-box-field"
+            role="combobox"
+            aria-autocomplete="list"
+            aria-controls={isOpen ? listId : undefined}
+            aria-expanded={isOpen}
+            aria-activedescendant={
+              isOpen && highlighted >= 0 ? `${listId}-${highlighted}` : undefined
+            }
+            aria-label={ariaLabel}
+            autoComplete="off"
+            autoFocus={stacked}
+            spellCheck={false}
+            disabled={disabled}
+            placeholder={(isOpen && selected?.label) || placeholder}
+            value={query ?? selected?.label ?? ''}
+            onChange={type}
+            onClick={() => !isOpen && open()}
+            onKeyDown={handleKey}
+          />
+        )}
+        <ChevronDown className="combo-box-chevron" />
+      </div>
+      {isOpen && (
+        <ComboBoxList ref={list} anchor={frame} id={listId} label={ariaLabel} stacked={stacked}>
+          <ComboBoxOptions
+            listId={listId}
+            options={listed}
+            value={value}
+            highlighted={highlighted}
+            named={appearance === 'search'}
+            onHighlight={setWantedIndex}
+            onChoose={choose}
+          />
+          {listed.length === 0 && <div className="combo-box-empty">{emptyLabel}</div>}
+        </ComboBoxList>
+      )}
+    </>
+  )
+}
+
+interface ComboBoxListProps {
+  ref: RefObject<HTMLDivElement | null>
+  anchor: RefObject<HTMLElement | null>
+  id: string
+  label?: string
+  stacked: boolean
+  children: ReactNode
+}
+
+const LONGEST_LIST_PX = 320
+
+/** Under the field and at least as wide. */
+function ComboBoxList({ ref, anchor, id, label, stacked, children }: ComboBoxListProps) {
+  useLayoutEffect(() => {
+    if (ref.current) ref.current.style.minWidth = `${anchor.current?.offsetWidth ?? 0}px`
+  }, [ref, anchor])
+  useFloatingPlacement(ref, anchor, 'under', undefined, LONGEST_LIST_PX)
+  return createPortal(
+    <div
+      ref={ref}
+      id={id}
+      className={classNames('combo-box-list', stacked && 'combo-box-list--stacked')}
+      role="listbox"
+      aria-label={label}
+      // Pressing anywhere in the list, its scroll bar too, leaves the focus in the field.
+      onMouseDown={(event) => event.preventDefault()}
+    >
+      {children}
+    </div>,
+    document.body,
   )
 }
 

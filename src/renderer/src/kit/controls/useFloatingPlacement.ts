@@ -8,6 +8,8 @@ export function useFloatingPlacement(
   anchorRef: RefObject<HTMLElement | null>,
   placement: FloatingMenuPlacement,
   at?: { x: number; y: number },
+  /** What is longer scrolls, however much room there is. */
+  longest = Infinity,
 ) {
   const x = at?.x
   const y = at?.y
@@ -22,11 +24,14 @@ export function useFloatingPlacement(
       const zoom = pageZoom()
       const { width, height } = menu.getBoundingClientRect()
       // As high as it would be without the limit that it may have already.
-      const whole = height + (menu.scrollHeight - menu.clientHeight) * zoom
+      const whole = Math.min(
+        height + (menu.scrollHeight - menu.clientHeight) * zoom,
+        longest * zoom,
+      )
       const place = placeFloatingMenu(anchor, { width, height: whole }, placement)
       menu.style.left = `${place.left / zoom}px`
       menu.style.top = `${place.top / zoom}px`
-      menu.style.maxHeight = `${place.maxHeight / zoom}px`
+      menu.style.maxHeight = `${Math.min(place.maxHeight / zoom, longest)}px`
     }
     update()
     window.addEventListener('resize', update)
@@ -38,5 +43,5 @@ export function useFloatingPlacement(
       window.removeEventListener('resize', update)
       window.removeEventListener('scroll', update, true)
     }
-  }, [menuRef, anchorRef, x, y, placement])
+  }, [menuRef, anchorRef, x, y, placement, longest])
 }
