@@ -10,7 +10,7 @@ export interface SentText extends Pick<UnsavedText, 'base' | 'joined'> {
   readonly mine: string
 }
 
-interface Whereabouts {
+export interface Whereabouts {
   /** What the deployment keeps now. */
   fresh: StoredText
   /** The sent text has become part of it, or of a version before it. */

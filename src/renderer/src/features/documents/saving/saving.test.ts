@@ -1,7 +1,7 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
 import { createDocumentClient } from '@renderer/services/loomwell/knowledge/documentClient'
 import { connectAsPage, signInTo } from '@renderer/services/session/testing/signIn'
@@ -167,6 +167,19 @@ it('keeps what a failure left behind, and writes it when the deployment is back'
   expect(session.text()).toBe('kept')
   await clock.advance(60_000)
   await expect.poll(stored).toBe('kept')
+})
+
+it('goes on after an editor that could not write its text out', async () => {
+  const { session } = await open()
+  const complaints = vi.spyOn(console, 'error').mockReturnValue()
+  session.edit(() => {
+    throw new Error('An odd table.')
+  })
+  expect(await session.save()).toBe(false)
+  expect(complaints).toHaveBeenCalled()
+  session.edit('mended')
+  expect(await session.save()).toBe(true)
+  expect(stored()).toBe('mended')
 })
 
 it('lets nobody else decide what a writer without access had typed', async () => {

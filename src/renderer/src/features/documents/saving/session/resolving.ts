@@ -1,0 +1,70 @@
+import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import { type ResolveState, resolveStateFromTexts } from '../resolveState'
+import type { StoredText } from '../saveSessionTypes'
+import { failureText, isStaleRevisionError } from '../writeFailures'
+import { continueOn } from './drafts'
+import { type SessionInput, storedTextOf } from './state'
+import { editable, keepOwn, parkedConflict, setDraft, type SessionStep, textOf } from './step'
+import { endTask } from './tasks'
+
+/** Sends what has become of two texts. */
+export function sendResolved({ session, call }: SessionStep, resolve: ResolveState, text: string) {
+  session.isResolving = true
+  session.resolveError = ''
+  call('resolve', { path: session.path, resolve, text, stored: session.stored })
+}
+
+export function resolved(step: SessionStep, { sent, outcome }: SessionInput<'resolved'>): void {
+  const { session, format, call } = step
+  if ('answer' in outcome) {
+    const { answer } = outcome
+    if (answer.status === 'conflict') session.resolve = parkedConflict(step, answer)
+    else {
+      session.resolve = null
+      finishResolving(step, keepOwn(step, answer))
+    }
+    return call('listConflicts', true)
+  }
+  const { failure, fresh } = outcome
+  if (fresh && isStaleRevisionError(failure)) {
+    const { currentRevision } = sent.resolve
+    session.resolve = resolveStateFromTexts(currentRevision, sent.text, fresh, format)
+  } else if (fresh && fresh.path !== sent.path) {
+    // Somebody has moved the document.
+    session.path = fresh.path
+    return sendResolved(step, sent.resolve, sent.text)
+  } else session.resolveError = failureText(failure, 'Failed to resolve conflict.')
+  endTask(step)
+}
+
+function finishResolving(step: SessionStep, stored: StoredText) {
+  const { draft, parkedText } = step.session
+  if (draft && textOf(step) !== parkedText) return continueOn(step, stored, parkedText)
+  setDraft(step, null)
+  step.call('showText', editable(step, stored))
+}
+
+/** What is not stored is given up only now that the latest text is there. */
+export function takeLatest(step: SessionStep, fresh: LoomwellDocument | null, failure: unknown) {
+  const { session, call } = step
+  session.resolve = null
+  if (fresh) {
+    setDraft(step, null)
+    session.stored = storedTextOf(fresh)
+    session.saveError = ''
+    call('showText', editable(step, fresh))
+    call('tellStored', { ...session.stored, path: session.path })
+  } else session.saveError = failureText(failure, 'Failed to load latest.')
+  endTask(step)
+}
+
+/** What somebody else has written. */
+export function adopt(step: SessionStep, fresh: StoredText): void {
+  const { session, call } = step
+  if (isKnown(step, fresh)) return
+  session.stored = storedTextOf(fresh)
+  if (!session.draft) call('showText', editable(step, fresh))
+}
+
+export const isKnown = ({ session }: SessionStep, { revision }: StoredText): boolean =>
+  revision === session.stored.revision || session.ownRevisions.includes(revision)

@@ -1,0 +1,152 @@
+import type {
+  DocumentConflict,
+  DocumentUpdate,
+  LoomwellDocument,
+} from '@renderer/services/loomwell/knowledge/documentClient'
+import type { DocumentAccessCheck } from '@renderer/services/loomwell/workspaceEvents'
+import type { DocumentFormat } from '../documentFormat'
+import type { SentText, Whereabouts } from '../findSentText'
+import type { ResolveState } from '../resolveState'
+import type { KeptText, SaveSessionState, StoredText, UnsavedText } from '../saveSessionTypes'
+
+export interface Draft {
+  readonly base: StoredText
+  text(): string
+}
+
+/** Something that waits for its turn: no answer may meet a state that it does not know. */
+export type SessionTask = { onEnd?: ((isStored: boolean) => void) | undefined } & (
+  | { type: 'write'; request: number }
+  | { type: 'resolve'; resolve: ResolveState; text: string }
+  /** Reads the document, to take it in place of what was typed or to see what is new. */
+  | { type: 'load' | 'compare' }
+)
+
+/** Everything that decides how a document is written. Requests and timers live with its runner. */
+export interface SessionState extends SaveSessionState {
+  readonly draft: Draft | null
+  readonly isAutomatic: boolean
+  /** What the text to be resolved already holds of the draft. */
+  readonly parkedText: string
+  readonly unanswered: SentText | null
+  /** It was not there when somebody looked, and may have come after that. */
+  readonly late: SentText | null
+  readonly ownRevisions: readonly string[]
+  readonly lastRequest: number
+  /** Writes asked for up to this one ended with a failure; the person has to ask again. */
+  readonly refusedRequest: number
+  readonly failures: number
+  readonly lastAccessChange: number
+  readonly task: SessionTask | null
+  readonly waiting: readonly SessionTask[]
+}
+
+export const storedTextOf = ({ revision, content }: StoredText): StoredText => ({
+  revision,
+  content,
+})
+
+export const initialSessionState = (document: LoomwellDocument): SessionState => ({
+  path: document.path,
+  stored: storedTextOf(document),
+  isDirty: false,
+  isSaving: false,
+  saveError: '',
+  savedAt: null,
+  resolve: null,
+  isResolving: false,
+  resolveError: '',
+  conflicts: [],
+  access: 'allowed',
+  canEdit: true,
+  leftOver: [],
+  draft: null,
+  isAutomatic: true,
+  parkedText: '',
+  unanswered: null,
+  late: null,
+  ownRevisions: [],
+  lastRequest: 0,
+  refusedRequest: 0,
+  failures: 0,
+  lastAccessChange: -Infinity,
+  task: null,
+  waiting: [],
+})
+
+/** A text on its way to the deployment. */
+export interface SentWrite extends SentText {
+  path: string
+  content: string
+  /** How often the same text was sent before, on older revisions. */
+  attempt: number
+}
+
+export interface SentResolution {
+  path: string
+  resolve: ResolveState
+  text: string
+  stored: StoredText
+}
+
+/** `fresh` is what the deployment keeps instead, if it could be read. */
+export type WriteOutcome =
+  { answer: DocumentUpdate } | { failure: unknown; fresh: LoomwellDocument | null }
+
+interface SessionInputs {
+  edited: { text: string | (() => string) }
+  'edited-behind': { text: string; was: string }
+  'images-inserted': { text: string }
+  'joined-text-edited': { text: string }
+  'automatic-set': { isAutomatic: boolean }
+
+  due: unknown
+  'save-asked': { onEnd(isStored: boolean): void }
+  'resolve-asked': { text: string; onEnd(): void }
+  'latest-asked': { onEnd(): void }
+  'conflict-opened': { conflict: DocumentConflict }
+  /** The task before is done. */
+  'next-task': unknown
+  /** A task could not be carried on. */
+  interrupted: unknown
+
+  found: { sent: SentText; where: Whereabouts | null; failure?: unknown }
+  written: { sent: SentWrite; outcome: WriteOutcome }
+  resolved: { sent: SentResolution; outcome: WriteOutcome }
+  read: { fresh: LoomwellDocument | null; failure?: unknown }
+  listed: { conflicts: readonly DocumentConflict[] | null; endsTask: boolean }
+
+  received: { document: LoomwellDocument }
+  'right-changed': { canEdit: boolean }
+  'access-checked': { check: DocumentAccessCheck }
+
+  /** Nobody shows the document any more, and its text is not to be written unasked. */
+  'put-aside': unknown
+  'found-unsaved': { kept: KeptText }
+  'left-over-wanted': unknown
+  'left-over-discarded': unknown
+}
+
+export type SessionInputType = keyof SessionInputs
+
+/** What happens to a document that is open. */
+export type SessionInput<Type extends SessionInputType = SessionInputType> = {
+  [T in Type]: { type: T } & SessionInputs[T]
+}[Type]
+
+/** The document as people edit it now. */
+export const editedText = ({ draft, stored }: SessionState, format: DocumentFormat): string =>
+  draft?.text() ?? format.editableText(stored.content)
+
+/** What the deployment does not have of a document. */
+export function unsavedText(session: SessionState, format: DocumentFormat): UnsavedText | null {
+  const { draft, stored, resolve, unanswered } = session
+  const { conflictId, joinedText } = resolve ?? {}
+  if (!draft && joinedText === undefined) return null
+  return {
+    base: draft?.base ?? stored,
+    text: editedText(session, format),
+    ...(unanswered && { sent: unanswered.mine }),
+    ...(conflictId && joinedText !== undefined && { joined: { conflictId, text: joinedText } }),
+  }
+}

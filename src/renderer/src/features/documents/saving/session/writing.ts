@@ -1,0 +1,140 @@
+import { backoff, type BackoffRule } from '@shared/time/backoff'
+import type {
+  DocumentUpdate,
+  LoomwellDocument,
+} from '@renderer/services/loomwell/knowledge/documentClient'
+import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
+import { isNotFound } from '@renderer/services/loomwell/transport'
+import { holdsSentText } from '../findSentText'
+import { joinTexts } from '../joinTexts'
+import { resolveStateFromTexts } from '../resolveState'
+import { failureText, isStaleRevisionError } from '../writeFailures'
+import { continueOn, dropDraft } from './drafts'
+import { sendResolved } from './resolving'
+import { type SentWrite, type SessionInput, storedTextOf } from './state'
+import {
+  canWrite,
+  editable,
+  keepOwn,
+  park,
+  parkedConflict,
+  planWrite,
+  refuse,
+  setDraft,
+  type SessionStep,
+} from './step'
+import { endTask, isWanted, type WriteTask } from './tasks'
+
+/** How often a text that nobody else has changed is written again on a newer revision. */
+const MAX_FAST_FORWARDS = 2
+const RETRIES: BackoffRule = { baseMs: 5000, maxExponent: 3, ceilingMs: 30_000 }
+export const DAMAGED = 'This document has an invalid citation bundle. Repair it before saving.'
+
+export function beginWrite(step: SessionStep, task: WriteTask): void {
+  const { unanswered } = step.session
+  if (!isWanted(step, task)) endTask(step)
+  else if (unanswered) step.call('find', unanswered)
+  else writeDraft(step)
+}
+
+export function found(step: SessionStep, { sent, where, failure }: SessionInput<'found'>): void {
+  const { session } = step
+  if (where) {
+    const { fresh, isStored, parked } = where
+    const { mine, joined } = sent
+    session.late = sent
+    session.unanswered = null
+    if (parked) park(step, { ...parked, ...(joined && { joinedText: joined.text }) }, mine)
+    else if (isStored) continueOn(step, keepOwn(step, fresh), mine)
+  } else if (!isFinalFailure(failure)) {
+    fail(step, failure)
+    return endTask(step)
+  }
+  // A document that is gone may have been moved: the write finds out.
+  writeDraft(step)
+}
+
+function writeDraft(step: SessionStep, attempt = 0): void {
+  const { session, format, call } = step
+  const { draft } = session
+  if (!draft || !canWrite(step)) return endTask(step)
+  const { base } = draft
+  const mine = draft.text()
+  if (attempt === 0 && mine === editable(step, base)) {
+    dropDraft(step)
+    return endTask(step)
+  }
+  if (format.isDamaged(base.content) || format.isDamaged(mine)) {
+    refuse(step, DAMAGED)
+    return endTask(step)
+  }
+  session.unanswered = { base, mine }
+  session.isSaving = true
+  session.saveError = ''
+  const content = format.storedText(mine, base.content)
+  call('write', { base, mine, path: session.path, content, attempt })
+}
+
+export function written(step: SessionStep, { sent, outcome }: SessionInput<'written'>): void {
+  if ('answer' in outcome) takeAnswer(step, outcome.answer, sent.mine)
+  else recover(step, outcome.failure, outcome.fresh, sent)
+}
+
+function takeAnswer(step: SessionStep, answer: DocumentUpdate, mine: string) {
+  if (answer.status === 'committed') {
+    continueOn(step, keepOwn(step, answer), mine)
+    return endTask(step)
+  }
+  const resolve = parkedConflict(step, answer)
+  park(step, resolve, mine)
+  // Where only the lists of sources differed, nobody has anything to decide.
+  const isJoined =
+    resolve.mergedContent !== answer.merged_content && !resolve.mergedContent.includes('<<<<<<<')
+  if (isJoined) sendResolved(step, resolve, resolve.mergedContent)
+  else if (step.session.late) step.call('read')
+  else step.call('listConflicts', true)
+}
+
+/** The other side of a conflict may be what the person wrote before; then nobody is asked. */
+export function joinWithLate(step: SessionStep, fresh: LoomwellDocument | null): void {
+  const { late, resolve, parkedText } = step.session
+  if (late && resolve && fresh && holdsSentText(fresh, late, step.format)) {
+    const joined = joinTexts(parkedText, late.mine, editable(step, fresh))
+    if (joined.isClean) return sendResolved(step, resolve, joined.text)
+  }
+  step.call('listConflicts', true)
+}
+
+function recover(
+  step: SessionStep,
+  failure: unknown,
+  fresh: LoomwellDocument | null,
+  { path, base, mine, content, attempt }: SentWrite,
+) {
+  const { session, format } = step
+  const isStale = isStaleRevisionError(failure)
+  if (isStale || isFinalFailure(failure)) session.unanswered = null
+  const isMoved = isNotFound(failure) && fresh !== null && fresh.path !== path
+  if (!fresh || (!isStale && !isMoved)) {
+    fail(step, failure)
+    return endTask(step)
+  }
+  if (isStale) {
+    const isUnchanged =
+      [base.content, content].includes(fresh.content) || editable(step, fresh) === mine
+    if (!isUnchanged || attempt >= MAX_FAST_FORWARDS) {
+      park(step, resolveStateFromTexts(base.revision, mine, fresh, format), mine)
+      return endTask(step)
+    }
+    session.stored = storedTextOf(fresh)
+    if (session.draft) setDraft(step, { ...session.draft, base: session.stored })
+  } else session.path = fresh.path
+  writeDraft(step, attempt + 1)
+}
+
+function fail(step: SessionStep, failure: unknown) {
+  const { session, isEnded } = step
+  refuse(step, failureText(failure, 'Save failed.'))
+  if (!isEnded && !isFinalFailure(failure)) planWrite(step, backoff(session.failures, RETRIES))
+  session.failures += 1
+}
