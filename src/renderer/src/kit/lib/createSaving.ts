@@ -104,7 +104,7 @@ export function createSaving(clock: Clock = systemClock, toasts: ToastStore = to
       try {
         if (!(await hasBeenDone(options))) await carryOut(write, options)
         store.setState({ ...IDLE, notice: done })
-        if (hasLeft && subject) toasts.success(done)
+        if (hasLeft && subject && done) toasts.success(done)
         return true
       } catch (cause) {
         // Whoever ends it on purpose, by signing out for instance, wants to hear no more of it.
