@@ -3,13 +3,14 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
-import '@renderer/kit/pages/PageSheet.css'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
 import { usePlatform } from '@renderer/services/session/platform'
 import { MEETING_SETTINGS_CHANGED } from '@renderer/services/speech/meetingSettings'
 import { useEventCount } from '@renderer/services/useEventCount'
 import { createRecordings, WITHOUT_RECORDINGS } from './createRecordings'
 import { RecordingDetail, type RecordingTab } from './detail/RecordingDetail'
-import { RecordingList } from './list/RecordingList'
+import { RecordingList, RecordingTools } from './list/RecordingList'
 import './RecordingsPage.css'
 
 /** Recorded meetings with their transcripts and summaries. The sound never leaves this machine. */
@@ -17,11 +18,20 @@ export function RecordingsPage() {
   const { bridge } = usePlatform()
   if (bridge) return <Library meetings={bridge.meetings} />
   return (
-    <div className="page-with-sheet recordings-page">
+    <ListAndDetail {...PAGE} tools={<RecordingTools state={WITHOUT_RECORDINGS} />} detail={null}>
       <RecordingList state={WITHOUT_RECORDINGS} />
-      <NothingChosen />
-    </div>
+    </ListAndDetail>
   )
+}
+
+const PAGE = {
+  className: 'recordings-page',
+  title: 'Recordings',
+  detailLabel: 'Meeting Recording detail',
+  empty: {
+    title: 'Select a recording',
+    text: 'Choose a meeting Recording on the left to read its Summary or Transcript.',
+  },
 }
 
 function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
@@ -50,31 +60,35 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
     if ((await library.remove(id)) && isOnScreen()) showNewest()
   }
 
+  const actions = {
+    select: (id: string) => show(id, 'summary'),
+    remove: setToDelete,
+    toggleRecording: () => void library.toggleRecording(),
+    importAudio: () => void importAudio(),
+  }
   return (
-    <div ref={page} className="page-with-sheet recordings-page">
-      <RecordingList
-        state={state}
-        selectedId={recording?.id}
-        actions={{
-          select: (id) => show(id, 'summary'),
-          remove: setToDelete,
-          toggleRecording: () => void library.toggleRecording(),
-          importAudio: () => void importAudio(),
-        }}
-      />
-      {recording ? (
-        <RecordingDetail
-          key={recording.id}
-          meetings={meetings}
-          library={library}
-          state={state}
-          recording={recording}
-          tab={tab}
-          onTab={(next) => show(recording.id, next)}
-        />
-      ) : (
-        <NothingChosen />
-      )}
+    <>
+      <ListAndDetail
+        {...PAGE}
+        ref={page}
+        tools={<RecordingTools {...{ state, actions }} />}
+        listStart={state.recordError && <FormMessage role="alert">{state.recordError}</FormMessage>}
+        detail={
+          recording && (
+            <RecordingDetail
+              key={recording.id}
+              meetings={meetings}
+              library={library}
+              state={state}
+              recording={recording}
+              tab={tab}
+              onTab={(next) => show(recording.id, next)}
+            />
+          )
+        }
+      >
+        <RecordingList {...{ state, actions }} selectedId={recording?.id} />
+      </ListAndDetail>
       {toDelete && (
         <ConfirmDialog
           title={`Delete "${toDelete.title}"?`}
@@ -86,19 +100,9 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
           This can't be undone.
         </ConfirmDialog>
       )}
-    </div>
+    </>
   )
 }
-
-const NothingChosen = () => (
-  <section
-    className="page-sheet recording-detail recording-detail--empty"
-    aria-label="Meeting Recording detail"
-  >
-    <h2>Select a recording</h2>
-    <p>Choose a meeting Recording on the left to read its Summary or Transcript.</p>
-  </section>
-)
 
 /** The address names the recording; without one it is the newest, which stays while others are added. */
 function useShownRecording(recordings: readonly ListedRecording[]) {

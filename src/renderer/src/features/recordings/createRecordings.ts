@@ -35,7 +35,6 @@ export interface RecordingsState {
   readonly active: ActiveRecordingState | null
   /** Being deleted, which may wait for the engine and for a deployment. */
   readonly removing: readonly string[]
-  readonly lastRemoved: string | null
   readonly isDetecting: boolean
   readonly isImporting: boolean
   /** Shown under the heading of the list. */
@@ -52,7 +51,6 @@ const AT_FIRST: RecordingsState = {
   listError: '',
   active: null,
   removing: [],
-  lastRemoved: null,
   isDetecting: false,
   isImporting: false,
   recordError: '',
@@ -227,7 +225,6 @@ export function createRecordings(
       if (isGone) {
         forgetSpeakers(id, values)
         await readList()
-        setState({ lastRemoved: id })
       }
       setState(({ removing }) => ({ removing: removing.filter((each) => each !== id) }))
       return isGone

@@ -33,6 +33,7 @@ export function ListItemCard({
     >
       <button
         type="button"
+        data-list-entry=""
         className="list-item-card-button"
         title={tooltip}
         aria-label={ariaLabel}

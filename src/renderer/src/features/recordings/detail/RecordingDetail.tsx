@@ -38,7 +38,7 @@ export function RecordingDetail(props: RecordingDetailProps) {
   const { library, state, recording, tab, onTab } = props
   const { id, title, startedAt, message } = recording
   return (
-    <section className="page-sheet recording-detail" aria-label="Meeting Recording detail">
+    <div className="recording-detail">
       <header>
         <RecordingTitle title={title} onRename={(next) => library.rename(id, next)} />
         <p>
@@ -61,7 +61,7 @@ export function RecordingDetail(props: RecordingDetailProps) {
           <TranscriptPanel recording={recording} reading={state.transcripts[id]} />
         )}
       </Tabs>
-    </section>
+    </div>
   )
 }
 

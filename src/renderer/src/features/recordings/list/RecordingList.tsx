@@ -1,10 +1,8 @@
 import type { ListedRecording } from '@shared/bridge'
 import { FileMusic, Mic, Radio, SlidersHorizontal, Square } from 'lucide-react'
-import { useEffect, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import type { RecordingsState } from '../createRecordings'
@@ -23,58 +21,37 @@ interface RecordingListProps {
   }
 }
 
+/** The entries of the list, or why there are none. */
 export function RecordingList({ state, selectedId, actions }: RecordingListProps) {
-  const { recordings, listError, recordError, active, removing, lastRemoved } = state
-  const list = useFocusAfterRemoval(lastRemoved)
+  const { recordings, listError, active, removing } = state
   return (
-    <div ref={list} className="recording-list">
-      <header>
-        <h1>Recordings</h1>
-        <ListTools state={state} actions={actions} />
-      </header>
-      {recordError && <FormMessage role="alert">{recordError}</FormMessage>}
-      <div className="recording-rows">
-        {listError && <FormMessage role="alert">{listError}</FormMessage>}
-        {!recordings && !listError && (
-          <p className="recording-state is-loading">Loading recordings…</p>
-        )}
-        {recordings?.length === 0 && !listError && (
-          <NoRecordings canRecord={!!actions} isDetecting={state.isDetecting} />
-        )}
-        {recordings?.map((recording) => (
-          <RecordingCard
-            key={recording.id}
-            recording={recording}
-            isSelected={recording.id === selectedId}
-            isActive={recording.id === active?.recordingId}
-            isRemoving={removing.includes(recording.id)}
-            onSelect={() => actions?.select(recording.id)}
-            onDelete={() => actions?.remove(recording)}
-          />
-        ))}
-      </div>
-    </div>
+    <>
+      {listError && <FormMessage role="alert">{listError}</FormMessage>}
+      {!recordings && !listError && (
+        <p className="recording-state is-loading">Loading recordings…</p>
+      )}
+      {recordings?.length === 0 && !listError && (
+        <NoRecordings canRecord={!!actions} isDetecting={state.isDetecting} />
+      )}
+      {recordings?.map((recording) => (
+        <RecordingCard
+          key={recording.id}
+          recording={recording}
+          isSelected={recording.id === selectedId}
+          isActive={recording.id === active?.recordingId}
+          isRemoving={removing.includes(recording.id)}
+          onSelect={() => actions?.select(recording.id)}
+          onDelete={() => actions?.remove(recording)}
+        />
+      ))}
+    </>
   )
-}
-
-/** A deleted recording had the focus; now the recording that is shown instead gets it. */
-function useFocusAfterRemoval(lastRemoved: string | null) {
-  const list = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    if (!lastRemoved) return
-    const find = (what: string) => list.current?.querySelector(what)
-    recoverFocus(
-      find('.list-item-card-button[aria-current]') ??
-        find('.list-item-card-button') ??
-        find('button'),
-    )
-  }, [lastRemoved])
-  return list
 }
 
 const IMPORT_HELP = 'Transcribe MP3, WAV or M4A locally (up to two hours)'
 
-function ListTools({ state, actions }: Pick<RecordingListProps, 'state' | 'actions'>) {
+/** Beside the heading of the list. */
+export function RecordingTools({ state, actions }: Pick<RecordingListProps, 'state' | 'actions'>) {
   const { openSettings } = useSettingsNavigation()
   const { isImporting, active } = state
   const recordLabel = { recording: 'Stop recording', finalizing: 'Finalizing…', none: 'Record' }[

@@ -1,0 +1,79 @@
+import type { ReactNode, Ref } from 'react'
+import { classNames } from '../controls/classNames'
+import './ListAndDetail.css'
+import { ListPane } from './ListPane'
+import './PageSheet.css'
+
+export interface ListAndDetailProps {
+  /** A page has its list on the ground, beside the tools. In a section of a page both stand on one sheet. */
+  layout?: 'page' | 'section'
+  className?: string
+  ref?: Ref<HTMLDivElement>
+  title: string
+  /** Small buttons beside the title. */
+  tools?: ReactNode
+  /** Stays in its place over the entries while they scroll: a filter, or what went wrong. */
+  listStart?: ReactNode
+  /** The entries, each a `ListItemCard`, or what is said instead of them. */
+  children: ReactNode
+  /** What a screen reader calls the place beside the list. */
+  detailLabel: string
+  /** What is chosen. Without it the place says what to do. */
+  detail: ReactNode
+  empty: { title: string; text: string }
+}
+
+/**
+ * A list and what is chosen in it, side by side. Arrow keys, Home and End move through the list; Enter chooses.
+ *
+ *     <ListAndDetail
+ *       title="Schedules"
+ *       tools={<IconButton aria-label="New schedule" …/>}
+ *       detailLabel="Schedule"
+ *       detail={chosen && <ScheduleDetail key={chosen.id} schedule={chosen} />}
+ *       empty={{ title: 'Select a schedule', text: 'Its instructions and runs are shown here.' }}
+ *     >
+ *       {schedules.map((schedule) => (
+ *         <ListItemCard key={schedule.id} selected={schedule === chosen} onSelect={…}>
+ *           <b>{schedule.title}</b>
+ *           <span>{schedule.cadence}</span>
+ *         </ListItemCard>
+ *       ))}
+ *     </ListAndDetail>
+ */
+export function ListAndDetail(props: ListAndDetailProps) {
+  const { layout = 'page', className, title, tools, listStart, children } = props
+  const { detailLabel, detail, empty } = props
+  const isPage = layout === 'page'
+  const Title = isPage ? 'h1' : 'h2'
+  return (
+    <div
+      ref={props.ref}
+      className={classNames(
+        'list-and-detail',
+        isPage ? 'page-with-sheet' : 'list-and-detail--section',
+        className,
+      )}
+    >
+      <ListPane className="list-pane">
+        <header>
+          <Title>{title}</Title>
+          {tools}
+        </header>
+        {listStart}
+        <div className="list-pane-entries">{children}</div>
+      </ListPane>
+      <section
+        className={classNames('list-detail', isPage && 'page-sheet')}
+        aria-label={detailLabel}
+      >
+        {detail || (
+          <div className="list-detail-empty">
+            <h2>{empty.title}</h2>
+            <p>{empty.text}</p>
+          </div>
+        )}
+      </section>
+    </div>
+  )
+}
