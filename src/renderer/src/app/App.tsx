@@ -36,7 +36,7 @@ export function App() {
   const filesSearch = useFilesSearchController(
     connection,
     filesPreferenceScopeKey(activeInstanceId, configuredBaseUrl, currentUser?.id),
-    platform,
+    platform.roster,
   )
   const authWithSearch = useMemo(
     () => ({

@@ -15,14 +15,11 @@ import {
 import { type Auth, AuthProvider } from '@renderer/features/signIn'
 import { type ChatActions, ChatActionsProvider } from '@renderer/services/chatActions'
 import { DraftsProvider } from '@renderer/services/drafts/useDraft'
-import {
-  readWorkflowCapability,
-  readWorkflowCommandCentreCapability,
-  readWorkflowTriggersV3Capability,
-} from '@renderer/services/loomwell/capabilities'
 import { type Connection, ConnectionContext } from '@renderer/services/session/connection'
-import { WorkflowCapabilities } from '@renderer/services/session/workflowCapabilities'
-import { orFalse, useReading } from '@renderer/services/useReading'
+import {
+  useReadWorkflowCapabilities,
+  WorkflowCapabilitiesProvider,
+} from '@renderer/services/session/workflowCapabilities'
 import { type WindowStatus, WindowStatusProvider } from '@renderer/services/windowStatus'
 import type { Workspace } from './workspace'
 
@@ -49,14 +46,14 @@ export function WindowProviders({
   chatActions,
   children,
 }: WindowProvidersProps) {
-  const workflows = useWorkflowCapabilities(connection)
+  const workflows = useReadWorkflowCapabilities(connection)
   return (
     <ConnectionContext value={connection}>
       <WindowStatusProvider value={status}>
         <AuthProvider value={auth}>
           <AccessProvider value={access}>
             <BrandingProvider baseUrl={auth.configuredBaseUrl}>
-              <WorkflowCapabilities {...workflows}>
+              <WorkflowCapabilitiesProvider value={workflows}>
                 <FilesSearchProvider value={filesSearch}>
                   <DocumentReaderProvider value={workspace.documentReader}>
                     <DraftsProvider value={workspace.drafts}>
@@ -74,27 +71,11 @@ export function WindowProviders({
                     </DraftsProvider>
                   </DocumentReaderProvider>
                 </FilesSearchProvider>
-              </WorkflowCapabilities>
+              </WorkflowCapabilitiesProvider>
             </BrandingProvider>
           </AccessProvider>
         </AuthProvider>
       </WindowStatusProvider>
     </ConnectionContext>
   )
-}
-
-const readWorkflows = orFalse(readWorkflowCapability)
-const readCommandCentre = orFalse(readWorkflowCommandCentreCapability)
-const readTriggersV3 = orFalse(readWorkflowTriggersV3Capability)
-
-/** What the deployment can do with workflows. Whether it has them at all is null until it has said so. */
-function useWorkflowCapabilities(connection: Connection | null) {
-  const workflows = useReading(connection, readWorkflows)
-  const commandCentre = useReading(connection, readCommandCentre)
-  const triggersV3 = useReading(connection, readTriggersV3)
-  return {
-    workflowsEnabled: connection ? workflows : false,
-    hasCommandCentre: workflows === true && commandCentre === true,
-    hasTriggersV3: triggersV3 === true,
-  }
 }

@@ -7,7 +7,7 @@ import { type Clock, every, systemClock } from '@shared/time/clock'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
 import { readUntilAnswered } from './loomwell/readUntilAnswered'
-import { useConnection } from './session/connection'
+import { type Connection, useConnection } from './session/connection'
 import { PlatformContext } from './session/platform'
 
 /**
@@ -183,8 +183,10 @@ export interface UseResourceOptions<Data> {
   key?: string | number | null
   /** That it has CHANGED, for instance a count of events: it is read again, and the data stay meanwhile. */
   revision?: string | number | boolean | null
-  /** How often it is read while the window can be seen. Without it only `refresh()` reads again. */
+  /** How often it is read while the window can be seen. */
   pollMs?: PollMs<Data>
+  /** For what stands above the pages, where `useConnection()` has none yet. */
+  connection?: Connection | null
 }
 
 const NOTHING = { data: null, error: null, loading: false, refreshing: false } as const
@@ -210,9 +212,10 @@ const NOTHING = { data: null, error: null, loading: false, refreshing: false } a
  */
 export function useResource<Data>(
   load: Load<Data> | null,
-  { key, revision, pollMs }: UseResourceOptions<Data> = {},
+  { key, revision, pollMs, ...options }: UseResourceOptions<Data> = {},
 ): ResourceState<Data> & ResourceActions<Data> {
-  const connection = useConnection()
+  const ownConnection = useConnection()
+  const { connection = ownConnection } = options
   const platform = useContext(PlatformContext)
   const hasLoad = load !== null
   const resource = useMemo(() => {

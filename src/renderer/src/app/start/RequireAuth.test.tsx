@@ -2,7 +2,7 @@ import { cleanup, render, screen } from '@testing-library/react'
 import { createMemoryRouter, RouterProvider } from 'react-router'
 import { afterEach, expect, it } from 'vitest'
 import { type Auth, AuthProvider } from '@renderer/features/signIn'
-import { WorkflowCapabilities } from '@renderer/services/session/workflowCapabilities'
+import { WorkflowCapabilitiesProvider } from '@renderer/services/session/workflowCapabilities'
 import { RequireAuth } from './RequireAuth'
 
 afterEach(cleanup)
@@ -11,7 +11,8 @@ const signedIn = { authReady: true, isLoggedIn: true }
 const signedOut = { authReady: true, isLoggedIn: false }
 
 /** Goes to the page and answers where the person ends up, and what they see there. */
-function visit(address: string, auth: typeof signedIn, workflowsEnabled: boolean | null = true) {
+function visit(address: string, auth: typeof signedIn, hasWorkflows: boolean | null = true) {
+  const capabilities = { hasCommandCentre: false, protocol: 2 } as const
   const page = <p>The page</p>
   const router = createMemoryRouter(
     [
@@ -27,11 +28,13 @@ function visit(address: string, auth: typeof signedIn, workflowsEnabled: boolean
     { initialEntries: ['/', address], initialIndex: 1 },
   )
   render(
-    <WorkflowCapabilities {...{ workflowsEnabled, hasCommandCentre: false, hasTriggersV3: false }}>
+    <WorkflowCapabilitiesProvider
+      value={hasWorkflows === null ? null : { hasWorkflows, ...capabilities }}
+    >
       <AuthProvider value={auth as Auth}>
         <RouterProvider router={router} />
       </AuthProvider>
-    </WorkflowCapabilities>,
+    </WorkflowCapabilitiesProvider>,
   )
   const { pathname, search } = router.state.location
   return { address: pathname + search, text: document.body.textContent }

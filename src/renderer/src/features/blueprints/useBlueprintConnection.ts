@@ -1,9 +1,11 @@
 import { isRecord } from '@shared/json/records'
 import { useEventCount } from '@renderer/services/useEventCount'
-import { orFalse, useReading } from '@renderer/services/useReading'
+import { orFalseIfRefused } from '@renderer/services/loomwell/readUntilAnswered'
+import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
+import { useResource } from '@renderer/services/useResource'
 
-const readBlueprintConnection = orFalse(async (transport, signal) => {
+async function readBlueprintConnection(transport: LoomwellTransport, signal: AbortSignal) {
   const status = await transport.fetchLoomwellJson('/blueprints/status', { signal })
   return (
     isRecord(status) &&
@@ -11,11 +13,15 @@ const readBlueprintConnection = orFalse(async (transport, signal) => {
     status.enabled === true &&
     status.configured === true
   )
-})
+}
 
 /** Whether the deployment has a library of blueprints. Settings may change it, in this window or another. */
 export function useBlueprintConnection(connection: Connection | null, isSettingsRoute: boolean) {
   const changes = useEventCount('focus', 'online', 'loomwell:blueprints-capability-changed')
-  const revision = `${changes} ${isSettingsRoute}`
-  return useReading(connection, readBlueprintConnection, revision) === true
+  const { data } = useResource(
+    connection &&
+      ((signal) => orFalseIfRefused(readBlueprintConnection(connection.transport, signal))),
+    { connection, revision: `${changes} ${isSettingsRoute}` },
+  )
+  return data === true
 }

@@ -1,39 +1,29 @@
 import { isRecord } from '@shared/json/records'
-import { every } from '@shared/time/clock'
-import { useEffect, useState } from 'react'
-import { orFalse, useReading } from '@renderer/services/useReading'
+import { orFalseIfRefused } from '@renderer/services/loomwell/readUntilAnswered'
+import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { usePlatform } from '@renderer/services/session/platform'
+import { useEventCount } from '@renderer/services/useEventCount'
+import { useResource } from '@renderer/services/useResource'
 
 const PROBE_INTERVAL_MS = 30_000
-const PROBED_ON = ['focus', 'online']
 
 const isUsable = (connection: unknown): boolean =>
   isRecord(connection) &&
   (connection.provider === 'google' || connection.provider === 'microsoft') &&
   connection.reconnect_required !== true
 
-const readCalendarConnection = orFalse(async (transport, signal) => {
+async function readCalendarConnection(transport: LoomwellTransport, signal: AbortSignal) {
   const answer = await transport.fetchLoomwellJson('/calendar/cached-sources?limit=1', { signal })
   const connections = isRecord(answer) ? answer.connections : null
   return Array.isArray(connections) && connections.some(isUsable)
-})
+}
 
 /** Whether the person has a calendar that the deployment can read. It may be connected anywhere, at any time. */
 export function useCalendarConnection(connection: Connection | null): boolean {
-  const { clock } = usePlatform()
-  const [probes, setProbes] = useState(0)
-  useEffect(() => {
-    // Without a network nobody can say, and the calendar stays where it was.
-    const probe = () => navigator.onLine && setProbes((count) => count + 1)
-    const stop = every(clock, PROBE_INTERVAL_MS, () => {
-      if (!document.hidden) probe()
-    })
-    for (const name of PROBED_ON) window.addEventListener(name, probe)
-    return () => {
-      stop()
-      for (const name of PROBED_ON) window.removeEventListener(name, probe)
-    }
-  }, [clock])
-  return useReading(connection, readCalendarConnection, probes) === true
+  const { data } = useResource(
+    connection &&
+      ((signal) => orFalseIfRefused(readCalendarConnection(connection.transport, signal))),
+    { connection, revision: useEventCount('focus', 'online'), pollMs: PROBE_INTERVAL_MS },
+  )
+  return data === true
 }

@@ -6,8 +6,9 @@ import { useDocumentReader } from '@renderer/features/documents'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
+import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
-import { useWorkflowTriggersV3 } from '@renderer/services/session/workflowCapabilities'
+import { useWorkflowProtocol } from '@renderer/services/session/workflowCapabilities'
 import './InboxPage.css'
 import { createInboxList } from './list/createInboxList'
 import type { OpenNotification } from './list/NotificationCard'
@@ -19,8 +20,9 @@ import { workflowReviewAlertTarget } from './unread/workflowReviewTarget'
 
 export function InboxPage() {
   const connection = useConnection()
-  const protocol = useWorkflowTriggersV3() ? 3 : 2
+  const protocol = useWorkflowProtocol()
   if (!connection) return null
+  if (!protocol) return <WaitingCard />
   // Nobody sees what another person, or another deployment, has left there.
   const { apiBase, userId } = connection.session
   return <NotificationInbox key={`${apiBase} ${userId}`} {...{ connection, protocol }} />

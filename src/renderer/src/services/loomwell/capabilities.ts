@@ -1,7 +1,8 @@
-import { isRecord, type JsonRecord } from '@shared/json/records'
+import { isRecord } from '@shared/json/records'
 import { authPaths } from '@shared/loomwellProtocol'
 import type { PublicCapability } from '../session/authRecords'
 import { LoomwellHttpError, type LoomwellTransport } from './transport'
+import type { WorkflowProtocol } from './workflows/workspaceApi'
 
 /** Promises nothing, and asks for an invite key, as long as the deployment has not spoken. */
 export const defaultPublicCapability: PublicCapability = {
@@ -74,11 +75,18 @@ function isCanonicalCapabilityUnavailable(failure: unknown): boolean {
   return failure instanceof Error && UNAVAILABLE.test(failure.message)
 }
 
+export interface WorkflowCapabilities {
+  /** Whether the deployment has workflows at all. */
+  hasWorkflows: boolean
+  hasCommandCentre: boolean
+  protocol: WorkflowProtocol
+}
+
 /** What the deployment says of its workflows; one that does not mention something lacks it. */
-async function readCapabilities(
+export async function readWorkflowCapabilities(
   transport: LoomwellTransport,
-  signal?: AbortSignal,
-): Promise<JsonRecord> {
+  signal: AbortSignal,
+): Promise<WorkflowCapabilities> {
   // The main process refuses when it works with another deployment by now.
   const baseUrl = new URL(transport.apiBase).origin
   const answer = await transport.runCommandOr(
@@ -87,27 +95,10 @@ async function readCapabilities(
     () => transport.fetchLoomwellJson(authPaths.deploymentCapabilities, { isPublic: true, signal }),
     signal,
   )
-  return isRecord(answer) ? answer : {}
-}
-
-export async function readWorkflowCapability(transport: LoomwellTransport, signal?: AbortSignal) {
-  const { workflows } = await readCapabilities(transport, signal)
-  return workflows === true
-}
-
-export async function readWorkflowCommandCentreCapability(
-  transport: LoomwellTransport,
-  signal?: AbortSignal,
-) {
-  const { workflows, workflowCommandCentreV2 } = await readCapabilities(transport, signal)
-  return workflows === true && workflowCommandCentreV2 === true
-}
-
-/** Without it, workflow events speak protocol 2. */
-export async function readWorkflowTriggersV3Capability(
-  transport: LoomwellTransport,
-  signal?: AbortSignal,
-) {
-  const { workflowTriggersV3 } = await readCapabilities(transport, signal)
-  return workflowTriggersV3 === true
+  const { workflows, workflowCommandCentreV2, workflowTriggersV3 } = isRecord(answer) ? answer : {}
+  return {
+    hasWorkflows: workflows === true,
+    hasCommandCentre: workflows === true && workflowCommandCentreV2 === true,
+    protocol: workflowTriggersV3 === true ? 3 : 2,
+  }
 }

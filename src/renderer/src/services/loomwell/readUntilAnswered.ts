@@ -14,6 +14,16 @@ export const isFinalFailure = (failure: unknown) =>
     failure.httpStatus < 500 &&
     !TOO_EARLY.includes(failure.httpStatus))
 
+/** For questions of yes or no: where the deployment refuses to answer, the answer is no. */
+export async function orFalseIfRefused(answer: Promise<boolean>): Promise<boolean> {
+  try {
+    return await answer
+  } catch (failure) {
+    if (isFinalFailure(failure)) return false
+    throw failure
+  }
+}
+
 /**
  * Repeats a read, with growing waits, as long as the network or the deployment is away. It fails only with
  * what the deployment refuses, or with the signal's reason.

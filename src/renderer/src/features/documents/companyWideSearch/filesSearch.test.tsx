@@ -10,13 +10,17 @@ import { useFilesSearchController } from './filesSearch'
 
 const clock = createTestClock()
 let eligible: boolean
+let isAway: boolean
 let push: (...instanceIds: string[]) => void
 
 beforeEach(() => {
   eligible = true
+  isAway = false
   localStorage.clear()
   vi.stubGlobal('fetch', async () =>
-    Response.json({ companyWideSearch: { supported: true, eligible } }),
+    isAway
+      ? new Response('', { status: 503 })
+      : Response.json({ companyWideSearch: { supported: true, eligible } }),
   )
 })
 afterEach(() => {
@@ -47,13 +51,10 @@ function openWindow() {
     events: { onFrame: () => () => undefined },
   })
   roster.start()
-  const connection = testConnection(testSession('https://a.example/v1'))
+  const connection = testConnection(testSession('https://a.example/v1'), { clock })
   return renderHook(
     ({ instance = 'a', person = 'maria' }) =>
-      useFilesSearchController(connection, filesPreferenceScopeKey(instance, null, person), {
-        clock,
-        roster,
-      }),
+      useFilesSearchController(connection, filesPreferenceScopeKey(instance, null, person), roster),
     { initialProps: {} as { instance?: string; person?: string } },
   )
 }
@@ -69,6 +70,11 @@ it('searches everywhere for whoever wants it, where the deployment lets them', a
   expect(isOn()).toBe(false)
   rerender({})
   expect(isOn()).toBe(true)
+
+  isAway = true
+  await act(() => clock.advance(120_000))
+  expect(isOn()).toBe(true)
+  isAway = false
 
   eligible = false
   await act(() => clock.advance(60_000))

@@ -1,12 +1,12 @@
-import { every } from '@shared/time/clock'
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useEventCount } from '@renderer/services/useEventCount'
-import { orFalse, useReading } from '@renderer/services/useReading'
+import { useResource } from '@renderer/services/useResource'
 import { localValues } from '@renderer/kit/lib/storedValues'
 import { getCompanyWideSearchCapabilities } from '@renderer/services/chatStream'
+import { orFalseIfRefused } from '@renderer/services/loomwell/readUntilAnswered'
+import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import type { InstanceRoster } from '@renderer/services/session/instanceRoster'
-import type { PagePlatform } from '@renderer/services/session/platform'
 import { deploymentSnapshotKey } from '@renderer/services/session/scopeKeys'
 import { providedValue } from '@renderer/kit/lib/providedValue'
 
@@ -15,10 +15,10 @@ const CHECK_INTERVAL_MS = 60_000
 
 const keyOf = (scopeKey: string) => `${PREFERENCE_KEY}.${encodeURIComponent(scopeKey)}`
 
-const readAvailability = orFalse(async (transport, signal) => {
+async function readAvailability(transport: LoomwellTransport, signal: AbortSignal) {
   const { supported, eligible } = await getCompanyWideSearchCapabilities(transport, signal)
   return supported && eligible
-})
+}
 
 /** Whether searches reach beyond the spaces that the person belongs to. */
 export interface FilesSearch {
@@ -38,13 +38,13 @@ export const [FilesSearchProvider, useFilesSearch] = providedValue<FilesSearch>(
 export function useFilesSearchController(
   connection: Connection | null,
   scopeKey: string,
-  { clock, roster }: Pick<PagePlatform, 'clock' | 'roster'>,
+  roster: InstanceRoster,
 ): FilesSearch {
-  const [checks, setChecks] = useState(0)
-  useEffect(() => every(clock, CHECK_INTERVAL_MS, () => setChecks((count) => count + 1)), [clock])
   useEffect(() => forgetWithDeployments(roster), [roster])
-  // The last answer stands until the next one is there.
-  const isAvailable = useReading(connection, readAvailability, checks + useEventCount('focus'))
+  const { data: isAvailable } = useResource(
+    connection && ((signal) => orFalseIfRefused(readAvailability(connection.transport, signal))),
+    { connection, revision: useEventCount('focus'), pollMs: CHECK_INTERVAL_MS },
+  )
 
   const [preference, setPreference] = useState(() => storedPreference(scopeKey))
   if (preference.scopeKey !== scopeKey) setPreference(storedPreference(scopeKey))

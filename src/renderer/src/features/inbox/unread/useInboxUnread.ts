@@ -7,7 +7,7 @@ import { localValues } from '@renderer/kit/lib/storedValues'
 import { useConnection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import { useIsMainWindow } from '@renderer/services/session/windowBootstrap'
-import { useWorkflowTriggersV3 } from '@renderer/services/session/workflowCapabilities'
+import { useWorkflowProtocol } from '@renderer/services/session/workflowCapabilities'
 import {
   createNotificationUnread,
   NOTHING_UNREAD,
@@ -31,7 +31,7 @@ export function useInboxUnreadController(): InboxUnread {
   const navigate = useNavigate()
   const { clock } = usePlatform()
   const isMainWindow = useIsMainWindow()
-  const protocol = useWorkflowTriggersV3() ? 3 : 2
+  const protocol = useWorkflowProtocol()
 
   const controller = useMemo(
     () =>
@@ -46,13 +46,12 @@ export function useInboxUnreadController(): InboxUnread {
     [connection, clock, isMainWindow],
   )
   const goTo = useEffectEvent(navigate)
-  useEffect(
-    () =>
-      controller?.start(protocol, (workflowReview) =>
-        goTo('/inbox', { state: { workflowReview } }),
-      ),
-    [controller, protocol],
-  )
+  useEffect(() => {
+    if (!controller || !protocol) return
+    return controller.start(protocol, (workflowReview) =>
+      goTo('/inbox', { state: { workflowReview } }),
+    )
+  }, [controller, protocol])
 
   const summary = useStore(controller?.store ?? nothingUnread)
   return useMemo(

@@ -2,7 +2,7 @@ import { withTimeLimit } from '@shared/async/timeLimit'
 import type { EventFrame } from '@shared/bridge'
 import type { Session } from '@shared/session'
 import { watchChatStream } from '@renderer/services/chatStream'
-import { readWorkflowTriggersV3Capability } from '@renderer/services/loomwell/capabilities'
+import { readWorkflowCapabilities } from '@renderer/services/loomwell/capabilities'
 import {
   normalizeUnifiedKnowledgeFrame,
   subscribeToKnowledgeEvents,
@@ -37,10 +37,9 @@ const PROTOCOL_WAIT_MS = 5000
 export async function followWorkspace(context: AuthContext, session: Session) {
   const { platform } = context
   const transport = createLoomwellTransport(session, platform)
-  // Whatever cannot be read is not offered.
-  const hasProtocol3 = await withTimeLimit(platform.clock, PROTOCOL_WAIT_MS, (signal) =>
-    readWorkflowTriggersV3Capability(transport, signal),
-  ).catch(() => false)
+  const capabilities = await withTimeLimit(platform.clock, PROTOCOL_WAIT_MS, (signal) =>
+    readWorkflowCapabilities(transport, signal),
+  ).catch(() => null) // Every deployment speaks the older protocol.
   if (session.signal.aborted) return
   subscribeToKnowledgeEvents(
     {
@@ -48,7 +47,7 @@ export async function followWorkspace(context: AuthContext, session: Session) {
       onEvent: platform.events.dispatchKnowledgeEvent,
       onNotificationFrame: platform.events.dispatchNotificationFrame,
       onSyncRequired: platform.events.dispatchKnowledgeGap,
-      ...(hasProtocol3 && { workflowProtocol: 3 }),
+      ...(capabilities?.protocol === 3 && { workflowProtocol: 3 }),
     },
     { ...platform, session },
   )

@@ -1,0 +1,36 @@
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { createTestClock } from '@shared/testing/testClock'
+import { testSession } from '@shared/testing/testSession'
+import { afterEach, expect, it, vi } from 'vitest'
+import { testConnection } from './testing/signIn'
+import { useReadWorkflowCapabilities } from './workflowCapabilities'
+
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+/** What a page knows at first, and after the deployment has given these answers. */
+async function signIn(...answers: Response[]) {
+  vi.stubGlobal('fetch', async () => answers.shift() ?? Response.error())
+  const clock = createTestClock()
+  const connection = testConnection(testSession('https://a.example/v1'), { clock })
+  const { result } = renderHook(() => useReadWorkflowCapabilities(connection))
+  const atFirst = result.current
+  // An answer of `fetch` takes real turns of the event loop.
+  while (answers.length > 0) await act(() => clock.advance(1000))
+  return { atFirst, now: () => result.current }
+}
+
+it('knows nothing of workflows while a deployment is away, and shows them once it is back', async () => {
+  const all = { workflows: true, workflowCommandCentreV2: true, workflowTriggersV3: true }
+  const away = () => new Response('', { status: 503 })
+  const { atFirst, now } = await signIn(away(), away(), Response.json(all))
+  expect(atFirst).toBeNull()
+  await expect.poll(now).toEqual({ hasWorkflows: true, hasCommandCentre: true, protocol: 3 })
+})
+
+it('takes a deployment that does not know the question for one without workflows', async () => {
+  const { now } = await signIn(new Response('', { status: 404 }))
+  await expect.poll(now).toMatchObject({ hasWorkflows: false, protocol: 2 })
+})
