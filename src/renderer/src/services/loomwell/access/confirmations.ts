@@ -1,0 +1,264 @@
+import { withTimeLimit } from '@shared/async/timeLimit'
+import { uniqueId } from '@shared/ids/uniqueId'
+import type { ValueStorage } from '@renderer/kit/lib/storedValues'
+import type { Connection } from '../../session/connection'
+import { isFinalFailure } from '../readUntilAnswered'
+import { formatLoomwellError, isNotFound, isRefusal, LoomwellHttpError } from '../transport'
+import { createAccessApi } from './accessApi'
+import type { AccessDraft, AccessReceipt } from './accessRecords'
+import { createRetainedConfirmations, type PendingConfirmation } from './retainedConfirmations'
+
+const LIMIT_MS = 30_000
+
+/** Says in whole sentences how the confirmation of a change stands. */
+export class AccessConfirmationError extends Error {
+  override readonly name = 'AccessConfirmationError'
+
+  constructor(
+    message: string,
+    cause?: unknown,
+    /** The draft that still waits: it can be confirmed again with the same key. */
+    readonly retryDraft: AccessDraft | null = null,
+  ) {
+    super(message, { cause })
+  }
+}
+
+export type AppliedChange =
+  | { kind: 'committed'; receipt: AccessReceipt }
+  /** Carried out, but the person may no longer see the receipt: the change was about their own access. */
+  | { kind: 'applied-restricted' }
+
+export type SettledChange =
+  | AppliedChange
+  | { kind: 'not-committed' }
+  /** The deployment has forgotten the draft, and access has changed since. It can take effect no more. */
+  | { kind: 'superseded' }
+
+export type ConfirmationOutcome =
+  | SettledChange
+  /** Not carried out, and still there. A stale one can only be discarded. */
+  | { kind: 'prepared'; draft: AccessDraft; isStale: boolean }
+
+/**
+ * Has changes of access carried out exactly once. The key of a confirmation is kept before it is sent, and until
+ * the deployment has proved what became of the change: also when an answer gets lost, the dialog is closed or the
+ * page is loaded anew. Meanwhile no other change can be prepared.
+ */
+export interface AccessConfirmations {
+  /** Those whose outcome nobody knows, in the order in which they were sent. Fails when they cannot be read. */
+  pending(): PendingConfirmation[]
+  assertNonePending(): void
+  confirm(draft: AccessDraft): Promise<AppliedChange>
+  /** Asks the deployment what became of a confirmation. */
+  check(confirmation: PendingConfirmation): Promise<ConfirmationOutcome>
+  /** Makes sure that a change is not carried out any more, unless it has been already. */
+  discard(confirmation: PendingConfirmation): Promise<SettledChange>
+}
+
+export function createAccessConfirmations(
+  { session, transport, clock }: Pick<Connection, 'session' | 'transport' | 'clock'>,
+  storage: () => ValueStorage = () => sessionStorage,
+): AccessConfirmations {
+  const api = createAccessApi(transport)
+  const retained = createRetainedConfirmations(session, storage)
+
+  function pending() {
+    try {
+      return retained.list()
+    } catch (failure) {
+      throw new AccessConfirmationError(
+        'Confirmation status is unresolved. This session cannot safely read its retained request keys.',
+        failure,
+      )
+    }
+  }
+
+  function assertNonePending() {
+    if (pending().length === 0) return
+    throw new AccessConfirmationError(
+      'A previous confirmation is unresolved. Check its status before preparing another change.',
+    )
+  }
+
+  /** Every attempt at the same version of a draft has the same key. */
+  function retainKey(draft: AccessDraft) {
+    try {
+      const known = retained.keyOf(draft)
+      if (!known) assertNonePending()
+      const key = known ?? uniqueId()
+      retained.retain(draft, key)
+      return { key, isRetry: known !== null }
+    } catch (failure) {
+      throw new AccessConfirmationError(
+        'This session cannot safely retain the confirmation request key. Resolve any earlier confirmation before continuing.',
+        failure,
+      )
+    }
+  }
+
+  /** Returns the name of the receipt. */
+  async function send({ id, version }: PendingConfirmation, key: string): Promise<string> {
+    const answer = await api.confirmDraft(id, version, key)
+    if (answer.draft_id === id) return answer.id
+    throw new Error('The confirmation response did not match this proposal.')
+  }
+
+  async function readReceipt(name: string, draft: PendingConfirmation): Promise<AppliedChange> {
+    const receipt = await api.getReceipt(name)
+    const isProof =
+      receipt.id === name &&
+      receipt.draft_id === draft.id &&
+      receipt.committed_revision > draft.base_revision
+    if (isProof) return { kind: 'committed', receipt }
+    throw new Error('The saved receipt did not match this proposal.')
+  }
+
+  async function proveCommit(draft: AccessDraft, key: string): Promise<AppliedChange> {
+    const { receipt_id: name } = draft
+    if (name === null || name === '') throw new Error('The receipt has no name.')
+    try {
+      // Sent again with the same key it changes nothing, and names the receipt.
+      return await readReceipt(name ?? (await send(draft, key)), draft)
+    } catch (failure) {
+      if (failure instanceof LoomwellHttpError && failure.httpStatus === 403) {
+        return { kind: 'applied-restricted' }
+      }
+      throw failure
+    }
+  }
+
+  /** `read` answers the draft as it is now, or as it is once it was discarded. */
+  async function settle(
+    confirmation: PendingConfirmation,
+    read: (draftId: string) => Promise<AccessDraft>,
+    signal: AbortSignal,
+  ): Promise<ConfirmationOutcome> {
+    const key = retained.keyOf(confirmation)
+    const isKnown = retained.list().some((each) => isSame(each, confirmation))
+    if (!key || !isKnown) throw new Error('This confirmation has no key.')
+    const { phase, revision } = await api.getProfile()
+    if (phase !== 'active') throw new Error('Access management is not in force.')
+    signal.throwIfAborted()
+
+    const isStale = revision !== confirmation.base_revision
+    const draft = await read(confirmation.id).catch(nullIfNotFound)
+    if (draft && !isSame(draft, confirmation)) throw new Error('This is another proposal.')
+    if (draft?.status === 'prepared') return { kind: 'prepared', draft, isStale }
+    const outcome: SettledChange =
+      draft?.status === 'committed'
+        ? await proveCommit(draft, key)
+        : { kind: draft || !isStale ? 'not-committed' : 'superseded' }
+    signal.throwIfAborted()
+    retained.release(confirmation)
+    return outcome
+  }
+
+  async function confirm(draft: AccessDraft, signal: AbortSignal): Promise<AppliedChange> {
+    const { key, isRetry } = retainKey(draft)
+    if (isRetry) {
+      const earlier = await settle(draft, api.getDraft, signal)
+      if (isApplied(earlier)) return earlier
+      if (earlier.kind !== 'prepared') throw new AccessConfirmationError(CHANGED)
+      if (earlier.isStale) {
+        throw new AccessConfirmationError(
+          'The proposal is stale. Discard the unresolved proposal before preparing another change.',
+        )
+      }
+    }
+    let refusal: LoomwellHttpError | null = null
+    try {
+      const name = await send(draft, key).catch((failure: unknown) => {
+        // After an attempt without an answer, a refusal may come because that one took effect.
+        if (!isRetry && isRefusal(failure) && isFinalFailure(failure)) refusal = failure
+        throw failure
+      })
+      const applied = await readReceipt(name, draft)
+      signal.throwIfAborted()
+      retained.release(draft)
+      return applied
+    } catch (failure) {
+      signal.throwIfAborted()
+      return findOutcome(draft, failure, refusal, signal)
+    }
+  }
+
+  /** After a failure: the change may have taken effect all the same. */
+  async function findOutcome(
+    draft: AccessDraft,
+    failure: unknown,
+    refusal: LoomwellHttpError | null,
+    signal: AbortSignal,
+  ): Promise<AppliedChange> {
+    const outcome = await settle(draft, api.getDraft, signal).catch((unsettled: unknown) => {
+      if (!refusal || signal.aborted) throw unsettled
+      return null
+    })
+    if (outcome && isApplied(outcome)) return outcome
+    if (refusal) {
+      retained.release(draft)
+      throw new AccessConfirmationError(
+        refusal.httpStatus === 409 ? CHANGED : formatLoomwellError(refusal),
+        refusal,
+      )
+    }
+    if (outcome?.kind === 'prepared') {
+      throw new AccessConfirmationError(
+        'The confirmation outcome could not be verified. Check status and review again; a retry uses the same request key.',
+        failure,
+        outcome.draft,
+      )
+    }
+    throw new AccessConfirmationError(
+      'The proposal did not commit and is no longer current. Refresh before preparing another change.',
+      failure,
+    )
+  }
+
+  /** Whatever fails without words of its own, or takes too long, leaves the confirmation unresolved. */
+  async function limited<T>(run: (signal: AbortSignal) => Promise<T>, advice: string): Promise<T> {
+    try {
+      return await withTimeLimit(clock, LIMIT_MS, run, session.signal)
+    } catch (failure) {
+      if (failure instanceof AccessConfirmationError) throw failure
+      throw new AccessConfirmationError(
+        `The previous confirmation remains unresolved. Its request key is retained. ${advice}`,
+        failure,
+      )
+    }
+  }
+
+  return {
+    pending,
+    assertNonePending,
+    async confirm(draft) {
+      if (draft.status === 'prepared') {
+        return limited((signal) => confirm(draft, signal), CHECK_LATER)
+      }
+      throw new AccessConfirmationError('This proposal is no longer ready for confirmation.')
+    },
+    check: (confirmation) =>
+      limited((signal) => settle(confirmation, api.getDraft, signal), CHECK_LATER),
+    discard: (confirmation) =>
+      limited(async (signal) => {
+        const outcome = await settle(confirmation, api.discardDraft, signal)
+        if (outcome.kind === 'prepared') throw new Error('The proposal is still there.')
+        return outcome
+      }, 'Discard could not be verified.'),
+  }
+}
+
+const CHECK_LATER = 'Check status again when access is available.'
+const CHANGED =
+  'The access state changed. Reopen the proposal after reviewing the current access state.'
+
+function nullIfNotFound(failure: unknown): null {
+  if (isNotFound(failure)) return null
+  throw failure
+}
+
+const isApplied = (outcome: ConfirmationOutcome): outcome is AppliedChange =>
+  outcome.kind === 'committed' || outcome.kind === 'applied-restricted'
+
+const isSame = (one: PendingConfirmation, other: PendingConfirmation) =>
+  one.id === other.id && one.version === other.version && one.base_revision === other.base_revision
