@@ -153,6 +153,16 @@ function colleagueSwitches({ open }: Routes, { clock, data, sessions }: SampleDe
     draft.signatureState = signature ?? draft.signatureState
     if (signature === 'unavailable') delete draft.signaturePreviewHtml
   })
+  const draft = z.strictObject({
+    draft_yaml: z.string().optional(),
+    draft_writer: z.enum(['builder', 'user']).optional(),
+  })
+  open.patch('/workflows/:id', { body: draft }, ({ body: { draft_writer, draft_yaml }, param }) => {
+    const workflow = data.workflows.of().find(({ id }) => id === param('id'))
+    if (!workflow) throw notFound('No such workflow')
+    if (draft_yaml !== undefined) data.workflows.write(workflow, draft_yaml)
+    workflow.draft_writer = draft_writer ?? workflow.draft_writer
+  })
   const review = z.strictObject({ of: person, title: z.string() })
   open.post('/reviews', { body: review }, ({ body: { of, title } }) =>
     data.inbox.askForReview(of, { title }),

@@ -21,6 +21,7 @@ import { providerSignInRoutes } from './auth/providerSignIn.ts'
 import { registrationRoutes } from './auth/registration.ts'
 import { sessionRoutes } from './auth/sessions.ts'
 import { autoReviewRuleRoutes } from './autoReviewRules.ts'
+import { blueprintRoutes } from './blueprints.ts'
 import { calendarRoutes } from './calendar.ts'
 import { approvalRoutes } from './chat/approvals.ts'
 import { conversationRoutes } from './chat/conversations.ts'
@@ -55,6 +56,7 @@ import { recordingSummaryRoutes } from './recordingSummaries.ts'
 import { scheduleRoutes } from './schedules.ts'
 import { workflowRunRoutes } from './workflowRuns.ts'
 import { workflowRoutes } from './workflows.ts'
+import { workflowSourceRoutes } from './workflowSources.ts'
 
 /** One file a family; a new one is named here and nowhere else. Earlier paths win over later ones. */
 const families: ((routes: Routes, world: World) => void)[] = [
@@ -108,6 +110,8 @@ const families: ((routes: Routes, world: World) => void)[] = [
   signInClientRoutes,
   brandingRoutes,
   workflowRoutes,
+  workflowSourceRoutes,
+  blueprintRoutes,
   workflowRunRoutes,
   localBridgeRoutes,
   localOperationRoutes,

@@ -1,29 +1,83 @@
 import { z } from 'zod'
-import { isoTime } from '../clock.ts'
 import type { Person } from '../data/people.ts'
-import type { Workflow } from '../data/workflows.ts'
-import { conflict, notFound } from '../http/errors.ts'
+import { readGraph } from '../data/workflowGraph.ts'
+import { runRecord, RUN_STATUSES, type WorkflowRun } from '../data/workflowRuns.ts'
+import { workflowRecord, type Workflow } from '../data/workflows.ts'
+import { ApiError, conflict, invalid } from '../http/errors.ts'
+import { cursor, pageOf } from '../http/paging.ts'
 import type { Routes } from '../http/routes.ts'
-import { wholeNumber } from '../http/schemas.ts'
-import { newId } from '../ids.ts'
+import { positiveNumber } from '../http/schemas.ts'
+import newWorkflow from '../seed/workflows/new.yaml?raw'
 import type { World } from '../world.ts'
 
-/** Workflows as far as chats and the inbox show them, and whether blueprints can be installed. */
-export function workflowRoutes({ signedIn }: Routes, { clock, data, idempotent }: World) {
-  const { knowledge } = data
-  function workflowOf(id: string, user: Person): Workflow {
-    const workflow = data.workflows.find((each) => each.id === id && each.user_id === user.id)
-    if (!workflow) throw notFound('No such workflow')
-    return workflow
+const CENTRE_PAGE = 20
+const MAX_INPUT_BYTES = 32 * 1024
+
+/** Only the newer protocol is named. */
+const protocol = z.strictObject({ protocol: z.literal('3').optional() })
+const key = z.string().min(1)
+
+/** Workflows: their drafts, their versions, and what starts them. */
+export function workflowRoutes({ signedIn }: Routes, { data, idempotent }: World) {
+  const { workflows, workflowRuns } = data
+  const answer = (workflow: Workflow) => ({ workflow: workflowRecord(workflow) })
+  const runsOf = (user: Person) => workflowRuns.runs.filter(({ user_id }) => user_id === user.id)
+
+  function requireValid({ validation: { issues, valid } }: Pick<Workflow, 'validation'>) {
+    if (valid) return
+    const details = { issues }
+    throw new ApiError(422, 'The workflow has issues', { code: 'validation_failed', details })
   }
-  const workflowRecord = ({ user_id: _owner, ...workflow }: Workflow) => ({ workflow })
-  const protocol = z.strictObject({ protocol: wholeNumber.optional() })
-  signedIn.get('/workflows/:id/workspace', { query: protocol }, ({ param, user }) =>
-    workflowRecord(workflowOf(param('id'), user)),
+
+  signedIn.get('/workflows', { query: protocol }, ({ user }) => ({
+    workflows: workflows.of(user).map(workflowRecord),
+  }))
+
+  const creation = z.strictObject({ idempotency_key: key })
+  signedIn.post('/workflows', { body: creation, query: protocol }, ({ body, user }) =>
+    idempotent.once(`${user.id} workflow`, body.idempotency_key, body, () =>
+      answer(workflows.add(user, { text: newWorkflow })),
+    ),
   )
+
+  for (const path of ['/workflows/:id', '/workflows/:id/workspace']) {
+    signedIn.get(path, { query: protocol }, ({ param, user }) =>
+      answer(workflows.open(param('id'), user)),
+    )
+  }
+  signedIn.delete('/workflows/:id', { query: protocol }, ({ param, user }) =>
+    workflows.remove(workflows.open(param('id'), user)),
+  )
+
+  const draft = z.strictObject({
+    expected_draft_version: z.int(),
+    idempotency_key: key,
+    draft_yaml: z.string(),
+  })
+  signedIn.patch(
+    '/workflows/:id/draft',
+    { body: draft, query: protocol },
+    ({ body, param, user }) => {
+      const workflow = workflows.open(param('id'), user)
+      return idempotent.once(`${workflow.id} draft`, body.idempotency_key, body, () => {
+        const { draft_version, draft_writer, source, status } = workflow
+        if (status === 'archived') throw conflict('This workflow is archived')
+        if (draft_writer === 'builder') throw conflict('The Builder edits this draft')
+        if (source?.validation_state === 'pending') throw conflict('The file is being checked')
+        if (body.expected_draft_version !== draft_version) {
+          throw conflict('The draft has changed since', { code: 'stale_revision' })
+        }
+        const { graph, issues } = readGraph(body.draft_yaml)
+        if (!graph) requireValid({ validation: { valid: false, issues, graph_current: false } })
+        workflows.write(workflow, body.draft_yaml)
+        return answer(workflow)
+      })
+    },
+  )
+
   const saving = z.strictObject({
     expected_draft_version: z.int(),
-    idempotency_key: z.string().min(1),
+    idempotency_key: key,
     expected_source_revision: z.string().optional(),
     expected_source_hash: z.string().optional(),
   })
@@ -31,42 +85,131 @@ export function workflowRoutes({ signedIn }: Routes, { clock, data, idempotent }
     '/workflows/:id/save',
     { body: saving, query: protocol },
     ({ body, param, user }) => {
-      const workflow = workflowOf(param('id'), user)
-      return idempotent.once(`${workflow.id} save`, body.idempotency_key, body, () =>
-        save(workflow, body),
-      )
+      const workflow = workflows.open(param('id'), user)
+      return idempotent.once(`${workflow.id} save`, body.idempotency_key, body, () => {
+        const { draft_version, source } = workflow
+        if (
+          body.expected_draft_version !== draft_version ||
+          body.expected_source_revision !== source?.observed_revision ||
+          body.expected_source_hash !== source?.observed_hash ||
+          source?.validation_state === 'pending'
+        ) {
+          throw conflict('The draft has changed since', { code: 'stale_revision' })
+        }
+        requireValid(workflow)
+        workflows.publish(workflow)
+        return answer(workflow)
+      })
     },
   )
-  function save(workflow: Workflow, expected: z.output<typeof saving>) {
-    const { draft_version, source, validation } = workflow
-    const file = knowledge.nodes.find(({ id }) => id === source?.document_id)
-    if (
-      expected.expected_draft_version !== draft_version ||
-      expected.expected_source_revision !== source?.observed_revision ||
-      expected.expected_source_hash !== source?.observed_hash ||
-      file?.revision !== source?.observed_revision
-    ) {
-      throw conflict('The draft has changed since')
-    }
-    if (!validation.valid) throw conflict('The draft has mistakes')
-    return workflowRecord(
-      Object.assign(workflow, {
-        has_draft_changes: false,
-        active_version_id: newId(),
-        active_version_number: (workflow.active_version_number ?? 0) + 1,
-        updated_at: isoTime(clock.now()),
-      }),
-    )
+
+  function requireVersion(workflow: Workflow, expected: string) {
+    if (workflow.versions.at(-1)?.id === expected) return
+    throw conflict('Another version was saved since', { code: 'stale_revision' })
   }
 
-  signedIn.get('/blueprints/status', {}, () => ({
-    installed: false,
-    configured: false,
-    enabled: false,
-    reachable: false,
-    repository_protocol_version: null,
-    loomwell_scaffold_v1: false,
-    review_content_v1: false,
-    state: 'not_installed',
-  }))
+  const activation = z.strictObject({
+    expected_version_id: key,
+    active: z.boolean(),
+    idempotency_key: key,
+  })
+  signedIn.post(
+    '/workflows/:id/activation',
+    { body: activation, query: protocol },
+    ({ body, param, user }) => {
+      const workflow = workflows.open(param('id'), user)
+      return idempotent.once(`${workflow.id} activation`, body.idempotency_key, body, () => {
+        requireVersion(workflow, body.expected_version_id)
+        workflow.status = body.active ? 'live' : 'paused'
+        return answer(workflow)
+      })
+    },
+  )
+
+  const running = z.strictObject({
+    expected_version_id: key,
+    idempotency_key: key,
+    input_text: z.string().optional(),
+  })
+  signedIn.post(
+    '/workflows/:id/run',
+    { body: running, query: protocol },
+    ({ body, param, user }) => {
+      const workflow = workflows.open(param('id'), user)
+      return idempotent.once(`${workflow.id} run`, body.idempotency_key, body, () => {
+        requireVersion(workflow, body.expected_version_id)
+        const isWebhook = workflow.versions.at(-1)?.graph.trigger.type === 'webhook'
+        const { input_text = null } = body
+        if (isWebhook !== (input_text !== null)) {
+          throw invalid('input_text', 'Only a webhook brings text')
+        }
+        if (input_text !== null && !isInput(input_text)) {
+          throw invalid('input_text', 'Expected at most 32 KiB of text')
+        }
+        return runRecord(workflowRuns.start(workflow, { source_kind: 'manual', input_text }))
+      })
+    },
+  )
+
+  const status = z.enum(['draft', 'live', 'paused', 'completed', 'archived'])
+  const centre = protocol.extend({
+    before: cursor.optional(),
+    search: key.optional(),
+    workflow_status: status.optional(),
+  })
+  signedIn.get('/workflow-command-centre', { query: centre }, ({ query, user }) => {
+    const all = workflows.of(user)
+    const latest = new Map(
+      runsOf(user)
+        .toSorted((one, other) => one.accepted_at.localeCompare(other.accepted_at))
+        .map((run) => [run.workflow_id, run]),
+    )
+    const found = all.filter(
+      ({ status: own, title }) =>
+        contains(title, query.search) && [undefined, own].includes(query.workflow_status),
+    )
+    const newestFirst = { by: ({ updated_at }: Workflow) => updated_at, newestFirst: true }
+    const page = pageOf(found, newestFirst, { limit: CENTRE_PAGE, cursor: query.before })
+    const count = (...wanted: WorkflowRun['status'][]) =>
+      runsOf(user).filter((run) => wanted.includes(run.status)).length
+    return {
+      items: page.items.map((workflow) => {
+        const run = latest.get(workflow.id)
+        return { workflow: workflowRecord(workflow), latest_run: run ? runRecord(run) : null }
+      }),
+      next_cursor: page.next_cursor,
+      summary: {
+        total: all.length,
+        active: all.filter((workflow) => workflow.status === 'live').length,
+        running: count('queued', 'running'),
+        needs_attention: count('needs_attention'),
+      },
+    }
+  })
+
+  const log = z.strictObject({
+    protocol: z.enum(['2', '3']),
+    limit: positiveNumber,
+    workflow_id: key.optional(),
+    before: cursor.optional(),
+    search: key.optional(),
+    run_status: z.enum(RUN_STATUSES).optional(),
+  })
+  signedIn.get('/workflow-runs', { query: log }, ({ query, user }) => {
+    const found = runsOf(user).filter(
+      (run) =>
+        contains(run.workflow_title, query.search) &&
+        [undefined, run.workflow_id].includes(query.workflow_id) &&
+        [undefined, run.status].includes(query.run_status),
+    )
+    const newestFirst = { by: ({ accepted_at }: WorkflowRun) => accepted_at, newestFirst: true }
+    const { limit, before } = query
+    const { items, next_cursor } = pageOf(found, newestFirst, { limit, cursor: before })
+    return { runs: items.map(runRecord), next_cursor }
+  })
 }
+
+const contains = (title: string, search = '') => title.toLowerCase().includes(search.toLowerCase())
+
+const isInput = (text: string) =>
+  text.trim() !== '' && !text.includes('\0') && Buffer.byteLength(text) <= MAX_INPUT_BYTES

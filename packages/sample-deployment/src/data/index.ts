@@ -32,7 +32,8 @@ import type { Person } from './people.ts'
 import { createRunStore, type RunStore } from './runs.ts'
 import type { Schedule } from './schedules.ts'
 import type { DroppedBatch, Pin, StagedAttachment } from './uploads.ts'
-import type { Workflow } from './workflows.ts'
+import { createWorkflowRunStore, type WorkflowRunStore } from './workflowRuns.ts'
+import { createWorkflowStore, type WorkflowStore } from './workflows.ts'
 
 /** Everything the deployment keeps, as plain records and the stores that look after some of them. */
 export interface Data {
@@ -62,7 +63,8 @@ export interface Data {
   attachments: StagedAttachment[]
   emailDrafts: EmailDraft[]
   fileDrops: DroppedBatch[]
-  workflows: Workflow[]
+  workflows: WorkflowStore
+  workflowRuns: WorkflowRunStore
   pins: Pin[]
 
   connections: AccountConnection[]
@@ -103,13 +105,14 @@ export function createEmptyData(
   })
   const access = createAccessDesk(clock, events, people, knowledge, isAccessManaged)
   const waiting = new Map<string, (decision: 'allow' | 'deny') => void>()
+  function person(id: string) {
+    const found = people.find((each) => each.id === id)
+    if (!found) throw notFound('No such person')
+    return found
+  }
   return {
     people,
-    person(id) {
-      const person = people.find((each) => each.id === id)
-      if (!person) throw notFound('No such person')
-      return person
-    },
+    person,
     personWithEmail: (email) =>
       people.find((person) => person.email === email.trim().toLowerCase()),
     knowledge,
@@ -130,7 +133,8 @@ export function createEmptyData(
     attachments: [],
     emailDrafts: [],
     fileDrops: [],
-    workflows: [],
+    workflows: createWorkflowStore(clock, knowledge, person),
+    workflowRuns: createWorkflowRunStore(clock),
     pins: [],
     connections: [],
     toolServers: createToolServerStore(),

@@ -9,6 +9,7 @@ import { seedInbox } from './inbox.ts'
 import { seedKnowledge, seedPins } from './knowledge.ts'
 import { createTeam } from './people.ts'
 import { seedSchedules } from './schedules.ts'
+import { seedWorkflows } from './workflows.ts'
 
 export interface TeamOptions {
   /** Folders besides the real ones, for trying large trees. */
@@ -36,6 +37,7 @@ export async function seedTeam(
   await seedSchedules(world, clock, team)
   seedCalendar(world, team)
   seedPins(world, team)
+  seedWorkflows(world, team)
   for (let number = 1; number <= extraFolders; number += 1) {
     world.data.knowledge.create(
       { kind: 'folder', path: `operations/Archive ${number}` },

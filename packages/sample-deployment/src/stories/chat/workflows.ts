@@ -1,15 +1,14 @@
-import { isoTime } from '../../clock.ts'
 import { nameOf } from '../../data/knowledge/nodes.ts'
-import { lostWorkflow, outputOf, type Workflow } from '../../data/workflows.ts'
+import { lostWorkflow, outputOf } from '../../data/workflows.ts'
 import { stableId } from '../../ids.ts'
-import { sha256 } from '../../sha256.ts'
+import newWorkflow from '../../seed/workflows/new.yaml?raw'
 import type { ChatAgent } from './chatAgent.ts'
 
 const FILE = 'Weekly stock.wf.yaml'
 
 /** Writes a workflow as a file, a draft without one, and a draft with a mistake. */
 export async function writeWorkflows(agent: ChatAgent) {
-  const { clock, data } = agent.world
+  const { data } = agent.world
   const { user } = agent
   await agent.run({
     activity: 'tool_call',
@@ -18,55 +17,22 @@ export async function writeWorkflows(agent: ChatAgent) {
     action: 'completed',
   })
   // The team has the same one, from which this is copied.
-  const source = data.knowledge.nodes.find(({ path }) => nameOf(path) === FILE)?.content ?? ''
-  await agent.save(`~/${FILE}`, source)
-  const document = data.knowledge.find(`~/${FILE}`, user)
-  const now = isoTime(clock.now())
+  const text = data.knowledge.nodes.find(({ path }) => nameOf(path) === FILE)?.content ?? ''
+  await agent.save(`~/${FILE}`, text)
+  const file = data.knowledge.find(`~/${FILE}`, user)
 
-  function keep(title: string, more: Partial<Workflow> = {}): Workflow {
-    const id = stableId(`workflow ${title} ${user.id}`)
-    const workflow: Workflow = {
-      id,
-      user_id: user.id,
-      title,
-      status: 'draft',
-      draft_version: 1,
-      draft_writer: 'user',
-      validation: { valid: true, issues: [] },
-      active_version_id: null,
-      active_version_number: null,
-      has_draft_changes: true,
-      updated_at: now,
-      source: null,
-      ...more,
-    }
-    data.workflows = [...data.workflows.filter((each) => each.id !== id), workflow]
-    return workflow
-  }
-  const revision = document?.revision ?? ''
-  const bound = keep('Weekly stock', {
-    source: {
-      state: 'bound',
-      validation_state: 'validated',
-      binding_id: stableId(`binding ${user.id}`),
-      document_id: document?.id ?? '',
-      source_path: `~/${FILE}`,
-      filename: FILE,
-      checked_at: now,
-      observed_revision: revision,
-      observed_hash: sha256(source),
-      projected_revision: revision,
-      validated_revision: revision,
-    },
-  })
-  const issues = [{ code: 'missing_step', path: 'steps[1]', message: 'This step leads nowhere.' }]
+  const keep = (title: string, draft: Partial<Parameters<typeof data.workflows.add>[1]>) =>
+    data.workflows.add(user, { text, id: stableId(`workflow ${title} ${user.id}`), ...draft })
+  const named = (title: string, draft: string) => draft.replace(/^name: .*$/m, `name: ${title}`)
+  const thanks = named('Thank new resellers', text)
+  const returns = named('Lamps that come back', newWorkflow)
   agent.presentation.workflow_outputs.push(
-    outputOf(bound, 'created'),
-    outputOf(keep('Thank new resellers'), 'created'),
-    outputOf(keep('Lamps that come back', { validation: { valid: false, issues } }), 'edited'),
+    outputOf(keep('Weekly stock', { file }), 'created'),
+    outputOf(keep('Thank new resellers', { text: thanks, file: null }), 'created'),
+    outputOf(keep('Lamps that come back', { text: returns, file: null }), 'edited'),
     lostWorkflow,
   )
   await agent.say(
-    'The stock is counted every Monday from now on, as soon as you save it. Two more are drafts, and one of them has a step that leads nowhere.',
+    'The stock is counted every Monday from now on, as soon as you save it. Two more are drafts, and one of them has no steps yet.',
   )
 }
