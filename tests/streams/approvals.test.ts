@@ -38,7 +38,7 @@ async function openWindow() {
     nextFrame: (run) => clock.after(16, run),
   })
   const approvals = createChatApprovals({ ...ports, chat: chatOnScreen(chat) })
-  approvals.follow()
+  approvals.start()
   const conversation = newConversation()
   await chat.openChatConversation(conversation.id)
   const shown = () => approvals.store.getState()

@@ -101,7 +101,7 @@ it('lets people decide what an agent asks beside the document', async () => {
     connection: () => connection,
     chat: chatBeside(DOCUMENT, chat),
   })
-  const leave = approvals.follow()
+  const leave = approvals.start()
   chat.submit('Ask for approval before you save it')
   await person.until(() => approvals.store.getState().proposals.length === 1)
   const [proposal] = approvals.store.getState().proposals

@@ -9,6 +9,7 @@ import {
   useDocumentReader,
   useFilesSearch,
 } from '@renderer/features/documents'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import type { Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
@@ -100,7 +101,7 @@ function useKnowledgeFileIndex(
     () => createKnowledgeFileIndex(connection, companyWide, clock),
     [connection, companyWide, clock],
   )
-  useEffect(() => index.follow(), [index])
+  useStarted(index)
   useEffect(() => (isOpen ? index.watch() : undefined), [index, isOpen])
   return index
 }

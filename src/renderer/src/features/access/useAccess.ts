@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { providedValue } from '@renderer/kit/lib/providedValue'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import type { Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import {
@@ -30,7 +31,7 @@ export function useAccessController(
     () => connection && createAccessProfileController(connection, platform),
     [connection, platform],
   )
-  useEffect(() => controller?.start(), [controller])
+  useStarted(controller)
   useEffect(() => controller?.tokenRenewed(), [controller, accessToken])
 
   const accessProfile = useStore(controller?.store ?? signedOut)

@@ -6,6 +6,7 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
 import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import '@renderer/kit/pages/PageSheet.css'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { useConnection } from '@renderer/services/session/connection'
 import './FilesPage.css'
 import { createFileBrowser, shownPath } from './page/createFileBrowser'
@@ -28,7 +29,7 @@ export function FilesPage() {
       createFileBrowser({ connection, selection: storedSelection(scopeKey), openDocumentWindow }),
     [connection, scopeKey, openDocumentWindow],
   )
-  useEffect(() => browser.start(), [browser])
+  useStarted(browser)
   const activePath = useStore(browser.store, shownPath)
 
   const page = useRef<HTMLDivElement>(null)

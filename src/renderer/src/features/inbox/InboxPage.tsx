@@ -7,6 +7,7 @@ import type { WikiLinkClick } from '@renderer/features/markdown'
 import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { useWorkflowProtocol } from '@renderer/services/session/workflowCapabilities'
 import './InboxPage.css'
@@ -48,7 +49,7 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
   const navigate = useNavigate()
   const reader = useDocumentReader()
   const inbox = useMemo(() => createInboxList(connection, protocol), [connection, protocol])
-  useEffect(() => inbox.start(), [inbox])
+  useStarted(inbox)
   useUnreadReport(inbox)
 
   const alerted = useAlertedReview(connection)

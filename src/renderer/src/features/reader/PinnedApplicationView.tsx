@@ -1,5 +1,5 @@
 import { MessageSquare, MessageSquareOff } from 'lucide-react'
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import {
   DocumentHistoryPanel,
@@ -12,6 +12,7 @@ import {
 } from '@renderer/features/documents'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
@@ -52,7 +53,7 @@ function ConnectedApplication({ connection, ...props }: ConnectedProps) {
       ),
     [connection, id, path, documentId],
   )
-  useEffect(() => pinned.follow(), [pinned])
+  useStarted(pinned)
   const { document, error } = useStore(pinned.store)
   return <ApplicationPage {...props} {...{ connection, pinned, document, error }} />
 }

@@ -25,7 +25,7 @@ export interface PinnedDocumentState {
 export interface PinnedDocument {
   readonly store: ReadableStore<PinnedDocumentState>
   /** Reads it, and keeps it as the deployment has it until the returned function is called. */
-  follow(): () => void
+  start(): () => void
   /** Somebody may have changed it. */
   refresh(): void
 }
@@ -83,7 +83,7 @@ export function createPinnedDocument(
   return {
     store,
     refresh,
-    follow() {
+    start() {
       const isShown = (changed: string) => changed === (store.getState().document?.path ?? path)
       const ends = [
         events.onKnowledgeEvent((event) => {

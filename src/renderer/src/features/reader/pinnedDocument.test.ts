@@ -27,7 +27,7 @@ const idOf = (path: string) => {
 function open(documentId: string | null, path: string) {
   const pinned = createPinnedDocument(connection, { documentId, path }, onFoundById)
   const shown = () => pinned.store.getState()
-  return { shown, end: pinned.follow(), refresh: pinned.refresh }
+  return { shown, end: pinned.start(), refresh: pinned.refresh }
 }
 
 it('finds a moved document by its id, and one that was made anew by its path', async () => {

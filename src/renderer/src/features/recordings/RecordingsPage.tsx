@@ -5,6 +5,7 @@ import { useStore } from 'zustand'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { usePlatform } from '@renderer/services/session/platform'
 import { MEETING_SETTINGS_CHANGED } from '@renderer/services/speech/meetingSettings'
 import { useEventCount } from '@renderer/services/useEventCount'
@@ -39,7 +40,7 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
   const state = useStore(library.store)
   const { tab, recording, show, showNewest } = useShownRecording(state.recordings ?? [])
   const [toDelete, setToDelete] = useState<ListedRecording | null>(null)
-  useEffect(() => library.follow(), [library])
+  useStarted(library)
 
   const settingsMayHaveChanged = useEventCount('focus', MEETING_SETTINGS_CHANGED)
   useEffect(() => void library.readSettings(), [library, settingsMayHaveChanged])

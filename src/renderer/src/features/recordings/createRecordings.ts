@@ -66,7 +66,7 @@ export const WITHOUT_RECORDINGS: RecordingsState = { ...AT_FIRST, recordings: []
 export interface Recordings {
   readonly store: ReadableStore<RecordingsState>
   /** Reads the list now and after each change. Returns a function that ends this. */
-  follow(): () => void
+  start(): () => void
   readSettings(): Promise<void>
   /** Reads what the page shows of a recording, if it is not there yet or has changed. */
   open(recording: ListedRecording): void
@@ -169,7 +169,7 @@ export function createRecordings(
   return {
     store,
 
-    follow() {
+    start() {
       const endings = [
         meetings.onRecordingsChanged(() => void readList()),
         followActiveRecording(meetings, (active) => {

@@ -83,7 +83,7 @@ it('keeps a summary on screen that cannot be read again', async () => {
 
 it('believes what it hears of a recording more than an earlier question', async () => {
   const { library, state, tell } = openLibrary()
-  library.follow()
+  library.start()
   tell({ recordingId: id, status: 'recording' })
   await vi.waitFor(() => expect(state().recordings).toHaveLength(1))
   expect(state().active).toEqual({ recordingId: id, status: 'recording' })
@@ -98,7 +98,7 @@ it('learns of a running recording though another one has just been read', async 
   const { bridge, library, state, tell } = openLibrary()
   const active = { recordingId: id, status: 'recording' } as const
   bridge.getActive.mockResolvedValue(active)
-  library.follow()
+  library.start()
   tell({ recordingId: 'another', status: 'idle' })
   await vi.waitFor(() => expect(state().active).toEqual(active))
 })

@@ -16,8 +16,8 @@ async function openIndex(options?: SampleDeploymentOptions) {
   const { person, session } = signInTo(deployment)
   const connection = testConnection(session)
   const { events } = connection
-  const { store, follow, watch } = createKnowledgeFileIndex(connection, false, createTestClock())
-  follow()
+  const { store, start, watch } = createKnowledgeFileIndex(connection, false, createTestClock())
+  start()
 
   /** Looks for files as somebody does who opens the palette and closes it again. */
   async function look() {

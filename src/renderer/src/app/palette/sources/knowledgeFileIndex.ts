@@ -21,7 +21,7 @@ export interface KnowledgeFileIndex {
 export interface KnowledgeFileIndexController {
   readonly store: ReadableStore<KnowledgeFileIndex>
   /** Heeds what changes on the deployment, until the returned function is called. */
-  follow(): () => void
+  start(): () => void
   /** Reads all folders, unless nothing has changed since the last time, until the returned function is called. */
   watch(): () => void
 }
@@ -93,7 +93,7 @@ export function createKnowledgeFileIndex(
 
   return {
     store,
-    follow() {
+    start() {
       const subscriptions = [
         events.onKnowledgeEvent(heed),
         events.onKnowledgeGap(() => void (changes += 1)),

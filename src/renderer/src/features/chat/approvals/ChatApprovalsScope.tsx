@@ -2,6 +2,7 @@ import { type PropsWithChildren, useEffect, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
 import { composerField } from '../composer/composerField'
@@ -16,7 +17,7 @@ export function ChatApprovalsScope({ chat, children }: PropsWithChildren<{ chat:
     () => createChatApprovals({ connection: () => connection, chat }),
     [connection, chat],
   )
-  useEffect(() => approvals.follow(), [approvals])
+  useStarted(approvals)
   return <ChatApprovalsProvider value={approvals}>{children}</ChatApprovalsProvider>
 }
 

@@ -22,7 +22,7 @@ import { followRunsOf } from './followRunsOf'
 export interface ChatApprovals {
   readonly store: ReadableStore<ChatApprovalState>
   /** Keeps up with the chat on screen until the returned function is called. */
-  follow(): () => void
+  start(): () => void
   /** Fails when the deployment did not change it. The mode that it confirms is the one that is shown. */
   changeMode(mode: ApproveMode): Promise<void>
   /** Sends a decision about something that is on offer. Fails unless the deployment has it. */
@@ -129,7 +129,7 @@ export function createChatApprovals({ connection, chat }: ApprovalPorts): ChatAp
 
   return {
     store,
-    follow() {
+    start() {
       keepUp()
       const leave = chat.onChange(keepUp)
       return () => {

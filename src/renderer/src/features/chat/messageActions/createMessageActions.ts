@@ -25,7 +25,7 @@ export interface MessageActionState {
 export interface MessageActions {
   readonly store: ReadableStore<MessageActionState>
   /** Keeps up with the notifications that agents have sent, until the returned function is called. */
-  follow(): () => void
+  start(): () => void
   rate(messageId: string, rating: Rating): void
   /** Goes on in another conversation: from an answer, or from a question in other words. */
   fork(messageId: string, editedMessage?: string): Promise<boolean>
@@ -69,7 +69,7 @@ export function createMessageActions({
   return {
     store,
 
-    follow: () =>
+    start: () =>
       connection?.events.onNotificationFrame(({ type, payload }) => {
         const id = isRecord(payload) ? textOf(payload.id) : undefined
         const news = type === 'notification.read' ? { read: true } : { retracted: true }

@@ -1,6 +1,7 @@
-import { useEffect, useMemo } from 'react'
+import { useMemo } from 'react'
 import { useNavigate } from 'react-router'
 import { useDocumentReader } from '@renderer/features/documents'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { useConnection } from '@renderer/services/session/connection'
 import { threadAttachments } from '../composer/attachments/attachmentStores'
 import { createDocumentActions } from '../messageActions/createDocumentActions'
@@ -37,7 +38,7 @@ export function PageTranscript({ chatKey }: { chatKey: string }) {
     }
   }, [chat, connection, reader, attachments])
   const scope = useMemo(() => ({ ...made, workflows }), [made, workflows])
-  useEffect(() => made.actions.follow(), [made])
+  useStarted(made.actions)
   return (
     <MessageScopeProvider value={scope}>
       <ChatTranscript key={chatKey} />

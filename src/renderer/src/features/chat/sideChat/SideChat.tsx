@@ -5,6 +5,7 @@ import type { DocumentReaderController } from '@renderer/features/documents'
 import { ChatHistoryLoading } from '@renderer/features/transcript'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { chatBeside } from '../approvals/approvedChats'
 import { ChatApprovalsScope, PendingApprovals } from '../approvals/ChatApprovalsScope'
@@ -75,7 +76,7 @@ function ConnectedSideChat({
     }
   }, [connection, chat, queue, attachments, reader, path, onTurnSettled])
 
-  useEffect(() => scope.actions.follow(), [scope])
+  useStarted(scope.actions)
   useEffect(() => chat.registerOnTurnSettled(onTurnSettled), [chat, onTurnSettled])
   useEffect(() => {
     chat.ensureFreshResolve()

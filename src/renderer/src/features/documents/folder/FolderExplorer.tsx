@@ -8,6 +8,7 @@ import {
   type ReaderEntityHint,
 } from '@shared/knowledge/entityKind'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { createFolderExplorer } from './createFolderExplorer'
@@ -41,7 +42,7 @@ function ConnectedExplorer({
   ...actions
 }: FolderExplorerProps & { connection: Connection }) {
   const [explorer] = useState(() => createFolderExplorer(connection, rootPath, companyWide))
-  useEffect(() => explorer.start(), [explorer])
+  useStarted(explorer)
   const { path, listings } = useStore(explorer.store)
   const listing = listings[path]
   const section = useRef<HTMLElement>(null)

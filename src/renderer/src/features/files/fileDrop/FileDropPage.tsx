@@ -1,11 +1,12 @@
 import { Upload } from 'lucide-react'
-import { type FormEvent, useEffect, useMemo, useRef } from 'react'
+import { type FormEvent, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { Select } from '@renderer/kit/controls/Select'
 import { useFileDrop } from '@renderer/kit/controls/useFileDrop'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { CLASSIFICATION_CHOICES } from '@renderer/services/loomwell/classification'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
@@ -35,7 +36,7 @@ export function FileDropPage() {
 function FileDropForm({ connection }: { connection: Connection }) {
   const { bridge } = usePlatform()
   const drop = useMemo(() => createFileDrop(connection, bridge), [connection, bridge])
-  useEffect(() => drop.start(), [drop])
+  useStarted(drop)
   const { selection, classification, progress, unreadable, batch, error } = useStore(drop.store)
   const input = useRef<HTMLInputElement>(null)
   const { isDragActive, dropHandlers } = useFileDrop(({ dataTransfer }) => {

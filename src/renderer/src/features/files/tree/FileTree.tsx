@@ -8,6 +8,7 @@ import {
   snapshotDocumentOpenClickEvent,
   useFilesSearch,
 } from '@renderer/features/documents'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import {
   inferDocumentImageContentType,
@@ -48,7 +49,7 @@ function ConnectedTree({
   const tree = spacesTreeOf(connection)
   const { filesCompanyWideSearch } = useFilesSearch()
   useEffect(() => tree.setCompanyWide(filesCompanyWideSearch), [tree, filesCompanyWideSearch])
-  useEffect(() => tree.follow(), [tree])
+  useStarted(tree)
 
   const newFolder = useNewFolder(connection, tree)
   const [overlay, setOverlay] = useState<TreeOverlay | null>(null)

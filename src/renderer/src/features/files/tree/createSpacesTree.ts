@@ -21,7 +21,7 @@ import type { SpacesTreeState } from './treeState'
 export interface SpacesTree {
   readonly store: ReadableStore<SpacesTreeState>
   /** Keeps the tree as the deployment has it. Returns a function that ends it. */
-  follow(): () => void
+  start(): () => void
   setCompanyWide(isCompanyWide: boolean): void
   toggle(path: string): void
   /** Opens a folder that may be open already. */
@@ -106,7 +106,7 @@ export function createSpacesTree(connection: Connection): SpacesTree {
     store,
     access: () => scope.signal,
 
-    follow() {
+    start() {
       checkAccess()
       isFollowing = true
       readAll()

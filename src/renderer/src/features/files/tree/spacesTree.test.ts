@@ -45,7 +45,7 @@ beforeEach(async () => {
     { session, clock: systemClock, openSocket: socketsOf(WebSocket) },
   )
   tree = createSpacesTree(connection)
-  const unfollow = tree.follow()
+  const unfollow = tree.start()
   await shows('Engineering', 'Personal', 'Skills')
   return () => {
     unfollow()

@@ -5,6 +5,7 @@ import { useChats, withoutTaken } from '@renderer/features/chat'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { Spinner } from '@renderer/kit/controls/Spinner'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { useChatActions } from '@renderer/services/chatActions'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
@@ -51,7 +52,7 @@ function OpenConversation({
       }),
     [connection, conversationId, chats],
   )
-  useEffect(() => preview.start(), [preview])
+  useStarted(preview)
   const { status, title, messages, isPending, isReplied, failure } = useStore(preview.store)
 
   const chatKey = `conversation:${conversationId}`

@@ -1,9 +1,10 @@
 import type { LoomwellBridge } from '@shared/bridge'
-import { useEffect, useId, useState } from 'react'
+import { useId, useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { Select } from '@renderer/kit/controls/Select'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { usePlatform } from '@renderer/services/session/platform'
 import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
@@ -39,7 +40,7 @@ export function MeetingSettingsPanel() {
 function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: LoomwellBridge }) {
   const [meetings] = useState(() => createMeetingSettings(bridge.meetings))
   const { settings, isSystemAudioBlocked, notice } = useStore(meetings.store)
-  useEffect(() => meetings.follow(), [meetings])
+  useStarted(meetings)
 
   const isUnread = !settings
   const isDetecting = settings?.detectionEnabled ?? false

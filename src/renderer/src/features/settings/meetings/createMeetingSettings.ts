@@ -17,7 +17,7 @@ export interface MeetingSettingsState {
 export interface MeetingSettingsController {
   readonly store: ReadableStore<MeetingSettingsState>
   /** Reads the settings and follows recordings. Returns a function that ends this. */
-  follow(): () => void
+  start(): () => void
   /** Shows the change at once, and takes it back if it cannot be kept. Returns whether it was. */
   save(changes: Partial<MeetingSettings>): Promise<boolean>
   /** Runs an action and shows its failure at the foot of the page. */
@@ -57,7 +57,7 @@ export function createMeetingSettings(
     store,
     attempt,
 
-    follow() {
+    start() {
       void attempt(
         async () => show(await meetings.getSettings()),
         'Could not read the meeting settings.',

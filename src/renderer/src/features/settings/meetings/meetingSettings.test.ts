@@ -28,7 +28,7 @@ function openSettings() {
   const onChanged = vi.fn()
   page.addEventListener('loomwell:meeting-settings-changed', onChanged)
   const controller = createMeetingSettings(bridge, page)
-  controller.follow()
+  controller.start()
   const state = controller.store.getState
   return { bridge, controller, state, onChanged, tell: (event: RecordingStateEvent) => tell(event) }
 }

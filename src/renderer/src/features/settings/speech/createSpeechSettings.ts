@@ -39,7 +39,7 @@ export interface SpeechSettings {
   chooseMeetingModel(modelId: string): Promise<void>
   chooseDevice(deviceId: string | null): Promise<void>
   /** Follows downloads. Returns a function that ends this. */
-  follow(): () => void
+  start(): () => void
 }
 
 export const readyModels = ({ models }: SpeechSettingsState) =>
@@ -203,7 +203,7 @@ export function createSpeechSettings(
         setState({ deviceId })
       }, 'Failed to set input device.'),
 
-    follow: () =>
+    start: () =>
       speech.onEvent('download-progress', (payload) => {
         const { modelId, overallProgress: progress } = isRecord(payload) ? payload : {}
         if (typeof modelId !== 'string' || typeof progress !== 'number') return

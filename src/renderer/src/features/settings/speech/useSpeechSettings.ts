@@ -1,4 +1,5 @@
-import { useEffect, useMemo } from 'react'
+import { useMemo } from 'react'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { usePlatform } from '@renderer/services/session/platform'
 import { createSpeechSettings, type SpeechSettings } from './createSpeechSettings'
 
@@ -6,6 +7,6 @@ import { createSpeechSettings, type SpeechSettings } from './createSpeechSetting
 export function useSpeechSettings(): SpeechSettings | null {
   const { bridge } = usePlatform()
   const speech = useMemo(() => (bridge ? createSpeechSettings(bridge.speech) : null), [bridge])
-  useEffect(() => speech?.follow(), [speech])
+  useStarted(speech)
   return speech
 }
