@@ -14,3 +14,6 @@ export {
   workflowTriggerIntent,
   workflowTriggerTitle,
 } from './titles'
+export { type WorkflowConnection, workflowGraphConnections } from './connections'
+export type { WorkflowNodeState } from './canvas/states'
+export { WorkflowCanvas, type WorkflowCanvasProps } from './canvas/WorkflowCanvas'
