@@ -23,6 +23,8 @@ export const settingsSchema = z.strictObject({
   companyWideSearch: z.boolean(),
   /** "absent" is an older deployment, "dormant" one where roles still decide. */
   accessManagement: z.enum(['active', 'dormant', 'absent']),
+  /** How long somebody may look at a change of access before they confirm it. */
+  accessDraftSeconds: z.number().positive(),
   workflowProtocol: z.union([z.literal(2), z.literal(3)]),
   /** Whether the event socket carries agent runs; older deployments have a socket for them alone. */
   runsOnEventSocket: z.boolean(),
@@ -51,6 +53,7 @@ export const defaultSettings: Settings = {
   maxUploadBytes: 2 * 1024 ** 3,
   companyWideSearch: true,
   accessManagement: 'active',
+  accessDraftSeconds: 600,
   workflowProtocol: 3,
   runsOnEventSocket: true,
   autoReview: true,

@@ -6,6 +6,7 @@ import { notFound } from './http/errors.ts'
 import { page } from './http/layout.ts'
 import type { Routes } from './http/routes.ts'
 import { openArchive } from './seed/archive.ts'
+import { inviteCrowd } from './seed/crowd.ts'
 import { settingsSchema } from './settings.ts'
 import type { SampleDeployment } from './world.ts'
 
@@ -128,12 +129,21 @@ function colleagueSwitches({ open }: Routes, { clock, data, sessions }: SampleDe
     data.knowledge.announceSpace(space, 'changed', user_id)
     data.access.changed(body.of, 'space.member_changed', space.id)
   })
+  const held = z.strictObject({ of: person, name: z.string(), present: z.boolean() })
+  open.put('/roles', { body: held }, ({ body: { name, of, present } }) => {
+    const known = data.access.roles.find((each) => each.name === name)
+    if (!known) throw notFound(`There is no Role ${name}`)
+    const others = known.members.filter((id) => id !== of.id)
+    known.members = present ? [...others, of.id] : others
+    data.access.changed(of, 'access.role_membership_set', known.id)
+  })
   open.post('/runs/:runId/resync', {}, ({ param }) => {
     const run = data.runs.runs.find(({ id }) => id === param('runId'))
     if (!run) throw notFound('No such run')
     data.runs.resync(run)
   })
   open.post('/archive', {}, () => openArchive({ clock, data }))
+  open.post('/crowd', {}, () => inviteCrowd({ clock, data }))
   const note = z.strictObject({ from: person, to: person, body: z.string() })
   open.post('/notifications', { body: note }, ({ body: { body, from, to } }) =>
     data.inbox.send(to, from, { body }),

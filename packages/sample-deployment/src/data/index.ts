@@ -103,7 +103,7 @@ export function createEmptyData(
     const isGranted = !isAccessManaged() || access.capabilitiesOf(user).includes(capability)
     return settings.companyWideSearch && isGranted
   })
-  const access = createAccessDesk(clock, events, people, knowledge, isAccessManaged)
+  const access = createAccessDesk(clock, events, people, knowledge, settings)
   const waiting = new Map<string, (decision: 'allow' | 'deny') => void>()
   function person(id: string) {
     const found = people.find((each) => each.id === id)

@@ -17,6 +17,7 @@ export function seedRoles({ clock, data }: World, { ines, jonas, maria, tomas }:
       default_key: 'super_admin',
       capabilities: everything,
       spaces: {},
+      managed_scope: [],
       members: [jonas.id],
     },
     {
@@ -26,6 +27,7 @@ export function seedRoles({ clock, data }: World, { ines, jonas, maria, tomas }:
       default_key: 'member',
       capabilities: ['use_company_wide_search'],
       spaces: {},
+      managed_scope: [],
       members: all,
     },
     {
@@ -35,6 +37,7 @@ export function seedRoles({ clock, data }: World, { ines, jonas, maria, tomas }:
       default_key: null,
       capabilities: ['manage_invitations'],
       spaces: { [stableId('space people')]: 'writer' },
+      managed_scope: [],
       members: [ines.id],
     },
   )

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { CAPABILITIES } from '../../data/access/roles.ts'
 import type { Routes } from '../../http/routes.ts'
+import { requireSight } from './sight.ts'
 import type { World } from '../../world.ts'
 
 const level = z.enum(['reader', 'writer', 'manager'])
@@ -37,27 +38,32 @@ const command = z.discriminatedUnion('kind', [
 ])
 
 /** Changes of access are prepared, reviewed, and then confirmed once. */
-export function accessChangeRoutes({ holding }: Routes, world: World) {
+export function accessChangeRoutes({ signedIn }: Routes, world: World) {
   const { access } = world.data
-  const managers = holding('manage_roles')
 
   const prepared = z.strictObject({ expected_revision: z.int().nonnegative(), command })
-  managers.post('/access/drafts', { body: prepared }, ({ body }) =>
-    access.prepare(body.command, body.expected_revision),
+  signedIn.post('/access/drafts', { body: prepared }, ({ body, user }) =>
+    access.prepare(body.command, body.expected_revision, user),
   )
-  managers.get('/access/drafts/:draftId', {}, ({ param }) => access.draft(param('draftId')))
-  managers.delete('/access/drafts/:draftId', {}, ({ param }) => {
-    const draft = access.draft(param('draftId'))
+  signedIn.get('/access/drafts/:draftId', {}, ({ param, user }) =>
+    access.draft(param('draftId'), user),
+  )
+  signedIn.delete('/access/drafts/:draftId', {}, ({ param, user }) => {
+    const draft = access.draft(param('draftId'), user)
     if (draft.status === 'prepared') draft.status = 'discarded'
     return draft
   })
   const confirmation = z.strictObject({ version: z.int(), idempotency_key: z.string().min(1) })
-  managers.post('/access/drafts/:draftId/confirm', { body: confirmation }, (call) => {
-    const draft = access.draft(call.param('draftId'))
+  signedIn.post('/access/drafts/:draftId/confirm', { body: confirmation }, (call) => {
+    const draft = access.draft(call.param('draftId'), call.user)
     const { idempotency_key, version } = call.body
     return world.idempotent.once(`${draft.id} confirm`, idempotency_key, call.body, () =>
       access.confirm(draft, version, call.user),
     )
   })
-  managers.get('/access/receipts/:receiptId', {}, ({ param }) => access.receipt(param('receiptId')))
+  // Whoever gave up their own authority may no longer read the proof of it.
+  signedIn.get('/access/receipts/:receiptId', {}, ({ param, user }) => {
+    requireSight(access, user)
+    return access.receipt(param('receiptId'))
+  })
 }

@@ -3,26 +3,29 @@ import { pageAt } from '../../http/paging.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
 import { findAccounts, matches, search } from './search.ts'
+import { requireSight } from './sight.ts'
 
 const identity = ({ id, name, fixed, default_key }: Role) => ({ id, name, fixed, default_key })
 
-export function roleRoutes({ holding, signedIn }: Routes, { data }: World) {
+export function roleRoutes({ signedIn }: Routes, { data }: World) {
   const { access, knowledge, people } = data
-  const readers = holding('manage_roles', 'view_access')
 
   signedIn.get('/access/capabilities', {}, () => capabilityCatalogue)
-  readers.get('/access/roles', { query: search }, ({ query }) => {
+  signedIn.get('/access/roles', { query: search }, ({ query, user }) => {
+    requireSight(access, user)
+    const seesCapabilities = access.allows(user, ['manage_roles', 'view_access'])
     const found = access.roles.filter(({ name }) => matches(query.q, name))
     return pageAt(
       found.map((role) => ({
         ...identity(role),
         space_count: Object.keys(role.spaces).length,
-        capability_count: role.capabilities.length,
+        capability_count: seesCapabilities ? role.capabilities.length : null,
       })),
       query,
     )
   })
-  readers.get('/access/roles/:roleId', {}, ({ param }) => {
+  signedIn.get('/access/roles/:roleId', {}, ({ param, user }) => {
+    requireSight(access, user)
     const role = access.role(param('roleId'))
     return {
       ...identity(role),
@@ -32,11 +35,12 @@ export function roleRoutes({ holding, signedIn }: Routes, { data }: World) {
         return level ? [{ space_id: id, name, level }] : []
       }),
       member_count: role.members.length,
-      can_maintain: !role.fixed,
+      can_maintain: access.authorityOf(user).overRole(role),
       spaces_complete: true,
     }
   })
-  readers.get('/access/roles/:roleId/members', { query: search }, (call) => {
+  signedIn.get('/access/roles/:roleId/members', { query: search }, (call) => {
+    requireSight(access, call.user)
     const { members } = access.role(call.param('roleId'))
     const holders = people.filter(({ id }) => members.includes(id))
     return pageAt(findAccounts(holders, call.query.q), call.query)

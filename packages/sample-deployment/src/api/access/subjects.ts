@@ -18,7 +18,7 @@ export function subjectRoutes({ holding, signedIn }: Routes, { data, settings }:
     phase: settings.accessManagement,
     revision: access.revision(),
     capabilities: access.capabilitiesOf(user),
-    administration_entry: access.allows(user, READERS),
+    administration_entry: access.mayLook(user),
   }))
 
   function accessOf(person: Person) {

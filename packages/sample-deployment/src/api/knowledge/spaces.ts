@@ -108,7 +108,10 @@ export function spaceRoutes({ signedIn }: Routes, { data }: World) {
     const space = managedSpace(param('folderId'), user, data)
     knowledge.spaces.splice(knowledge.spaces.indexOf(space), 1)
     knowledge.nodes = knowledge.nodes.filter(({ path }) => rootOf(path) !== space.code)
-    for (const { spaces } of data.access.roles) delete spaces[space.id]
+    for (const role of data.access.roles) {
+      delete role.spaces[space.id]
+      role.managed_scope = role.managed_scope.filter((id) => id !== space.id)
+    }
     knowledge.announceSpace(space, 'deleted')
     data.access.changed(user, 'space.deleted', space.id)
   })

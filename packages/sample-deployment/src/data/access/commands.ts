@@ -132,9 +132,8 @@ function roleChange(role: Role, proposed: Partial<Role>, records: AccessRecords)
 export function carryOut(command: AccessCommand, records: AccessRecords) {
   switch (command.kind) {
     case 'role_create': {
-      const { capabilities, name, spaces } = command
-      const identity = { id: newId(), fixed: false, default_key: null }
-      records.roles.push({ ...identity, name, capabilities, spaces, members: [] })
+      const { kind: _, ...role } = command
+      records.roles.push({ id: newId(), fixed: false, default_key: null, members: [], ...role })
       return
     }
     case 'role_update': {

@@ -1,9 +1,11 @@
-import { isoTime, MINUTE, type DeploymentClock } from '../../clock.ts'
+import { isoTime, type DeploymentClock } from '../../clock.ts'
 import { conflict, forbidden, notFound } from '../../http/errors.ts'
 import { newId } from '../../ids.ts'
+import type { Settings } from '../../settings.ts'
 import type { EventHub } from '../../sockets/eventHub.ts'
 import type { KnowledgeStore } from '../knowledge/store.ts'
 import type { Person } from '../people.ts'
+import { authorityOf, type Authority } from './authority.ts'
 import { carryOut, previewOf, roleIn, type AccessCommand, type AccessRecords } from './commands.ts'
 import { ROLE_OF_LEVEL, type Capability, type Role } from './roles.ts'
 
@@ -28,8 +30,6 @@ export interface SecurityEvent {
   metadata: Record<string, unknown>
 }
 
-const DRAFT_LIFETIME = 10 * MINUTE
-
 export interface AccessDesk {
   readonly roles: Role[]
   readonly log: SecurityEvent[]
@@ -37,11 +37,15 @@ export interface AccessDesk {
   capabilitiesOf(user: Person): Capability[]
   /** Whether one of the capabilities is theirs. Until access management is active, the role of an account decides. */
   allows(user: Person, capabilities: readonly Capability[]): boolean
+  authorityOf(user: Person): Authority
+  /** Whether they may see who may do what. */
+  mayLook(user: Person): boolean
   role(id: string): Role
   /** Counts a change of access and tells every open window. */
   changed(actor: Person, eventName: string, targetId?: string | null): void
-  prepare(command: AccessCommand, expectedRevision: number): AccessDraft
-  draft(id: string): AccessDraft
+  prepare(command: AccessCommand, expectedRevision: number, actor: Person): AccessDraft
+  /** Nobody sees the drafts of others. */
+  draft(id: string, actor: Person): AccessDraft
   /** Carries a draft out, once. */
   confirm(draft: AccessDraft, version: number, actor: Person): { id: string; draft_id: string }
   receipt(id: string): { id: string; draft_id: string; committed_revision: number }
@@ -52,9 +56,14 @@ export function createAccessDesk(
   events: EventHub,
   people: readonly Person[],
   knowledge: KnowledgeStore,
-  isActive: () => boolean,
+  settings: Pick<Settings, 'accessManagement' | 'accessDraftSeconds'>,
 ): AccessDesk {
-  const drafts = new Map<string, { draft: AccessDraft; command: AccessCommand }>()
+  interface Prepared {
+    draft: AccessDraft
+    command: AccessCommand
+    actor: Person
+  }
+  const drafts = new Map<string, Prepared>()
   const receipts: { id: string; draft_id: string; committed_revision: number }[] = []
 
   const records: AccessRecords = { roles: [], spaces: knowledge.spaces, people }
@@ -69,6 +78,11 @@ export function createAccessDesk(
     }
   }
 
+  function requireAuthority(command: AccessCommand, actor: Person) {
+    if (desk.authorityOf(actor).allows(command)) return
+    throw forbidden('This change takes authority over all that it gives')
+  }
+
   const desk: AccessDesk = {
     roles: records.roles,
     log: [],
@@ -81,10 +95,13 @@ export function createAccessDesk(
       ),
     ],
     allows(user, capabilities) {
-      if (!isActive()) return user.role !== 'member'
+      if (settings.accessManagement !== 'active') return user.role !== 'member'
       const held = desk.capabilitiesOf(user)
       return capabilities.some((key) => held.includes(key))
     },
+    authorityOf: (user) => authorityOf(user, desk.capabilitiesOf(user), records),
+    mayLook: (user) =>
+      desk.allows(user, ['manage_roles', 'view_access']) || desk.authorityOf(user).managesSpaces,
     role: (id) => roleIn(records, id),
     changed(actor, eventName, targetId = null) {
       spreadRoleGrants()
@@ -101,25 +118,23 @@ export function createAccessDesk(
       })
       events.publish('access', 'access.changed', { revision })
     },
-    prepare(command, expectedRevision) {
+    prepare(command, expectedRevision, actor) {
       if (expectedRevision !== desk.revision()) throw conflict('Access was changed elsewhere')
-      if ('role_id' in command && desk.role(command.role_id).fixed) {
-        if (command.kind !== 'role_membership_set') throw forbidden('This Role cannot be changed')
-      }
+      requireAuthority(command, actor)
       const draft: AccessDraft = {
         id: newId(),
         version: 1,
         base_revision: desk.revision(),
         status: 'prepared',
-        expires_at: isoTime(clock.now() + DRAFT_LIFETIME),
+        expires_at: isoTime(clock.now() + settings.accessDraftSeconds * 1000),
         preview: previewOf(command, records),
       }
-      drafts.set(draft.id, { draft, command })
+      drafts.set(draft.id, { draft, command, actor })
       return draft
     },
-    draft(id) {
+    draft(id, actor) {
       const known = drafts.get(id)
-      if (!known) throw notFound('No such change')
+      if (known?.actor !== actor) throw notFound('No such change')
       return known.draft
     },
     confirm(draft, version, actor) {
@@ -130,8 +145,10 @@ export function createAccessDesk(
         throw conflict('This change can no longer be confirmed')
       if (draft.expires_at < isoTime(clock.now())) throw conflict('This change has expired')
       const command = drafts.get(draft.id)?.command
-      if (command) carryOut(command, records)
-      desk.changed(actor, `access.${command?.kind}`)
+      if (!command) throw notFound('No such change')
+      requireAuthority(command, actor)
+      carryOut(command, records)
+      desk.changed(actor, `access.${command.kind}`, aimOf(command))
       const receipt = { id: newId(), draft_id: draft.id, committed_revision: desk.revision() }
       receipts.push(receipt)
       Object.assign(draft, { status: 'committed', receipt_id: receipt.id })
@@ -144,4 +161,9 @@ export function createAccessDesk(
     },
   }
   return desk
+}
+
+const aimOf = (command: AccessCommand): string | null => {
+  if ('role_id' in command) return command.role_id
+  return 'space_id' in command ? command.space_id : null
 }

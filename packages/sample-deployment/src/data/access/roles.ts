@@ -30,6 +30,8 @@ export interface Role {
   capabilities: Capability[]
   /** Space id to level. */
   spaces: Record<string, SpaceLevel>
+  /** The Spaces for which it was made, where its maker may not manage every Role. */
+  managed_scope: string[]
   members: string[]
 }
 
