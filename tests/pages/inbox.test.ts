@@ -66,6 +66,29 @@ it('keeps a reply until it has arrived, also when the preview is closed and the 
   await expect.poll(() => field().inputValue()).toBe('')
 })
 
+it('lets people write their response to a review, whatever fails around it', async () => {
+  await button(/Workflow: Reseller price list/).click()
+  const words = page.getByRole('textbox', { name: 'Your response' })
+  await words.fill('Round the')
+  const { faults } = site.deployment
+  faults.add({ path: /\/review$/, times: 1000, answer: { status: 503 } })
+  await button('Retry review').waitFor()
+  await page.keyboard.type(' small prices.')
+  expect(await words.inputValue()).toBe('Round the small prices.')
+  expect(await button('Change it first').isDisabled()).toBe(true)
+  faults.clear()
+  await button('Retry review').waitFor({ state: 'detached' })
+
+  // What is refused would be refused again: another response can be tried.
+  faults.add({ path: /review-response$/, answer: { status: 403 } })
+  await button('Change it first').click()
+  await page.getByText(/^Your response was not accepted/).waitFor()
+  expect(await words.inputValue()).toBe('Round the small prices.')
+  expect(await button('Send it').isEnabled()).toBe(true)
+  await words.fill('')
+  sent.length = 0
+})
+
 it('sends the response to a review again exactly as it was', async () => {
   await button(/Workflow: Reseller price list/).click()
   const words = page.getByRole('textbox', { name: 'Your response' })

@@ -2,16 +2,19 @@ import { useEffect, useRef, useState } from 'react'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import { Button } from '@renderer/kit/controls/Button'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
-import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { useSaving } from '@renderer/kit/lib/useSaving'
+import { createIntentKeys } from '@renderer/services/intentKeys'
+import { formatLoomwellError, isOutcomeUnknown } from '@renderer/services/loomwell/transport'
 import type {
   WorkflowReview,
   WorkflowReviewRecord,
+  WorkflowReviewResponse,
 } from '@renderer/services/loomwell/workflows/runRecords'
 import { WorkflowMessage } from '../WorkflowMessage'
 import { ReviewContext } from './ReviewContext'
 import { ReviewForm } from './ReviewForm'
-import { newIntent, refusedReview, type ReviewIntent } from './sendReview'
 import type { ReviewPanelProps } from './reviewedStep'
+import { hasStepChanged, refusedReview } from './refusedReview'
 
 interface OpenReviewProps extends ReviewPanelProps {
   review: WorkflowReview
@@ -19,6 +22,8 @@ interface OpenReviewProps extends ReviewPanelProps {
   isConfirmed: boolean
   refresh: () => Promise<void>
 }
+
+type Response = Omit<WorkflowReviewResponse, 'idempotency_key'>
 
 /** Each wait of a step has a draft of its own, which is kept until it is sent. */
 const draftKey = ({ workflow_run_id, node_id }: WorkflowReview, waitSeq: number) =>
@@ -29,42 +34,48 @@ export function OpenReview(props: OpenReviewProps) {
   const { api, step, review, isConfirmed, refresh, onChanged, onOpenCurrentReview } = props
   const latest = review.records[0]
   const [draft, writeDraft] = useDraft(draftKey(review, latest?.wait_seq ?? 0))
-  /** On its way, or to be sent once more exactly as it was. */
-  const [intent, setIntent] = useState<ReviewIntent | null>(null)
-  const [submitted, setSubmitted] = useState<ReviewIntent | null>(null)
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState('')
-  const isSending = useRef(false)
+  const [keys] = useState(createIntentKeys)
+  /** On its way, or nobody knows whether it has arrived: only the same can be sent again. */
+  const [pending, setPending] = useState<Response | null>(null)
+  const [submitted, setSubmitted] = useState<Response | null>(null)
+  const { save, isSaving, error, setError } = useSaving({ failure: refusedReview })
   const foot = useRef<HTMLElement>(null)
   const older = useOlderRecords(props, setError)
 
-  const canAnswer = review.actionable && latest !== undefined && !submitted && isConfirmed
+  const canAnswer = review.actionable && latest !== undefined && !submitted
+  // A run that has moved on since then has settled what became of the response.
+  const pendingChoice =
+    pending?.expected_state_generation === review.state_generation ? pending.choice : null
+
+  async function respond(response: Response) {
+    try {
+      await keys.send(JSON.stringify(response), (idempotency_key) =>
+        api.respondReview(step.runId, { ...response, idempotency_key }),
+      )
+    } catch (failure) {
+      if (!isOutcomeUnknown(failure)) setPending(null)
+      if (hasStepChanged(failure)) void refresh()
+      throw failure
+    }
+  }
 
   async function send(choice: string) {
-    if (!canAnswer || isSending.current || (intent && intent.response.choice !== choice)) return
-    const next = intent ?? newIntent(review, choice, draft)
-    isSending.current = true
+    if (!canAnswer || !isConfirmed || isSaving) return
+    if (pendingChoice !== null && pendingChoice !== choice) return
+    const response = {
+      expected_state_generation: review.state_generation,
+      choice,
+      response_text: draft,
+    }
     // The pressed button goes with the form.
     foot.current?.focus()
-    setIntent(next)
-    setIsBusy(true)
-    setError('')
-    try {
-      await api.respondReview(step.runId, next.response)
-      writeDraft((now) => (now === next.response.response_text ? '' : now))
-      setSubmitted(next)
-      setIntent(null)
-      await refresh()
-      onChanged?.()
-    } catch (failure) {
-      const { isOver, hasChanged, message } = refusedReview(failure)
-      if (isOver) setIntent(null)
-      setError(message)
-      if (hasChanged) await refresh()
-    } finally {
-      isSending.current = false
-      setIsBusy(false)
-    }
+    setPending(response)
+    if (!(await save(() => respond(response)))) return
+    writeDraft((now) => (now === response.response_text ? '' : now))
+    setSubmitted(response)
+    setPending(null)
+    await refresh()
+    onChanged?.()
   }
 
   const body = useRef<HTMLDivElement>(null)
@@ -89,9 +100,7 @@ export function OpenReview(props: OpenReviewProps) {
         {submitted && !latest?.choice && (
           <article aria-label="Submitted response">
             <h3>Submitted response</h3>
-            <p className="review-words">
-              {submitted.response.response_text || 'No text submitted.'}
-            </p>
+            <p className="review-words">{submitted.response_text || 'No text submitted.'}</p>
           </article>
         )}
         {isLeft && (
@@ -136,8 +145,9 @@ export function OpenReview(props: OpenReviewProps) {
             review={review}
             draft={draft}
             onDraftChange={writeDraft}
-            pendingChoice={intent?.response.choice ?? null}
-            isBusy={isBusy}
+            pendingChoice={pendingChoice}
+            isConfirmed={isConfirmed}
+            isBusy={isSaving}
             onChoose={(choice) => void send(choice)}
           />
         ) : (

@@ -13,17 +13,20 @@ interface ReviewFormProps {
   onDraftChange: (draft: string) => void
   /** Nobody knows yet whether this one has arrived: only the same can be sent again. */
   pendingChoice: string | null
+  /** Without it people can write, but not choose. */
+  isConfirmed: boolean
   isBusy: boolean
   onChoose: (choice: string) => void
 }
 
 /** The ways on from here. All look alike: a colour would recommend one. */
 export function ReviewForm(props: ReviewFormProps) {
-  const { review, draft, onDraftChange, pendingChoice, isBusy, onChoose } = props
+  const { review, draft, onDraftChange, pendingChoice, isConfirmed, isBusy, onChoose } = props
   const isWordsAsked = review.response_mode === 'required'
 
   function obstacleTo({ value, available, allow_empty_response }: WorkflowReviewChoice) {
     if (available === false) return 'Saved iteration limit reached · choose another route or Stop'
+    if (!isConfirmed) return 'The current state of this Run is not known.'
     if (pendingChoice !== null && pendingChoice !== value)
       return 'Another response is still to be confirmed.'
     const isSilent = isWordsAsked && !allow_empty_response && !draft.trim()

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
-import { uniqueId } from '@shared/ids/uniqueId'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { createIntentKeys } from '@renderer/services/intentKeys'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import { type Workflow, workflowSourceReady } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
@@ -40,7 +40,7 @@ export function createWorkflowSave(
 ): WorkflowSave {
   const store = createStore<WorkflowSaveState>(() => ({ isSaving: false, notice: '' }))
   const id = output.workflow_id
-  let intent = { draftVersion: -1, key: '' }
+  const keys = createIntentKeys()
 
   async function saveNewest(): Promise<string> {
     const workflow = await api.workflow(id)
@@ -48,14 +48,14 @@ export function createWorkflowSave(
     const source = savableSource(output, workflow)
     if (!source) return 'The draft changed or needs attention. View the Workflow before saving.'
     const { draft_version } = workflow
-    if (intent.draftVersion !== draft_version)
-      intent = { draftVersion: draft_version, key: uniqueId() }
-    const saved = await api.save(id, {
-      expected_draft_version: draft_version,
-      idempotency_key: intent.key,
-      expected_source_revision: source.observed_revision ?? undefined,
-      expected_source_hash: source.observed_hash ?? undefined,
-    })
+    const saved = await keys.send(`save draft ${draft_version}`, (idempotency_key) =>
+      api.save(id, {
+        expected_draft_version: draft_version,
+        idempotency_key,
+        expected_source_revision: source.observed_revision ?? undefined,
+        expected_source_hash: source.observed_hash ?? undefined,
+      }),
+    )
     store.setState({ workflow: saved })
     return 'Workflow saved.'
   }
