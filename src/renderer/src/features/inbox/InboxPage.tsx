@@ -8,6 +8,7 @@ import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { useStarted } from '@renderer/kit/lib/useStarted'
+import { ListPane } from '@renderer/kit/pages/ListPane'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { useWorkflowProtocol } from '@renderer/services/session/workflowCapabilities'
 import './InboxPage.css'
@@ -94,14 +95,14 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
       aria-label="Inbox"
       style={{ [previewWidth.cssVariable]: `${resize.width}px` }}
     >
-      <section className="inbox-list">
+      <ListPane className="inbox-list">
         <NotificationList
           inbox={inbox}
           openId={previewed?.notificationId ?? null}
           onOpen={open}
           onWikiLinkClick={openLink}
         />
-      </section>
+      </ListPane>
       {previewed && (
         <PreviewResizeContext value={resize}>
           <InboxPreview

@@ -70,7 +70,13 @@ export const NotificationCard = memo(function NotificationCard({
         isOpen && 'notification--open',
       )}
       {...(!isPlainRun && opening)}
-      {...(isLinked && !isPlainRun && { role: 'button', tabIndex: 0, 'aria-pressed': isOpen })}
+      {...(isLinked &&
+        !isPlainRun && {
+          'data-list-entry': '',
+          role: 'button',
+          tabIndex: 0,
+          'aria-pressed': isOpen,
+        })}
     >
       <Bell aria-hidden="true" />
       <div className="notification-meta">

@@ -1,9 +1,8 @@
 import { Inbox } from 'lucide-react'
-import { type KeyboardEvent, type RefObject, useLayoutEffect, useMemo, useRef } from 'react'
+import { type RefObject, useLayoutEffect, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { Button } from '@renderer/kit/controls/Button'
-import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
 import type { InboxList } from './createInboxList'
 import { NotificationCard, type OpenNotification } from './NotificationCard'
@@ -16,18 +15,6 @@ interface NotificationListProps {
   openId: string | null
   onOpen: OpenNotification
   onWikiLinkClick: WikiLinkClick
-}
-
-/** The arrow keys go from one notification to the next. */
-function moveFocus(event: KeyboardEvent<HTMLElement>) {
-  const { currentTarget, key, target } = event
-  if (!(target instanceof HTMLElement) || !target.matches('[data-notification]')) return
-  const entries = [...currentTarget.querySelectorAll<HTMLElement>('[data-notification][tabindex]')]
-  const next = itemReachedBy(key, entries, target, 'vertical')
-  if (!next) return
-  event.preventDefault()
-  next.focus()
-  next.scrollIntoView({ block: 'nearest' })
 }
 
 export function NotificationList({
@@ -48,7 +35,7 @@ export function NotificationList({
   const isLoading = loading.unread === 'running' || loading.read === 'running'
   const hasFailed = loading.unread === 'failed' || loading.read === 'failed'
   return (
-    <div className="inbox-column" ref={column} onKeyDown={moveFocus}>
+    <div className="inbox-column" ref={column}>
       <header className="inbox-header">
         <h1>Inbox</h1>
         {unread.length > 0 && (
