@@ -1,7 +1,7 @@
-import { Check, Pencil, X } from 'lucide-react'
-import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { Pencil } from 'lucide-react'
+import { useRef, useState } from 'react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { TextField } from '@renderer/kit/controls/TextField'
+import { NameField } from '@renderer/kit/controls/NameField'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 
@@ -13,15 +13,22 @@ interface ApplicationTitleProps {
 
 /** What a person calls a pinned application. */
 export function ApplicationTitle({ title, onRename }: ApplicationTitleProps) {
-  const [isRenaming, setIsRenaming] = useState(false)
+  /** The name that is being changed. The new one shows everywhere at once, also while it may still fail. */
+  const [renamed, setRenamed] = useState<string | null>(null)
   const button = useRef<HTMLButtonElement>(null)
-  const wasRenaming = useRef(false)
-  useEffect(() => {
-    if (wasRenaming.current && !isRenaming) button.current?.focus()
-    wasRenaming.current = isRenaming
-  }, [isRenaming])
-  if (isRenaming)
-    return <RenameForm title={title} onRename={onRename} onEnd={() => setIsRenaming(false)} />
+  if (renamed !== null)
+    return (
+      <NameField
+        className="reader-rename"
+        label={`Rename ${renamed}`}
+        name={renamed}
+        buttons={{ save: 'Save name', cancel: 'Cancel rename' }}
+        failure={formatLoomwellError}
+        onSave={onRename}
+        onClose={() => setRenamed(null)}
+        findName={() => button.current}
+      />
+    )
   return (
     <>
       <h2 title={title}>{title}</h2>
@@ -31,70 +38,11 @@ export function ApplicationTitle({ title, onRename }: ApplicationTitleProps) {
           variant="borderless"
           size="sm"
           aria-label="Rename application"
-          onClick={() => setIsRenaming(true)}
+          onClick={() => setRenamed(title)}
         >
           <Pencil />
         </IconButton>
       </Tooltip>
     </>
-  )
-}
-
-function RenameForm({ title, onRename, onEnd }: ApplicationTitleProps & { onEnd(): void }) {
-  /** The change shows everywhere at once, also while it may still fail. */
-  const [before] = useState(title)
-  const [value, setValue] = useState(title)
-  const [error, setError] = useState('')
-  const [isSaving, setIsSaving] = useState(false)
-
-  async function submit(event: FormEvent) {
-    event.preventDefault()
-    const next = value.trim()
-    if (!next || next === before) return onEnd()
-    setError('')
-    setIsSaving(true)
-    try {
-      await onRename(next)
-      onEnd()
-    } catch (failure) {
-      setError(formatLoomwellError(failure))
-      setIsSaving(false)
-    }
-  }
-
-  return (
-    <form className="reader-rename" onSubmit={(event) => void submit(event)}>
-      <TextField
-        label={`Rename ${before}`}
-        hideLabel
-        autoFocus
-        value={value}
-        disabled={isSaving}
-        onFocus={({ target }) => target.select()}
-        onChange={({ target }) => setValue(target.value)}
-        onKeyDown={({ key }) => key === 'Escape' && onEnd()}
-      />
-      <IconButton
-        type="submit"
-        variant="borderless"
-        size="sm"
-        aria-label="Save name"
-        title="Save name"
-        disabled={isSaving}
-      >
-        <Check />
-      </IconButton>
-      <IconButton
-        variant="borderless"
-        size="sm"
-        aria-label="Cancel rename"
-        title="Cancel rename"
-        disabled={isSaving}
-        onClick={onEnd}
-      >
-        <X />
-      </IconButton>
-      {error && <span role="alert">{error}</span>}
-    </form>
   )
 }

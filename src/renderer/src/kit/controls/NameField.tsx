@@ -15,6 +15,7 @@ import { FormMessage } from './FormMessage'
 import { IconButton } from './IconButton'
 import './NameField.css'
 import { Spinner } from './Spinner'
+import { useFocusReturn } from './useFocusReturn'
 
 export interface NameFieldProps {
   /** What a screen reader calls the field. */
@@ -39,10 +40,12 @@ export interface NameFieldProps {
   /** Gets the name without spaces around it, only when it has changed. Fails with the reason. */
   onSave(name: string): Promise<unknown>
   onClose(): void
+  /** Finds the name again, which gets the focus when the field closes. */
+  findName?(): HTMLElement | null
 }
 
 /**
- * Changes a name in its place. Show it instead of the name, and give the focus back to the name when it closes.
+ * Changes a name in its place. Show it instead of the name.
  *
  *     <NameField label="Folder name" name={name} onSave={rename} onClose={() => setIsRenaming(false)} />
  */
@@ -74,6 +77,7 @@ export function NameField(props: NameFieldProps) {
     if (await save(() => onSave(next))) close()
   }
   useFieldEscape(form, close)
+  useFocusReturn(props.findName)
 
   return (
     <form

@@ -51,7 +51,8 @@ function useEscape(onEscape: () => void) {
     const layer = { close: () => close() }
     openLayers.push(layer)
     const listen = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || openLayers.at(-1) !== layer) return
+      // While somebody composes a word, Escape is for that word.
+      if (event.key !== 'Escape' || event.isComposing || openLayers.at(-1) !== layer) return
       event.preventDefault()
       event.stopPropagation()
       close()

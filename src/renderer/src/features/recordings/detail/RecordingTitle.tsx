@@ -1,6 +1,5 @@
-import { type KeyboardEvent, useId, useRef, useState } from 'react'
-import { FormMessage } from '@renderer/kit/controls/FormMessage'
-import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
+import { useRef, useState } from 'react'
+import { NameField } from '@renderer/kit/controls/NameField'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 
 interface RecordingTitleProps {
@@ -17,11 +16,17 @@ export function RecordingTitle({ title, onRename }: RecordingTitleProps) {
   // When the title changes elsewhere, the field closes.
   if (edited === title) {
     return (
-      <TitleField
-        title={title}
-        onRename={onRename}
+      <NameField
+        className="recording-title-field"
+        label="Recording title"
+        name={title}
+        maxLength={255}
+        savesOnBlur
+        refuse={(name) => (name ? '' : 'A Recording title is required.')}
+        failure={(cause) => failureMessage(cause, 'Could not rename the Recording.')}
+        onSave={onRename}
         onClose={() => setEdited(null)}
-        findTitle={() => button.current}
+        findName={() => button.current}
       />
     )
   }
@@ -38,75 +43,5 @@ export function RecordingTitle({ title, onRename }: RecordingTitleProps) {
         {title}
       </button>
     </h2>
-  )
-}
-
-const MAX_LENGTH = 255
-
-interface TitleFieldProps extends RecordingTitleProps {
-  onClose(): void
-  findTitle(): HTMLElement | null
-}
-
-function TitleField({ title, onRename, onClose, findTitle }: TitleFieldProps) {
-  const errorId = useId()
-  const [draft, setDraft] = useState(title)
-  const [error, setError] = useState('')
-  const [isSaving, setIsSaving] = useState(false)
-  /** Closing takes the focus from the field, which would save the title. */
-  const isClosed = useRef(false)
-  useFocusReturn(findTitle)
-
-  function close() {
-    isClosed.current = true
-    onClose()
-  }
-
-  async function save() {
-    if (isSaving || isClosed.current) return
-    const next = draft.trim()
-    if (!next) return setError('A Recording title is required.')
-    if (next === title) return close()
-    setIsSaving(true)
-    try {
-      await onRename(next)
-      close()
-    } catch (failure) {
-      setError(failureMessage(failure, 'Could not rename the Recording.'))
-      setIsSaving(false)
-    }
-  }
-
-  function endByKey(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
-    if (event.key === 'Enter') void save()
-    else if (event.key === 'Escape') close()
-  }
-
-  return (
-    <>
-      <input
-        className="recording-title"
-        aria-label="Recording title"
-        aria-invalid={error ? true : undefined}
-        aria-describedby={error ? errorId : undefined}
-        autoFocus
-        maxLength={MAX_LENGTH}
-        value={draft}
-        readOnly={isSaving}
-        onFocus={({ target }) => target.select()}
-        onChange={({ target }) => {
-          setDraft(target.value)
-          setError('')
-        }}
-        onKeyDown={endByKey}
-        onBlur={() => void save()}
-      />
-      {error && (
-        <FormMessage id={errorId} role="alert">
-          {error}
-        </FormMessage>
-      )}
-    </>
   )
 }

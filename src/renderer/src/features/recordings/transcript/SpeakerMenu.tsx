@@ -1,19 +1,9 @@
-import { Check, Pencil, Plus } from 'lucide-react'
-import {
-  createContext,
-  type FormEvent,
-  type KeyboardEvent,
-  type ReactNode,
-  use,
-  useEffect,
-  useEffectEvent,
-  useRef,
-  useState,
-} from 'react'
+import { Pencil, Plus } from 'lucide-react'
+import { createContext, type FormEvent, type KeyboardEvent, use, useRef, useState } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { NameField } from '@renderer/kit/controls/NameField'
 import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
-import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import type { TranscriptRow } from './parseTranscript'
 import { addSpeaker, assignSpeaker, renameSpeaker, type Speaker, type Speakers } from './speakers'
 
@@ -73,17 +63,14 @@ export function SpeakerMenu({ row, speaker: current, onChosen }: SpeakerMenuProp
       >
         {speakers.speakers.map(({ id, name }) =>
           id === renamed ? (
-            <NameForm
+            <NameField
               key={id}
               label={`Rename speaker ${name}`}
               name={name}
-              submit={{ label: `Save speaker name ${name}`, icon: <Check /> }}
-              findNext={() => list.current?.querySelector<HTMLElement>('[role=menuitem]') ?? null}
-              onCancel={() => setRenamed(null)}
-              onSubmit={(next) => {
-                onChange(renameSpeaker(speakers, rows, id, next))
-                setRenamed(null)
-              }}
+              buttons={{ save: `Save speaker name ${name}`, cancel: 'Cancel' }}
+              onSave={(next) => Promise.resolve(onChange(renameSpeaker(speakers, rows, id, next)))}
+              onClose={() => setRenamed(null)}
+              findName={() => list.current?.querySelector<HTMLElement>('[role=menuitem]') ?? null}
             />
           ) : (
             <div
@@ -114,70 +101,34 @@ export function SpeakerMenu({ row, speaker: current, onChosen }: SpeakerMenuProp
           ),
         )}
       </div>
-      <NameForm
-        label="Add a speaker"
-        placeholder="Type a name…"
-        submit={{ label: 'Add speaker', icon: <Plus /> }}
-        onSubmit={(name) => choose(addSpeaker(speakers, row, name))}
-      />
+      <NewSpeakerForm onAdd={(name) => choose(addSpeaker(speakers, row, name))} />
     </>
   )
 }
 
-interface NameFormProps {
-  label: string
-  placeholder?: string
-  /** The name that is changed; the field has the focus then. */
-  name?: string
-  submit: { label: string; icon: ReactNode }
-  /** Gets the focus when the form is gone, and with it whatever opened it. */
-  findNext?(): HTMLElement | null
-  onCancel?(): void
-  onSubmit(name: string): void
-}
-
-function NameForm(props: NameFormProps) {
-  const { label, placeholder, name, submit, findNext, onCancel, onSubmit } = props
-  const [draft, setDraft] = useState(name ?? '')
-  useFocusReturn(findNext)
-
-  const cancelByKey = useEffectEvent((event: KeyboardEventInit & Event) => {
-    if (event.key !== 'Escape' || !onCancel) return
+function NewSpeakerForm({ onAdd }: { onAdd(name: string): void }) {
+  const [name, setName] = useState('')
+  function add(event: FormEvent) {
     event.preventDefault()
-    event.stopImmediatePropagation()
-    onCancel()
-  })
-  useEffect(() => {
-    // The menu around the field takes the next Escape.
-    const listen = (event: Event) => cancelByKey(event)
-    window.addEventListener('keydown', listen, true)
-    return () => window.removeEventListener('keydown', listen, true)
-  }, [])
-
-  function save(event: FormEvent) {
-    event.preventDefault()
-    if (draft.trim()) onSubmit(draft.trim())
+    if (name.trim()) onAdd(name.trim())
   }
-
   return (
-    <form className="speaker-name-form" onSubmit={save}>
+    <form className="new-speaker" onSubmit={add}>
       <input
         className="text-input text-input--md"
-        aria-label={label}
-        placeholder={placeholder}
-        autoFocus={name !== undefined}
-        onFocus={({ target }) => target.select()}
-        value={draft}
-        onChange={({ target }) => setDraft(target.value)}
+        aria-label="Add a speaker"
+        placeholder="Type a name…"
+        value={name}
+        onChange={({ target }) => setName(target.value)}
       />
       <IconButton
         type="submit"
         variant="borderless"
         size="xs"
-        aria-label={submit.label}
-        title={submit.label}
+        aria-label="Add speaker"
+        title="Add speaker"
       >
-        {submit.icon}
+        <Plus />
       </IconButton>
     </form>
   )
