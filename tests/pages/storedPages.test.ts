@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
 
@@ -7,8 +7,10 @@ let site: WebSite
 beforeAll(async () => {
   site = await openWebSite()
 })
+afterEach(() => site.leave())
 afterAll(() => site.close())
 
+const PATH = 'company/Launch board.html'
 const BOARD = `<!-- <head> --><title>Board</title>
   <p id="storage"></p><p id="program"></p><a href="https://loomwell.example/">Out</a> <a href="other.html">Beside</a>
   <script>
@@ -17,19 +19,27 @@ const BOARD = `<!-- <head> --><title>Board</title>
     try { program.textContent = parent.document.title } catch { program.textContent = 'closed' }
   </script>`
 
-test('a stored page runs by itself, without a way into the program', async () => {
+function open(path: string) {
   const { people, knowledge } = site.deployment.data
   const [maria] = people
   if (!maria) throw new Error('Nobody works here.')
-  const { node } = knowledge.open('company/Launch board.html', maria)
-  knowledge.commit(node, BOARD, { id: maria.id, label: maria.email })
+  return knowledge.open(path, maria).node
+}
+const write = (content: string) =>
+  site.deployment.data.knowledge.commit(open(PATH), content, { id: 'agent', label: 'Agent' })
 
+async function showBoard() {
   const page = await site.visit()
   await signIn(page)
   await page.keyboard.press('Control+k')
   await page.keyboard.type('Launch board')
-  await page.getByText('company/Launch board.html').first().click()
-  const board = page.frameLocator('.stored-page')
+  await page.getByText(PATH).first().click()
+  return { page, board: page.frameLocator('.stored-page') }
+}
+
+test('a stored page runs by itself, without a way into the program', async () => {
+  write(BOARD)
+  const { page, board } = await showBoard()
   await board.getByText('kept 1').waitFor()
   expect(await board.locator('#program').textContent()).toBe('closed')
 
@@ -38,4 +48,22 @@ test('a stored page runs by itself, without a way into the program', async () =>
   await board.getByText('Out').click()
   await outside
   expect(await board.getByText('kept 1').count()).toBe(1)
+})
+
+test('a page shows images of the workspace, also those that its scripts add, and waits for none', async () => {
+  const box = open('brand/Packaging/Box.webp')
+  const parts = open('engineering/Lamp 2/Parts.webp')
+  const release = site.deployment.faults.hold({ path: new RegExp(parts.id) })
+  write(`<h1>Lamps</h1>
+    <img id="box" src="loomwell-image:${box.id}"><img id="slow" src="loomwell-image:${parts.id}">
+    <img src="Gone.png" onerror="this.replaceWith('Nothing there')"><p id="list"></p>
+    <script>list.innerHTML = '<img id="added" src="loomwell-image:${box.id}">'</script>`)
+  const { page, board } = await showBoard()
+  const widthOf = (id: string) =>
+    board.locator(id).evaluate((image) => Reflect.get(image, 'naturalWidth'))
+  await page.locator('.stored-page[data-frame-loaded]').waitFor()
+  expect(await Promise.all(['#box', '#added', '#slow'].map(widthOf))).toEqual([1200, 1200, 0])
+  await board.getByText('Nothing there').waitFor()
+  release()
+  await expect.poll(() => widthOf('#slow')).toBeGreaterThan(0)
 })

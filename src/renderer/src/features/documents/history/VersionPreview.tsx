@@ -9,6 +9,7 @@ import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { failureMessage, type LoomwellTransport } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
 import { isHtmlDocument, looksLikeHtmlContent } from '../documentKinds'
+import type { ImagePlace } from '../images/documentImages'
 import { useNodeRead } from '../nodeTools/useNodeRead'
 import { RawSourceView } from '../preview/RawSourceView'
 import { StoredPage } from '../preview/StoredPage'
@@ -59,7 +60,11 @@ export function VersionPreview(props: VersionPreviewProps) {
     )
   }
   const snapshot = (
-    <SnapshotPreview version={version} isHtml={document && isHtmlDocument(document)} />
+    <SnapshotPreview
+      version={version}
+      isHtml={document && isHtmlDocument(document)}
+      place={{ ...context, documentPath: path }}
+    />
   )
   return (
     <>
@@ -133,11 +138,21 @@ function RestoreButton({ path, seq, onRestored }: VersionPreviewProps) {
 }
 
 /** A saved version by itself. */
-function SnapshotPreview({ version, isHtml }: { version: DocumentVersion; isHtml?: boolean }) {
+function SnapshotPreview({
+  version,
+  isHtml,
+  place,
+}: {
+  version: DocumentVersion
+  isHtml?: boolean
+  place: ImagePlace
+}) {
   const { contents, contentType, seq } = version
   const title = `Version ${seq}`
   if (contentType === 'yaml')
     return <RawSourceView contents={contents} label={`${title} YAML source`} />
-  if (isHtml || looksLikeHtmlContent(contents)) return <StoredPage html={contents} title={title} />
+  if (isHtml || looksLikeHtmlContent(contents)) {
+    return <StoredPage html={contents} title={title} place={place} />
+  }
   return <MarkdownMessage text={contents} />
 }

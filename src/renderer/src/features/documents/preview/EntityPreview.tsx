@@ -109,7 +109,10 @@ function DocumentView({
   if (viewer === 'yaml') {
     return <RawSourceView contents={content} label={`YAML source: ${displayName || path}`} />
   }
-  if (viewer === 'html') return <StoredPage html={content} title={title || path} />
+  if (viewer === 'html') {
+    const place = { documentPath: path, companyWide, citationConversationId }
+    return <StoredPage html={content} title={title || path} place={place} />
+  }
   const reading = { citationConversationId, onOpenWikiTarget }
   // Nobody writes in what only the search of the whole company shows.
   if (!hasEditor(document)) {

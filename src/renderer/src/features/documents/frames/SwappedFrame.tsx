@@ -1,0 +1,83 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { systemClock } from '@shared/time/clock'
+import { FramedDocument } from '@renderer/kit/framedDocument/FramedDocument'
+import { STORED_PAGE_SANDBOX } from './framedPage'
+import './SwappedFrame.css'
+
+interface SwappedFrameProps<Page extends { id: number }> {
+  /** Another id loads another frame. */
+  newest: Page
+  title: string
+  build(page: Page): string
+  /** What the frame says, and a way to answer it. */
+  onMessage(page: Page, data: unknown, reply: (message: unknown) => void): void
+  /** The message that says that there is something to see. */
+  isReady(data: unknown): boolean
+}
+
+/** A frame that has loaded and says nothing is shown after all. */
+const SILENCE_MS = 3000
+
+/** Shows a page in a frame. The one before stays until the new one can be seen, and still tells what is done in it. */
+export function SwappedFrame<Page extends { id: number }>(props: SwappedFrameProps<Page>) {
+  const { newest } = props
+  const [shown, setShown] = useState<Page | null>(null)
+  const pages = shown && shown.id !== newest.id ? [shown, newest] : [newest]
+  return (
+    <div className="swapped-frame">
+      {pages.map((page) => (
+        <Frame {...props} key={page.id} page={page} onReady={() => setShown(page)} />
+      ))}
+    </div>
+  )
+}
+
+interface FrameProps<Page extends { id: number }> extends SwappedFrameProps<Page> {
+  page: Page
+  onReady(): void
+}
+
+function Frame<Page extends { id: number }>({
+  page,
+  title,
+  build,
+  onMessage,
+  isReady,
+  onReady,
+}: FrameProps<Page>) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  // A frame is loaded once; what changes later comes as another page.
+  // oxlint-disable-next-line react-hooks/exhaustive-deps
+  const html = useMemo(() => build(page), [page.id])
+  const cancelSilence = useRef(() => {})
+  useEffect(() => () => cancelSilence.current(), [])
+
+  function show() {
+    const { current } = frame
+    if (!current || current.dataset.frameLoaded) return
+    current.dataset.frameLoaded = 'true'
+    // Whoever used the page before with the keyboard goes on in this one.
+    if (document.activeElement === current.previousElementSibling) current.focus()
+    onReady()
+  }
+  useEffect(() => {
+    function receive({ source, data }: MessageEvent) {
+      const window = frame.current?.contentWindow
+      if (!window || source !== window) return
+      onMessage(page, data, (message) => window.postMessage(message, '*'))
+      if (isReady(data)) show()
+    }
+    window.addEventListener('message', receive)
+    return () => window.removeEventListener('message', receive)
+  })
+  return (
+    <FramedDocument
+      ref={frame}
+      className="stored-page"
+      title={title}
+      sandbox={STORED_PAGE_SANDBOX}
+      html={html}
+      onShown={() => (cancelSilence.current = systemClock.after(SILENCE_MS, show))}
+    />
+  )
+}
