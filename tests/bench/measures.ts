@@ -9,6 +9,7 @@ import { measureScripts } from './scripts'
 import { measureStart } from './start'
 import { measureStreamedWords } from './streamedWords'
 import { measureUpload } from './upload'
+import { measureWorkflowCanvas } from './workflowCanvas'
 import { measureWorkspace } from './workspace'
 
 /** A result with its unit, and the limit that it has to keep. */
@@ -105,6 +106,14 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
     return [
       { name: 'Next screen of a tree of 5,000 files', result: screen, unit: 'ms', atMost: 16 },
       { name: 'Closing the folder that holds them', result: closing, unit: 'ms', atMost: 16 },
+    ]
+  },
+
+  async workflow() {
+    const { opening, longestFrame } = await measureWorkflowCanvas()
+    return [
+      { name: 'Opening a workflow of 100 steps', result: opening, unit: 'ms', atMost: 150 },
+      { name: 'Longest frame while moving it', result: longestFrame, unit: 'ms', atMost: 32 },
     ]
   },
 

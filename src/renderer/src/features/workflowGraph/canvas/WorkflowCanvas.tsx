@@ -7,7 +7,7 @@ import { drawGraph, toFlow } from './drawing'
 import { CanvasStates, type WorkflowCanvasStates } from './states'
 import { idOfCard, useView } from './useView'
 import { useWheel } from './useWheel'
-import { neighbour, type Size, viewOfAll } from './view'
+import { neighbour, type Size, viewOfAll, viewOfStep } from './view'
 import { WorkflowCard } from './WorkflowCard'
 import { WorkflowRoute } from './WorkflowRoute'
 import './WorkflowCanvas.css'
@@ -78,7 +78,9 @@ function Canvas(props: WorkflowCanvasProps & { visible: boolean; opened: Size })
         data-distance={distance}
         nodeTypes={nodeTypes}
         edgeTypes={edgeTypes}
-        defaultViewport={viewOfAll(drawing, opened, isOverview ? 0.05 : 0.65)}
+        defaultViewport={
+          isOverview ? viewOfAll(drawing, opened, 0.05) : viewOfStep(focused, drawing, opened)
+        }
         onMoveStart={(event) => event && view.moveByHand()}
         onWheelCapture={view.moveByHand}
         onKeyDown={moveFocus}
