@@ -38,6 +38,7 @@ import { googleFileRoutes } from './connections/googleFiles.ts'
 import { toolServerRoutes } from './connections/toolServers.ts'
 import { toolServerSignInRoutes } from './connections/toolServerSignIn.ts'
 import { deploymentRoutes } from './deployment.ts'
+import { directoryRoutes } from './directory.ts'
 import { inboxRoutes } from './inbox.ts'
 import { classificationRoutes } from './knowledge/classification.ts'
 import { documentAccessRoutes } from './knowledge/documentAccess.ts'
@@ -101,6 +102,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   appRoutes,
   accessRoutes,
   userRoutes,
+  directoryRoutes,
   inviteRoutes,
   emailSetupRoutes,
   aiProviderRoutes,

@@ -14,8 +14,9 @@ const titleFor = (message: string) => message.split('\n', 1)[0]?.slice(0, 60) ??
 export function startConversation(
   frame: ClientFrame<'start_turn'>,
   user: Person,
-  { chats }: Data,
+  data: Data,
 ): Conversation {
+  const { chats } = data
   const { approve_mode } = frame.conversation
   const title = titleFor(frame.message)
   if ('calendar_submission' in frame) {
@@ -23,6 +24,8 @@ export function startConversation(
   }
   const { project_id, scoped_loomwell_path, companyWideSearch = false } = frame.conversation
   if (project_id) chats.project(project_id, user)
+  // Where the message is refused, no empty conversation stays.
+  attachmentsOf(frame.conversation.attachments, user, data)
   return chats.start(
     {
       title: frame.conversation.title ?? title,
