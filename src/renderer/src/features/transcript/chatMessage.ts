@@ -67,6 +67,8 @@ export interface SentMessage {
   sentAtMs: number
   /** The deployment has it: the next reading of the conversation brings it. */
   isAccepted: boolean
+  /** Whoever sent it keeps it and sends it again: it never comes back as a draft. */
+  isKeptBySender?: boolean
 }
 
 /**

@@ -38,6 +38,10 @@ export type ChatSessionSnapshot = Pick<
 export interface NewChatOptions {
   /** Moves a new chat that nobody has sent yet to the chosen project instead of starting another. */
   retargetPendingThread?: boolean
+  /** Where the chat belongs, instead of the chosen project. */
+  target?: ProjectTarget | null
+  /** Leaves the person where they are. */
+  isUnseen?: boolean
 }
 
 /** A message on its way to an agent. */
@@ -80,7 +84,7 @@ export interface ChatTurnActions {
 
 /** What people do with conversations and their composers. */
 export interface ConversationActions {
-  /** Returns the key of the thread that is now active. */
+  /** Returns the key of its thread, which comes on screen. */
   startNewChat(options?: NewChatOptions): ChatThreadKey
   /** Takes a conversation's id, or the key of a thread that the deployment does not know yet. */
   openChatConversation(id: string): Promise<void>

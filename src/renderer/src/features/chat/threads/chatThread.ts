@@ -23,6 +23,8 @@ export type SidebarStatus = Extract<ChatThreadStatus, 'streaming' | 'done-unread
 
 /** Tells the sender of a message, once, whether the deployment has taken it. */
 export interface MessageDelivery {
+  /** The sender keeps the message itself until it is accepted: it never comes back as a draft. */
+  isKeptBySender?: boolean
   onAccepted?(turn: Pick<ChatStreamEventMeta, 'turnId'>): void
   onRejected?(failure: unknown): void
 }

@@ -66,9 +66,11 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
       threads.updateThread(key, (thread) => (thread.error ? { ...thread, error: null } : thread))
   })
 
-  const startNewChat: ChatThreadController['startNewChat'] = ({ retargetPendingThread } = {}) => {
+  const startNewChat: ChatThreadController['startNewChat'] = (options = {}) => {
+    const { isUnseen, retargetPendingThread, target } = options
+    if (isUnseen) return threads.addThread(target).key
     const pending = retargetPendingThread ? threads.retargetPendingThread() : null
-    const key = pending ?? threads.beginThread().key
+    const key = pending ?? threads.beginThread(target).key
     ports.status.clearError()
     ports.navigate('/')
     return key

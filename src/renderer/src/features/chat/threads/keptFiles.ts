@@ -6,6 +6,7 @@ import {
   type Transcript,
 } from '@renderer/features/transcript'
 import { type ChatAttachment, isChatAttachment } from '@renderer/services/loomwell/chatAttachment'
+import { unacceptedMessages } from './unacceptedText'
 
 type Files = readonly ComposerAttachment[]
 
@@ -53,9 +54,7 @@ export function withKeptFiles(files: Files, kept = ''): Files {
 
 /** Those that were sent, and the deployment has not taken yet. */
 export const unacceptedFiles = (messages: Transcript): ChatAttachment[] =>
-  messages.flatMap((message) =>
-    message.kind === 'sent' && !message.isAccepted ? (message.attachments ?? []) : [],
-  )
+  unacceptedMessages(messages).flatMap(({ attachments }) => attachments ?? [])
 
 /** The program may have ended before it heard that the deployment has the latest question. */
 export function withoutTakenFiles(files: Files, messages: Transcript): Files {

@@ -20,11 +20,14 @@ export const queuedMessage = (
 export const joinMessages = (messages: readonly QueuedMessage[]) => ({
   message: messages.map(({ text }) => text).join('\n\n'),
   attachments: messages.flatMap(({ attachments }) => attachments),
+  isKeptBySender: messages.every(({ delivery }) => delivery?.isKeptBySender),
   delivery: joinDeliveries(messages.flatMap(({ delivery }) => delivery ?? [])),
 })
 
 /** Tells each of them one outcome, whatever comes after it. */
-function joinDeliveries(deliveries: readonly MessageDelivery[]): Required<MessageDelivery> {
+function joinDeliveries(
+  deliveries: readonly MessageDelivery[],
+): Required<Pick<MessageDelivery, 'onAccepted' | 'onRejected'>> {
   let waiting = deliveries
   const settle = (tell: (delivery: MessageDelivery) => void) => {
     const told = waiting
@@ -69,6 +72,7 @@ export function withLostQuestion(
       messages: left,
       queuedMessages: [queuedMessage({ ...question, delivery }), ...queuedMessages],
     }
+  if (question.isKeptBySender) return { ...thread, messages: left }
   if (draft.trim() || attachments.length > 0) return thread
   const chips = question.attachments?.map(chipOf) ?? []
   return {
@@ -91,6 +95,10 @@ const UNCONFIRMED = 'Could not confirm whether the message was sent.'
 export function withInterruptedQuestion(thread: ChatThread, isBusy: boolean): ChatThread {
   const question = thread.messages.findLast((message) => message.kind === 'sent')
   if (question?.kind !== 'sent' || question.isAccepted) return thread
+  if (question.isKeptBySender) {
+    const messages = thread.messages.filter((message) => message !== question)
+    return { ...thread, messages, status: 'idle', isInterrupted: false }
+  }
   const change = isBusy ? {} : ({ status: 'error', error: UNCONFIRMED } as const)
   return withLostQuestion({ ...thread, ...change }, question, isBusy)
 }

@@ -10,6 +10,7 @@ import {
   updateChatThread,
   type ChatThread,
   type ChatThreadKey,
+  type ProjectTarget,
 } from './chatThread'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import {
@@ -81,13 +82,17 @@ export function createThreadActivation(
     if (thread.projectTarget) project.selectChatProjectTarget(thread.projectTarget)
   }
 
-  function beginThread(target = projectTarget(), fields?: Partial<ChatThread>): ChatThread {
+  function addThread(target = projectTarget(), fields?: Partial<ChatThread>): ChatThread {
     const thread = createChatThread({ ...fields, key: newLocalChatKey(), projectTarget: target })
     documentReader.updateStoredDocumentReader(thread.key, closedDocumentReaderState)
-    setState(({ chatThreads }) => ({
-      fallbackComposerChatKey: thread.key,
-      chatThreads: new Map(chatThreads).set(thread.key, thread),
-    }))
+    setState(({ chatThreads }) => ({ chatThreads: new Map(chatThreads).set(thread.key, thread) }))
+    return thread
+  }
+
+  /** Puts the new thread on screen. */
+  function beginThread(target?: ProjectTarget | null, fields?: Partial<ChatThread>): ChatThread {
+    const thread = addThread(target, fields)
+    setState({ fallbackComposerChatKey: thread.key })
     activate(thread)
     return thread
   }
@@ -174,6 +179,7 @@ export function createThreadActivation(
     updateThread,
     activeKey,
     activate,
+    addThread,
     beginThread,
     retargetPendingThread,
     setComposerDraft,

@@ -63,14 +63,21 @@ export const begunIn = (draftKey: string, texts: DraftState['texts']): Partial<C
   }
 }
 
-const sentTextOf = ({ messages, queuedMessages }: ChatThread): string =>
-  [unacceptedText(messages), ...queuedMessages.map(({ text }) => text)].filter(Boolean).join('\n\n')
+/** What somebody else keeps is no business of the chat. */
+const keptQueueOf = ({ queuedMessages }: ChatThread) =>
+  queuedMessages.filter(({ delivery }) => !delivery?.isKeptBySender)
 
-const sentFilesOf = ({ messages, queuedMessages }: ChatThread): string =>
+const sentTextOf = (thread: ChatThread): string =>
+  [unacceptedText(thread.messages), ...keptQueueOf(thread).map(({ text }) => text)]
+    .filter(Boolean)
+    .join('\n\n')
+
+const sentFilesOf = (thread: ChatThread): string =>
   textOfFiles(
-    [...unacceptedFiles(messages), ...queuedMessages.flatMap((each) => each.attachments)].map(
-      chipOf,
-    ),
+    [
+      ...unacceptedFiles(thread.messages),
+      ...keptQueueOf(thread).flatMap(({ attachments }) => attachments),
+    ].map(chipOf),
   )
 
 /** What may come back as a draft: the texts of messages, and beside them their files. */

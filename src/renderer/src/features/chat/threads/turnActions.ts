@@ -73,7 +73,7 @@ export function createTurnActions(
     const waiting = queuedMessages.filter(({ isSteering }) => !isSteering)
     if (!current || waiting.length === 0) return
     status.clearError()
-    const { message, attachments, delivery } = joinMessages(waiting)
+    const { message, attachments, isKeptBySender, delivery } = joinMessages(waiting)
     const approveMode = options.approveMode ?? thread.approveMode
     const isNew = conversationId === null
     const chosenSearch = isNew ? options.companyWideSearch : undefined
@@ -98,6 +98,7 @@ export function createTurnActions(
     }
     const question = askedTurn(current, request, {
       ...delivery,
+      isKeptBySender,
       prepare: async (signal) => ({
         reasoningEffort:
           options.reasoningEffort ?? (await reasoning.effortFor(conversationId, signal)),

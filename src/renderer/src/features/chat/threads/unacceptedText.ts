@@ -1,9 +1,14 @@
-import { latestQuestion, type Transcript } from '@renderer/features/transcript'
+import { latestQuestion, type SentMessage, type Transcript } from '@renderer/features/transcript'
 
-/** What was sent, and the deployment has not taken yet. */
+/** What was sent, and the deployment has not taken yet, as far as the chat has to keep it. */
+export const unacceptedMessages = (messages: Transcript): SentMessage[] =>
+  messages.flatMap((message) =>
+    message.kind === 'sent' && !message.isAccepted && !message.isKeptBySender ? message : [],
+  )
+
 export const unacceptedText = (messages: Transcript): string =>
-  messages
-    .flatMap((message) => (message.kind === 'sent' && !message.isAccepted ? message.text : []))
+  unacceptedMessages(messages)
+    .map(({ text }) => text)
     .join('\n\n')
 
 /**

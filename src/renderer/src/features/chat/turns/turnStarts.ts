@@ -57,6 +57,7 @@ const newTurn = (answerId: string, prompt: string, startedAtMs: number): LiveTur
   createLiveTurnState({ answerId, scene: sceneForPrompt(prompt), startedAtMs })
 
 interface QuestionOptions extends Pick<TurnStart, 'onAccepted' | 'onRejected' | 'onLost'> {
+  isKeptBySender?: boolean
   /** What has to be known before the question is sent. */
   prepare?(signal: AbortSignal): Promise<Partial<ChatTurnRequest>>
 }
@@ -65,7 +66,7 @@ interface QuestionOptions extends Pick<TurnStart, 'onAccepted' | 'onRejected' | 
 export function askedTurn(
   { clock, chatStreams }: StartPorts,
   request: ChatTurnRequest,
-  { prepare, ...outcome }: QuestionOptions = {},
+  { isKeptBySender, prepare, ...outcome }: QuestionOptions = {},
 ): TurnStart {
   const { attachments, conversationId = null, message, title } = request
   const now = clock.now()
@@ -78,6 +79,7 @@ export function askedTurn(
     title,
     sentAtMs: now,
     isAccepted: false,
+    isKeptBySender,
   }
   return {
     conversationId,
