@@ -9,6 +9,7 @@ import {
   useDocumentReader,
   usePinnedApplications,
 } from '@renderer/features/documents'
+import { NoteHandOffScope } from '@renderer/features/recordings'
 import { LoggedInAppModals, useAuth } from '@renderer/features/signIn'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
@@ -65,18 +66,20 @@ export function SignedInWorkspace() {
       {isDocumentWindow ? (
         <DocumentWindowFrame />
       ) : (
-        <LoggedInAppShell
-          settingsPage={(!isChatWindow && overlays.get(pathname)) || null}
-          onOpenSearch={palette.open}
-          themeMode={themeMode}
-          onToggleTheme={toggleTheme}
-          blueprintsConnected={blueprintsConnected}
-          onOpenBlueprints={onOpenBlueprints}
-          sidebarApplications={applications}
-          onOpenSidebarApplication={({ id }) => openDashboard(id)}
-          onRemoveSidebarApplication={unpinApplication}
-          onDeleteChatProject={deleteProject}
-        />
+        <NoteHandOffScope>
+          <LoggedInAppShell
+            settingsPage={(!isChatWindow && overlays.get(pathname)) || null}
+            onOpenSearch={palette.open}
+            themeMode={themeMode}
+            onToggleTheme={toggleTheme}
+            blueprintsConnected={blueprintsConnected}
+            onOpenBlueprints={onOpenBlueprints}
+            sidebarApplications={applications}
+            onOpenSidebarApplication={({ id }) => openDashboard(id)}
+            onRemoveSidebarApplication={unpinApplication}
+            onDeleteChatProject={deleteProject}
+          />
+        </NoteHandOffScope>
       )}
       {blueprintsConnected && blueprintLibraryOpen && (
         <BlueprintLibrary onClose={() => setBlueprintLibraryOpen(false)} />

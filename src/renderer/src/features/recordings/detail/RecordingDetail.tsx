@@ -5,6 +5,7 @@ import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { type TabItem, Tabs } from '@renderer/kit/controls/Tabs'
 import { localValues } from '@renderer/kit/lib/storedValues'
 import type { Recordings, RecordingsBridge, RecordingsState } from '../createRecordings'
+import { NoteSender } from '../note/NoteSender'
 import { RecordingAudioPlayer } from '../player/RecordingAudioPlayer'
 import { RecordingFileButton } from '../player/RecordingFileButton'
 import { RecordingStatus } from '../RecordingStatus'
@@ -87,25 +88,35 @@ function SummaryTab({ library, state, recording: { id, summary: listed } }: Reco
 function RecordingControls({ meetings, library, state, recording }: RecordingDetailProps) {
   const { id, status, audio, durationMs } = recording
   const channel = CHANNELS.find((each) => audio?.[each])
-  // The sound of a running recording still grows.
-  if (!channel || status === 'recording') return null
+  // The sound of a running recording still grows, and nothing of it can be sent.
+  if (status === 'recording') return null
   const isRunning = state.retranscribing === id || status === 'transcribing'
   return (
     <div className="recording-controls" role="region" aria-label="Recording controls">
-      <div>
-        <RecordingAudioPlayer
-          key={channel}
-          meetings={meetings}
-          recordingId={id}
-          channel={channel}
-          durationMs={durationMs}
-        />
-        <RecordingFileButton meetings={meetings} recordingId={id} />
-      </div>
-      <Button variant="ghost" loading={isRunning} onClick={() => void library.retranscribe(id)}>
-        {!isRunning && <RefreshCw />}
-        Transcribe
-      </Button>
+      {channel && (
+        <div className="recording-sound">
+          <RecordingAudioPlayer
+            key={channel}
+            meetings={meetings}
+            recordingId={id}
+            channel={channel}
+            durationMs={durationMs}
+          />
+          <RecordingFileButton meetings={meetings} recordingId={id} />
+        </div>
+      )}
+      <NoteSender
+        recording={recording}
+        transcript={state.transcripts[id]}
+        summary={state.summaries[id]}
+      >
+        {channel && (
+          <Button variant="ghost" loading={isRunning} onClick={() => void library.retranscribe(id)}>
+            {!isRunning && <RefreshCw />}
+            Transcribe
+          </Button>
+        )}
+      </NoteSender>
     </div>
   )
 }
