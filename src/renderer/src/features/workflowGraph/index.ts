@@ -1,3 +1,4 @@
+export { type WorkflowConnection, workflowGraphConnections } from './connections'
 export {
   emptyCapabilities,
   insertQuestionNode,
@@ -14,6 +15,7 @@ export {
   workflowTriggerIntent,
   workflowTriggerTitle,
 } from './titles'
-export { type WorkflowConnection, workflowGraphConnections } from './connections'
 export type { WorkflowNodeState } from './canvas/states'
 export { WorkflowCanvas, type WorkflowCanvasProps } from './canvas/WorkflowCanvas'
+export { WorkflowIssues } from './WorkflowIssues'
+export { WorkflowRoutes, WorkflowRoutingDetails } from './WorkflowRoutes'

@@ -1,0 +1,20 @@
+import { isReviewNode, type WorkflowNode } from '@renderer/services/loomwell/workflows/graph'
+import { workflowRouteLines } from './routes'
+import './WorkflowRoutes.css'
+
+export const WorkflowRoutes = ({ node }: { node: WorkflowNode }) => (
+  <ul className="workflow-routes">
+    {workflowRouteLines(node).map((line, place) => (
+      <li key={place}>{line}</li>
+    ))}
+  </ul>
+)
+
+/** The same in a form, where routes cannot be edited. */
+export const WorkflowRoutingDetails = ({ node }: { node: WorkflowNode }) => (
+  <section className="workflow-routing" aria-label="Workflow routing">
+    <h4>{isReviewNode(node) ? 'Review choices' : 'Routing'}</h4>
+    <WorkflowRoutes node={node} />
+    <p>Ask the Builder to change routing.</p>
+  </section>
+)
