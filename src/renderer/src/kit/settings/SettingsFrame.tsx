@@ -4,12 +4,14 @@ import { sectionTabId, SettingsSidebar, type SettingsSidebarProps } from './Sett
 import './SettingsFrame.css'
 
 interface SettingsFrameProps extends Omit<SettingsSidebarProps, 'panelId'> {
+  /** The panel takes the whole sheet, for instance with a list beside its detail, and scrolls by itself. */
+  isFull?: boolean
   /** The panel of the active section, or what stands in its place. */
   children: ReactNode
 }
 
 /** A page of settings: its sections on the left, the open one on the right. Escape closes it. */
-export function SettingsFrame({ children, ...sidebar }: SettingsFrameProps) {
+export function SettingsFrame({ isFull = false, children, ...sidebar }: SettingsFrameProps) {
   const { title, active, onClose } = sidebar
   const panelId = useId()
   useEscape(onClose)
@@ -24,13 +26,18 @@ export function SettingsFrame({ children, ...sidebar }: SettingsFrameProps) {
         role="tabpanel"
         aria-labelledby={active ? sectionTabId(panelId, active) : undefined}
       >
-        <div className="settings-scroll">
-          <div className="settings-column">{children}</div>
-        </div>
+        {isFull ? children : <SettingsColumn>{children}</SettingsColumn>}
       </div>
     </section>
   )
 }
+
+/** Where settings are read: one column, so that no title moves from section to section. */
+export const SettingsColumn = ({ children }: { children: ReactNode }) => (
+  <div className="settings-scroll">
+    <div className="settings-column">{children}</div>
+  </div>
+)
 
 /** A dialog or list over the settings handles Escape first. */
 function useEscape(close: () => void) {

@@ -1,0 +1,58 @@
+import { Button } from '../controls/Button'
+import { FormMessage } from '../controls/FormMessage'
+import './rows.css'
+
+interface ListRestProps {
+  isLoading: boolean
+  isAnswered: boolean
+  hasItems: boolean
+  /** Why the list could not be read; it stays on screen as it was. */
+  error: string | null
+  texts: {
+    /** "Loading accounts…" */
+    loading: string
+    empty: string
+    /** "Load more accounts". Without it the pages take turns. */
+    more?: string
+    retry?: string
+  }
+  hasMore?: boolean
+  onLoadMore?(): void
+  onRetry(): void
+}
+
+/** What follows the rows of a list: the shape of those that come, the way to more, or why there are none. */
+export function ListRest(props: ListRestProps) {
+  const { isLoading, isAnswered, hasItems, error, texts, hasMore, onLoadMore, onRetry } = props
+  return (
+    <>
+      {error && (
+        <div className="settings-list-error" role="alert">
+          <FormMessage>{error}</FormMessage>
+          <Button size="sm" onClick={onRetry}>
+            {texts.retry ?? 'Retry'}
+          </Button>
+        </div>
+      )}
+      {isLoading && !hasItems && !error && <LoadingRows text={texts.loading} />}
+      {isAnswered && !isLoading && !hasItems && !error && (
+        <p className="settings-empty">{texts.empty}</p>
+      )}
+      {hasMore && hasItems && texts.more && (
+        <Button className="settings-list-more" loading={isLoading} onClick={onLoadMore}>
+          {texts.more}
+        </Button>
+      )}
+    </>
+  )
+}
+
+/** The shape of what comes. A quick answer brings no flicker. */
+export const LoadingRows = ({ text }: { text: string }) => (
+  <div className="loading-rows" role="status">
+    <span className="visually-hidden">{text}</span>
+    <i />
+    <i />
+    <i />
+  </div>
+)
