@@ -1,41 +1,59 @@
-import { ShieldCheck } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import { useLocation } from 'react-router'
-import {
-  type AdministrationRights,
-  administrationRights,
-  useAccess,
-} from '@renderer/features/access'
+import { useAccess } from '@renderer/features/access'
 import { Button } from '@renderer/kit/controls/Button'
-import { ComingPage } from '@renderer/kit/pages/ComingPage'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { SettingsFrame } from '@renderer/kit/settings/SettingsFrame'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
-import { useConnection } from '@renderer/services/session/connection'
-import { useCurrentUser } from '@renderer/services/session/currentUser'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import { SettingsPanel } from '@renderer/services/SettingsPanel'
 import { useAppVersion } from '@renderer/services/useAppVersion'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { AccessChangesProvider, useAccessChangesState } from './access/accessChangesContext'
+import { createAccessChanges } from './access/createAccessChanges'
+import { AccessRecoveryPanel } from './access/recovery/AccessRecoveryPanel'
+import { AccessReviewDialog } from './access/review/AccessReviewDialog'
+import './AdministrationPage.css'
+import { type KnownAccess, KnownAccessProvider, useLastKnownAccess } from './knownAccess'
 import { type AdministrationSection, type OfferedSections, sectionsFor } from './sections'
+import { useHeldPresses } from './useHeldPresses'
 
 /** Nothing of one deployment's administration is ever shown for another. */
 export function AdministrationPage() {
   const connection = useConnection()
   const { closeSettings } = useSettingsNavigation()
   useClosingOnSwitch(closeSettings)
-  return <Administration key={connection ? sessionScopeKey(connection.session) : ''} />
+  if (!connection) return null
+  return <Administration key={sessionScopeKey(connection.session)} connection={connection} />
 }
 
-function Administration() {
+function Administration({ connection }: { connection: Connection }) {
+  const { refreshAccessProfile } = useAccess()
+  const changes = useMemo(
+    () => createAccessChanges(connection, { onAccessChanged: refreshAccessProfile }),
+    [connection, refreshAccessProfile],
+  )
+  return (
+    <AccessChangesProvider value={changes}>
+      <Sections />
+      <AccessReviewDialog />
+    </AccessChangesProvider>
+  )
+}
+
+function Sections() {
   const { search } = useLocation()
   const { openAdministration, closeSettings } = useSettingsNavigation()
   const version = useAppVersion()
-  const rights = useKnownRights()
-  const offered = rights?.mayOpen ? sectionsFor(rights) : NOTHING
+  const access = useLastKnownAccess()
+  const offered = access?.rights.mayOpen ? sectionsFor(access.rights) : NOTHING
   const section = sectionAt(search, offered)
   const entryId = section?.partOf ?? section?.id
+  const hasOutcome = useAccessChangesState(({ outcome }) => outcome !== null)
+  const isUnresolved = useAccessChangesState((state) => state.isUnresolved)
+  const isRecovering = hasOutcome || (section?.changesAccess && isUnresolved)
 
   return (
     <SettingsFrame
@@ -43,23 +61,21 @@ function Administration() {
       groups={offered.groups}
       active={offered.all.find(({ id }) => id === entryId) ?? null}
       footer={`v${version}`}
+      isFull={section?.isFull && !isRecovering}
       onChoose={openAdministration}
       onClose={closeSettings}
     >
-      <AccessStatus rights={rights} />
-      {section && <SettingsPanel key={section.id} section={section} />}
-      {rights?.mayOpen && !section && <ComingAdministration />}
+      {isRecovering ? (
+        <AccessRecoveryPanel />
+      ) : (
+        <>
+          <AccessStatus access={access} />
+          {access && section && <SectionPanel access={access} section={section} />}
+        </>
+      )}
     </SettingsFrame>
   )
 }
-
-const ComingAdministration = () => (
-  <ComingPage
-    icon={ShieldCheck}
-    title="Administration"
-    promise="Who may do what in this workspace, and which services it uses."
-  />
-)
 
 const NOTHING: OfferedSections = { groups: [], all: [] }
 
@@ -69,38 +85,47 @@ const sectionAt = (search: string, { all }: OfferedSections): AdministrationSect
   return all.find(({ id }) => id === name) ?? all[0]
 }
 
-/** Whoever works here goes on with the rights that they had until the deployment has told the new ones. */
-function useKnownRights(): AdministrationRights | null {
+interface SectionPanelProps {
+  access: KnownAccess
+  section: AdministrationSection
+}
+
+function SectionPanel({ access, section }: SectionPanelProps) {
   const { accessProfile } = useAccess()
-  const role = useCurrentUser()?.role
-  const [known, setKnown] = useState(accessProfile)
-  const isKnown = accessProfile.kind !== 'loading' && accessProfile.kind !== 'unavailable'
-  if (isKnown && known !== accessProfile) setKnown(accessProfile)
-  return administrationRights(isKnown ? accessProfile : known, role)
+  const holdPress = useHeldPresses(accessProfile.kind === 'loading')
+  return (
+    <KnownAccessProvider value={access}>
+      <div className="administration-section" onClickCapture={holdPress}>
+        <SettingsPanel key={section.id} section={section} />
+      </div>
+    </KnownAccessProvider>
+  )
 }
 
 /** Says why there is nothing to administrate, or why nothing can be changed for a while. */
-function AccessStatus({ rights }: { rights: AdministrationRights | null }) {
+function AccessStatus({ access }: { access: KnownAccess | null }) {
   const { accessProfile, refreshAccessProfile } = useAccess()
   if (accessProfile.kind === 'unavailable') {
     return (
-      <SettingsWarning
-        title="Admin access unavailable"
-        text="Current access could not be verified. Existing Admin controls are not available until the Deployment responds."
-      >
-        <Button size="sm" onClick={refreshAccessProfile}>
-          Retry
-        </Button>
-      </SettingsWarning>
+      <div className="administration-status">
+        <SettingsWarning
+          title="Admin access unavailable"
+          text="Current access could not be verified. Existing Admin controls are not available until the Deployment responds."
+        >
+          <Button size="sm" onClick={refreshAccessProfile}>
+            Retry
+          </Button>
+        </SettingsWarning>
+      </div>
     )
   }
-  if (!rights) return <WaitingCard>Checking current access…</WaitingCard>
-  if (rights.mayOpen) return null
+  if (!access) return <WaitingCard>Checking current access…</WaitingCard>
+  if (access.rights.mayOpen) return null
   return (
-    <>
+    <div className="administration-status">
       <h2>Admin access required</h2>
       <p>Your current capabilities do not include an Admin section.</p>
-    </>
+    </div>
   )
 }
 

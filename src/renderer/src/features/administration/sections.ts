@@ -28,6 +28,10 @@ export interface AdministrationSection extends SettingsSection {
   needs?: readonly string[] | 'access'
   /** Its neighbour in the sidebar, where it has no entry of its own. */
   partOf?: string
+  /** It takes the whole sheet, and scrolls by itself. */
+  isFull?: boolean
+  /** It waits until everybody knows what became of an earlier change of access. */
+  changesAccess?: boolean
 }
 
 /** A section is offered once it has a panel to load. */
@@ -46,9 +50,11 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
       },
       {
         id: 'safe-users',
+        changesAccess: true,
         label: 'Accounts',
         caption: 'Lifecycle and passwords',
         icon: UsersRound,
+        load: async () => (await import('./access/accounts/AccountsPanel')).AccountsPanel,
         needs: ['manage_users'],
       },
       {
@@ -155,6 +161,8 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
     entries: [
       {
         id: 'access-roles',
+        isFull: true,
+        changesAccess: true,
         label: 'Roles',
         caption: 'Capabilities and members',
         icon: KeyRound,
@@ -162,6 +170,8 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
       },
       {
         id: 'access-spaces',
+        isFull: true,
+        changesAccess: true,
         label: 'Spaces',
         caption: 'Direct and Role access',
         icon: Folder,

@@ -102,7 +102,7 @@ it('tries again with the same key, and prepares nothing else meanwhile', async (
   await expect(open().confirm(draft)).rejects.toMatchObject({
     message:
       'The confirmation outcome could not be verified. Check status and review again; a retry uses the same request key.',
-    retryDraft: { id: draft.id },
+    canRetry: true,
   })
   expect(() => open().assertNonePending()).toThrow(
     'A previous confirmation is unresolved. Check its status before preparing another change.',

@@ -17,8 +17,8 @@ export class AccessConfirmationError extends Error {
   constructor(
     message: string,
     cause?: unknown,
-    /** The draft that still waits: it can be confirmed again with the same key. */
-    readonly retryDraft: AccessDraft | null = null,
+    /** It may still be carried out, and can be confirmed again with the same key. */
+    readonly canRetry = false,
   ) {
     super(message, { cause })
   }
@@ -197,16 +197,14 @@ export function createAccessConfirmations(
     if (outcome && isApplied(outcome)) return outcome
     if (refusal) {
       retained.release(draft)
-      throw new AccessConfirmationError(
-        refusal.httpStatus === 409 ? CHANGED : formatLoomwellError(refusal),
-        refusal,
-      )
+      const isStale = outcome?.kind === 'prepared' && outcome.isStale
+      throw new AccessConfirmationError(isStale ? CHANGED : formatLoomwellError(refusal), refusal)
     }
     if (outcome?.kind === 'prepared') {
       throw new AccessConfirmationError(
         'The confirmation outcome could not be verified. Check status and review again; a retry uses the same request key.',
         failure,
-        outcome.draft,
+        true,
       )
     }
     throw new AccessConfirmationError(
@@ -224,6 +222,7 @@ export function createAccessConfirmations(
       throw new AccessConfirmationError(
         `The previous confirmation remains unresolved. Its request key is retained. ${advice}`,
         failure,
+        true,
       )
     }
   }

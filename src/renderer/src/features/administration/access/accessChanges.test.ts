@@ -1,0 +1,178 @@
+import { beforeEach, expect, it } from 'vitest'
+import { startDeployment } from '@shared/testing/startDeployment'
+import { createTestClock, type TestClock } from '@shared/testing/testClock'
+import type { AccessCommand } from '@renderer/services/loomwell/access/accessRecords'
+import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
+import { type AccessChanges, createAccessChanges } from './createAccessChanges'
+
+const ADMINISTRATOR = 3
+const CONFIRM = /\/confirm$/
+const DRAFT = /\/access\/drafts\/[^/]+$/
+
+let clock: TestClock
+let kept: Map<string, string>
+let refreshes: number
+let changes: AccessChanges
+const deployment = await startDeployment()
+const { data, faults, settings, traffic } = deployment
+beforeEach(() => {
+  clock = createTestClock(Date.now())
+  kept = new Map()
+  refreshes = 0
+  faults.clear()
+  traffic.clear()
+  settings.accessDraftSeconds = 600
+  changes = open()
+})
+
+const storage = {
+  get length() {
+    return kept.size
+  },
+  key: (index: number) => [...kept.keys()][index] ?? null,
+  getItem: (key: string) => kept.get(key) ?? null,
+  setItem: (key: string, value: string) => void kept.set(key, value),
+  removeItem: (key: string) => void kept.delete(key),
+}
+
+/** As after every load of the page. */
+const open = (person = ADMINISTRATOR) =>
+  createAccessChanges(testConnection(signInTo(deployment, person).session, { clock }), {
+    onAccessChanged: () => (refreshes += 1),
+    storage: () => storage,
+  })
+
+const role = (name: string) => {
+  const found = data.access.roles.find((each) => each.name === name)
+  if (!found) throw new Error(`There is no Role ${name}.`)
+  return found
+}
+const space = (code: string) => data.knowledge.spaces.find((each) => each.code === code)?.id ?? ''
+const personId = (name: string) => data.personWithEmail(`${name}@northlight.example`)?.id ?? ''
+const membership = (name: string, person: string, present: boolean): AccessCommand => ({
+  kind: 'role_membership_set',
+  role_id: role(name).id,
+  subject_id: personId(person),
+  present,
+})
+const grant = (): AccessCommand => ({
+  kind: 'direct_space_grant_set',
+  subject_id: personId('tomas'),
+  space_id: space('people'),
+  level: 'reader',
+})
+
+async function propose(command: AccessCommand, who = changes) {
+  await who.propose(command, data.access.revision())
+  await expect.poll(() => who.store.getState().review?.phase).not.toBe('checking')
+}
+const review = () => changes.store.getState().review
+
+it('carries a change out once it was looked at, and remembers it for the lists', async () => {
+  const command = membership('Hiring', 'tomas', true)
+  await propose(command)
+  expect(review()).toMatchObject({ phase: 'ready', role: { name: 'Hiring', member_count: 1 } })
+  await changes.confirm()
+  expect(changes.store.getState()).toMatchObject({
+    review: null,
+    isUnresolved: false,
+    lastChange: { command, revision: data.access.revision() },
+  })
+  expect(role('Hiring').members).toContain(personId('tomas'))
+  expect(refreshes).toBe(1)
+})
+
+it('finds out after a reload that a change took effect whose answer got lost', async () => {
+  await propose(membership('Hiring', 'maria', true))
+  const revision = data.access.revision()
+  faults.add({ path: CONFIRM, cut: 'answer' })
+  faults.add({ method: 'GET', path: DRAFT, cut: 'request' })
+  await changes.confirm()
+  expect(review()).toMatchObject({ error: expect.stringContaining('remains unresolved') })
+  expect(changes.store.getState().isUnresolved).toBe(false)
+  changes.cancel()
+  expect(changes.store.getState()).toMatchObject({ review: null, isUnresolved: true })
+
+  changes = open()
+  expect(changes.store.getState().isUnresolved).toBe(true)
+  await expect(changes.propose(grant(), data.access.revision())).rejects.toThrow('unresolved')
+  faults.add({ path: DRAFT, cut: 'request' })
+  await changes.resolve('check')
+  expect(changes.store.getState().checkError).toContain('Confirmation status remains unresolved.')
+  await changes.resolve('check')
+  expect(changes.store.getState()).toMatchObject({ outcome: 'committed', isUnresolved: false })
+  changes.acknowledge()
+  expect(changes.store.getState().outcome).toBeNull()
+  expect([data.access.revision(), kept.size]).toEqual([revision + 1, 0])
+})
+
+it('offers a second try for a change that never arrived', async () => {
+  await propose(grant())
+  faults.add({ path: CONFIRM, cut: 'request' })
+  await changes.confirm()
+  expect(review()).toMatchObject({ phase: 'ready', error: expect.stringContaining('a retry uses') })
+  await changes.confirm()
+  expect(changes.store.getState()).toMatchObject({ review: null, isUnresolved: false })
+})
+
+it('shows a refusal until somebody has read it', async () => {
+  await propose(grant())
+  data.access.changed(data.person(personId('maria')), 'access.role_update')
+  await changes.confirm()
+  expect(review()).toMatchObject({
+    phase: 'refused',
+    error: expect.stringContaining('The access state changed.'),
+  })
+  expect(refreshes).toBe(1)
+  changes.cancel()
+  expect(changes.store.getState()).toMatchObject({ review: null, isUnresolved: false })
+})
+
+it('can always be closed, and leaves nothing behind', async () => {
+  await propose(grant())
+  faults.add({ method: 'DELETE', path: DRAFT, answer: { status: 500 } })
+  changes.cancel()
+  expect(changes.store.getState()).toMatchObject({ review: null, isUnresolved: false })
+  await propose(grant())
+  changes.cancel()
+  const discarded = () => traffic.requests.filter(({ method }) => method === 'DELETE').length
+  await expect.poll(discarded).toBe(2)
+  expect(traffic.requests.filter(({ path }) => CONFIRM.test(path))).toEqual([])
+})
+
+it('tells of a change that took away the sight of it', async () => {
+  const spaces = data.knowledge.spaces.map(({ members }) => members)
+  for (const each of data.knowledge.spaces) each.members = []
+  await propose(membership('Super Admin', 'admin', false))
+  await changes.confirm()
+  expect(changes.store.getState()).toMatchObject({ review: null, outcome: 'applied-restricted' })
+  role('Super Admin').members.push(personId('admin'))
+  data.knowledge.spaces.forEach((each, index) => (each.members = spaces[index] ?? []))
+})
+
+it('runs out while somebody looks at it, unless the clock here is wrong', async () => {
+  settings.accessDraftSeconds = 60
+  await propose(grant())
+  await clock.advance(61_000)
+  expect(review()?.isExpired).toBe(true)
+  await changes.confirm()
+  changes.cancel()
+
+  await clock.advance(600_000)
+  await propose(grant())
+  expect(review()?.isExpired).toBe(false)
+  await changes.confirm()
+  expect(changes.store.getState().lastChange?.revision).toBe(data.access.revision())
+})
+
+it('lets nobody confirm a Role of which they do not see all', async () => {
+  await propose(membership('Hiring', 'maria', false))
+  changes.cancel()
+  faults.add({
+    path: '/v1/access/roles',
+    answer: { status: 200, body: { items: [], has_more: false } },
+  })
+  await expect(propose(membership('Hiring', 'maria', false))).rejects.toThrow(
+    'The complete Role Space bundle could not be verified.',
+  )
+})

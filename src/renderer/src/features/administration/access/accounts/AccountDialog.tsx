@@ -1,0 +1,135 @@
+import { type FormEvent, useState } from 'react'
+import { AppModal } from '@renderer/kit/controls/AppModal'
+import { Button } from '@renderer/kit/controls/Button'
+import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { TextField } from '@renderer/kit/controls/TextField'
+import type { AccessAccount } from '@renderer/services/loomwell/access/accessRecords'
+import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useAccessApi } from '../useAccessApi'
+
+const SHORTEST_PASSWORD = 12
+
+const CHANGES = {
+  deactivate: { title: 'Deactivate account', question: 'Deactivate', done: 'was deactivated' },
+  reactivate: { title: 'Reactivate account', question: 'Reactivate', done: 'was reactivated' },
+  delete: {
+    title: 'Delete account',
+    question: 'Permanently delete inactive account',
+    done: 'was deleted',
+  },
+} as const
+
+export type AccountDialogKind = keyof typeof CHANGES | 'password'
+
+interface AccountDialogProps {
+  account: AccessAccount
+  onClose(): void
+  /** Gets what has happened, in words. */
+  onDone(message: string): void
+}
+
+export function AccountDialog({
+  kind,
+  ...props
+}: AccountDialogProps & { kind: AccountDialogKind }) {
+  return kind === 'password' ? (
+    <PasswordDialog {...props} />
+  ) : (
+    <ChangeDialog kind={kind} {...props} />
+  )
+}
+
+function ChangeDialog(props: AccountDialogProps & { kind: keyof typeof CHANGES }) {
+  const { account, kind, onClose, onDone } = props
+  const { title, question, done } = CHANGES[kind]
+  const api = useAccessApi()
+  const { save, isSaving, error } = useDeploymentSaving(account.email)
+
+  async function run() {
+    const message = `${account.email} ${done}.`
+    const write = {
+      deactivate: api.deactivateAccount,
+      reactivate: api.reactivateAccount,
+      delete: api.deleteAccount,
+    }
+    if (await save(() => write[kind](account.id), { done: message })) onDone(message)
+  }
+
+  return (
+    <ConfirmDialog
+      title={title}
+      ariaLabel="Confirm account action"
+      closeLabel="Close account action"
+      confirmLabel={title}
+      danger={kind === 'delete'}
+      busy={isSaving}
+      onConfirm={() => void run()}
+      onClose={onClose}
+    >
+      {question} {account.email}?{error && <FormMessage role="alert">{error}</FormMessage>}
+    </ConfirmDialog>
+  )
+}
+
+function PasswordDialog({ account: { email, id }, onClose, onDone }: AccountDialogProps) {
+  const api = useAccessApi()
+  const [password, setPassword] = useState('')
+  const [running, setRunning] = useState<'reset' | 'password'>()
+  const { save, isSaving, error } = useDeploymentSaving(email)
+
+  async function run(kind: 'reset' | 'password') {
+    setRunning(kind)
+    const done =
+      kind === 'reset'
+        ? `A password reset was sent to ${email}.`
+        : `The new password of ${email} was set.`
+    const write = () =>
+      kind === 'reset' ? api.sendAccountPasswordReset(id) : api.setAccountPassword(id, password)
+    if (await save(write, { done })) onDone(done)
+  }
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (password.length >= SHORTEST_PASSWORD) void run('password')
+  }
+
+  return (
+    <AppModal
+      ariaLabel="Password options"
+      title="Password options"
+      description={`Password actions for ${email}.`}
+      closeLabel="Close account action"
+      onClose={isSaving ? () => {} : onClose}
+    >
+      {error && <FormMessage role="alert">{error}</FormMessage>}
+      <form className="account-password" onSubmit={submit}>
+        <TextField
+          autoFocus
+          label="New password"
+          type="password"
+          autoComplete="new-password"
+          hint={`At least ${SHORTEST_PASSWORD} characters.`}
+          value={password}
+          onChange={({ target }) => setPassword(target.value)}
+        />
+        <footer className="app-modal-actions">
+          <Button
+            loading={isSaving && running === 'reset'}
+            disabled={isSaving && running !== 'reset'}
+            onClick={() => void run('reset')}
+          >
+            Send password reset
+          </Button>
+          <Button
+            variant="primary"
+            type="submit"
+            loading={isSaving && running === 'password'}
+            disabled={password.length < SHORTEST_PASSWORD || (isSaving && running !== 'password')}
+          >
+            Set password
+          </Button>
+        </footer>
+      </form>
+    </AppModal>
+  )
+}

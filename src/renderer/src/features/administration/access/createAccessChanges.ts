@@ -1,0 +1,313 @@
+import { createStore } from 'zustand/vanilla'
+import { latest } from '@shared/async/latest'
+import { withTimeLimit } from '@shared/async/timeLimit'
+import type { ValueStorage } from '@renderer/kit/lib/storedValues'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { createAccessApi } from '@renderer/services/loomwell/access/accessApi'
+import type {
+  AccessCommand,
+  AccessDraft,
+  AccessPerson,
+  AccessRole,
+} from '@renderer/services/loomwell/access/accessRecords'
+import {
+  AccessConfirmationError,
+  type AppliedChange,
+  createAccessConfirmations,
+  type SettledChange,
+} from '@renderer/services/loomwell/access/confirmations'
+import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import type { Connection } from '@renderer/services/session/connection'
+import { AccessRevisionChangedError, loadCompleteRole } from './review/completeRole'
+import { type DraftPreview, previewOf } from './review/draftPreview'
+import { loadReviewContext, needsContext, type SpaceNames } from './review/reviewContext'
+
+/** Who and what a change is about, as far as the person has seen it. */
+export interface ChangeSubject {
+  person?: Pick<AccessPerson, 'email' | 'full_name'>
+  spaceNames?: SpaceNames
+}
+
+/** A change that waits for a yes, or for the deployment to carry it out. */
+export interface AccessReview {
+  draft: AccessDraft
+  preview: DraftPreview
+  subject: ChangeSubject
+  /** Null for a change from before the page was loaded. */
+  command: AccessCommand | null
+  role: AccessRole | null
+  /** "refused" is a change that can no longer be carried out. */
+  phase: 'checking' | 'ready' | 'blocked' | 'confirming' | 'refused'
+  isExpired: boolean
+  error: string | null
+}
+
+/** What has changed last. Lists show it first. */
+export interface LastChange {
+  command: AccessCommand
+  subject: ChangeSubject
+  /** The access revision that it made. */
+  revision: number
+}
+
+export interface AccessChangesState {
+  review: AccessReview | null
+  isPreparing: boolean
+  lastChange: LastChange | null
+  /** Whether an earlier change was confirmed, and nobody knows what became of it. */
+  isUnresolved: boolean
+  isChecking: boolean
+  checkError: string | null
+  /** What has been found out about it, until the person goes on. */
+  outcome: SettledChange['kind'] | null
+}
+
+/**
+ * All changes of access, one at a time: each is prepared, looked at, and confirmed once. They belong to the page of
+ * the administration, so that nobody misses how one ended because their own rights have changed with it.
+ */
+export interface AccessChanges {
+  readonly store: ReadableStore<AccessChangesState>
+  /** Opens the review of a change. Fails when it cannot be prepared. */
+  propose(command: AccessCommand, revision: number, subject?: ChangeSubject): Promise<void>
+  /** The same for a change that depends on all that a Role gives. */
+  proposeForRole(
+    roleId: string,
+    commandFor: (role: AccessRole) => AccessCommand,
+    revision: number,
+    subject?: ChangeSubject,
+  ): Promise<void>
+  checkImpact(): Promise<void>
+  confirm(): Promise<void>
+  /** Closes the review, or ends its preparation, whatever the deployment says to it. */
+  cancel(): void
+  /** Finds out what became of an earlier change, or makes sure that it is not carried out any more. */
+  resolve(how: 'check' | 'discard'): Promise<void>
+  /** The person has read what became of it. */
+  acknowledge(): void
+}
+
+interface AccessChangesHost {
+  /** Access may have changed: what is shown of it is read again. */
+  onAccessChanged(): void
+  /** Where keys outlast a reload. */
+  storage?: () => ValueStorage
+}
+
+const LIMIT_MS = 30_000
+/** The longest wait of a timer. */
+const LONGEST_WAIT_MS = 2 ** 31 - 1
+
+const NOTHING: AccessChangesState = {
+  review: null,
+  isPreparing: false,
+  lastChange: null,
+  isUnresolved: false,
+  isChecking: false,
+  checkError: null,
+  outcome: null,
+}
+
+export function createAccessChanges(
+  connection: Pick<Connection, 'session' | 'transport' | 'clock'>,
+  { onAccessChanged, storage }: AccessChangesHost,
+): AccessChanges {
+  const { clock, session, transport } = connection
+  const api = createAccessApi(transport)
+  const confirmations = createAccessConfirmations(connection, storage)
+  const store = createStore<AccessChangesState>()(() => NOTHING)
+  const reviews = latest()
+  const limited = <T>(run: () => Promise<T>) => withTimeLimit(clock, LIMIT_MS, run, session.signal)
+  noteUnresolved()
+
+  /** What the dialog still works on is not unresolved. */
+  function noteUnresolved() {
+    const { review } = store.getState()
+    store.setState({ isUnresolved: hasPending(review) })
+  }
+  function hasPending(review: AccessReview | null): boolean {
+    try {
+      return confirmations.pending().some(({ id }) => id !== review?.draft.id)
+    } catch {
+      return true // Keys that cannot be read may belong to a change that is still carried out.
+    }
+  }
+
+  function show(change: Partial<AccessReview>) {
+    const { review } = store.getState()
+    if (review) store.setState({ review: { ...review, ...change } })
+  }
+  function close() {
+    reviews.abort()
+    store.setState({ review: null })
+    noteUnresolved()
+  }
+
+  function open(draft: AccessDraft, command: AccessCommand | null, subject: ChangeSubject = {}) {
+    const signal = reviews(session.signal)
+    const preview = previewOf(draft)
+    const review = { draft, preview, command, subject, role: null, error: null }
+    store.setState({ review: { ...review, phase: 'checking', isExpired: false } })
+    noteUnresolved()
+    watchExpiry(draft, signal)
+    void checkImpact()
+  }
+
+  function watchExpiry({ expires_at }: AccessDraft, signal: AbortSignal) {
+    if (expires_at === undefined) return
+    const end = Date.parse(expires_at)
+    // One that has run out on arrival tells of a wrong clock: the deployment knows better.
+    if (Number.isNaN(end)) show({ isExpired: true })
+    else if (end > clock.now()) wait()
+
+    function wait() {
+      const left = end - clock.now()
+      if (left <= 0) return show({ isExpired: true })
+      const cancel = clock.after(Math.min(left, LONGEST_WAIT_MS), () => {
+        signal.removeEventListener('abort', cancel)
+        wait()
+      })
+      signal.addEventListener('abort', cancel)
+    }
+  }
+
+  /** Whether the change does what the person reads. */
+  async function checkImpact(): Promise<void> {
+    const { review } = store.getState()
+    if (!review || review.phase === 'confirming' || review.phase === 'refused') return
+    show({ phase: 'checking', error: null })
+    if (await hasKnownImpact(review)) show({ phase: 'ready' })
+  }
+
+  async function hasKnownImpact({ draft, preview, subject }: AccessReview): Promise<boolean> {
+    const isShown = () => store.getState().review?.draft === draft
+    try {
+      if (!needsContext(preview)) return true
+      const role = await limited(() => loadReviewContext(api, draft, subject.spaceNames))
+      if (isShown()) show({ role })
+      return isShown()
+    } catch (failure) {
+      if (isShown()) show({ phase: 'blocked', error: wordsOf(failure) })
+      return false
+    }
+  }
+
+  async function prepare(
+    commandFor: () => Promise<AccessCommand>,
+    revision: number,
+    subject?: ChangeSubject,
+  ) {
+    const { isPreparing, review } = store.getState()
+    if (isPreparing || review) return
+    const signal = reviews(session.signal)
+    store.setState({ isPreparing: true })
+    try {
+      confirmations.assertNonePending()
+      const command = await limited(commandFor)
+      const draft = await limited(() => api.prepareDraft(revision, command))
+      if (signal.aborted) discard(draft)
+      else open(draft, command, subject)
+    } catch (failure) {
+      if (isAboutOldAccess(failure)) onAccessChanged()
+      if (!signal.aborted) throw failure
+    } finally {
+      store.setState({ isPreparing: false })
+    }
+  }
+
+  /** Nobody can confirm it any more, and the deployment forgets it by itself if this fails. */
+  const discard = ({ id }: AccessDraft) =>
+    void api
+      .discardDraft(id)
+      .catch((failure: unknown) => console.warn('Unable to discard a change of access.', failure))
+
+  async function confirm() {
+    const { review } = store.getState()
+    if (review?.phase !== 'ready' || review.isExpired) return
+    show({ phase: 'confirming', error: null })
+    if (!(await hasKnownImpact(review))) return
+    if (store.getState().review?.isExpired) return show({ phase: 'ready' })
+    try {
+      finish(review, await confirmations.confirm(review.draft))
+    } catch (failure) {
+      const canRetry = failure instanceof AccessConfirmationError && failure.canRetry
+      const phase = !canRetry ? 'refused' : needsContext(review.preview) ? 'blocked' : 'ready'
+      show({ phase, error: wordsOf(failure) })
+    }
+    noteUnresolved()
+    onAccessChanged()
+  }
+
+  function finish({ command, subject }: AccessReview, applied: AppliedChange) {
+    if (command && applied.kind === 'committed') {
+      const revision = applied.receipt.committed_revision
+      store.setState({ lastChange: { command, subject, revision } })
+    } else store.setState({ outcome: applied.kind })
+    close()
+  }
+
+  async function resolve(how: 'check' | 'discard') {
+    const { isChecking, outcome: known } = store.getState()
+    if (isChecking || known) return
+    store.setState({ isChecking: true, checkError: null })
+    try {
+      const [pending] = confirmations.pending()
+      if (!pending) return acknowledge()
+      const outcome = await confirmations[how](pending)
+      if (outcome.kind === 'prepared') open(outcome.draft, null)
+      else store.setState({ outcome: outcome.kind })
+    } catch {
+      store.setState({ checkError: UNRESOLVED })
+    } finally {
+      store.setState({ isChecking: false })
+      noteUnresolved()
+    }
+  }
+
+  function acknowledge() {
+    store.setState({ outcome: null, checkError: null })
+    noteUnresolved()
+    onAccessChanged()
+  }
+
+  return {
+    store,
+    propose: (command, revision, subject) =>
+      'role_id' in command
+        ? prepare(() => completeRole(command.role_id, () => command, revision), revision, subject)
+        : prepare(async () => command, revision, subject),
+    proposeForRole: (roleId, commandFor, revision, subject) =>
+      prepare(() => completeRole(roleId, commandFor, revision), revision, subject),
+    checkImpact,
+    confirm,
+    cancel() {
+      const { review } = store.getState()
+      if (review?.phase === 'confirming') return
+      close()
+      if (!review) return
+      if (!review.command) return void resolve('discard')
+      // One that was sent to be confirmed is settled by whoever checks it.
+      if (!store.getState().isUnresolved) discard(review.draft)
+    },
+    resolve,
+    acknowledge,
+  }
+
+  async function completeRole(
+    roleId: string,
+    commandFor: (role: AccessRole) => AccessCommand,
+    revision: number,
+  ) {
+    return commandFor(await loadCompleteRole(api, roleId, revision))
+  }
+}
+
+const UNRESOLVED =
+  'Confirmation status remains unresolved. No access details are retained here. Check again when your current authority can be verified.'
+
+const wordsOf = (failure: unknown) =>
+  failure instanceof Error ? failure.message : 'Authorized impact unavailable.'
+
+const isAboutOldAccess = (failure: unknown) =>
+  failure instanceof AccessRevisionChangedError ||
+  (failure instanceof LoomwellHttpError && failure.httpStatus === 409)

@@ -1,0 +1,78 @@
+import { AppModal } from '@renderer/kit/controls/AppModal'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { useAccessChanges, useAccessChangesState } from '../accessChangesContext'
+import type { AccessReview } from '../createAccessChanges'
+import './AccessReviewDialog.css'
+import { previewRows } from './previewRows'
+import { needsContext } from './reviewContext'
+
+/** Shows what a change of access does, until it is confirmed or dropped. */
+export function AccessReviewDialog() {
+  const review = useAccessChangesState((state) => state.review)
+  return review && <ReviewDialog key={`${review.draft.id}:${review.draft.version}`} {...review} />
+}
+
+function ReviewDialog(review: AccessReview) {
+  const { cancel, checkImpact, confirm } = useAccessChanges()
+  const { isExpired, phase, preview, role, subject } = review
+  const { email, full_name } = subject.person ?? {}
+  const personLabel = full_name || email
+  const isConfirming = phase === 'confirming'
+  return (
+    <AppModal
+      ariaLabel="Review access changes"
+      title="Review access changes"
+      closeLabel="Close review"
+      className="access-review"
+      onClose={isConfirming ? () => {} : cancel}
+    >
+      <dl>
+        {previewRows({ preview, role, personLabel, spaceNames: subject.spaceNames }).map(
+          ({ label, from, value }, index) => (
+            <div key={`${index} ${label}`}>
+              <dt>{label}</dt>
+              <dd>
+                {from !== undefined && <span>{from} → </span>}
+                {from === undefined ? value || '—' : <b>{value}</b>}
+              </dd>
+            </div>
+          ),
+        )}
+      </dl>
+      <ReviewStatus {...review} />
+      <footer className="app-modal-actions">
+        <p>Nothing changes until you confirm.</p>
+        {phase === 'blocked' && needsContext(preview) && (
+          <Button onClick={() => void checkImpact()}>Retry impact check</Button>
+        )}
+        <Button disabled={isConfirming} onClick={cancel}>
+          Cancel
+        </Button>
+        <Button
+          variant="primary"
+          loading={isConfirming}
+          waiting={phase !== 'ready' || isExpired}
+          onClick={() => void confirm()}
+        >
+          Confirm change
+        </Button>
+      </footer>
+    </AppModal>
+  )
+}
+
+function ReviewStatus({ draft, error, isExpired, phase }: AccessReview) {
+  if (error) return <FormMessage>{error}</FormMessage>
+  if (draft.status !== 'prepared') {
+    return <p role="status">This proposal is {draft.status}. It cannot be confirmed again here.</p>
+  }
+  if (isExpired) {
+    return <FormMessage>This proposal has expired. Cancel and prepare a new review.</FormMessage>
+  }
+  return (
+    <p role="status" className="access-review-status">
+      {phase === 'checking' && 'Checking authorized Role impact…'}
+    </p>
+  )
+}
