@@ -2,7 +2,8 @@ import type { ReactNode } from 'react'
 import './StatusPill.css'
 
 export interface StatusPillProps {
-  tone?: 'good' | 'warn' | 'neutral'
+  /** "off": no more. */
+  tone?: 'good' | 'warn' | 'neutral' | 'off'
   children: ReactNode
 }
 

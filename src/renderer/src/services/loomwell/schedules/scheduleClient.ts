@@ -2,6 +2,7 @@ import { having, listOf, nullable, text, type Checked } from '@shared/json/check
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { admit, withReadableRows } from '../invalidAnswer'
 import type { LoomwellTransport } from '../transport'
+import type { Recurrence } from './recurrence'
 
 const isSchedule = having(
   {
@@ -33,7 +34,7 @@ export interface NewSchedule {
   /** Of a one-shot schedule: date and time in its own zone, such as "2026-05-04T09:30". */
   when?: string
   /** Of a recurring one. */
-  recurrence?: object
+  recurrence?: Recurrence
 }
 
 const hasSchedules = having({ schedules: listOf(isSchedule) })
@@ -42,24 +43,26 @@ const hasSchedule = having({ schedule: isSchedule })
 export type ScheduleClient = ReturnType<typeof createScheduleClient>
 
 export function createScheduleClient({ runCommand }: Pick<LoomwellTransport, 'runCommand'>) {
-  const ask = (action: string, args: object) => runCommand(`schedules.${action}`, { ...args })
+  const ask = (action: string, args: object, signal?: AbortSignal) =>
+    runCommand(`schedules.${action}`, { ...args }, signal)
 
   return {
     /** Those of one status, or all. */
-    listSchedules: async (status?: string) =>
+    listSchedules: async (status?: string, signal?: AbortSignal) =>
       admit(
-        withReadableRows(await ask('list', { status }), { schedules: isSchedule }),
+        withReadableRows(await ask('list', { status }, signal), { schedules: isSchedule }),
         hasSchedules,
       ).schedules,
-    getSchedule: async (id: string) => admit(await ask('get', { id }), hasSchedule).schedule,
-    createSchedule: async (payload: NewSchedule) =>
-      admit(await ask('create', { payload }), isSchedule),
-    updateSchedule: async (id: string, payload: Partial<NewSchedule>) =>
-      admit(await ask('update', { id, payload }), isSchedule),
+    getSchedule: async (id: string, signal?: AbortSignal) =>
+      admit(await ask('get', { id }, signal), hasSchedule).schedule,
+    createSchedule: async (payload: NewSchedule, signal?: AbortSignal) =>
+      admit(await ask('create', { payload }, signal), isSchedule),
+    updateSchedule: async (id: string, payload: Partial<NewSchedule>, signal?: AbortSignal) =>
+      admit(await ask('update', { id, payload }, signal), isSchedule),
     /** Cancels it; it stays listed and can be brought back. */
-    deleteSchedule: (id: string) => ask('delete', { id }),
-    /** Takes the last change back. */
-    revertSchedule: (id: string) => ask('revert', { id }),
+    deleteSchedule: (id: string, signal?: AbortSignal) => ask('delete', { id }, signal),
+    /** Brings a cancelled one back. */
+    revertSchedule: (id: string, signal?: AbortSignal) => ask('revert', { id }, signal),
   }
 }
 

@@ -1,0 +1,84 @@
+import { Pencil, RotateCcw, Trash2 } from 'lucide-react'
+import { MarkdownMessage } from '@renderer/features/markdown'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
+import {
+  describeScheduleCadence,
+  formatScheduleDateTime,
+} from '@renderer/services/loomwell/schedules/scheduleText'
+import './ScheduleDetailPanel.css'
+
+interface ScheduleDetailPanelProps {
+  schedule: Schedule
+  isBusy: boolean
+  error: string
+  onEdit(): void
+  onDelete(): void
+  onRevert(): void
+}
+
+const OVER: Record<string, string> = { cancelled: 'Cancelled', completed: 'Completed' }
+
+/** What a schedule asks the agent, and when. */
+export function ScheduleDetailPanel(props: ScheduleDetailPanelProps) {
+  const { schedule, isBusy, error, onEdit, onDelete, onRevert } = props
+  const { title, prompt, kind, recurrence, timezone, status, next_run, last_run_at } = schedule
+  return (
+    <div className="schedule-detail">
+      <header>
+        <div>
+          <h2>{title}</h2>
+          <p>
+            {describeScheduleCadence(kind, recurrence, next_run)} · {timezone}
+          </p>
+        </div>
+        <Tool label="Edit schedule" isBusy={isBusy} onPress={onEdit}>
+          <Pencil />
+        </Tool>
+        {status === 'cancelled' ? (
+          <Tool label="Revert cancellation" isBusy={isBusy} onPress={onRevert}>
+            <RotateCcw />
+          </Tool>
+        ) : (
+          <Tool label="Delete schedule" isBusy={isBusy} onPress={onDelete}>
+            <Trash2 />
+          </Tool>
+        )}
+      </header>
+      {error && <FormMessage role="alert">{error}</FormMessage>}
+      <dl className="schedule-runs">
+        <div>
+          <dt>Next run</dt>
+          <dd>{OVER[status] ?? formatScheduleDateTime(next_run)}</dd>
+        </div>
+        <div>
+          <dt>Last run</dt>
+          <dd>{formatScheduleDateTime(last_run_at)}</dd>
+        </div>
+      </dl>
+      <h3>Instructions</h3>
+      <MarkdownMessage text={prompt} preserveSourceText />
+    </div>
+  )
+}
+
+interface ToolProps {
+  label: string
+  isBusy: boolean
+  onPress(): void
+  children: React.ReactNode
+}
+
+const Tool = ({ label, isBusy, onPress, children }: ToolProps) => (
+  <IconButton
+    variant="borderless"
+    aria-label={label}
+    title={label}
+    // Switched off for good, it would lose the focus.
+    aria-disabled={isBusy || undefined}
+    onClick={isBusy ? undefined : onPress}
+  >
+    {children}
+  </IconButton>
+)

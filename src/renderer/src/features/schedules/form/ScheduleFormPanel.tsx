@@ -1,0 +1,162 @@
+import { type FormEvent, useId, useRef } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
+import { TextArea, TextField } from '@renderer/kit/controls/TextField'
+import {
+  createScheduleClient,
+  type Schedule,
+} from '@renderer/services/loomwell/schedules/scheduleClient'
+import type { Connection } from '@renderer/services/session/connection'
+import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { RecurrenceFields } from './RecurrenceFields'
+import { changesOf, formOf, isRetimed, newScheduleOf, problemOf } from './scheduleForm'
+import './ScheduleFormPanel.css'
+import { useScheduleForm } from './useScheduleForm'
+
+const KINDS = [
+  { value: 'one_shot', label: 'One-shot' },
+  { value: 'recurring', label: 'Recurring' },
+] as const
+const MAX_TITLE_LENGTH = 255
+
+interface ScheduleFormPanelProps {
+  connection: Connection
+  /** Null for a new one. It stays the one that is edited, whatever is chosen in the list. */
+  schedule: Schedule | null
+  defaultTimezone: string
+  /** Those that are there already; null until they have been read. */
+  listed: readonly Schedule[] | null
+  onSaved(schedule: Schedule): void
+  onClose(): void
+}
+
+export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
+  const { connection, schedule, defaultTimezone, listed, onSaved, onClose } = props
+  const { stored, form, change, forget } = useScheduleForm(connection, schedule, defaultTimezone)
+  const { save, isSaving, error, setError } = useDeploymentSaving('Schedule')
+  /** Those from before the first attempt: a lost answer may have brought another one. */
+  const before = useRef<ReadonlySet<string>>(null)
+  const hintId = useId()
+  if (!form) return null
+
+  const { title, prompt, kind, when, recurrence, timezone } = form
+  const isUntimed = kind === 'one_shot' && !when.trim()
+  const needsTime = !schedule || isRetimed(form, stored)
+  const isComplete = title.trim() && prompt.trim() && !(isUntimed && needsTime)
+  const hint = timezone && (
+    <span id={hintId} className="field-hint">
+      Times are in {timezone}
+    </span>
+  )
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (!form || !isComplete) return
+    const problem = problemOf(form, schedule ? stored : undefined)
+    if (problem) return setError(problem)
+    const client = createScheduleClient(connection.transport)
+    let saved: Schedule | undefined
+    const update = async (id: string, signal: AbortSignal) => {
+      saved = await client.updateSchedule(id, changesOf(form, stored), signal)
+    }
+    const create = async (signal: AbortSignal) => {
+      saved = await client.createSchedule(newScheduleOf(form), signal)
+    }
+    before.current ??= listed && new Set(listed.map(({ id }) => id))
+    const hasArrived = async (signal: AbortSignal) => {
+      const now = await client.listSchedules(undefined, signal)
+      saved = now.find(
+        (each) =>
+          before.current?.has(each.id) === false &&
+          Object.keys(changesOf(form, formOf(each))).length === 0,
+      )
+      return saved !== undefined
+    }
+    const isSaved = schedule
+      ? await save((signal) => update(schedule.id, signal))
+      : await save(create, { hasArrived })
+    if (!isSaved) return
+    forget()
+    if (saved) onSaved(saved)
+    else onClose()
+  }
+
+  return (
+    <div className="schedule-form">
+      <form aria-label="Schedule form" onSubmit={(event) => void submit(event)}>
+        <h2>{schedule ? 'Edit schedule' : 'New schedule'}</h2>
+        {error && <FormMessage role="alert">{error}</FormMessage>}
+        <TextField
+          label="Title"
+          placeholder="Morning email summary"
+          autoComplete="off"
+          autoFocus
+          required
+          maxLength={MAX_TITLE_LENGTH}
+          value={title}
+          onChange={({ target }) => change({ title: target.value })}
+        />
+        <TextArea
+          label="Instructions"
+          placeholder="Read my new emails and summarize anything important."
+          rows={4}
+          required
+          value={prompt}
+          onChange={({ target }) => change({ prompt: target.value })}
+        />
+        <div className="field">
+          <span className="field-label">Cadence</span>
+          <SegmentedControl
+            ariaLabel="Cadence"
+            appearance="joined"
+            size="sm"
+            options={KINDS}
+            value={kind}
+            onChange={(next) => change({ kind: next })}
+          />
+        </div>
+        {kind === 'one_shot' ? (
+          <TextField
+            label="When"
+            type="datetime-local"
+            className="schedule-when"
+            required={needsTime}
+            hint={timezone && `Times are in ${timezone}`}
+            value={when}
+            onChange={({ target }) => change({ when: target.value })}
+          />
+        ) : (
+          <RecurrenceFields
+            value={recurrence}
+            onChange={(next) => change({ recurrence: next })}
+            hint={hint}
+            hintId={hintId}
+          />
+        )}
+        <footer>
+          <Button
+            type="submit"
+            variant="primary"
+            size="md"
+            loading={isSaving}
+            disabled={!isComplete}
+          >
+            {schedule ? 'Save changes' : 'Create schedule'}
+          </Button>
+          <Button
+            variant="ghost"
+            size="md"
+            disabled={isSaving}
+            onClick={() => {
+              forget()
+              onClose()
+            }}
+          >
+            Cancel
+          </Button>
+        </footer>
+      </form>
+    </div>
+  )
+}
