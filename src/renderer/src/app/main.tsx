@@ -6,6 +6,7 @@ import { createRoot } from 'react-dom/client'
 import { RouterProvider } from 'react-router/dom'
 import type { WindowBootstrap } from '@shared/bridge'
 import { withTimeLimit } from '@shared/async/timeLimit'
+import { guardDoubleClicks } from '@renderer/kit/controls/doubleClicks'
 import { openMenusByArrowKeys } from '@renderer/kit/controls/menuKeys'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { createAppRouter, createChatWindowRouter, loadWorkspace } from './routes'
@@ -32,6 +33,7 @@ const WORKSPACE_WAIT_MS = 500
 const platform = createPagePlatform(runWebCommand)
 applyFontSize(getStoredFontSize(), platform.bridge?.app)
 guardAgainstStrayFiles(document)
+guardDoubleClicks(document)
 openMenusByArrowKeys(document)
 void mountRenderer(platform)
 

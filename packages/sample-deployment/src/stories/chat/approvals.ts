@@ -7,7 +7,8 @@ const NAMES = Object.keys(REQUESTS)
 
 /** The names of everything that an agent can ask for. */
 export const requestNames = NAMES.join(', ')
-export const requestWord = new RegExp(`\\bapprove (${NAMES.join('|')})\\b`, 'i')
+const anyName = `(?:${NAMES.join('|')})`
+export const requestWord = new RegExp(`\\bapprove (${anyName}(?:, ${anyName})*)\\b`, 'i')
 
 async function tellOutcome(agent: ChatAgent, answers: readonly boolean[]) {
   const allowed = answers.filter(Boolean).length
@@ -19,18 +20,22 @@ async function tellOutcome(agent: ChatAgent, answers: readonly boolean[]) {
   )
 }
 
-/** Asks for the one thing that the message names. */
-export async function askForOne(agent: ChatAgent) {
-  const [, name = ''] = requestWord.exec(agent.task) ?? []
-  const make = Object.entries(REQUESTS).find(([each]) => each === name.toLowerCase())?.[1]
-  if (!make) return
-  await agent.think(`This needs somebody's permission: ${name}.`)
-  await tellOutcome(agent, [await agent.request(make(agent.world, agent.user))])
+async function askFor(agent: ChatAgent, names: readonly string[]) {
+  const requests = Object.entries(REQUESTS)
+    .filter(([name]) => names.includes(name))
+    .map(([, make]) => make(agent.world, agent.user))
+  await tellOutcome(agent, await Promise.all(requests.map((each) => agent.request(each))))
+}
+
+/** Asks for what the message names. */
+export async function askForNamed(agent: ChatAgent) {
+  const [, names = ''] = requestWord.exec(agent.task) ?? []
+  await agent.think(`This needs somebody's permission: ${names}.`)
+  await askFor(agent, names.toLowerCase().split(', '))
 }
 
 /** Asks for everything at once, in the order of its names. */
 export async function askForAll(agent: ChatAgent) {
   await agent.think('All of this needs permission, and nothing has to wait for anything else.')
-  const requests = Object.values(REQUESTS).map((make) => make(agent.world, agent.user))
-  await tellOutcome(agent, await Promise.all(requests.map((each) => agent.request(each))))
+  await askFor(agent, NAMES)
 }

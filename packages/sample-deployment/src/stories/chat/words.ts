@@ -3,7 +3,7 @@ import { MISHAPS } from '../../streams/chatStream/mishaps.ts'
 import { chooseStory } from '../agent.ts'
 import { askBefore, commonStories } from '../common.ts'
 import { storyText } from '../texts.ts'
-import { askForAll, askForOne, requestNames, requestWord } from './approvals.ts'
+import { askForAll, askForNamed, requestNames, requestWord } from './approvals.ts'
 import { bookEvent } from './calendar.ts'
 import {
   connectApps,
@@ -103,7 +103,12 @@ const STORIES: readonly ChatStoryEntry[] = [
   ),
   commonStories.fail,
   entry(/\bevery approval\b/i, 'every approval', 'asks for all of them at once', askForAll),
-  entry(requestWord, 'approve trash', `asks for that; or for ${requestNames}`, askForOne),
+  entry(
+    requestWord,
+    'approve trash',
+    `asks for that; or for ${requestNames}; or for several, with commas`,
+    askForNamed,
+  ),
   entry(
     /\b(approv|permission)/i,
     'ask approval',

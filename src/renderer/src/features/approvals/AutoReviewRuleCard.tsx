@@ -1,4 +1,5 @@
 import { Button } from '@renderer/kit/controls/Button'
+import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { ExactText } from '@renderer/kit/controls/ExactText'
 import { exactRuleText } from './autoReviewRule'
 import './AutoReviewRuleCard.css'
@@ -6,7 +7,6 @@ import type { ChangeProposal, OnProposalDecision } from './changeProposal'
 import './decision/ApprovalActions.css'
 import { ApprovalAlert } from './decision/ApprovalAlert'
 import { refocusAfter, useDecision } from './decision/useDecision'
-import { useHasStood } from './decision/useHasStood'
 
 interface AutoReviewRuleCardProps {
   proposal: ChangeProposal
@@ -16,7 +16,6 @@ interface AutoReviewRuleCardProps {
 /** A rule that an agent proposes for the reviewer who later decides in a person's place. */
 export function AutoReviewRuleCard({ proposal, onDecision }: AutoReviewRuleCardProps) {
   const text = exactRuleText(proposal)
-  const hasStood = useHasStood(text ?? '')
   const decision = useDecision(proposal, onDecision, async () => ({}))
   const isDisabled = decision.phase === 'sending' || text === null
   return (
@@ -40,14 +39,15 @@ export function AutoReviewRuleCard({ proposal, onDecision }: AutoReviewRuleCardP
       )}
       <div className="approval-proposal-actions">
         <span>This applies to future Auto Reviews. Nothing is saved unless you confirm.</span>
-        <Button
+        <ConsentButton
+          subject={text ?? ''}
           ref={refocusAfter(decision, 'allow')}
           variant="primary"
-          disabled={isDisabled || !hasStood}
+          disabled={isDisabled}
           onClick={() => void decision.decide('allow')}
         >
           Save rule
-        </Button>
+        </ConsentButton>
         <Button
           ref={refocusAfter(decision, 'deny')}
           disabled={isDisabled}

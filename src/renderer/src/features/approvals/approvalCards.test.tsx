@@ -1,10 +1,13 @@
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { ApprovalProposalCard } from './ApprovalProposalCard'
 import { BackgroundApprovalCard } from './background/BackgroundApprovalCard'
 import type { ChangeProposal } from './changeProposal'
 import { childProposal, folderProposal, id, mainProposal, trashProposal } from './testing/proposals'
 
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+})
 afterEach(() => {
   cleanup()
   vi.useRealTimers()
@@ -13,7 +16,16 @@ afterEach(() => {
 const yes = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Yes' })
 const no = () => screen.getByRole<HTMLButtonElement>('button', { name: 'No' })
 const press = (button: HTMLElement) => act(async () => void fireEvent.click(button))
-const isYesOn = () => waitFor(() => expect(yes().disabled).toBe(false))
+/** For a moment after it has appeared, nobody can press it. */
+const isOn = (button: HTMLButtonElement) =>
+  !button.disabled && button.getAttribute('aria-disabled') !== 'true'
+/** Lets the clock run on while it looks. */
+const waitFor = <T,>(look: () => T) =>
+  vi.waitFor(async () => {
+    await act(async () => void vi.advanceTimersByTime(50))
+    return look()
+  })
+const isYesOn = () => waitFor(() => expect(isOn(yes())).toBe(true))
 
 function show(proposal: ChangeProposal, onDecision = vi.fn(() => Promise.resolve())) {
   const card = (shown: ChangeProposal) => (
@@ -83,10 +95,9 @@ describe('the plan of a change to the knowledge store', () => {
 
   it('turns Yes off at the moment it expires, without any input', async () => {
     const now = Date.now()
-    vi.useFakeTimers({ now, toFake: ['Date', 'setTimeout', 'clearTimeout'] })
     const expires = new Date(now + 10_000).toISOString().replace('Z', '000Z')
     const { onDecision } = show(mainProposal({ expires }))
-    await vi.waitFor(() => expect(yes().disabled).toBe(false), { interval: 1 })
+    await isYesOn()
     act(() => void vi.advanceTimersByTime(9000))
     expect(yes().disabled).toBe(false)
     act(() => void vi.advanceTimersByTime(1000))
@@ -112,7 +123,9 @@ describe('the plan of a change to the knowledge store', () => {
     )
     await isYesOn()
     await press(yes())
-    await screen.findByText(/The decision was not confirmed. Refresh the original Main review/)
+    await waitFor(() =>
+      screen.getByText(/The decision was not confirmed. Refresh the original Main review/),
+    )
     expect([yes().disabled, no().disabled]).toEqual([true, false])
     // The deployment has listed it again.
     change(mainProposal())
@@ -144,7 +157,7 @@ describe('the plan of a change to the knowledge store', () => {
     await waitFor(() => expect(onDecision).toHaveBeenCalledOnce())
     expect(onDecision).toHaveBeenCalledWith(approval, 'allow', expect.anything())
     rerender(<BackgroundApprovalCard key="2" approval={{ ...approval, state: 'x' }} {...shared} />)
-    await screen.findByText(/unavailable, expired/)
+    await waitFor(() => screen.getByText(/unavailable, expired/))
     expect(yes().disabled).toBe(true)
   })
 })
@@ -157,6 +170,7 @@ describe('any other action', () => {
       general({}),
       vi.fn(() => answer),
     )
+    await isYesOn()
     fireEvent.click(yes())
     await press(yes())
     expect(container.textContent).toBe('')
@@ -245,7 +259,8 @@ describe('any other action', () => {
   it('cannot be allowed in the moment in which its words change', async () => {
     const { change, onDecision } = show(general(local('localRunCommand', { command: 'ls' })))
     change(general(local('localRunCommand', { command: 'rm -r .' })))
-    expect([yes().disabled, no().disabled]).toEqual([true, false])
+    await press(yes())
+    expect([onDecision.mock.calls.length, no().disabled]).toEqual([0, false])
     await isYesOn()
     await press(yes())
     expect(onDecision).toHaveBeenCalledOnce()
@@ -297,7 +312,8 @@ describe('a rule for the reviewer', () => {
 
   it('is saved once, and only as it is written', async () => {
     const { onDecision } = show(rule(true))
-    const save = screen.getByRole('button', { name: 'Save rule' })
+    const save = screen.getByRole<HTMLButtonElement>('button', { name: 'Save rule' })
+    await waitFor(() => expect(isOn(save)).toBe(true))
     fireEvent.click(save)
     await press(save)
     expect(onDecision).toHaveBeenCalledExactlyOnceWith(expect.anything(), 'allow')
@@ -308,7 +324,8 @@ describe('a rule for the reviewer', () => {
 
   it('can be saved again when it did not arrive', async () => {
     const { onDecision } = show(rule(true), vi.fn().mockRejectedValueOnce(new Error('offline')))
-    const save = screen.getByRole('button', { name: 'Save rule' })
+    const save = screen.getByRole<HTMLButtonElement>('button', { name: 'Save rule' })
+    await waitFor(() => expect(isOn(save)).toBe(true))
     await press(save)
     expect(screen.getByRole('alert').textContent).toContain('could not be confirmed')
     expect(document.activeElement).toBe(save)

@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
+import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import {
   isBusy,
@@ -144,7 +145,8 @@ export function EmailDraftCard({
         <span role="status">{isSaving && 'Saving…'}</span>
         {keepsEdits && <AddFile state={state} isWaiting={cannotChange} onAdd={draft.attach} />}
         <Tooltip text={reason}>
-          <Button
+          <ConsentButton
+            subject={[state.arrivals, ...state.draft.attachments.map(({ id }) => id)].join()}
             variant="primary"
             size="md"
             aria-label={`Send email to ${edits.to}`}
@@ -152,7 +154,7 @@ export function EmailDraftCard({
             onClick={onSend}
           >
             {isSending ? 'Sending…' : 'Send'}
-          </Button>
+          </ConsentButton>
         </Tooltip>
       </footer>
     </>

@@ -32,6 +32,8 @@ import {
 export interface ReviewedDraftState extends EditedDraft {
   /** HTML of the whole e-mail, from deployments that keep no edits. */
   readonly previewHtml: string
+  /** How often an agent or a colleague has changed the text. */
+  readonly arrivals: number
   readonly isSaving: boolean
   readonly isUploading: boolean
   readonly isSending: boolean
@@ -108,6 +110,7 @@ export function createReviewedDraft(
   const store = createStore<ReviewedDraftState>(() => ({
     ...restored,
     previewHtml: listed.renderedPreviewHtml,
+    arrivals: 0,
     isSaving: false,
     isUploading: false,
     isSending: false,
@@ -378,16 +381,27 @@ export function createReviewedDraft(
       return () => changes === seen && !isBusy(state())
     },
     receive(now) {
+      const { arrivals, draft, edits } = state()
       const next = withListed(state(), now, sent)
-      const isNew = next.draft.revision !== state().draft.revision
-      set({ ...next, ...(isNew && { previewHtml: now.renderedPreviewHtml }) })
+      const isNew = next.draft.revision !== draft.revision
+      const isNewText = !hasSameFields(fieldsOfText(next.edits), fieldsOfText(edits))
+      set({
+        ...next,
+        ...(isNew && { previewHtml: now.renderedPreviewHtml }),
+        ...(isNewText && { arrivals: arrivals + 1 }),
+      })
       if (isEdited(next) && !next.hasConflict) planSave(SAVE_DELAY_MS)
     },
     reload(now) {
-      const { edits, hasConflict } = state()
+      const { arrivals, edits, hasConflict } = state()
       const replaced = hasConflict && isEdited(state()) ? edits : null
-      const previewHtml = now.renderedPreviewHtml
-      set({ ...asStored(now), previewHtml, hasFailed: false, error: '' })
+      set({
+        ...asStored(now),
+        previewHtml: now.renderedPreviewHtml,
+        arrivals: arrivals + 1,
+        hasFailed: false,
+        error: '',
+      })
       keepUnsaved()
       return replaced
     },

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import './ApprovalActions.css'
 import { type CardDecision, refocusAfter } from './useDecision'
 
@@ -9,17 +10,26 @@ interface ApprovalActionsProps {
   decision: CardDecision
   /** Everything that would happen is on screen, and proved where it can be. */
   canAllow: boolean
+  /** The proposal as a text. */
+  subject: string
   children?: ReactNode
 }
 
 /** The last row of every card, so that Yes and No are always found in the same place. */
-export function ApprovalActions({ help, decision, canAllow, children }: ApprovalActionsProps) {
+export function ApprovalActions({
+  help,
+  decision,
+  canAllow,
+  subject,
+  children,
+}: ApprovalActionsProps) {
   const isSending = decision.phase === 'sending'
   return (
     <div className="approval-proposal-actions">
       <span>{help}</span>
       {children}
-      <Button
+      <ConsentButton
+        subject={subject}
         // It takes no focus before it can be pressed again.
         ref={canAllow ? refocusAfter(decision, 'allow') : undefined}
         variant="affirmative"
@@ -27,7 +37,7 @@ export function ApprovalActions({ help, decision, canAllow, children }: Approval
         onClick={() => void decision.decide('allow')}
       >
         Yes
-      </Button>
+      </ConsentButton>
       <Button
         ref={refocusAfter(decision, 'deny')}
         variant="dangerOutline"

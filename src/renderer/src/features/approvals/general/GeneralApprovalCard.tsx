@@ -8,7 +8,6 @@ import { ApprovalActions } from '../decision/ApprovalActions'
 import { ApprovalAlert } from '../decision/ApprovalAlert'
 import { useAnswerAbout } from '../decision/useAnswerAbout'
 import { useDecision } from '../decision/useDecision'
-import { useHasStood } from '../decision/useHasStood'
 import { useSnapshot } from '../decision/useSnapshot'
 import { readInstant } from '../exactReview/instants'
 import { EditPanel } from './EditPanel'
@@ -38,10 +37,9 @@ export function GeneralApprovalCard({ proposal, onDecision }: GeneralApprovalCar
     [snapshot.text],
   )
   const isProved = useAnswerAbout(snapshot.text, () => areAllProved(reviews))
-  const hasStood = useHasStood(snapshot.text)
   const isOver = useHasPassed(readInstant(proposal.expires_at))
   const isWhole = shown.isExact && (reviews.length > 0 || isWholeEffectShown(read, shown))
-  const canAllow = isWhole && hasStood && (reviews.length === 0 || isProved === true)
+  const canAllow = isWhole && (reviews.length === 0 || isProved === true)
 
   const decision = useDecision(proposal, onDecision, async () => {
     const isStillProved = canAllow && (await areAllProved(targetReviewsOf(proposal)))
@@ -101,6 +99,7 @@ export function GeneralApprovalCard({ proposal, onDecision }: GeneralApprovalCar
             help={`Yes permits this exact ${read.isKnowledgeChange ? 'change' : 'one-time action'}. No prevents it.`}
             decision={decision}
             canAllow={canAllow}
+            subject={snapshot.text}
           >
             {toggles}
           </ApprovalActions>

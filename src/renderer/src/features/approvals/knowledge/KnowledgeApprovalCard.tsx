@@ -7,7 +7,6 @@ import { ApprovalActions } from '../decision/ApprovalActions'
 import { ApprovalAlert } from '../decision/ApprovalAlert'
 import { useAnswerAbout } from '../decision/useAnswerAbout'
 import { useDecision } from '../decision/useDecision'
-import { useHasStood } from '../decision/useHasStood'
 import { useSnapshot } from '../decision/useSnapshot'
 import '../exactReview/exactReview.css'
 import { parseChildKnowledgeReview } from './childKnowledgeReview'
@@ -38,13 +37,12 @@ export function KnowledgeApprovalCard({ owner, proposal, onDecision }: Knowledge
     [parse, snapshot.text],
   )
   const proved = useAnswerAbout(snapshot.text, async () => (await review?.verify()) ?? null)
-  const hasStood = useHasStood(snapshot.text)
   const isOver = useHasPassed(review?.expires ?? null)
 
   const isProved = Boolean(review && proved && !isOver && proposal.state === 'pending_human')
 
   const decision = useDecision(proposal, onDecision, async () => {
-    const binding = isProved && hasStood ? await parse(proposal)?.verify() : null
+    const binding = isProved ? await parse(proposal)?.verify() : null
     const isStillTrue = review && review.expires > Date.now() && snapshot.isCurrent()
     return binding && isStillTrue ? { binding } : null
   })
@@ -85,7 +83,8 @@ export function KnowledgeApprovalCard({ owner, proposal, onDecision }: Knowledge
       <ApprovalActions
         help={`Review the complete original ${word} knowledge action. Later failure can leave confirmed earlier changes; unconfirmed effects must not be repeated.`}
         decision={decision}
-        canAllow={isAvailable && hasStood}
+        canAllow={isAvailable}
+        subject={snapshot.text}
       />
     </article>
   )

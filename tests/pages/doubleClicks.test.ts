@@ -1,0 +1,84 @@
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+let page: Page
+beforeAll(async () => {
+  site = await openWebSite()
+  page = await site.visit()
+  await signIn(page)
+})
+beforeEach(async () => {
+  await button(/^New chat/)
+    .first()
+    .click()
+  site.deployment.traffic.clear()
+})
+afterAll(() => site.close())
+
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+const field = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
+const doubleClick = (control: Locator) => control.dblclick({ delay: 60 })
+/** Longer than a second click takes to arrive. */
+const settle = () => page.waitForTimeout(400)
+
+const sent = (path: RegExp) =>
+  site.deployment.traffic.requests.filter((each) => each.method === 'POST' && path.test(each.path))
+
+it('allows one approval, not the one that moves into its place', async () => {
+  await button(/Approve mode/).click()
+  await page.getByText('Manual', { exact: true }).first().click()
+  await field().fill('approve outside, delete workflow, launch')
+  await field().press('Enter')
+  const yes = button('Yes')
+  await expect.poll(() => yes.count()).toBe(3)
+  await doubleClick(yes.last())
+  await settle()
+  expect(sent(/\/decision$/)).toHaveLength(1)
+
+  // A hand that moves between its clicks makes no double click of them.
+  await expect.poll(() => yes.last().isEnabled()).toBe(true)
+  const { x, y } = (await yes.last().boundingBox()) ?? expect.unreachable('It is out of view.')
+  await page.mouse.click(x + 20, y + 10)
+  await page.waitForTimeout(120)
+  await page.mouse.click(x + 30, y + 10)
+  await settle()
+  expect(sent(/\/decision$/)).toHaveLength(2)
+  await button('Stop generation').click()
+})
+
+it('sends one e-mail, not the next one as well', async () => {
+  await field().fill('Write an e-mail to the resellers')
+  await field().press('Enter')
+  await page.getByText('1 / 2').waitFor()
+  await doubleClick(button(/^Send email to/))
+  await settle()
+  const { emailDrafts } = site.deployment.data
+  await expect
+    .poll(() => emailDrafts.map(({ status }) => status).sort())
+    .toEqual(['sent', 'staged'])
+  await button('Close email composer').click()
+})
+
+it('sends a message without stopping its answer', async () => {
+  await field().fill('Tell me the long story')
+  await doubleClick(button('Send message'))
+  await settle()
+  expect(await button('Stop generation').count()).toBe(1)
+  await button('Stop generation').click()
+})
+
+it('removes one file of two', async () => {
+  const files = ['Offer.pdf', 'Prices.pdf'].map((name) => ({
+    name,
+    mimeType: 'application/pdf',
+    buffer: Buffer.from(name),
+  }))
+  await page.locator('input[type="file"]').setInputFiles(files)
+  await button('Remove Prices.pdf').waitFor()
+  await doubleClick(button('Remove Offer.pdf'))
+  await settle()
+  expect(await button('Remove Prices.pdf').count()).toBe(1)
+})
