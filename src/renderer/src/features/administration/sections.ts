@@ -187,6 +187,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Security Log',
         caption: 'Review access events',
         icon: ScrollText,
+        load: async () => (await import('./access/securityLog/SecurityLogPanel')).SecurityLogPanel,
         needs: ['view_security_log'],
       },
       {

@@ -5,17 +5,21 @@ interface SettingsGroupProps {
   caption?: string
   /** The first heading of a page is its title. */
   isFirst?: boolean
+  /** Buttons at the end of the heading. */
+  actions?: ReactNode
   children: ReactNode
 }
 
 /** Settings of one subject, under a heading of their own. */
-export function SettingsGroup({ title, caption, isFirst = false, children }: SettingsGroupProps) {
+export function SettingsGroup(props: SettingsGroupProps) {
+  const { title, caption, isFirst = false, actions, children } = props
   const Title = isFirst ? 'h2' : 'h3'
   return (
     <section className="settings-group" aria-label={title}>
       <header>
         <Title>{title}</Title>
         {caption && <p>{caption}</p>}
+        {actions && <div className="settings-group-actions">{actions}</div>}
       </header>
       {children}
     </section>

@@ -93,14 +93,15 @@ it('talks about access, and says a thing once for each key', async () => {
 })
 
 it('exports the security log as text, and says why it cannot', async () => {
-  expect(await accessApi.exportSecurityLog({ limit: 1 })).toMatch(/^occurred_at,.*\n.*\n$/)
+  const file = await accessApi.exportSecurityLog({ limit: 1 })
+  expect(await file.text()).toMatch(/^occurred_at,.*\n.*\n$/)
   deployment.faults.add({ answer: { status: 403 } })
   await expect(accessApi.exportSecurityLog()).rejects.toMatchObject({
     name: 'LoomwellHttpError',
     code: 'unauthorized',
   })
   deployment.faults.add({ answer: { status: 200 } })
-  expect(await accessApi.exportSecurityLog()).toBe('')
+  expect((await accessApi.exportSecurityLog()).size).toBe(0)
 })
 
 it('takes an identifier for nothing but that', async () => {

@@ -6,6 +6,7 @@ import { unlessEmpty } from '@shared/loomwellProtocol/commands'
 import { admit, admitRows, withReadableRows } from '../invalidAnswer'
 import { requestOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
+import { blobBytes } from '../uploads/form'
 import {
   isAccessAccount,
   isAccessCapability,
@@ -170,11 +171,11 @@ export function createAccessApi(transport: LoomwellTransport) {
         }),
         isSecurityLogPage,
       ),
-    /** The same as comma-separated values. */
+    /** The same as comma-separated values, byte for byte as the deployment writes them. */
     async exportSecurityLog(filters: SecurityLogQuery = {}) {
       const url = `${transport.apiBase}/access/security-log/export${securityLogQuery(filters)}`
       const { bytes } = await transport.fetchLoomwellFile(url, uncached)
-      return new TextDecoder().decode(bytes)
+      return new Blob([blobBytes(bytes)], { type: 'text/csv;charset=utf-8' })
     },
 
     listBuilderChats: ({ limit = 50, offset = 0 }: PageRequest = {}) =>

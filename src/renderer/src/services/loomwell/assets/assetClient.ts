@@ -31,8 +31,8 @@ export interface AssetClient {
   fetchKnowledgeAssetBlobForDownload(path: string, context?: ReadContext): Promise<KnowledgeAsset>
   fetchKnowledgeAssetBlobById(assetId: string, context?: ReadContext): Promise<KnowledgeAsset>
 
-  /** In the program the person chooses where; they may also choose not to. */
-  saveBlobToDisk(blob: Blob, filename: string): Promise<void>
+  /** In the program the person chooses where. Resolves with false when they would rather not. */
+  saveBlobToDisk(blob: Blob, filename: string): Promise<boolean>
   /** Saves what the deployment serves at a path of its own or at a whole address. */
   downloadAuthenticatedFile(pathOrUrl: string, filename: string): Promise<void>
 }
@@ -83,9 +83,12 @@ export function createAssetClient(transport: LoomwellTransport): AssetClient {
 
     async saveBlobToDisk(blob, filename) {
       const bytes = new Uint8Array(await blob.arrayBuffer())
-      await runCommandOr('loomwell_save_binary_file', { request: { bytes, filename } }, async () =>
-        downloadInPage(blob, filename),
+      const isSaved = await runCommandOr(
+        'loomwell_save_binary_file',
+        { request: { bytes, filename } },
+        async () => downloadInPage(blob, filename),
       )
+      return isSaved !== false
     },
     async downloadAuthenticatedFile(pathOrUrl, filename) {
       const isWhole = /^https?:\/\//i.test(pathOrUrl)

@@ -48,7 +48,8 @@ it.each([
 it('has the main process save a file in the program, whatever the person answers it', async () => {
   const runCommandOr = vi.fn(() => Promise.resolve(false))
   const inProgram = { ...onPage, runCommandOr }
-  await createAssetClient(inProgram).saveBlobToDisk(new Blob([Uint8Array.of(7, 8)]), 'a.bin')
+  const blob = new Blob([Uint8Array.of(7, 8)])
+  expect(await createAssetClient(inProgram).saveBlobToDisk(blob, 'a.bin')).toBe(false)
   expect(runCommandOr).toHaveBeenCalledWith(
     'loomwell_save_binary_file',
     { request: { bytes: Uint8Array.of(7, 8), filename: 'a.bin' } },

@@ -1,0 +1,112 @@
+import { useRef, useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { ListRest } from '@renderer/kit/settings/ListRest'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import { SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
+import type { SecurityLogQuery } from '@renderer/services/loomwell/access/accessApi'
+import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { usePagedList } from '@renderer/services/pagedList'
+import { useConnection } from '@renderer/services/session/connection'
+import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useAccessProfile } from '../../knownAccess'
+import { useAccessApi } from '../useAccessApi'
+import { SecurityLogFilters } from './SecurityLogFilters'
+import './SecurityLogPanel.css'
+import { SecurityLogTable } from './SecurityLogTable'
+
+const PAGE = 100
+const MOST_EXPORTED = 200
+
+/** Who has signed in, changed access or was refused something, as far as the deployment keeps it. */
+export function SecurityLogPanel() {
+  const { revision } = useAccessProfile()
+  const [filters, setFilters] = useState<SecurityLogQuery>({})
+  const log = useSecurityLog(filters, revision)
+  const { exportLog, isExporting, notice, error } = useExport(filters)
+  return (
+    <SettingsGroup
+      title="Security Log"
+      isFirst
+      caption="Operational review of metadata-only security events. This is not compliance proof."
+      actions={
+        <Button loading={isExporting} onClick={exportLog}>
+          Export CSV
+        </Button>
+      }
+    >
+      <SecurityLogFilters isLoading={log.isLoading} onApply={setFilters} />
+      {log.items.length > 0 && <SecurityLogTable events={log.items} isLoading={log.isLoading} />}
+      <ListRest
+        {...log}
+        error={log.error && formatLoomwellError(log.error)}
+        hasItems={log.items.length > 0}
+        hasMore={log.nextOffset !== null}
+        texts={{
+          loading: 'Loading Security Log…',
+          empty: 'No events found.',
+          more: 'Load more events',
+        }}
+        onLoadMore={log.loadMore}
+        onRetry={log.refresh}
+      />
+      <span className="visually-hidden">Access profile revision {revision}</span>
+      <SettingsNotice
+        notice={
+          error
+            ? { kind: 'error', message: error }
+            : notice
+              ? { kind: 'success', message: notice }
+              : null
+        }
+      />
+    </SettingsGroup>
+  )
+}
+
+/** The deployment names each next page by a cursor; here pages are counted. */
+function useSecurityLog(filters: SecurityLogQuery, revision: number) {
+  const api = useAccessApi()
+  const cursors = useRef(new Map<number, string>())
+  return usePagedList(
+    async ({ offset: page }) => {
+      const cursor = cursors.current.get(page)
+      const { events, next_cursor } = await api.querySecurityLog({
+        ...filters,
+        limit: PAGE,
+        cursor,
+      })
+      if (next_cursor) cursors.current.set(page + 1, next_cursor)
+      return { items: events, has_more: Boolean(next_cursor), next_offset: page + 1 }
+    },
+    { idOf: ({ id }) => id, key: JSON.stringify(filters), revision },
+  )
+}
+
+function useExport(filters: SecurityLogQuery) {
+  const connection = useConnection()
+  const api = useAccessApi()
+  const [isSaved, setIsSaved] = useState(false)
+  const { save, isSaving, error } = useDeploymentSaving('Security Log export', { done: '' })
+
+  async function run() {
+    setIsSaved(false)
+    await save(async () => {
+      const file = await api.exportSecurityLog({ ...filters, limit: MOST_EXPORTED })
+      if (!connection) return
+      // Whoever would rather keep no file has exported nothing.
+      setIsSaved(
+        await createAssetClient(connection.transport).saveBlobToDisk(file, 'security-log.csv'),
+      )
+    })
+  }
+
+  return {
+    exportLog: () => void run(),
+    isExporting: isSaving,
+    error,
+    notice: isSaved
+      ? 'Up to 200 events from the applied filters were exported. Hollin records this export.'
+      : '',
+  }
+}
