@@ -55,7 +55,7 @@ it('keeps a reply until it has arrived, also when the preview is closed and the 
   await expect.poll(() => field().inputValue()).toBe('Remind Tomás')
 
   await page.context().setOffline(true)
-  await page.keyboard.press('Enter')
+  await field().press('Enter')
   await page.getByRole('alert').first().waitFor()
   expect(await field().inputValue()).toBe('Remind Tomás')
   await page.context().setOffline(false)

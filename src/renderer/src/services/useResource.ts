@@ -46,10 +46,12 @@ export interface Resource<Data> extends ResourceActions<Data> {
   configure(options: ResourceOptions<Data>): void
 }
 
-interface ResourceOptions<Data> {
+export interface ResourceOptions<Data> {
   /** Null while there is nothing to read. */
   load: Load<Data> | null
   pollMs?: PollMs<Data>
+  /** For what never changes, such as a stored version: it is not read again when the window comes back. */
+  isFixed?: boolean
 }
 
 /** What a resource needs of a connection. Without a session it lasts as long as it is started. */
@@ -137,6 +139,7 @@ export function createResource<Data>(
     if (!isReading && !isPageHidden()) void readNow()
   }
   const readWhenSeen = () => {
+    if (current.isFixed && hasAnswer) return
     if (!isPageHidden() && !store.getState().refreshing) void readNow()
   }
 
@@ -175,7 +178,10 @@ const isPageHidden = () => pageOfWindow()?.hidden ?? false
 const errorOf = (failure: unknown) =>
   failure instanceof Error ? failure : new Error(String(failure))
 
-export interface UseResourceOptions<Data> {
+export interface UseResourceOptions<Data> extends Pick<
+  ResourceOptions<Data>,
+  'pollMs' | 'isFixed'
+> {
   /**
    * WHAT is read, for instance an id or a path. With another key everything begins anew, so that the data of
    * one record never stands under the name of another.
@@ -183,8 +189,6 @@ export interface UseResourceOptions<Data> {
   key?: string | number | null
   /** That it has CHANGED, for instance a count of events: it is read again, and the data stay meanwhile. */
   revision?: string | number | boolean | null
-  /** How often it is read while the window can be seen. */
-  pollMs?: PollMs<Data>
   /** For what stands above the pages, where `useConnection()` has none yet. */
   connection?: Connection | null
 }
@@ -212,7 +216,7 @@ const NOTHING = { data: null, error: null, loading: false, refreshing: false } a
  */
 export function useResource<Data>(
   load: Load<Data> | null,
-  { key, revision, pollMs, ...options }: UseResourceOptions<Data> = {},
+  { key, revision, pollMs, isFixed, ...options }: UseResourceOptions<Data> = {},
 ): ResourceState<Data> & ResourceActions<Data> {
   const ownConnection = useConnection()
   const { connection = ownConnection } = options
@@ -226,7 +230,7 @@ export function useResource<Data>(
   const state = useStore(resource.store)
 
   useLayoutEffect(() => {
-    resource.configure({ load, pollMs })
+    resource.configure({ load, pollMs, isFixed })
   })
   useEffect(() => (hasLoad ? resource.start() : undefined), [resource, hasLoad, revision])
 

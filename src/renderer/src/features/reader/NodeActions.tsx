@@ -28,7 +28,7 @@ export function NodeActions({
   children,
 }: NodeActionsProps) {
   const [isMenuOpen, setIsMenuOpen] = useState(false)
-  const { canPrint, canDownload, hasHistory, isHistoryOpen, moreOptionsRef, permissions } = tools
+  const { canPrint, canDownload, hasHistory, isHistoryOpen, moreOptionsRef, canShowAccess } = tools
   const whole = [
     { label: 'Print page', icon: <Printer />, run: tools.print, isOffered: canPrint },
     { label: 'Download file', icon: <Download />, run: tools.download, isOffered: canDownload },
@@ -45,7 +45,7 @@ export function NodeActions({
       label: 'Access',
       icon: <Lock />,
       run: tools.openAccess,
-      isOffered: hasAccess && permissions.value,
+      isOffered: hasAccess && canShowAccess,
     },
   ].filter(({ isOffered }) => isOffered)
   const isEmpty = behind.length === 0

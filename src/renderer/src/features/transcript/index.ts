@@ -21,7 +21,7 @@ export { type LiveTurnState, type TurnEnding, createLiveTurnState } from './live
 export { appendSteeringWork } from './liveTurn/liveWork'
 export { AWAY_NOTE, waitOfStatus } from './liveTurn/waits'
 export { ChatAttachmentList } from './messages/AttachmentList'
-export { type ForkOrigin, useForkOrigin } from './messages/forkOrigin'
+export { type ForkOrigin, readForkOrigin } from './messages/forkOrigin'
 export { ForkOriginMarker } from './messages/ForkOriginMarker'
 export { MessageActionBar } from './messages/MessageActionBar'
 export { UserMessage } from './messages/UserMessage'

@@ -1,7 +1,10 @@
 import { memo, useContext } from 'react'
 import type { MarkdownMessageProps } from '@renderer/features/markdown'
-import { type ForkOrigin, type Transcript, useForkOrigin } from '@renderer/features/transcript'
+import { type ForkOrigin, readForkOrigin, type Transcript } from '@renderer/features/transcript'
+import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
+import { useConnection } from '@renderer/services/session/connection'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
+import { useResource } from '@renderer/services/useResource'
 import { MessageRow } from './MessageRow'
 
 /** A window with a single chat cannot lead to the conversation from which it was forked. */
@@ -9,12 +12,20 @@ export function useShownForkOrigin(
   messages: Transcript,
   conversationId: string | null,
 ): ForkOrigin | null {
+  const connection = useConnection()
   const isChatWindow = useContext(ChatWindowContext) !== null
   const hasCopiedAnswer = messages.some(
     (message) =>
       message.kind === 'stored' && message.turnPresentation?.presentation_kind === 'copied',
   )
-  return useForkOrigin(conversationId, hasCopiedAnswer && !isChatWindow)
+  const isShown = conversationId !== null && hasCopiedAnswer && !isChatWindow
+  const { data } = useResource(
+    connection && isShown
+      ? (signal) => readForkOrigin(createChatClient(connection.transport), conversationId, signal)
+      : null,
+    { key: conversationId, isFixed: true },
+  )
+  return data
 }
 
 interface MessagesProps {

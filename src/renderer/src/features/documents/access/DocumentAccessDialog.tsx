@@ -4,27 +4,25 @@ import { AppModal } from '@renderer/kit/controls/AppModal'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
-import {
-  createDocumentAccessClient,
-  type DocumentPermissions,
-} from '@renderer/services/loomwell/knowledge/documentAccess'
-import { failureMessage, type LoomwellTransport } from '@renderer/services/loomwell/transport'
+import { createDocumentAccessClient } from '@renderer/services/loomwell/knowledge/documentAccess'
+import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { useNodeRead } from '../nodeTools/useNodeRead'
+import { useResource } from '@renderer/services/useResource'
 import { usePeopleSearch } from '../people/usePeopleSearch'
 import { AccessRules } from './AccessRules'
 import './DocumentAccessDialog.css'
 import { NewAccessRule } from './NewAccessRule'
 import { closeDocumentAccess, type OpenedAccess } from './openedAccess'
-import { useRuleChanges } from './useRuleChanges'
-
-const readRules = (transport: LoomwellTransport, path: string) =>
-  createDocumentAccessClient(transport).getDocumentPermissions(path)
+import { type ReadRules, useRuleChanges } from './useRuleChanges'
 
 /** Who may open and change a document, for those who manage it; everybody else reads it here. */
 export function DocumentAccessDialog({ connection, path, title, rules, onChanged }: OpenedAccess) {
-  const { value, failure, refresh } = useNodeRead(readRules, path)
-  const known = failure === undefined ? (value ?? rules) : undefined
+  const { data, error, refreshing, refresh } = useResource(
+    () => createDocumentAccessClient(connection.transport).getDocumentPermissions(path),
+    { key: path },
+  )
+  const known = isFinalFailure(error) ? null : (data ?? rules)
   return (
     <AppModal
       className="access-dialog"
@@ -36,35 +34,33 @@ export function DocumentAccessDialog({ connection, path, title, rules, onChanged
       closeOnBackdrop
       onClose={closeDocumentAccess}
     >
-      {known ? (
+      {known && (
         <KnownRules
           connection={connection}
           path={path}
           rules={known}
-          refresh={() => {
+          isNewest={!error && !refreshing}
+          onSaved={() => {
             onChanged?.()
-            return refresh()
+            void refresh()
           }}
         />
-      ) : failure === undefined ? (
-        <WaitingCard />
-      ) : (
-        <FormMessage role="alert">
-          {failureMessage(failure, 'Unable to load access settings.')}
+      )}
+      {!known && !error && <WaitingCard />}
+      {error && (
+        <FormMessage className="access-message" role="alert">
+          {failureMessage(error, 'Unable to load access settings.')}
         </FormMessage>
       )}
     </AppModal>
   )
 }
 
-interface KnownRulesProps extends Pick<OpenedAccess, 'connection' | 'path'> {
-  rules: DocumentPermissions
-  /** Reads the rules again, and ends when they are there. */
-  refresh(): Promise<void>
-}
+interface KnownRulesProps extends Pick<OpenedAccess, 'connection' | 'path'>, ReadRules {}
 
-function KnownRules({ connection, path, rules, refresh }: KnownRulesProps) {
-  const changes = useRuleChanges(connection, path, rules, refresh)
+function KnownRules({ connection, path, ...read }: KnownRulesProps) {
+  const changes = useRuleChanges(connection, path, read)
+  const { rules } = read
   const { canManage, moveLocked, agentReadOnly } = rules
   const { error, isBusy, isReadingAgain, shown, changeLock } = changes
   const isFixed = !canManage || isBusy

@@ -15,6 +15,14 @@ interface PendingChange {
   isSaved: boolean
 }
 
+export interface ReadRules {
+  rules: DocumentPermissions
+  /** They are not being read again, and the last read has not failed. */
+  isNewest: boolean
+  /** Has the rules read again. */
+  onSaved(): void
+}
+
 /**
  * Changes the rules of one document, one change at a time. The next one waits until the rules have been
  * read again: it sends values of them along.
@@ -22,10 +30,10 @@ interface PendingChange {
 export function useRuleChanges(
   { transport }: Connection,
   path: string,
-  rules: DocumentPermissions,
-  refresh: () => Promise<void>,
+  { rules, isNewest, onSaved }: ReadRules,
 ) {
   const [pending, setPending] = useState<PendingChange | null>(null)
+  if (pending?.isSaved && isNewest) setPending(null)
   const [error, setError] = useState('')
 
   /** Whether the deployment has made the change. */
@@ -43,7 +51,7 @@ export function useRuleChanges(
       return false
     }
     setPending({ control, value, isSaved: true })
-    void refresh().then(() => setPending(null))
+    onSaved()
     return true
   }
 

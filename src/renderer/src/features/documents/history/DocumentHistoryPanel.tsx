@@ -10,7 +10,7 @@ import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/doc
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
-import type { NodeRead } from '../nodeTools/useNodeRead'
+import type { ResourceState } from '@renderer/services/useResource'
 import type { PrintAction } from '../preview/EntityPreview'
 import { printHtmlMarkup, printRenderedElement } from '../printing/printDocument'
 import { documentName } from '../reader/documentReaderTypes'
@@ -31,7 +31,7 @@ import './DocumentHistoryPanel.css'
 
 export interface DocumentHistoryPanelProps {
   path: string
-  history: NodeRead<HistoryEvent[]>
+  history: ResourceState<HistoryEvent[]>
   /** As it is open now; files and folders have none. */
   document?: LoomwellDocument
   context?: ReadContext
@@ -50,7 +50,7 @@ export const DocumentHistoryPanel = (props: DocumentHistoryPanelProps) => (
 
 function HistoryPanel(props: DocumentHistoryPanelProps) {
   const { path, history, document, context, isFilePointer = false, printRef, onClose } = props
-  const events = history.value
+  const events = history.data
   const items = useMemo(() => collapsedHistoryItems(events ?? []), [events])
   const versions = useMemo(() => savedVersions(events ?? []), [events])
   const [selected, setSelected] = useState<HistoryItem | 'current' | null>(null)
@@ -157,22 +157,22 @@ function SelectedEvent({
   )
 }
 
-function HistoryState({ history: { value, failure } }: Pick<DocumentHistoryPanelProps, 'history'>) {
-  if (failure) {
+function HistoryState({ history: { data, error } }: Pick<DocumentHistoryPanelProps, 'history'>) {
+  if (error) {
     return (
       <p className="history-notice" role="alert">
-        {failureMessage(failure, 'Failed to load history.')}
+        {failureMessage(error, 'Failed to load history.')}
       </p>
     )
   }
-  if (!value) {
+  if (!data) {
     return (
       <p className="history-notice history-notice--late" role="status">
         Loading history…
       </p>
     )
   }
-  return value.length === 0 && <p className="history-notice">No history yet.</p>
+  return data.length === 0 && <p className="history-notice">No history yet.</p>
 }
 
 interface HistoryRowsProps {

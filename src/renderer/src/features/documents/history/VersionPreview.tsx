@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { DocumentComparison } from '@renderer/features/comparison'
 import { MarkdownMessage } from '@renderer/features/markdown'
 import { Button } from '@renderer/kit/controls/Button'
@@ -6,11 +6,11 @@ import { createHistoryClient } from '@renderer/services/loomwell/history/history
 import type { DocumentVersion } from '@renderer/services/loomwell/history/versionRecords'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
-import { failureMessage, type LoomwellTransport } from '@renderer/services/loomwell/transport'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
+import { useResource } from '@renderer/services/useResource'
 import { isHtmlDocument, looksLikeHtmlContent } from '../documentKinds'
 import type { ImagePlace } from '../images/documentImages'
-import { useNodeRead } from '../nodeTools/useNodeRead'
 import { RawSourceView } from '../preview/RawSourceView'
 import { StoredPage } from '../preview/StoredPage'
 
@@ -28,12 +28,12 @@ interface VersionPreviewProps {
 /** What a document held before a change, beside what it held before that. */
 export function VersionPreview(props: VersionPreviewProps) {
   const { path, seq, versions, document, context, canRestore } = props
-  const readVersion = useCallback(
-    (transport: LoomwellTransport, from: string, scope: ReadContext) =>
-      createHistoryClient(transport).fetchDocumentVersion(from, seq, scope),
-    [seq],
+  const connection = useConnection()
+  const { data: version, error: failure } = useResource(
+    connection &&
+      (() => createHistoryClient(connection.transport).fetchDocumentVersion(path, seq, context)),
+    { key: `${seq} ${path}`, isFixed: true },
   )
-  const { value: version, failure } = useNodeRead(readVersion, path, context)
   const error = failure
     ? failureMessage(failure, 'Failed to load this version.')
     : version?.nodeId && document && version.nodeId !== document.id

@@ -12,8 +12,9 @@ import {
 } from '@renderer/services/loomwell/knowledge/documentAccess'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
-import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
+import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
 import { useConnection } from '@renderer/services/session/connection'
+import { useResource } from '@renderer/services/useResource'
 import { showDocumentAccess } from '../access/openedAccess'
 import { documentViewer, isSlideDocument } from '../documentKinds'
 import { downloadDocumentFile } from '../download/downloadDocument'
@@ -23,7 +24,6 @@ import type { PreviewNode } from '../preview/previewNode'
 import { documentName } from '../reader/documentReaderTypes'
 import { markdownText } from '../saving/documentFormat'
 import { saveSessionsOf } from '../saving/saveSessions'
-import { useNodeRead } from './useNodeRead'
 
 interface NodeToolsOptions extends ReadContext {
   /** Of a file; a document says it itself. */
@@ -31,13 +31,6 @@ interface NodeToolsOptions extends ReadContext {
   /** What the host calls the node. */
   title?: string
 }
-
-const readHistory = (transport: LoomwellTransport, path: string, context: ReadContext) =>
-  createHistoryClient(transport).fetchDocumentHistory(path, context)
-const readPermissions = (transport: LoomwellTransport, path: string) =>
-  createDocumentAccessClient(transport).getDocumentPermissions(path)
-const readClassification = (transport: LoomwellTransport, path: string) =>
-  createClassificationClient(transport).getKnowledgeClassification(path)
 
 function pathOf(node: PreviewNode | null): string | null {
   if (!node) return null
@@ -64,34 +57,52 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
   const isOwn = !isForeign && (!companyWide || accessSource === 'ordinary')
   const context = { companyWide, citationConversationId }
 
-  const hasHistory = !document || !isSlideDocument(document)
-  const history = useNodeRead(readHistory, hasHistory ? path : null, context)
-  const permissions = useNodeRead(readPermissions, isOwn && (document || asset) ? path : null)
-  const assetClassification = useNodeRead(readClassification, isOwn && asset ? path : null)
-  const level = permissions.value?.effectiveLevel
+  const transport = connection && path ? connection.transport : null
+  const canHaveHistory = !document || !isSlideDocument(document)
+  const history = useResource(
+    transport && path && canHaveHistory
+      ? () => createHistoryClient(transport).fetchDocumentHistory(path, context)
+      : null,
+    { key: `${path} ${companyWide} ${citationConversationId}` },
+  )
+  const permissions = useResource(
+    transport && path && isOwn && (document || asset)
+      ? () => createDocumentAccessClient(transport).getDocumentPermissions(path)
+      : null,
+    { key: path },
+  )
+  const assetClassification = useResource(
+    transport && path && isOwn && asset
+      ? () => createClassificationClient(transport).getKnowledgeClassification(path)
+      : null,
+    { key: path },
+  )
+  /** Somebody who may no longer read the rules has lost what these allowed. */
+  const rules = isFinalFailure(permissions.error) ? null : permissions.data
+  const level = rules?.effectiveLevel
 
   const [historyPath, setHistoryPath] = useState<string | null>(null)
   const isHistoryOpen = path !== null && historyPath === path
   // Whoever comes back to a node wants to see it, not what was open over it.
   if (historyPath !== null && !isHistoryOpen) setHistoryPath(null)
   const moreOptionsRef = useRef<HTMLButtonElement>(null)
-  const { reload: reloadPermissions } = permissions
+  const { refresh: refreshPermissions } = permissions
   useEffect(() => {
     if (!connection) return
     const { events, session } = connection
-    return events.accessChanges.countFor(session).subscribe(reloadPermissions)
-  }, [connection, reloadPermissions])
-  const { reload } = history
+    return events.accessChanges.countFor(session).subscribe(refreshPermissions)
+  }, [connection, refreshPermissions])
+  const { refresh: refreshHistory } = history
   /** It begins with the next change. */
-  const isWithoutHistory = history.value?.length === 0
+  const isWithoutHistory = history.data?.length === 0
   useEffect(() => {
     if (!connection || !(isHistoryOpen || isWithoutHistory)) return
     const { events } = connection
-    const onChange = (changed: { path: string }) => changed.path === path && reload()
-    const ends = [events.onKnowledgeEvent(onChange), events.onKnowledgeGap(reload)]
-    if (isHistoryOpen) reload()
+    const onChange = (changed: { path: string }) => changed.path === path && refreshHistory()
+    const ends = [events.onKnowledgeEvent(onChange), events.onKnowledgeGap(refreshHistory)]
+    if (isHistoryOpen) void refreshHistory()
     return () => ends.forEach((end) => end())
-  }, [connection, isHistoryOpen, isWithoutHistory, path, reload])
+  }, [connection, isHistoryOpen, isWithoutHistory, path, refreshHistory])
 
   function closeHistory() {
     if (!isHistoryOpen) return
@@ -123,12 +134,12 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
   }
 
   return {
-    permissions,
+    canShowAccess: rules !== null,
     /** Shows who may open and change the node, once its rules are read. */
     openAccess() {
-      const { value: rules, reload: onChanged } = permissions
       if (!connection || !path || !rules) return
       const name = documentName({ document, path, title })
+      const onChanged = () => void refreshPermissions()
       showDocumentAccess({ connection, path, title: name, rules, onChanged })
     },
     /** Null where nobody is told how widely the node may be known. */
@@ -136,14 +147,14 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
       ? null
       : document
         ? documentClassificationProjection(document)
-        : (assetClassification.value ?? null),
+        : assetClassification.data,
     /** Reads anew what a change of the classification has changed here. */
     reloadClassification() {
-      assetClassification.reload()
-      reload()
+      void assetClassification.refresh()
+      void refreshHistory()
     },
 
-    hasHistory: Boolean(history.value?.length),
+    hasHistory: Boolean(history.data?.length),
     isHistoryOpen,
     openHistory: () => setHistoryPath(path),
     closeHistory,

@@ -14,7 +14,7 @@ import {
 import { announceNodeChange } from '@renderer/services/loomwell/knowledge/nodeChanges'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { usePreflight } from '../moving/usePreflight'
+import { useResource } from '@renderer/services/useResource'
 import type { TreeTarget } from '../tree/treeTarget'
 import './ClassifyFolderDialog.css'
 
@@ -34,8 +34,11 @@ export function ClassifyFolderDialog({
   target: { path, name },
   onClose,
 }: ClassifyFolderDialogProps) {
-  const preflight = usePreflight(connection, path)
-  const content = typeof preflight === 'object' && !('failure' in preflight) ? preflight : null
+  const preflight = useResource(
+    () => createClassificationClient(connection.transport).preflightKnowledgeClassification(path),
+    { key: path },
+  )
+  const content = preflight.data
   const [label, setLabel] = useState<Classification | ''>('')
   const [isSaving, setIsSaving] = useState(false)
   const [error, setError] = useState('')
@@ -53,11 +56,7 @@ export function ClassifyFolderDialog({
     setIsSaving(false)
   }
 
-  const failure =
-    error ||
-    (typeof preflight === 'object' && 'failure' in preflight
-      ? formatLoomwellError(preflight.failure)
-      : '')
+  const failure = error || (preflight.error && !content ? formatLoomwellError(preflight.error) : '')
   return (
     <AppModal
       className="classify-dialog"
@@ -67,7 +66,7 @@ export function ClassifyFolderDialog({
       closeOnBackdrop
       onClose={onClose}
     >
-      {preflight === 'running' && (
+      {preflight.loading && (
         <p className="classify-note" role="status">
           Checking folder contents…
         </p>

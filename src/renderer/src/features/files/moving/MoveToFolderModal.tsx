@@ -4,17 +4,20 @@ import { isTrashPath } from '@shared/knowledge/pathRoots'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
-import type { Classification } from '@renderer/services/loomwell/classification'
+import {
+  type Classification,
+  createClassificationClient,
+} from '@renderer/services/loomwell/classification'
 import {
   createKnowledgeClient,
   type RelocatedItem,
 } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import { refusalMessage } from '@renderer/services/loomwell/transport'
+import { useResource } from '@renderer/services/useResource'
 import { DestinationPicker, type DestinationPickerProps } from './DestinationPicker'
 import { isInOtherSpace } from './destinations'
 import './MoveToFolderModal.css'
 import { PreflightNotice } from './PreflightNotice'
-import { usePreflight } from './usePreflight'
 
 export interface RelocationResult extends RelocatedItem {
   /** What was done: what should have gone to another Space is copied there. */
@@ -43,9 +46,13 @@ export function MoveToFolderModal({
   const leavesSpace = selectedPath !== null && isInOtherSpace(selectedPath, sourcePath)
   const mode = intent === 'copy' || leavesSpace ? 'copy' : 'move'
 
-  const preflight = usePreflight(connection, sourcePath)
-  const isReady = typeof preflight === 'object' && !('failure' in preflight)
-  const hasUnclassified = isReady && preflight.unclassifiedCount > 0
+  const preflight = useResource(
+    () =>
+      createClassificationClient(connection.transport).preflightKnowledgeClassification(sourcePath),
+    { key: sourcePath },
+  )
+  const content = preflight.data
+  const hasUnclassified = content !== null && content.unclassifiedCount > 0
   const isLabelRequired = hasUnclassified && !(mode === 'move' && isTrashed)
   const [label, setLabel] = useState<Classification | null>(null)
 
@@ -54,7 +61,7 @@ export function MoveToFolderModal({
   const canConfirm =
     selectedPath !== null &&
     !(leavesSpace && isTrashed) &&
-    isReady &&
+    content !== null &&
     (!isLabelRequired || label !== null)
 
   async function confirm() {
@@ -66,7 +73,7 @@ export function MoveToFolderModal({
     try {
       const result = await relocate(sourcePath, selectedPath, {
         classification: (hasUnclassified && label) || undefined,
-        classificationManifestHash: preflight.manifestHash ?? undefined,
+        classificationManifestHash: content.manifestHash ?? undefined,
         operationId: hasUnclassified ? uniqueId() : undefined,
       })
       onComplete({ ...result, mode })

@@ -1,12 +1,13 @@
 import {
   type Classification,
   CLASSIFICATION_CHOICES,
+  type ClassificationPreflight,
 } from '@renderer/services/loomwell/classification'
 import { Select } from '@renderer/kit/controls/Select'
-import type { Preflight } from './usePreflight'
+import type { ResourceState } from '@renderer/services/useResource'
 
 interface PreflightNoticeProps {
-  preflight: Preflight
+  preflight: Pick<ResourceState<ClassificationPreflight>, 'data' | 'error'>
   /** Whether the content may not go on without a label. */
   isLabelRequired: boolean
   label: Classification | null
@@ -31,14 +32,14 @@ export function PreflightNotice({
   label,
   onLabel,
 }: PreflightNoticeProps) {
-  if (preflight === 'running') {
+  if (!preflight.data && !preflight.error) {
     return (
       <div className="move-classification" role="status">
         Checking classification before relocation…
       </div>
     )
   }
-  if ('failure' in preflight) {
+  if (!preflight.data) {
     return (
       <div className="move-classification move-classification--failed" role="alert">
         Unable to verify classification. Relocation is blocked until the current item state can be
@@ -46,7 +47,7 @@ export function PreflightNotice({
       </div>
     )
   }
-  const { eligibleCount, unclassifiedCount, sample, sampleTruncated } = preflight
+  const { eligibleCount, unclassifiedCount, sample, sampleTruncated } = preflight.data
   const words = isLabelRequired ? REQUIRED : OPTIONAL
   return (
     <div className="move-classification">

@@ -1,8 +1,6 @@
-import { useEffect, useState } from 'react'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
-import { createChatClient, type ChatClient } from '@renderer/services/loomwell/chats/chatClient'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
-import { useConnection } from '@renderer/services/session/connection'
+import type { ChatClient } from '@renderer/services/loomwell/chats/chatClient'
+import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
 
 /** Where a forked conversation parts from its parent. */
 export interface ForkOrigin {
@@ -22,46 +20,24 @@ function lastCopiedAnswer({ messages, turn_presentations }: ChatConversation) {
   return messages.findLast(({ id }) => copied.has(id))
 }
 
+/** Null for a conversation that is no fork, or an edited one. */
 export async function readForkOrigin(
   { getChatConversation }: Pick<ChatClient, 'getChatConversation'>,
   conversationId: string,
   signal: AbortSignal,
 ): Promise<ForkOrigin | null> {
-  const read = (id: string) => readUntilAnswered(() => getChatConversation(id, signal), signal)
-  const fork = await read(conversationId)
+  const fork = await getChatConversation(conversationId, signal)
   const anchor = fork.fork_kind === 'checkpoint' ? lastCopiedAnswer(fork) : undefined
   if (!anchor || !fork.parent_conversation_id) return null
-  // Only a refusal ends the read: the parent was deleted, or belongs to somebody else now.
-  const parent = await read(fork.parent_conversation_id).catch(() => null)
-  signal.throwIfAborted()
+  const parent = await getChatConversation(fork.parent_conversation_id, signal).catch(
+    (failure: unknown) => {
+      if (!isFinalFailure(failure)) throw failure
+      return null // It was deleted, or belongs to somebody else now.
+    },
+  )
   return {
     anchorMessageId: anchor.id,
     parentConversationId: parent && parent.id,
     parentTitle: (parent ?? fork).title,
   }
-}
-
-/** Read once for each conversation that holds copied answers. */
-export function useForkOrigin(
-  conversationId: string | null,
-  hasCopiedAnswer: boolean,
-): ForkOrigin | null {
-  const connection = useConnection()
-  const [resolved, setResolved] = useState<{ conversationId: string; origin: ForkOrigin | null }>()
-
-  useEffect(() => {
-    if (!connection || !conversationId || !hasCopiedAnswer) return
-    const { session, transport } = connection
-    const unmount = new AbortController()
-    const signal = AbortSignal.any([unmount.signal, session.signal])
-    readForkOrigin(createChatClient(transport), conversationId, signal).then(
-      (origin) => setResolved({ conversationId, origin }),
-      () => {
-        // Refused or left: there is no marker then.
-      },
-    )
-    return () => unmount.abort()
-  }, [connection, conversationId, hasCopiedAnswer])
-
-  return hasCopiedAnswer && resolved?.conversationId === conversationId ? resolved.origin : null
 }
