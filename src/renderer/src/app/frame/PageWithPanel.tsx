@@ -1,6 +1,13 @@
 import { PanelRightClose } from 'lucide-react'
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useEffect, useRef } from 'react'
-import { useNavigate } from 'react-router'
+import {
+  type KeyboardEvent,
+  type PointerEvent,
+  type ReactNode,
+  useEffect,
+  useMemo,
+  useRef,
+} from 'react'
+import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
@@ -13,9 +20,13 @@ import { composerField } from '@renderer/features/chat'
 import type { DocumentReaderState } from '@renderer/features/documents'
 import { type EmailComposer, EmailComposerPanel } from '@renderer/features/email/feature'
 import { DocumentReader, PinnedApplicationView } from '@renderer/features/reader'
+import { createWorkflowFileTabs, WorkflowFileTabsContext } from '@renderer/features/workflowGraph'
+import { useConnection } from '@renderer/services/session/connection'
+import { useIsMainWindow } from '@renderer/services/session/windowBootstrap'
 import { SidebarApplicationIcon } from '../sidebar/rail/SidebarApplicationIcon'
 import type { ShellLayout } from './shellLayout'
 import './PageWithPanel.css'
+import { WorkspaceTabs } from './WorkspaceTabs'
 
 interface ShellWorkspaceProps {
   layout: ShellLayout
@@ -51,42 +62,60 @@ export function PageWithPanel({
   children,
 }: ShellWorkspaceProps) {
   const navigate = useNavigate()
+  const fileTabs = useFileTabs()
+  const hasTabs = useIsMainWindow() && !application && !pageLabel
   return (
-    <div className="workspace" hidden={isHidden} inert={isHidden}>
-      <section
-        className={classNames('workspace-panel', pageLabel ? 'page-panel' : 'chat-panel')}
-        aria-label={application?.title ?? pageLabel ?? 'Chat workspace'}
-      >
-        {application ? (
-          <PinnedApplicationView
-            application={application}
-            icon={<SidebarApplicationIcon icon={application.icon} />}
-            onClose={() => navigate('/chat')}
+    <WorkflowFileTabsContext value={hasTabs ? fileTabs : null}>
+      <div className="workspace" hidden={isHidden} inert={isHidden}>
+        <section
+          className={classNames('workspace-panel', pageLabel ? 'page-panel' : 'chat-panel')}
+          aria-label={application?.title ?? pageLabel ?? 'Chat workspace'}
+        >
+          {application ? (
+            <PinnedApplicationView
+              application={application}
+              icon={<SidebarApplicationIcon icon={application.icon} />}
+              onClose={() => navigate('/chat')}
+            />
+          ) : hasTabs ? (
+            <WorkspaceTabs tabs={fileTabs} label="Chat">
+              {children}
+            </WorkspaceTabs>
+          ) : (
+            children
+          )}
+        </section>
+        {rightSlot !== 'none' && (
+          <ResizeHandle
+            key={rightSlot}
+            label={RESIZE_LABELS[rightSlot]}
+            className="workspace-resizer"
+            onResizeStart={onResizeStart}
+            onResizeByKey={onResizeByKey}
           />
-        ) : (
-          children
         )}
-      </section>
-      {rightSlot !== 'none' && (
-        <ResizeHandle
-          key={rightSlot}
-          label={RESIZE_LABELS[rightSlot]}
-          className="workspace-resizer"
-          onResizeStart={onResizeStart}
-          onResizeByKey={onResizeByKey}
-        />
-      )}
-      {rightSlot === 'chat-run' && (
-        <aside className="workspace-panel side-panel" aria-label="Chat sub-agents">
-          <ChatRunsPanel />
-        </aside>
-      )}
-      {rightSlot === 'email' && emailComposer && (
-        <EmailPanel key={emailComposer.conversationId} composer={emailComposer} />
-      )}
-      {rightSlot === 'document' && <ReaderPanel reader={reader} onCollapse={onCollapseReader} />}
-    </div>
+        {rightSlot === 'chat-run' && (
+          <aside className="workspace-panel side-panel" aria-label="Chat sub-agents">
+            <ChatRunsPanel />
+          </aside>
+        )}
+        {rightSlot === 'email' && emailComposer && (
+          <EmailPanel key={emailComposer.conversationId} composer={emailComposer} />
+        )}
+        {rightSlot === 'document' && <ReaderPanel reader={reader} onCollapse={onCollapseReader} />}
+      </div>
+    </WorkflowFileTabsContext>
   )
+}
+
+/** Tabs stay for as long as the session lasts, and another page is seen at once. */
+function useFileTabs() {
+  const connection = useConnection()
+  const { key } = useLocation()
+  // oxlint-disable-next-line react/exhaustive-deps -- Another session has files of its own.
+  const tabs = useMemo(() => createWorkflowFileTabs(), [connection])
+  useEffect(() => tabs.select(null), [tabs, key])
+  return tabs
 }
 
 interface ReaderPanelProps {

@@ -2,7 +2,7 @@ import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/doc
 
 type NamedDocument = Pick<LoomwellDocument, 'path' | 'title' | 'contentType' | 'content'>
 
-const isWorkflowFile = ({ path }: Pick<LoomwellDocument, 'path'>): boolean =>
+export const isWorkflowFile = ({ path }: Pick<LoomwellDocument, 'path'>): boolean =>
   path.toLowerCase().endsWith('.wf.yaml')
 
 export const isYamlDocument = (document: Pick<NamedDocument, 'path' | 'contentType'>): boolean =>

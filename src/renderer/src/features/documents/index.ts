@@ -34,6 +34,7 @@ export { documentViewer, hasEditor, isSlideDocument, viewerToolsLabel } from './
 export { markdownText, plainText, type DocumentFormat } from './saving/documentFormat'
 export { saveSessionsOf, useSaveSession } from './saving/saveSessions'
 export { EntityPreview } from './preview/EntityPreview'
+export { RawSourceView } from './preview/RawSourceView'
 export { type PreviewNode, previewNodeOf } from './preview/previewNode'
 export { showAsset } from './reader/showAsset'
 export { DocumentHistoryPanel } from './history/DocumentHistoryPanel'

@@ -5,3 +5,4 @@ export { NodeActions } from './NodeActions'
 export const PinnedApplicationView = lazyPage(
   async () => (await import('./PinnedApplicationView')).PinnedApplicationView,
 )
+export { WorkflowFileView } from './WorkflowFileView'

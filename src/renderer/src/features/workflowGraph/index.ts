@@ -1,3 +1,5 @@
+import { lazyPage } from '@renderer/services/lazyPage'
+
 export { type WorkflowConnection, workflowGraphConnections } from './connections'
 export {
   emptyCapabilities,
@@ -19,3 +21,13 @@ export type { WorkflowNodeState } from './canvas/states'
 export { WorkflowCanvas, type WorkflowCanvasProps } from './canvas/WorkflowCanvas'
 export { WorkflowIssues } from './WorkflowIssues'
 export { WorkflowRoutes, WorkflowRoutingDetails } from './WorkflowRoutes'
+export {
+  createWorkflowFileTabs,
+  type WorkflowFileTab,
+  type WorkflowFileTabs,
+  WorkflowFileTabsContext,
+} from './file/fileTabs'
+/** Its parser and its canvas load with the first file. */
+export const WorkflowFilePreview = lazyPage(
+  async () => (await import('./file/WorkflowFilePreview')).WorkflowFilePreview,
+)

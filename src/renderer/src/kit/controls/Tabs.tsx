@@ -126,7 +126,8 @@ export function Tabs<Value extends string>({
         role={hasTabs ? 'tabpanel' : 'region'}
         aria-label={hasTabs ? undefined : label}
         aria-labelledby={hasTabs ? tabId(value) : undefined}
-        tabIndex={0}
+        // Without tabs it is the page itself, where the focus has better places to go.
+        tabIndex={hasTabs ? 0 : -1}
       >
         {children}
       </div>

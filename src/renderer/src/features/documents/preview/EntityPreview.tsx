@@ -1,10 +1,11 @@
 import { type MouseEvent, type Ref, useImperativeHandle, useRef, useState } from 'react'
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
+import { WorkflowFilePreview } from '@renderer/features/workflowGraph'
 import type { AccessLevel } from '@renderer/services/loomwell/knowledge/documentAccess'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { useConnection } from '@renderer/services/session/connection'
-import { documentViewer, hasEditor } from '../documentKinds'
+import { documentViewer, hasEditor, isWorkflowFile } from '../documentKinds'
 import { DocumentFindLayer } from '../find/DocumentFindLayer'
 import { FolderExplorer } from '../folder/FolderExplorer'
 import { MarkdownDocumentView } from '../markdownView/MarkdownDocumentView'
@@ -107,7 +108,19 @@ function DocumentView({
   const { content, path, title, displayName } = document
   const viewer = documentViewer(document)
   if (viewer === 'yaml') {
-    return <RawSourceView contents={content} label={`YAML source: ${displayName || path}`} />
+    const source = (
+      <RawSourceView contents={content} label={`YAML source: ${displayName || path}`} />
+    )
+    if (!isWorkflowFile(document)) return source
+    return (
+      <WorkflowFilePreview
+        key={document.id}
+        document={document}
+        companyWide={companyWide || document.accessSource === 'company_wide'}
+      >
+        {source}
+      </WorkflowFilePreview>
+    )
   }
   if (viewer === 'html') {
     const place = { documentPath: path, companyWide, citationConversationId }
