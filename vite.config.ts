@@ -124,6 +124,8 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     rollupOptions: {
       input: ['index', 'pill', 'meetingBar'].map((page) => at(`src/renderer/${page}.html`)),
+      // A library speaks to a compiler that is not used here.
+      checks: { moduleLevelDirective: false },
     },
   },
 })

@@ -5,4 +5,6 @@ export { NodeActions } from './NodeActions'
 export const PinnedApplicationView = lazyPage(
   async () => (await import('./PinnedApplicationView')).PinnedApplicationView,
 )
-export { WorkflowFileView } from './WorkflowFileView'
+export const WorkflowFileView = lazyPage(
+  async () => (await import('./WorkflowFileView')).WorkflowFileView,
+)
