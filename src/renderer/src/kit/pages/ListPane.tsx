@@ -55,7 +55,7 @@ function useFocusAfterRemoval(pane: RefObject<HTMLElement | null>) {
       // What is shown instead is chosen once the list has changed.
       cancel = nextFrame(() => {
         const entries = entriesOf(list)
-        const shown = entries.find((entry) => entry.ariaCurrent !== null)
+        const shown = entries.find((entry) => entry.matches('[aria-current]'))
         recoverFocus(
           shown ?? entries[Math.min(index, entries.length - 1)] ?? list.querySelector('button'),
         )
