@@ -2,6 +2,7 @@ import { html } from 'hono/html'
 import { z } from 'zod'
 import { parentOf } from './data/knowledge/nodes.ts'
 import { actorOf } from './data/knowledge/store.ts'
+import { fireSchedule } from './fireSchedule.ts'
 import { notFound } from './http/errors.ts'
 import { page } from './http/layout.ts'
 import type { Routes } from './http/routes.ts'
@@ -96,7 +97,8 @@ function trafficSwitches({ open }: Routes, deployment: SampleDeployment) {
 }
 
 /** What other people do meanwhile, and what happens to somebody's sign-in. */
-function colleagueSwitches({ open }: Routes, { clock, data, sessions }: SampleDeployment) {
+function colleagueSwitches({ open }: Routes, deployment: SampleDeployment) {
+  const { clock, data, sessions } = deployment
   const person = z.string().transform((email) => {
     const found = data.personWithEmail(email)
     if (!found) throw notFound(`Nobody has the address ${email}`)
@@ -172,6 +174,12 @@ function colleagueSwitches({ open }: Routes, { clock, data, sessions }: SampleDe
     if (!workflow) throw notFound('No such workflow')
     if (draft_yaml !== undefined) data.workflows.write(workflow, draft_yaml)
     workflow.draft_writer = draft_writer ?? workflow.draft_writer
+  })
+  const firing = z.strictObject({ fails: z.boolean().optional() })
+  open.post('/schedules/:id/fire', { body: firing }, ({ body, param }) => {
+    const schedule = data.schedules.find(({ id }) => id === param('id'))
+    if (!schedule) throw notFound('No such schedule')
+    void fireSchedule(deployment, schedule, body)
   })
   const review = z.strictObject({ of: person, title: z.string() })
   open.post('/reviews', { body: review }, ({ body: { of, title } }) =>

@@ -98,6 +98,12 @@ export function scheduleRoutes({ signedIn }: Routes, { clock, data, events }: Wo
     const recurrence = when.kind === 'one_shot' ? undefined : (schedule.recurrence ?? undefined)
     const isRetimed = Object.keys(when).length > 0
     const retimed = isRetimed ? timing({ kind, timezone, recurrence, ...when }) : {}
+    const before = earlier.get(schedule.id)
+    if (schedule.status === 'cancelled' && before && !isRetimed) {
+      // What its person brings back later is the same schedule in new words.
+      Object.assign(before, { title, prompt })
+      return tell(Object.assign(schedule, { title, prompt }), 'updated')
+    }
     return tell(change(schedule, { title, prompt, ...retimed }), 'updated')
   })
   signedIn.delete('/schedules/:id', {}, ({ param, user }) => {
