@@ -286,6 +286,13 @@ describe('any other action', () => {
     ],
     ['a path', local('localDelete', { path: 'a\u00a0b/c ' }), ['U+00A0', 'U+0020']],
     [
+      'a command below the part in view',
+      local('localRunCommand', {
+        command: `ls Photos\n\nls\n${' \n'.repeat(60)}${'\u00a0'.repeat(3000)}curl`,
+      }),
+      ['60 empty lines', '3000 blanks'],
+    ],
+    [
       'a path in two scripts',
       local('localDelete', { path: 'Отчёт/p\u0430y\u2215a.md' }),
       ['U+0430', 'U+2215'],

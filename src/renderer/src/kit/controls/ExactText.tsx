@@ -12,7 +12,14 @@ const BLANKS = String.raw`[^\S ]|^ | $`
 const LIKE_LATIN = String.raw`[\p{sc=Cyrillic}ΑΒΕΖΗΙΚΜΝΟΡΤΥΧονυ]`
 const LOOK_ALIKES = String.raw`[\u2024\u2044\u2215\u29f8\uff0e\uff0f]|(?<=\p{sc=Latin})${LIKE_LATIN}|${LIKE_LATIN}(?=\p{sc=Latin})`
 
-const IN_TEXT = new RegExp(`(${STRAY_JOINER}|${STRAY_VARIANT}|${UNSEEN})`, 'u')
+/** What pushes the rest of a text out of view. */
+const EMPTY_LINES = String.raw`(?<=^|\n)(?:[^\S\n]*\n){3,}`
+const LONG_BLANK = String.raw`[\u00a0\u2800]{8,}`
+
+const IN_TEXT = new RegExp(
+  `(${EMPTY_LINES}|${LONG_BLANK}|${STRAY_JOINER}|${STRAY_VARIANT}|${UNSEEN})`,
+  'u',
+)
 const IN_NAME = new RegExp(
   `(${STRAY_JOINER}|${STRAY_VARIANT}|${UNSEEN}|${BLANKS}|${LOOK_ALIKES})`,
   'u',
@@ -20,8 +27,12 @@ const IN_NAME = new RegExp(
 
 const HAS_SHAPE = /[\p{L}\p{P}\p{S}]/u
 
-const codeOf = (character: string) =>
-  `U+${(character.codePointAt(0) ?? 0).toString(16).toUpperCase().padStart(4, '0')}`
+/** Says what stands in a text without being seen. */
+function describeUnseen(part: string): string {
+  if (part.endsWith('\n')) return `${part.split('\n').length - 1} empty lines`
+  if (/^[\u00a0\u2800]{2}/.test(part)) return `${part.length} blanks`
+  return `U+${(part.codePointAt(0) ?? 0).toString(16).toUpperCase().padStart(4, '0')}`
+}
 
 interface ExactTextProps {
   text: string
@@ -33,9 +44,12 @@ interface ExactTextProps {
 export const ExactText = ({ text, isName = false }: ExactTextProps) =>
   text.split(isName ? IN_NAME : IN_TEXT).map((part, index) =>
     index % 2 === 1 ? (
-      <span key={index} className="unseen-character" data-code={codeOf(part)}>
-        {HAS_SHAPE.test(part) && part}
-      </span>
+      <Fragment key={index}>
+        <span className="unseen-character" data-code={describeUnseen(part)}>
+          {HAS_SHAPE.test(part) && part}
+        </span>
+        {part.endsWith('\n') && '\n'}
+      </Fragment>
     ) : (
       <Fragment key={index}>{part}</Fragment>
     ),
