@@ -112,7 +112,8 @@ const workflow: MakeRequest = () => ({
 const outside: MakeRequest = () => ({
   ask: (blank) => {
     const manifest = { mcp_server: 'linear', mcp_tool: 'create_issue', exact: true }
-    return proposalFor(blank, 'mcp_linear__create_issue', {}, { manifest })
+    const given = { title: 'Order 200 lenses', team: 'Operations', priority: 2 }
+    return proposalFor(blank, 'mcp_linear__create_issue', {}, { manifest, arguments: given })
   },
 })
 

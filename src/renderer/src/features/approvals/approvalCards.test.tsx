@@ -266,6 +266,37 @@ describe('any other action', () => {
     expect(onDecision).toHaveBeenCalledOnce()
   })
 
+  it.each<[string, Partial<ChangeProposal>, string | undefined]>([
+    [
+      'arguments',
+      {
+        tool_name: 'mcp_linear__create_issue',
+        preview_json: {
+          manifest: { mcp_server: 'linear', mcp_tool: 'create_issue', summary: 'Note it down' },
+          arguments: { title: 'Order lenses' },
+        },
+      },
+      'linear create_issue title Order lenses',
+    ],
+    [
+      'only a name',
+      { tool_name: 'createGoogleDoc' },
+      'createGoogleDoc The deployment did not send what the tool is given.',
+    ],
+    ['only a sentence', { preview_json: { summary: 'Order lenses' } }, undefined],
+  ])(
+    'shows what an outside tool is given, as far as the deployment has it: %s',
+    (_, members, text) => {
+      show(general(members))
+      const call = screen.queryByRole('region', { name: 'Exact tool call' })
+      const words = Array.from(
+        call?.querySelectorAll('b, dt, dd, p') ?? [],
+        (part) => part.textContent,
+      )
+      expect([words.join(' ') || undefined, yes().disabled]).toEqual([text, false])
+    },
+  )
+
   it('lists everything that goes to the Trash or is classified', async () => {
     show(trashProposal())
     await isYesOn()

@@ -14,6 +14,7 @@ import { EditPanel } from './EditPanel'
 import { isWholeEffectShown, readExactPreview, type ExactPreview } from './exactPreview'
 import './GeneralApprovalCard.css'
 import { GoogleDocChanges } from './GoogleDocChanges'
+import { OutsideCall, readOutsideCall } from './OutsideCall'
 import { readProposal, sentenceFor, type ReadProposal } from './proposalWording'
 import { areAllProved, targetReviewsOf, type TargetReview } from './targetReviews'
 
@@ -25,13 +26,21 @@ interface GeneralApprovalCardProps {
 function readCard(proposal: ChangeProposal) {
   const read = readProposal(proposal)
   const shown = readExactPreview(read, proposal.preview_kind)
-  return { read, shown, reviews: targetReviewsOf(proposal) }
+  const reviews = targetReviewsOf(proposal)
+  const hasForm =
+    read.isKnowledgeChange ||
+    shown.isLocal ||
+    shown.googleDoc ||
+    read.launched ||
+    read.operation === 'deleteWorkflow' ||
+    reviews.length > 0
+  return { read, shown, reviews, call: hasForm ? null : readOutsideCall(read) }
 }
 
 /** Any action that has no card of its own. Yes is on only while all that would happen is on screen. */
 export function GeneralApprovalCard({ proposal, onDecision }: GeneralApprovalCardProps) {
   const snapshot = useSnapshot(proposal)
-  const { read, shown, reviews } = useMemo(
+  const { read, shown, reviews, call } = useMemo(
     // The text stands for the proposal: one that says the same is not read again.
     () => readCard(JSON.parse(snapshot.text) as ChangeProposal),
     [snapshot.text],
@@ -80,6 +89,7 @@ export function GeneralApprovalCard({ proposal, onDecision }: GeneralApprovalCar
       )}
       {isFileAction && <LocalFileAction shown={shown} />}
       {googleDoc && googleDoc.replacements.length > 0 && <GoogleDocChanges edit={googleDoc} />}
+      {call && isWhole && <OutsideCall call={call} />}
       {paths.map((path, index) => (
         <code key={index} className="approval-path">
           <PathText path={path} />

@@ -3,7 +3,7 @@ import { WholeTextDiff } from '@renderer/features/comparison'
 import { isRecord } from '@shared/json/records'
 import { PathText } from '@renderer/kit/controls/ExactText'
 import './EffectItem.css'
-import { ExactRecord } from './ExactValue'
+import { ExactRecord } from '../exactReview/ExactValue'
 import type { KnowledgeEffect } from './knowledgeEffects'
 
 const WRITES: Readonly<Record<string, string>> = {

@@ -11,7 +11,7 @@ import { useSnapshot } from '../decision/useSnapshot'
 import '../exactReview/exactReview.css'
 import { parseChildKnowledgeReview } from './childKnowledgeReview'
 import { EffectItem } from './EffectItem'
-import { ExactRecord } from './ExactValue'
+import { ExactRecord } from '../exactReview/ExactValue'
 import type { KnowledgeReview } from './knowledgeReview'
 import { parseMainKnowledgeReview } from './mainKnowledgeReview'
 
