@@ -21,7 +21,8 @@ export function useSettingsNavigation() {
   )
   const openUserManagement = useCallback(() => open('/admin'), [open])
   const openAdministration = useCallback(
-    (section: string) => open(`/admin?section=${encodeURIComponent(section)}`),
+    (section: string, details?: Readonly<Record<string, string>>) =>
+      open(`/admin?${new URLSearchParams({ section, ...details })}`),
     [open],
   )
   const closeSettings = useCallback(

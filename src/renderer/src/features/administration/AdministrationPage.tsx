@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { useAccess } from '@renderer/features/access'
 import { Button } from '@renderer/kit/controls/Button'
@@ -13,6 +13,7 @@ import { useAppVersion } from '@renderer/services/useAppVersion'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { AccessChangesProvider, useAccessChangesState } from './access/accessChangesContext'
 import { createAccessChanges } from './access/createAccessChanges'
+import { AccessPlacesProvider, createAccessPlaces, useAccessPlaces } from './access/places'
 import { AccessRecoveryPanel } from './access/recovery/AccessRecoveryPanel'
 import { AccessReviewDialog } from './access/review/AccessReviewDialog'
 import './AdministrationPage.css'
@@ -35,9 +36,12 @@ function Administration({ connection }: { connection: Connection }) {
     () => createAccessChanges(connection, { onAccessChanged: refreshAccessProfile }),
     [connection, refreshAccessProfile],
   )
+  const [places] = useState(createAccessPlaces)
   return (
     <AccessChangesProvider value={changes}>
-      <Sections />
+      <AccessPlacesProvider value={places}>
+        <Sections />
+      </AccessPlacesProvider>
       <AccessReviewDialog />
     </AccessChangesProvider>
   )
@@ -50,6 +54,7 @@ function Sections() {
   const access = useLastKnownAccess()
   const offered = access?.rights.mayOpen ? sectionsFor(access.rights) : NOTHING
   const section = sectionAt(search, offered)
+  useRoleEditsOnlyIn(section?.id)
   const entryId = section?.partOf ?? section?.id
   const hasOutcome = useAccessChangesState(({ outcome }) => outcome !== null)
   const isUnresolved = useAccessChangesState((state) => state.isUnresolved)
@@ -127,6 +132,14 @@ function AccessStatus({ access }: { access: KnownAccess | null }) {
       <p>Your current capabilities do not include an Admin section.</p>
     </div>
   )
+}
+
+/** What somebody has changed of a Role and not confirmed is gone once they leave the Roles. */
+function useRoleEditsOnlyIn(sectionId: string | undefined) {
+  const { roles } = useAccessPlaces()
+  useEffect(() => {
+    if (sectionId !== 'access-roles') roles.setState({ edits: null })
+  }, [roles, sectionId])
 }
 
 /** What is open belongs to the deployment that the window showed when it was opened. */

@@ -166,6 +166,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Roles',
         caption: 'Capabilities and members',
         icon: KeyRound,
+        load: async () => (await import('./access/roles/RolesPanel')).RolesPanel,
         needs: 'access',
       },
       {
@@ -222,6 +223,7 @@ const HIDDEN: readonly Entry[] = [
     label: 'People',
     caption: 'What somebody may do',
     icon: UserRoundSearch,
+    load: async () => (await import('./access/people/PeoplePanel')).PeoplePanel,
     needs: ['view_access'],
   },
   {

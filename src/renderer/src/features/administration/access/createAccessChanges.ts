@@ -26,6 +26,8 @@ import { loadReviewContext, needsContext, type SpaceNames } from './review/revie
 export interface ChangeSubject {
   person?: Pick<AccessPerson, 'email' | 'full_name'>
   spaceNames?: SpaceNames
+  /** Called once the change has taken effect, for instance to let go of what was typed for it. */
+  onApplied?(): void
 }
 
 /** A change that waits for a yes, or for the deployment to carry it out. */
@@ -243,6 +245,7 @@ export function createAccessChanges(
       const revision = applied.receipt.committed_revision
       store.setState({ lastChange: { command, subject, revision } })
     } else store.setState({ outcome: applied.kind })
+    subject.onApplied?.()
     close()
   }
 

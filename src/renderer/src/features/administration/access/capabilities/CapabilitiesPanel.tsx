@@ -1,0 +1,178 @@
+import { ArrowLeft } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { classNames } from '@renderer/kit/controls/classNames'
+import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
+import { SettingsColumn } from '@renderer/kit/settings/SettingsFrame'
+import type { AccessCapability } from '@renderer/services/loomwell/access/accessRecords'
+import { BulkCapabilityControl } from './BulkCapabilityControl'
+import './CapabilitiesPanel.css'
+
+const GROUPS: Readonly<Record<string, string>> = {
+  administration: 'Administration',
+  configuration: 'Configuration',
+  review: 'Review',
+  knowledge: 'Knowledge',
+}
+
+interface CapabilityGroup {
+  label: string
+  entries: readonly AccessCapability[]
+}
+
+/** Those of a newer deployment stand last, under the name that it gives them: nobody grants what they don't see. */
+function groupsOf(catalogue: readonly AccessCapability[]): CapabilityGroup[] {
+  const names = new Set([...Object.keys(GROUPS), ...catalogue.map(({ group }) => group)])
+  return [...names]
+    .map((name) => ({
+      label: GROUPS[name] ?? name,
+      entries: catalogue.filter(({ group }) => group === name),
+    }))
+    .filter(({ entries }) => entries.length > 0)
+}
+
+interface CapabilitiesProps {
+  catalogue: readonly AccessCapability[]
+  /** The keys that are granted, or would be. */
+  value: readonly string[]
+}
+
+const EMPTY = <p className="settings-empty">Capability catalogue unavailable. Refresh to retry.</p>
+
+/** What a Role allows. */
+export const RoleCapabilities = ({ catalogue, value }: CapabilitiesProps) => (
+  <section className="capability-groups" aria-label="Role capabilities">
+    {groupsOf(catalogue).map(({ label, entries }) => (
+      <section key={label} className="capability-group">
+        <header>
+          <h3>{label}</h3>
+        </header>
+        {entries.map(({ key, label: name }) => {
+          const isGranted = value.includes(key)
+          return (
+            <div key={key} className={classNames(!isGranted && 'capability--absent')}>
+              <span>{name}</span>
+              <small>{isGranted ? 'Granted' : 'Not granted'}</small>
+            </div>
+          )
+        })}
+      </section>
+    ))}
+    {catalogue.length === 0 && EMPTY}
+  </section>
+)
+
+interface CapabilitiesEditorProps extends CapabilitiesProps {
+  roleName: string
+  /** What the Role allows now. */
+  committed: readonly string[]
+  /** The keys that the person may grant or remove. */
+  grantable: readonly string[]
+  hasChanges: boolean
+  isBusy: boolean
+  mayReview: boolean
+  /** What has to be said above the capabilities. */
+  children?: React.ReactNode
+  onChange(value: readonly string[]): void
+  onCancel(): void
+  onReview(): void
+}
+
+/** All capabilities on one page, with a switch for each. */
+export function CapabilitiesEditor(props: CapabilitiesEditorProps) {
+  const { catalogue, value, roleName, grantable, hasChanges, isBusy, mayReview } = props
+  const { children, onCancel, onChange, onReview } = props
+  const heading = useRef<HTMLHeadingElement>(null)
+  useEffect(() => heading.current?.focus(), [])
+  const grantableIn = (entries: readonly AccessCapability[]) =>
+    entries.map(({ key }) => key).filter((key) => grantable.includes(key))
+
+  return (
+    <section className="capabilities-editor" aria-label="Edit Role capabilities">
+      <SettingsColumn>
+        <Button variant="link" className="settings-back" onClick={onCancel}>
+          <ArrowLeft />
+          Back to {roleName}
+        </Button>
+        <header className="capabilities-header">
+          <h2 ref={heading} tabIndex={-1}>
+            Capabilities · {roleName}
+          </h2>
+          <span>
+            {value.length} of {catalogue.length} enabled
+          </span>
+          <BulkCapabilityControl
+            label="All capabilities"
+            keys={grantableIn(catalogue)}
+            value={value}
+            disabled={isBusy}
+            onChange={onChange}
+          />
+        </header>
+        {children}
+        <div className="capability-groups">
+          {groupsOf(catalogue).map(({ label, entries }) => (
+            <section key={label} className="capability-group">
+              <header>
+                <h3>{label}</h3>
+                <small>
+                  {entries.filter(({ key }) => value.includes(key)).length} of {entries.length}{' '}
+                  enabled
+                </small>
+                <BulkCapabilityControl
+                  label="All"
+                  ariaLabel={`All ${label}`}
+                  keys={grantableIn(entries)}
+                  value={value}
+                  disabled={isBusy}
+                  onChange={onChange}
+                />
+              </header>
+              {entries.map((entry) => (
+                <CapabilitySwitch key={entry.key} entry={entry} {...props} />
+              ))}
+            </section>
+          ))}
+        </div>
+        {catalogue.length === 0 && EMPTY}
+      </SettingsColumn>
+      <footer className="pending-bar">
+        <span>{hasChanges ? 'Pending changes' : 'No changes'}</span>
+        <Button disabled={isBusy} onClick={onCancel}>
+          Cancel
+        </Button>
+        <Button
+          variant={hasChanges ? 'primary' : 'secondary'}
+          loading={isBusy}
+          disabled={!hasChanges || !mayReview}
+          onClick={onReview}
+        >
+          Review changes
+        </Button>
+      </footer>
+    </section>
+  )
+}
+
+function CapabilitySwitch({
+  entry: { key, label },
+  ...props
+}: CapabilitiesEditorProps & { entry: AccessCapability }) {
+  const { committed, grantable, isBusy, onChange, value } = props
+  const isOn = value.includes(key)
+  const isGrantable = grantable.includes(key)
+  return (
+    <div className={classNames(isOn !== committed.includes(key) && 'capability--changed')}>
+      <span>
+        {label}
+        {!isGrantable && <small>Outside your grant ceiling</small>}
+      </span>
+      <SlideToggle
+        label={label}
+        checked={isOn}
+        disabled={isBusy || !isGrantable}
+        onChange={(on) => onChange(on ? [...value, key] : value.filter((each) => each !== key))}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,99 @@
+import { type FormEvent, useState } from 'react'
+import { AppModal } from '@renderer/kit/controls/AppModal'
+import { Button } from '@renderer/kit/controls/Button'
+import { SearchField } from '@renderer/kit/controls/SearchField'
+import { ListRest } from '@renderer/kit/settings/ListRest'
+import { PersonRow } from '@renderer/kit/settings/PersonRow'
+import type { AccessPerson } from '@renderer/services/loomwell/access/accessRecords'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { usePagedList } from '@renderer/services/pagedList'
+import { useAccessApi } from '../useAccessApi'
+import './RoleDialogs.css'
+
+interface AddPeopleDialogProps {
+  roleName: string
+  isBlocked(subjectId: string): boolean
+  onClose(): void
+  onChoose(person: AccessPerson, subjectId: string): void
+}
+
+/** Finds somebody to let into a Role. Nothing happens before the review that follows. */
+export function AddPeopleDialog(props: AddPeopleDialogProps) {
+  const { roleName, isBlocked, onClose, onChoose } = props
+  const api = useAccessApi()
+  const [query, setQuery] = useState('')
+  const people = usePagedList(
+    async ({ offset, q }) => (q.trim() ? api.listPeople({ offset, q: q.trim() }) : { items: [] }),
+    { idOf: ({ id }) => id, query },
+  )
+  const hasSearched = people.shown.q.trim() !== ''
+
+  function search(event: FormEvent) {
+    event.preventDefault()
+    if (query.trim()) people.search(query)
+  }
+
+  return (
+    <AppModal
+      ariaLabel="Add people to Role"
+      title={`Add people to ${roleName}`}
+      closeLabel="Close add people"
+      className="add-people"
+      onClose={onClose}
+    >
+      <form
+        className="settings-list-tools"
+        aria-label={`Search people to add to ${roleName}`}
+        onSubmit={search}
+      >
+        <SearchField
+          autoFocus
+          label="Search people to add"
+          placeholder="Search by name or email"
+          value={query}
+          onChange={setQuery}
+        />
+        <Button size="md" type="submit" disabled={!query.trim()}>
+          Search
+        </Button>
+      </form>
+      <ul className="settings-rows" aria-label="People" aria-busy={people.isLoading}>
+        {people.items.map((person) => (
+          <PersonRow key={person.id} name={person.full_name} email={person.email}>
+            <AddButton person={person} isBlocked={isBlocked} onChoose={onChoose} />
+          </PersonRow>
+        ))}
+      </ul>
+      <ListRest
+        {...people}
+        isLoading={people.isLoading && query.trim() !== ''}
+        error={people.error && formatLoomwellError(people.error)}
+        hasItems={people.items.length > 0 || !hasSearched}
+        hasMore={people.nextOffset !== null}
+        texts={{
+          loading: 'Searching people…',
+          empty: 'No people found. Try another name or email.',
+          more: 'Load more people',
+        }}
+        onLoadMore={people.loadMore}
+        onRetry={people.refresh}
+      />
+    </AppModal>
+  )
+}
+
+function AddButton({
+  person,
+  isBlocked,
+  onChoose,
+}: Pick<AddPeopleDialogProps, 'isBlocked' | 'onChoose'> & { person: AccessPerson }) {
+  const { subject_id } = person
+  return (
+    <Button
+      disabled={!subject_id || isBlocked(subject_id)}
+      onClick={() => subject_id && onChoose(person, subject_id)}
+    >
+      Review addition
+    </Button>
+  )
+}

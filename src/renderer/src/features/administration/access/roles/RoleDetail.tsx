@@ -1,0 +1,161 @@
+import { useState } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import { type TabItem, Tabs } from '@renderer/kit/controls/Tabs'
+import { LoadingRows } from '@renderer/kit/settings/ListRest'
+import type { AccessRole } from '@renderer/services/loomwell/access/accessRecords'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { useAccessProfile } from '../../knownAccess'
+import { RoleCapabilities } from '../capabilities/CapabilitiesPanel'
+import { type RoleTab, useAccessPlaces } from '../places'
+import { useProposal } from '../useProposal'
+import { noEdits, type RoleSection } from './roleEdits'
+import { AccessError } from '../AccessError'
+import { RoleMembersTab } from './RoleMembersTab'
+import { RoleNameDialog } from './RoleNameDialog'
+import { RoleOrigin } from './RoleOrigin'
+import { RoleSpacesTab } from './RoleSpacesTab'
+import type { RoleDetailState } from './useRoleDetail'
+import type { RoleReview } from './useRoleReview'
+
+interface RoleDetailProps {
+  detail: RoleDetailState
+  review: RoleReview
+}
+
+/** One Role: what it allows, the Spaces that it opens, and who has it. */
+export function RoleDetail({ detail, review }: RoleDetailProps) {
+  const { role, error, isLoading } = detail
+  return (
+    <div className="role-detail">
+      {error && <AccessError error={formatLoomwellError(error)} onRefresh={detail.refresh} />}
+      {isLoading && !role && <LoadingRows text="Loading Role…" />}
+      {role && (
+        <>
+          <RoleHeader role={role} mayDefine={detail.mayDefine} />
+          {review.error && <AccessError error={review.error} />}
+          <RoleTabs role={role} detail={detail} review={review} />
+        </>
+      )}
+    </div>
+  )
+}
+
+function RoleHeader({ role, mayDefine }: { role: AccessRole; mayDefine: boolean }) {
+  const { revision } = useAccessProfile()
+  const { roles: place } = useAccessPlaces()
+  const { propose, isPreparing, error, setError } = useProposal()
+  const [isNaming, setIsNaming] = useState(false)
+  const { fixed, id, member_count, name } = role
+
+  const rename = (newName: string) =>
+    propose(async (changes) => {
+      await changes.propose({ kind: 'role_update', role_id: id, name: newName }, revision)
+      setIsNaming(false)
+    })
+  const remove = () =>
+    propose((changes) =>
+      changes.propose({ kind: 'role_delete', role_id: id }, revision, {
+        onApplied: () => place.setState({ roleId: null, edits: null }),
+      }),
+    )
+
+  return (
+    <>
+      <header className="role-header">
+        <h2 title={name}>{name}</h2>
+        <RoleOrigin {...role} />
+        {typeof member_count === 'number' && (
+          <span>{member_count === 1 ? '1 member' : `${member_count} members`}</span>
+        )}
+        {!fixed && (
+          <div>
+            <Button
+              variant="ghost"
+              disabled={!mayDefine || isPreparing}
+              onClick={() => {
+                setError('')
+                setIsNaming(true)
+              }}
+            >
+              Rename
+            </Button>
+            <Button variant="ghost" disabled={!mayDefine || isPreparing} onClick={remove}>
+              Delete Role
+            </Button>
+          </div>
+        )}
+      </header>
+      {error && !isNaming && <AccessError error={error} />}
+      {isNaming && (
+        <RoleNameDialog
+          name={name}
+          isBusy={isPreparing}
+          error={error}
+          onClose={() => setIsNaming(false)}
+          onReview={rename}
+        />
+      )}
+    </>
+  )
+}
+
+function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole }) {
+  const { capabilities, revision } = useAccessProfile()
+  const { roles: place } = useAccessPlaces()
+  const wanted = useStore(place, ({ tab }) => tab)
+  const { completenessError, mayDefine, seesCapabilities } = detail
+  const tabs: TabItem<RoleTab>[] = [
+    { value: 'spaces', label: 'Space access' },
+    { value: 'members', label: 'Members' },
+  ]
+  if (seesCapabilities) tabs.unshift({ value: 'capabilities', label: 'Capabilities' })
+  const tab = wanted === 'capabilities' && !seesCapabilities ? 'spaces' : wanted
+  const edit = (section: RoleSection) => place.setState({ edits: noEdits(role, revision, section) })
+  const isReadOnly = !mayDefine && !completenessError && !detail.suppliesOwnAuthority && detail.own
+
+  return (
+    <Tabs
+      label="Role details"
+      items={tabs}
+      value={tab}
+      onChange={(next) => place.setState({ tab: next })}
+      actions={
+        <>
+          {tab === 'capabilities' && capabilities.includes('manage_roles') && !role.fixed && (
+            <Button
+              disabled={!mayDefine || detail.catalogue.length === 0}
+              onClick={() => edit('capabilities')}
+            >
+              Edit capabilities
+            </Button>
+          )}
+          {tab === 'spaces' && (
+            <Button disabled={!mayDefine || review.isBusy} onClick={() => edit('spaces')}>
+              Edit Space access
+            </Button>
+          )}
+        </>
+      }
+    >
+      {completenessError && <AccessError error={formatLoomwellError(completenessError)} />}
+      {detail.suppliesOwnAuthority && (
+        <p className="role-note">
+          This Role supplies your own authority and is read-only for your account.
+        </p>
+      )}
+      {tab === 'capabilities' && (
+        <RoleCapabilities catalogue={detail.catalogue} value={role.capabilities} />
+      )}
+      {tab === 'spaces' && <RoleSpacesTab role={role} detail={detail} review={review} />}
+      {tab === 'members' && <RoleMembersTab role={role} detail={detail} />}
+      {isReadOnly && (
+        <p className="role-note">
+          {role.fixed
+            ? 'The Super Admin definition is fixed.'
+            : 'Read-only. Changes require authority over the complete Role bundle.'}
+        </p>
+      )}
+    </Tabs>
+  )
+}

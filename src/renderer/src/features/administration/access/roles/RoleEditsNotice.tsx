@@ -1,0 +1,23 @@
+import { Button } from '@renderer/kit/controls/Button'
+import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
+import { AccessError } from '../AccessError'
+import type { RoleReview } from './useRoleReview'
+
+/** Says that access has changed since somebody began to edit, and what went wrong. */
+export const RoleEditsNotice = (props: RoleReview) => (
+  <>
+    {props.error && <AccessError error={props.error} />}
+    {props.isStale && (
+      <SettingsWarning
+        text={`Pending edits were entered at revision ${props.baseRevision}. Current access is revision ${props.revision}. Review is blocked until you explicitly check the edits against current access.`}
+      >
+        <Button loading={props.isBusy} onClick={props.recheck}>
+          Re-review current access
+        </Button>
+        <Button disabled={props.isBusy} onClick={props.discard}>
+          Discard pending edits
+        </Button>
+      </SettingsWarning>
+    )}
+  </>
+)

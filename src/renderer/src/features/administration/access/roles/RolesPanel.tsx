@@ -1,0 +1,170 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { useStore } from 'zustand'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
+import { SearchField } from '@renderer/kit/controls/SearchField'
+import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
+import { ListRest } from '@renderer/kit/settings/ListRest'
+import type { AccessRoleSummary } from '@renderer/services/loomwell/access/accessRecords'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { usePagedList } from '@renderer/services/pagedList'
+import { useAccessProfile } from '../../knownAccess'
+import { useAccessChangesState } from '../accessChangesContext'
+import { useAccessPlaces } from '../places'
+import { useAccessApi } from '../useAccessApi'
+import { useProposal } from '../useProposal'
+import { managedSpaces } from './roleAuthority'
+import { RoleCapabilitiesEditor } from './RoleCapabilitiesEditor'
+import { RoleDetail } from './RoleDetail'
+import { RoleNameDialog } from './RoleNameDialog'
+import { RoleOrigin } from './RoleOrigin'
+import './RolesPanel.css'
+import { useRoleDetail } from './useRoleDetail'
+import { useRoleReview } from './useRoleReview'
+
+const isSuperAdminRole = ({ default_key, fixed }: AccessRoleSummary) =>
+  fixed === true && default_key === 'super_admin'
+
+/** Roles, each with what it allows, the Spaces that it opens, and its people. */
+export function RolesPanel() {
+  const api = useAccessApi()
+  const { roles: place } = useAccessPlaces()
+  const { edits, roleId } = useStore(place)
+  const { revision } = useAccessProfile()
+  const [query, setQuery] = useState('')
+  const list = usePagedList((page) => api.listRoles(page), {
+    idOf: ({ id }) => id,
+    query,
+    revision,
+  })
+  const created = useCreatedRole(list.items)
+  const superAdmin = list.items.find(isSuperAdminRole)
+  const detail = useRoleDetail(roleId ?? created?.id ?? superAdmin?.id ?? null)
+
+  const { role } = detail
+  const review = useRoleReview(role, edits)
+  if (role && edits?.roleId === role.id && edits.section === 'capabilities') {
+    return <RoleCapabilitiesEditor detail={detail} role={role} edits={edits} review={review} />
+  }
+  const sorted = superAdmin
+    ? [superAdmin, ...list.items.filter((each) => each !== superAdmin)]
+    : list.items
+  return (
+    <ListAndDetail
+      layout="section"
+      className="roles-panel"
+      title="Roles"
+      tools={<CreateRole detail={detail} />}
+      listStart={
+        <SearchField
+          label="Filter Roles"
+          className="roles-filter"
+          value={query}
+          onChange={setQuery}
+        />
+      }
+      detailLabel={role ? `${role.name} Role details` : 'Role details'}
+      detail={
+        (role || detail.isLoading || detail.error) && (
+          <RoleDetail key={role?.id} detail={detail} review={review} />
+        )
+      }
+      empty={{ title: 'Roles', text: 'Choose a Role to view its assignments.' }}
+    >
+      {sorted.map((each) => (
+        <RoleCard
+          key={each.id}
+          role={each}
+          isChosen={each.id === role?.id}
+          seesCapabilities={detail.seesCapabilities}
+          onChoose={() => place.setState({ roleId: each.id, tab: 'capabilities', edits: null })}
+        />
+      ))}
+      <ListRest
+        {...list}
+        error={list.error && formatLoomwellError(list.error)}
+        hasItems={list.items.length > 0}
+        hasMore={list.nextOffset !== null}
+        texts={{ loading: 'Loading Roles…', empty: 'No Roles found.', more: 'Load more Roles' }}
+        onLoadMore={list.loadMore}
+        onRetry={list.refresh}
+      />
+    </ListAndDetail>
+  )
+}
+
+/** The Role that has just been made, as soon as the list has it. */
+function useCreatedRole(items: readonly AccessRoleSummary[]) {
+  const command = useAccessChangesState(({ lastChange }) => lastChange?.command)
+  return command?.kind === 'role_create' && items.find(({ name }) => name === command.name)
+    ? items.find(({ name }) => name === command.name)
+    : undefined
+}
+
+interface RoleCardProps {
+  role: AccessRoleSummary
+  isChosen: boolean
+  seesCapabilities: boolean
+  onChoose(): void
+}
+
+function RoleCard({ role, isChosen, seesCapabilities, onChoose }: RoleCardProps) {
+  const { capability_count, default_key, fixed, name, space_count } = role
+  const counts = [
+    seesCapabilities && typeof capability_count === 'number' && `${capability_count} capabilities`,
+    `${space_count ?? 0} Spaces`,
+  ]
+  return (
+    <ListItemCard selected={isChosen} tooltip={name} onSelect={onChoose}>
+      <b>{name}</b>
+      <span>{counts.filter(Boolean).join(' · ')}</span>
+      <RoleOrigin fixed={fixed} default_key={default_key} />
+    </ListItemCard>
+  )
+}
+
+/** Offered to whoever may let people into something. */
+function CreateRole({ detail: { own } }: { detail: ReturnType<typeof useRoleDetail> }) {
+  const { capabilities, revision } = useAccessProfile()
+  const { roles: place } = useAccessPlaces()
+  const { propose, isPreparing, error, setError } = useProposal()
+  const [isNaming, setIsNaming] = useState(false)
+  const managesRoles = capabilities.includes('manage_roles')
+  if (!own || !(managesRoles || managedSpaces(own).size > 0)) return null
+
+  return (
+    <>
+      <IconButton
+        variant="borderless"
+        size="sm"
+        aria-label="Create Role"
+        title="Create Role"
+        disabled={isPreparing}
+        onClick={() => {
+          setError('')
+          setIsNaming(true)
+        }}
+      >
+        <Plus />
+      </IconButton>
+      {isNaming && (
+        <RoleNameDialog
+          requireScope={!managesRoles}
+          isBusy={isPreparing}
+          error={error}
+          onClose={() => setIsNaming(false)}
+          onReview={(name, managed_scope) =>
+            propose(async (changes) => {
+              const command = { kind: 'role_create' as const, name, capabilities: [], spaces: {} }
+              await changes.propose({ ...command, managed_scope }, revision, {
+                onApplied: () => place.setState({ roleId: null, edits: null }),
+              })
+              setIsNaming(false)
+            })
+          }
+        />
+      )}
+    </>
+  )
+}

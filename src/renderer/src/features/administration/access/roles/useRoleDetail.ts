@@ -1,0 +1,56 @@
+import { useStore } from 'zustand'
+import type { AccessRole } from '@renderer/services/loomwell/access/accessRecords'
+import { useResource } from '@renderer/services/useResource'
+import { useAccessProfile } from '../../knownAccess'
+import { useAccessPlaces } from '../places'
+import { loadCompleteRole } from '../review/completeRole'
+import { useAccessApi } from '../useAccessApi'
+import { canChangeMembers, canEditRoleDefinition, suppliesOwnAuthority } from './roleAuthority'
+import { withEdits } from './roleEdits'
+
+/** A Role as somebody sees it, and what they may change of it. */
+export function useRoleDetail(roleId: string | null) {
+  const api = useAccessApi()
+  const profile = useAccessProfile()
+  const { revision, capabilities } = profile
+  const { edits } = useStore(useAccessPlaces().roles)
+  const seesCapabilities = ['manage_roles', 'view_access'].some((key) => capabilities.includes(key))
+
+  const seen = useResource(roleId === null ? null : () => api.getRole(roleId), {
+    key: roleId,
+    revision,
+  })
+  const complete = useResource(
+    roleId === null
+      ? null
+      : async () => ({ role: await loadCompleteRole(api, roleId, revision), revision }),
+    { key: roleId, revision },
+  )
+  const own = useResource(api.getOwnAccess, { revision })
+  const catalogue = useResource(seesCapabilities ? api.listCapabilities : null)
+
+  const isComplete = complete.data?.revision === revision && !complete.error
+  const role: AccessRole | null = isComplete ? (complete.data?.role ?? null) : seen.data
+  const known = isComplete && role && own.data ? { role, own: own.data } : null
+  return {
+    role,
+    isLoading: seen.loading,
+    /** What the Role would give with what the person has changed. */
+    draft: role && withEdits(role, edits),
+    own: own.data,
+    catalogue: catalogue.data ?? [],
+    seesCapabilities,
+    mayDefine: known !== null && canEditRoleDefinition(known.role, known.own, profile),
+    mayChangeMembers: known !== null && canChangeMembers(known.role, known.own, profile),
+    suppliesOwnAuthority:
+      role !== null && own.data !== null && suppliesOwnAuthority(role, own.data),
+    error: seen.error ?? own.error ?? catalogue.error,
+    /** Why the Role cannot be changed although it can be seen. */
+    completenessError: complete.error,
+    refresh() {
+      for (const resource of [seen, complete, own, catalogue]) void resource.refresh()
+    },
+  }
+}
+
+export type RoleDetailState = ReturnType<typeof useRoleDetail>

@@ -1,0 +1,72 @@
+import { useState } from 'react'
+import type { AccessRole } from '@renderer/services/loomwell/access/accessRecords'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { useAccessProfile } from '../../knownAccess'
+import { useAccessPlaces } from '../places'
+import { loadCompleteRole } from '../review/completeRole'
+import { useAccessApi } from '../useAccessApi'
+import { useProposal } from '../useProposal'
+import { areEditsAllowed, type RoleEdits, withEdits } from './roleEdits'
+
+/** Has what somebody has changed of a Role reviewed, also when access has changed under their hands. */
+export function useRoleReview(role: AccessRole | null, edits: RoleEdits | null) {
+  const api = useAccessApi()
+  const profile = useAccessProfile()
+  const { revision } = profile
+  const { roles: place } = useAccessPlaces()
+  const { propose, isPreparing, error, setError } = useProposal()
+  const [isChecking, setIsChecking] = useState(false)
+  const discard = () => place.setState({ edits: null })
+
+  /** Edits stay until the deployment says that they are no longer allowed: a lost connection costs nothing. */
+  async function recheck() {
+    if (!edits || isChecking) return
+    setIsChecking(true)
+    setError('')
+    try {
+      const [own, current] = await Promise.all([
+        api.getOwnAccess(),
+        loadCompleteRole(api, edits.roleId, revision),
+      ])
+      if (areEditsAllowed(edits, current, own, profile)) {
+        place.setState({ edits: { ...edits, baseRevision: revision } })
+      } else {
+        discard()
+        setError(
+          'Pending edits could not be reviewed with current authority. They have been discarded.',
+        )
+      }
+    } catch (failure) {
+      setError(formatLoomwellError(failure))
+    }
+    setIsChecking(false)
+  }
+
+  function proposeEdits() {
+    if (!edits || !role) return
+    const { capabilities, spaces } = withEdits(role, edits)
+    const command = {
+      kind: 'role_update' as const,
+      role_id: role.id,
+      ...(Object.keys(edits.capabilities).length > 0 && { capabilities }),
+      ...(Object.keys(edits.spaces).length > 0 && {
+        spaces: Object.fromEntries(spaces.map(({ level, space_id }) => [space_id, level])),
+      }),
+    }
+    const spaceNames = Object.fromEntries(spaces.map(({ name, space_id }) => [space_id, name]))
+    propose((changes) => changes.propose(command, revision, { spaceNames, onApplied: discard }))
+  }
+
+  return {
+    propose: proposeEdits,
+    discard,
+    recheck: () => void recheck(),
+    baseRevision: edits?.baseRevision ?? revision,
+    isStale: edits !== null && edits.baseRevision !== revision,
+    isBusy: isPreparing || isChecking,
+    revision,
+    error,
+  }
+}
+
+export type RoleReview = ReturnType<typeof useRoleReview>
