@@ -1,5 +1,6 @@
 import { useContext, useEffect, useLayoutEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
+import { shallow } from 'zustand/shallow'
 import { createStore } from 'zustand/vanilla'
 import { latest } from '@shared/async/latest'
 import type { Session } from '@shared/session'
@@ -27,7 +28,7 @@ export interface ResourceState<Data> {
   readonly error: Error | null
   /** There is nothing to show yet: neither an answer nor a failure, or somebody has asked again after one. */
   readonly loading: boolean
-  /** Somebody waits for an answer: for buttons. False while a failed read is repeated in the background. */
+  /** Somebody has asked and waits: for buttons. False for polls, and while a failed read is repeated. */
   readonly refreshing: boolean
 }
 
@@ -57,7 +58,7 @@ export interface ResourceOptions<Data> {
 /** What a resource needs of a connection. Without a session it lasts as long as it is started. */
 interface ResourceHost {
   readonly clock: Clock
-  readonly session?: Session
+  readonly session?: Pick<Session, 'signal'>
 }
 
 /** The same as `useResource`, for controllers. */
@@ -75,13 +76,16 @@ export function createResource<Data>(
   let current = options
   let isStarted = false
   let hasAnswer = false
-  /** Also between the attempts of a read that is repeated. */
-  let isReading = false
+  /** "waiting": between the attempts of a read that is repeated. */
+  let phase: 'resting' | 'asking' | 'waiting' = 'resting'
   let polledEvery: number | null = null
   let stopPolling = () => {}
 
   function show(change: Partial<ResourceState<Data>>) {
-    store.setState({ ...change, loading: false, refreshing: false })
+    const before = store.getState()
+    const now = { ...before, ...change, loading: false, refreshing: false }
+    // Polls that bring nothing new draw nothing anew.
+    if (!shallow(before, now)) store.setState(now)
     adjustPolling()
   }
 
@@ -93,22 +97,24 @@ export function createResource<Data>(
 
   async function read(load: Load<Data>, signal: AbortSignal, onOutcome: () => void) {
     const attempt = async () => {
+      phase = 'asking'
       try {
         return await load(signal)
       } catch (failure) {
-        if (!signal.aborted) show({ error: errorOf(failure) })
+        if (!signal.aborted) {
+          phase = 'waiting'
+          show({ error: errorOf(failure) })
+        }
         onOutcome()
         throw failure
       }
     }
-    isReading = true
-    store.setState({ refreshing: true })
     try {
       showData(await readUntilAnswered(attempt, signal, clock))
     } catch {
       // The state tells the failure, or nobody waits for the answer any more.
     }
-    if (!signal.aborted) isReading = false
+    if (!signal.aborted) phase = 'resting'
     onOutcome()
   }
 
@@ -120,7 +126,9 @@ export function createResource<Data>(
     })
 
   function refresh() {
-    if (!hasAnswer) store.setState({ loading: true, error: null })
+    const isAnswerable = current.load && !session?.signal.aborted
+    if (isAnswerable) store.setState({ refreshing: true })
+    if (isAnswerable && !hasAnswer) store.setState({ loading: true, error: null })
     return readNow()
   }
 
@@ -136,11 +144,11 @@ export function createResource<Data>(
   }
 
   const poll = () => {
-    if (!isReading && !isPageHidden()) void readNow()
+    if (phase === 'resting' && !isPageHidden()) void readNow()
   }
   const readWhenSeen = () => {
     if (current.isFixed && hasAnswer) return
-    if (!isPageHidden() && !store.getState().refreshing) void readNow()
+    if (phase !== 'asking' && !isPageHidden()) void readNow()
   }
 
   return {
@@ -148,7 +156,7 @@ export function createResource<Data>(
     refresh,
     replace(data) {
       attempts.abort()
-      isReading = false
+      phase = 'resting'
       showData(data)
     },
     configure(next) {
@@ -158,13 +166,14 @@ export function createResource<Data>(
     start() {
       isStarted = true
       adjustPolling()
-      void readNow()
+      void refresh()
       const page = pageOfWindow()
       page?.addEventListener('visibilitychange', readWhenSeen)
       return () => {
         isStarted = false
         adjustPolling()
         attempts.abort()
+        phase = 'resting'
         page?.removeEventListener('visibilitychange', readWhenSeen)
       }
     },

@@ -1,13 +1,13 @@
-import { latest } from '@shared/async/latest'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { subscribeToAccessChanges } from '@renderer/services/loomwell/access/changes'
 import { createAccessApi } from '@renderer/services/loomwell/access/accessApi'
 import type { AccessProfile } from '@renderer/services/loomwell/access/accessRecords'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import type { SocketPlatform } from '@renderer/services/sockets/socket'
 import type { Connection } from '@renderer/services/session/connection'
+import { createResource, type ResourceState } from '@renderer/services/useResource'
 
 export type AccessProfileState =
   | { kind: 'loading' }
@@ -38,29 +38,36 @@ export function createAccessProfileController(
 ): AccessProfileController {
   const accessApi = createAccessApi(transport)
   const store = createStore<AccessProfileState>()(() => LOADING)
-  const reading = latest()
+  let reading = beginReading()
+  let stopReading = () => {}
   let unsubscribe: (() => void) | null = null
 
-  async function read() {
-    const signal = reading(session.signal)
-    const readProfile = () =>
-      accessApi.getProfile().catch((error: unknown) => {
-        // What is known stays until the deployment says something else.
-        const isUnknown = !signal.aborted && store.getState().kind === 'loading'
-        if (isUnknown) store.setState(stateFromFailure(error), true)
-        throw error
-      })
-    const answer = readUntilAnswered(readProfile, signal, platform.clock)
-    const state = await answer.then(stateFromProfile, stateFromFailure)
-    if (signal.aborted) return
-    if ('profile' in state) events.accessChanges.note(session, state.profile.revision)
-    store.setState(state, true)
-    if (state.kind === 'active') unsubscribe ??= subscribe(state.profile)
+  function beginReading() {
+    const { clock } = platform
+    const options = { load: accessApi.getProfile, isFixed: true }
+    const profile = createResource({ clock, session }, options)
+    profile.store.subscribe((now, before) => {
+      if (now.data !== before.data || now.error !== before.error) show(now)
+    })
+    return profile
+  }
+
+  function show({ data, error }: ResourceState<AccessProfile>) {
+    // What is known stays until the deployment says something else.
+    if (error && (!data || isFinalFailure(error))) store.setState(stateFromFailure(error), true)
+    else if (data) {
+      const state = stateFromProfile(data)
+      events.accessChanges.note(session, data.revision)
+      store.setState(state, true)
+      if (state.kind === 'active') unsubscribe ??= subscribe(data)
+    }
   }
 
   function refresh() {
+    stopReading()
     store.setState(LOADING, true)
-    void read()
+    reading = beginReading()
+    stopReading = reading.start()
   }
 
   const subscribe = ({ revision }: AccessProfile) =>
@@ -72,7 +79,7 @@ export function createAccessProfileController(
           refresh()
         },
         // Something may have changed between the first answer and the subscription.
-        onReady: () => void read(),
+        onReady: () => void reading.refresh(),
       },
       { ...platform, session },
     )
@@ -82,12 +89,12 @@ export function createAccessProfileController(
     refresh,
     tokenRenewed() {
       const { kind } = store.getState()
-      if (kind !== 'active' && kind !== 'loading') void read()
+      if (kind !== 'active' && kind !== 'loading') void reading.refresh()
     },
     start() {
       refresh()
       return () => {
-        reading.abort()
+        stopReading()
         unsubscribe?.()
         unsubscribe = null
       }

@@ -10,6 +10,7 @@ import {
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { createFolderExplorer } from './createFolderExplorer'
 import { type Crumb, folderBreadcrumb } from './folderEntries'
@@ -35,6 +36,8 @@ export function FolderExplorer(props: FolderExplorerProps) {
   )
 }
 
+const NOT_READ = { data: null, error: null, loading: true }
+
 function ConnectedExplorer({
   connection,
   rootPath,
@@ -44,16 +47,16 @@ function ConnectedExplorer({
   const [explorer] = useState(() => createFolderExplorer(connection, rootPath, companyWide))
   useStarted(explorer)
   const { path, listings } = useStore(explorer.store)
-  const listing = listings[path]
+  const { data: entries, error, loading } = listings[path] ?? NOT_READ
   const section = useRef<HTMLElement>(null)
   const hasMoved = useRef(false)
 
   // The row that was pressed is gone; who uses the keyboard goes on in the new folder.
   useEffect(() => {
-    if (!hasMoved.current || listing?.status !== 'ready') return
+    if (!hasMoved.current || !entries) return
     hasMoved.current = false
     recoverFocus(section.current?.querySelector('li > button'))
-  }, [listing])
+  }, [entries])
 
   function open(folder: string) {
     hasMoved.current = true
@@ -63,22 +66,20 @@ function ConnectedExplorer({
   return (
     <section ref={section} className="folder-explorer" aria-label={`Folder contents for ${path}`}>
       <Breadcrumb crumbs={folderBreadcrumb(rootPath, path)} onOpen={open} />
-      {listing?.status === 'loading' && (
+      {loading && (
         <p className="folder-explorer-notice folder-explorer-notice--late" role="status">
           Loading folder...
         </p>
       )}
-      {listing?.status === 'error' && (
+      {error && (
         <p className="folder-explorer-notice" role="alert">
-          {listing.error}
+          {failureMessage(error, 'Unable to load this folder.')}
         </p>
       )}
-      {listing?.status === 'ready' && listing.entries.length === 0 && (
-        <p className="folder-explorer-notice">This folder is empty.</p>
-      )}
-      {listing?.status === 'ready' && (
+      {entries?.length === 0 && <p className="folder-explorer-notice">This folder is empty.</p>}
+      {entries && (
         <ul>
-          {listing.entries.map((entry) => (
+          {entries.map((entry) => (
             <li key={entry.path}>
               <FolderExplorerRow entry={entry} onOpenFolder={open} {...actions} />
             </li>

@@ -1,54 +1,42 @@
 import { createStore } from 'zustand/vanilla'
-import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
-import { failureMessage } from '@renderer/services/loomwell/transport'
+import {
+  createKnowledgeClient,
+  type KnowledgeTreeEntry,
+} from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import type { Connection } from '@renderer/services/session/connection'
+import { createResource, type ResourceState } from '@renderer/services/useResource'
 import { sortFolderEntries } from './folderEntries'
-
-type Listing =
-  | { status: 'loading' }
-  | { status: 'ready'; entries: ReturnType<typeof sortFolderEntries> }
-  | { status: 'error'; error: string }
 
 interface FolderExplorerState {
   path: string
   /** Every folder that was visited, by its path. */
-  listings: Readonly<Record<string, Listing>>
+  listings: Readonly<Record<string, ResourceState<KnowledgeTreeEntry[]>>>
 }
 
 /** Walks through the folders below one folder; each is read once. */
 export function createFolderExplorer(
-  { session, transport, clock }: Pick<Connection, 'session' | 'transport' | 'clock'>,
+  connection: Pick<Connection, 'session' | 'transport' | 'clock'>,
   rootPath: string,
   companyWide: boolean,
 ) {
-  const { getKnowledgeTree } = createKnowledgeClient(transport)
+  const { getKnowledgeTree } = createKnowledgeClient(connection.transport)
   const store = createStore<FolderExplorerState>()(() => ({ path: rootPath, listings: {} }))
-  let ended = new AbortController()
+  let ends: (() => void)[] = []
 
-  const keep = (path: string, listing: Listing) =>
-    store.setState(({ listings }) => ({ listings: { ...listings, [path]: listing } }))
-
-  async function read(path: string) {
-    const { signal } = ended
-    keep(path, { status: 'loading' })
-    try {
-      const entries = await readUntilAnswered(
-        () => getKnowledgeTree(path, { companyWide }),
-        AbortSignal.any([signal, session.signal]),
-        clock,
-      )
-      keep(path, { status: 'ready', entries: sortFolderEntries(entries) })
-    } catch (failure) {
-      if (signal.aborted) return
-      const error = failureMessage(failure, 'Unable to load this folder.')
-      keep(path, { status: 'error', error })
-    }
+  function read(path: string) {
+    const folder = createResource(connection, {
+      load: async () => sortFolderEntries(await getKnowledgeTree(path, { companyWide })),
+      isFixed: true,
+    })
+    folder.store.subscribe((listing) =>
+      store.setState(({ listings }) => ({ listings: { ...listings, [path]: listing } })),
+    )
+    ends.push(folder.start())
   }
 
   function open(path: string) {
     store.setState({ path })
-    if (!store.getState().listings[path]) void read(path)
+    if (!store.getState().listings[path]) read(path)
   }
 
   return {
@@ -56,10 +44,12 @@ export function createFolderExplorer(
     open,
     /** Reads the folder on screen. Returns a function that ends all waits. */
     start() {
-      ended = new AbortController()
       store.setState({ listings: {} })
       open(store.getState().path)
-      return () => ended.abort()
+      return () => {
+        ends.forEach((end) => end())
+        ends = []
+      }
     },
   }
 }

@@ -1,12 +1,11 @@
-import { latest } from '@shared/async/latest'
 import { createStore } from 'zustand/vanilla'
 import {
   findWorkspacePeople,
   type WorkspacePerson,
 } from '@renderer/services/loomwell/access/workspacePeople'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
+import { createResource } from '@renderer/services/useResource'
 
 const PAUSE_MS = 250
 
@@ -27,10 +26,7 @@ export interface PeopleSearchState {
 }
 
 /** Searches the people of the workspace while somebody types. Only the newest search counts. */
-export function createPeopleSearch(
-  { session, transport, clock }: Connection,
-  isAdministrator: boolean,
-) {
+export function createPeopleSearch(connection: Connection, isAdministrator: boolean) {
   const store = createStore<PeopleSearchState>()(() => ({
     text: '',
     searched: '',
@@ -41,54 +37,46 @@ export function createPeopleSearch(
     error: '',
     known: new Map(),
   }))
-  const searches = latest()
   let cancelPause = () => {}
+  let stopSearch = () => {}
 
-  async function search(query: string, offset = 0) {
-    const signal = searches(session.signal)
-    const begun = { people: [], nextOffset: null, error: '', isSearching: true }
-    store.setState({ searched: query, ...begun })
-    const read = () =>
-      findWorkspacePeople(transport, { query, offset, isAdministrator }).catch(
-        (failure: unknown) => {
-          const error = formatLoomwellError(failure)
-          if (!signal.aborted) store.setState({ error, isSearching: false })
-          throw failure
-        },
-      )
-    try {
-      const page = await readUntilAnswered(read, signal, clock)
-      const { known } = store.getState()
-      const found = page.people.map((person) => [person.id, person] as const)
+  function search(query: string, offset = 0) {
+    stopSearch()
+    store.setState({ searched: query, people: [], nextOffset: null, isSearching: true })
+    const found = createResource(connection, {
+      load: () => findWorkspacePeople(connection.transport, { query, offset, isAdministrator }),
+      isFixed: true,
+    })
+    found.store.subscribe(({ data, error, loading }) => {
       store.setState({
-        ...page,
-        error: '',
-        isSearching: false,
-        known: new Map([...known, ...found]),
+        ...data,
+        error: error ? formatLoomwellError(error) : '',
+        isSearching: loading,
       })
-    } catch {
-      // The state says already what the deployment refuses.
-    }
+      const people = data?.people.map((person) => [person.id, person] as const)
+      if (people) store.setState(({ known }) => ({ known: new Map([...known, ...people]) }))
+    })
+    stopSearch = found.start()
   }
 
   return {
     store,
-    start: () => void search(store.getState().text),
+    start: () => search(store.getState().text),
     type(text: string) {
       store.setState({ text })
       cancelPause()
-      cancelPause = clock.after(PAUSE_MS, () => {
-        if (text !== store.getState().searched) void search(text)
+      cancelPause = connection.clock.after(PAUSE_MS, () => {
+        if (text !== store.getState().searched) search(text)
       })
     },
     showNext() {
       const { text, nextOffset } = store.getState()
-      if (nextOffset !== null) void search(text, nextOffset)
+      if (nextOffset !== null) search(text, nextOffset)
     },
-    retry: () => void search(store.getState().searched),
+    retry: () => search(store.getState().searched),
     stop() {
       cancelPause()
-      searches.abort()
+      stopSearch()
     },
   }
 }

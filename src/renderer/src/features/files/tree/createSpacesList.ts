@@ -1,8 +1,8 @@
-import { latest } from '@shared/async/latest'
 import type { Clock } from '@shared/time/clock'
 import type { StoreApi } from 'zustand/vanilla'
 import type { KnowledgeFolder, SpacesClient } from '@renderer/services/loomwell/knowledge/spaces'
-import { isFinalFailure, readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
+import { createResource, type ResourceState } from '@renderer/services/useResource'
 import type { TreeScope } from './createFolderListings'
 import { sortKnowledgeFolders, type SpacesTreeState } from './treeState'
 
@@ -15,50 +15,48 @@ interface SpacesListPorts {
 
 /** The Spaces that a person can see. Only the answer to the newest request counts. */
 export function createSpacesList({ client, clock, store, scope }: SpacesListPorts) {
-  const requests = latest()
+  let list = beginList()
 
-  async function load() {
-    const { companyWide, signal: scopeSignal } = scope()
-    const signal = requests(scopeSignal)
-    const read = () =>
-      client.getKnowledgeFolders(companyWide).catch((failure: unknown) => {
-        const { spacesStatus } = store.getState()
-        if (!signal.aborted && spacesStatus === 'loading') {
-          store.setState({ spacesStatus: 'unavailable' })
-        }
-        throw failure
-      })
-    try {
-      const spaces = await readUntilAnswered(read, signal, clock)
-      store.setState({ spaces: sortKnowledgeFolders(spaces), spacesStatus: 'known' })
-    } catch (failure) {
-      if (!signal.aborted && isFinalFailure(failure)) {
-        // Whom the deployment refuses the list has no Spaces here.
-        store.setState({ spaces: [], spacesStatus: 'known' })
-      }
-    }
+  function beginList() {
+    const { companyWide, signal } = scope()
+    const spaces = createResource(
+      { clock, session: { signal } },
+      { load: () => client.getKnowledgeFolders(companyWide) },
+    )
+    spaces.store.subscribe((now, before) => {
+      if (now.data !== before.data || now.error !== before.error) showList(now)
+    })
+    return spaces
+  }
+
+  function showList({ data, error }: ResourceState<KnowledgeFolder[]>) {
+    // Whom the deployment refuses the list has no Spaces here.
+    const spaces = isFinalFailure(error) ? [] : data
+    if (spaces) store.setState({ spaces: sortKnowledgeFolders(spaces), spacesStatus: 'known' })
+    else if (error) store.setState({ spacesStatus: 'unavailable' })
+  }
+
+  /** Changes what is known. An answer from before would take the change back, so it is read again. */
+  function change(edit: (spaces: KnowledgeFolder[]) => KnowledgeFolder[]) {
+    const { data } = list.store.getState()
+    if (data) list.replace(edit(data))
+    void list.refresh()
   }
 
   return {
-    load,
+    load: () => void list.refresh(),
 
-    /** Shows a Space that was made or changed here. An answer from before would leave it out again. */
-    show(space: KnowledgeFolder) {
-      store.setState(({ spaces }) => ({
-        spaces: sortKnowledgeFolders([...spaces.filter(({ id }) => id !== space.id), space]),
-      }))
-      void load()
-    },
+    /** Shows a Space that was made or changed here. */
+    show: (space: KnowledgeFolder) =>
+      change((spaces) => [...spaces.filter(({ id }) => id !== space.id), space]),
 
     /** Leaves out a Space that is no more. */
-    hide(id: string) {
-      store.setState(({ spaces }) => ({ spaces: spaces.filter((space) => space.id !== id) }))
-      void load()
-    },
+    hide: (id: string) => change((spaces) => spaces.filter((space) => space.id !== id)),
 
+    /** Begins anew on other rights. */
     clear() {
-      requests.abort()
       store.setState({ spaces: [], spacesStatus: 'loading' })
+      list = beginList()
     },
   }
 }

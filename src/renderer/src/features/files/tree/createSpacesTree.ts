@@ -67,7 +67,7 @@ export function createSpacesTree(connection: Connection): SpacesTree {
   }
 
   function readAll() {
-    void spaces.load()
+    spaces.load()
     for (const path of store.getState().expandedPaths) void listings.load(path, true)
   }
 
@@ -115,7 +115,7 @@ export function createSpacesTree(connection: Connection): SpacesTree {
         events.onKnowledgeEvent((event) => {
           if (event.event_id <= lastEventId) return
           lastEventId = event.event_id
-          if (event.event_type === 'folder') void spaces.load()
+          if (event.event_type === 'folder') spaces.load()
           else foldersAffectedBy(store.getState().listings, event).forEach(listings.refresh)
         }),
         events.onKnowledgeGap(() => {
@@ -154,7 +154,7 @@ export function createSpacesTree(connection: Connection): SpacesTree {
     },
 
     reload,
-    reloadSpaces: () => void spaces.load(),
+    reloadSpaces: () => spaces.load(),
     showSpace: spaces.show,
 
     hideSpace(space) {
