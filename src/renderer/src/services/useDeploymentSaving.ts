@@ -19,9 +19,10 @@ const wordFailure = (cause: unknown) =>
  *     …
  *     if (await save((signal) => api.saveProfile(draft, signal))) refresh()
  *
- * What would be there twice if it were sent twice needs a key (`createIntentKeys`) or `hasArrived`:
+ * What would be there twice if it were sent twice needs a key (`createIntentKeys`), or a look at what is there:
  *
  *     save((signal) => api.addRule(draft, signal), {
+ *       addsEntry: true,
  *       hasArrived: async (signal) => (await api.rules(signal)).some((rule) => isNewAndSame(rule, draft)),
  *     })
  */

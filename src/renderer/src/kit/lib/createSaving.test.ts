@@ -58,6 +58,7 @@ function createList() {
       return isAway ? Promise.reject(new Error('no answer')) : Promise.resolve()
     },
     looksFor: (entry: string): SaveOptions => ({
+      addsEntry: true,
       hasArrived: () =>
         isAway ? Promise.reject(new Error('no answer')) : Promise.resolve(entries.includes(entry)),
     }),

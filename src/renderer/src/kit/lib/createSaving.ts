@@ -24,10 +24,15 @@ export interface SaveOptions {
   /** Whether the change may have taken effect although it failed. */
   isUnknown?: (cause: unknown) => boolean
   /**
-   * For what would be there twice, like a new entry that is sent without a key: whether it has arrived. It must
-   * not take an older entry for it. Asked after an unknown outcome, and again before the next attempt.
+   * Looks whether the change is there, for what is sent without a key. Asked after an unknown outcome, and again
+   * before the next attempt.
    */
   hasArrived?: (signal: AbortSignal) => Promise<boolean>
+  /**
+   * The change adds an entry, of which there must not be two: if an earlier attempt turns out to have arrived with
+   * other content, people hear of it before anything is sent. `hasArrived` must not take an older entry for it.
+   */
+  addsEntry?: boolean
 }
 
 /** The signal ends with the time limit. */
@@ -59,18 +64,19 @@ function wordingOf(cause: unknown, { failure }: SaveOptions): string {
 export function createSaving(clock: Clock = systemClock, toasts: ToastStore = toast): Saving {
   const store = createStore<SavingState>()(() => IDLE)
   let hasLeft = false
-  /** Looks for the last change while nobody knows whether it has taken effect. */
-  let findUnsettled: SaveOptions['hasArrived']
+  /** The last change, while nobody knows whether it has taken effect. */
+  let unsettled: SaveOptions | undefined
 
   const look = (hasArrived: SaveOptions['hasArrived']) =>
     hasArrived ? withTimeLimit(clock, LOOK_LIMIT_MS, hasArrived) : Promise.resolve(false)
 
   /** Whether the last attempt has done already what is asked for now. */
-  async function hasBeenDone({ hasArrived }: SaveOptions): Promise<boolean> {
-    if (!findUnsettled) return false
+  async function hasBeenDone({ hasArrived, addsEntry }: SaveOptions): Promise<boolean> {
+    if (!unsettled) return false
     const isDone = await look(hasArrived)
-    const hasOtherArrived = !isDone && (await look(findUnsettled))
-    findUnsettled = undefined
+    const isOtherEntry = !isDone && addsEntry && unsettled.addsEntry
+    const hasOtherArrived = isOtherEntry && (await look(unsettled.hasArrived))
+    unsettled = undefined
     if (hasOtherArrived) throw new Error(ARRIVED_EARLIER)
     return isDone
   }
@@ -81,10 +87,10 @@ export function createSaving(clock: Clock = systemClock, toasts: ToastStore = to
       await (limitMs ? withTimeLimit(clock, limitMs, write) : write(new AbortController().signal))
     } catch (cause) {
       if (!hasArrived || isAborted(cause) || !isUnknown(cause)) throw cause
-      findUnsettled = hasArrived
+      unsettled = options
       // It may still be on its way, so only a yes is certain.
       if (!(await look(hasArrived).catch(() => false))) throw cause
-      findUnsettled = undefined
+      unsettled = undefined
     }
   }
 

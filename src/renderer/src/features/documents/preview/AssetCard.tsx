@@ -1,7 +1,7 @@
 import { Download, File } from 'lucide-react'
-import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
+import { useSaving } from '@renderer/kit/lib/useSaving'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
@@ -13,25 +13,16 @@ interface AssetCardProps {
   context: ReadContext
 }
 
+function wordFailure(failure: unknown): string {
+  console.error('Failed to save file asset', failure)
+  return failureMessage(failure, 'Couldn’t save the file. Please try again.')
+}
+
 /** A file that only other programs can show. */
 export function AssetCard({ asset, context }: AssetCardProps) {
   const connection = useConnection()
-  const [isSaving, setIsSaving] = useState(false)
-  const [error, setError] = useState('')
-
-  async function download() {
-    if (!connection) return
-    setIsSaving(true)
-    setError('')
-    try {
-      await saveAsset(connection.transport, asset, context)
-    } catch (failure) {
-      console.error('Failed to save file asset', failure)
-      setError(failureMessage(failure, 'Couldn’t save the file. Please try again.'))
-    } finally {
-      setIsSaving(false)
-    }
-  }
+  const { save, isSaving, error } = useSaving({ failure: wordFailure })
+  const download = () => connection && save(() => saveAsset(connection.transport, asset, context))
 
   return (
     <EmptyNote icon={<File aria-hidden="true" />} title={<b>Preview not available</b>}>

@@ -4,6 +4,7 @@ import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { Select } from '@renderer/kit/controls/Select'
+import { useSaving } from '@renderer/kit/lib/useSaving'
 import {
   type Classification,
   CLASSIFICATION_CHOICES,
@@ -40,20 +41,11 @@ export function ClassifyFolderDialog({
   )
   const content = preflight.data
   const [label, setLabel] = useState<Classification | ''>('')
-  const [isSaving, setIsSaving] = useState(false)
-  const [error, setError] = useState('')
+  const { save, isSaving, error } = useSaving({ failure: formatLoomwellError })
 
   async function classify() {
-    if (!content || !label || isSaving) return
-    setIsSaving(true)
-    setError('')
-    try {
-      await classifyFolder(connection, path, label, content)
-      onClose()
-    } catch (failure) {
-      setError(formatLoomwellError(failure))
-    }
-    setIsSaving(false)
+    if (!content || !label) return
+    if (await save(() => classifyFolder(connection, path, label, content))) onClose()
   }
 
   const failure = error || (preflight.error && !content ? formatLoomwellError(preflight.error) : '')

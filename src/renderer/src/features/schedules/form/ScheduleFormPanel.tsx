@@ -75,7 +75,7 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
     }
     const isSaved = schedule
       ? await save((signal) => update(schedule.id, signal))
-      : await save(create, { hasArrived })
+      : await save(create, { hasArrived, addsEntry: true })
     if (!isSaved) return
     forget()
     if (saved) onSaved(saved)

@@ -4,6 +4,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { TextArea } from '@renderer/kit/controls/TextField'
+import { useSaving } from '@renderer/kit/lib/useSaving'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import './ProjectInstructionsDialog.css'
@@ -25,22 +26,13 @@ export function ProjectInstructionsDialog({
 }: ProjectInstructionsDialogProps) {
   const initial = project.instructions ?? ''
   const [text, setText] = useState(initial)
-  const [error, setError] = useState('')
-  const [isSaving, setIsSaving] = useState(false)
+  const { save, isSaving, error } = useSaving({ failure: formatLoomwellError })
   const isChanged = text.trim() !== initial.trim()
   const isTooLong = text.length > PROJECT_INSTRUCTIONS_MAX_CHARS
 
-  async function save(event: FormEvent) {
+  async function submit(event: FormEvent) {
     event.preventDefault()
-    setError('')
-    setIsSaving(true)
-    try {
-      await onSave(project.id, text.trim() || null)
-      onClose()
-    } catch (failure) {
-      setError(formatLoomwellError(failure))
-      setIsSaving(false)
-    }
+    if (await save(() => onSave(project.id, text.trim() || null))) onClose()
   }
 
   return (
@@ -53,7 +45,7 @@ export function ProjectInstructionsDialog({
       // A press beside the dialog must not throw away what somebody has written.
       closeOnBackdrop={!isChanged}
     >
-      <form onSubmit={save}>
+      <form onSubmit={submit}>
         <TextArea
           label="Project instructions"
           placeholder="e.g. This project covers Q3 pricing research. File anything new under the Research Space."
