@@ -58,7 +58,7 @@ export async function startHost(
   const pages: PageSource = {
     directory: at('fixture/pages'),
     contentSecurityPolicy:
-      "default-src 'self' 'unsafe-inline' 'unsafe-eval' blob:; connect-src *; img-src *; frame-src *",
+      "default-src 'self' 'unsafe-inline' 'unsafe-eval' blob:; connect-src *; img-src *; frame-src * blob:",
     framedPages: { [DOCUMENTS]: 'sandbox allow-scripts' },
     bridgeScript: await buildBridgeScript(),
   }

@@ -117,6 +117,29 @@ it.each(['click', 'Control+click', 'middle click'])(
   },
 )
 
+it('refuses whatever a script asks a person, also in a PDF', async () => {
+  const pdf = `%PDF-1.7
+    1 0 obj<</Type/Catalog/Pages 2 0 R/OpenAction<</S/JavaScript/JS(app.response("Password?"))>>>>endobj
+    2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+    3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]>>endobj
+    trailer<</Root 1 0 R>>`
+  expect(await test.run(window, `[prompt('Password?'), confirm('Sure?')]`)).toEqual([null, false])
+  const answer = await test.drive(window, async (page) => {
+    const devTools = await page.context().newCDPSession(page)
+    await devTools.send('Page.enable')
+    const closed = new Promise((resolve) => devTools.on('Page.javascriptDialogClosed', resolve))
+    // Nobody answers here, as the test's own tool would do.
+    page.on('dialog', () => {})
+    await page.evaluate(`void (() => {
+      const frame = document.createElement('iframe')
+      frame.src = URL.createObjectURL(new Blob([${JSON.stringify(pdf)}], { type: 'application/pdf' }))
+      document.body.append(frame)
+    })()`)
+    return closed
+  })
+  expect(answer).toMatchObject({ result: false })
+})
+
 it('follows a person to another place of the program, however they click', async () => {
   await test.run(window, `void (document.body.innerHTML = '<a href="/settings">Settings</a>')`)
   await test.drive(window, (page) => page.getByText('Settings').click({ modifiers: ['Control'] }))

@@ -93,6 +93,7 @@ export abstract class ChromiumWindow implements HostWindow {
     const { page } = window
     page.onEnded((cause) => (cause === 'browser' ? this.comeBack(browser) : this.end()))
     page.on('Page.frameResized', () => this.readBounds())
+    refuseDialogs(page)
     await Promise.all([
       page.send('Page.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
@@ -246,6 +247,19 @@ export abstract class ChromiumWindow implements HostWindow {
       height: Math.max(height, this.minimum.height),
     }
   }
+}
+
+/**
+ * Scripts of a page can ask for anything in the program's name, even those in a PDF. None of the program's own
+ * questions come that way.
+ */
+function refuseDialogs(page: ProtocolSession) {
+  page.on('Page.javascriptDialogOpening', ({ type }) => {
+    // A page that is to close may do so.
+    page.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {
+      // It closed with its page.
+    })
+  })
 }
 
 /** Navigates and waits until everything that the document names has loaded. */
