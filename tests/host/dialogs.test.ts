@@ -1,12 +1,20 @@
+import { once } from 'node:events'
 import { mkdir, writeFile } from 'node:fs/promises'
+import { connect, Server, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { startHost, type TestHost } from './support'
 
 let test: TestHost
+let waitingPorts: Server[]
 beforeAll(async () => {
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'unix:path=/nonexistent')
+  const listen = vi.spyOn(Server.prototype, 'listen')
   test = await startHost()
+  waitingPorts = listen.mock.contexts.filter(
+    (server): server is Server => server instanceof Server && server.listening,
+  )
+  listen.mockRestore()
   vi.stubEnv('HOME', test.directory)
   await mkdir(join(test.directory, 'Reports'))
   await writeFile(join(test.directory, 'Reports/Q3.pdf'), '')
@@ -38,6 +46,22 @@ it('answers with the chosen button, the default on Enter, the cancelling one on 
     answers.push(await answer)
   }
   expect(answers).toEqual([0, 1, 0])
+})
+
+it('opens also when somebody holds every connection of the ports where new windows wait', async () => {
+  const held = waitingPorts.flatMap((server) => {
+    const { port, address } = server.address() as AddressInfo
+    return Array.from({ length: server.maxConnections }, () => connect(port, address))
+  })
+  await Promise.all(held.map((socket) => once(socket, 'connect')))
+  for (let round = 0; round < 3; round++) {
+    const window = await test.openWindow()
+    const answer = test.host.dialogs.showMessage(question, window)
+    await test.drive(question.title, (page) => page.getByText('Cancel').click())
+    expect(await answer).toBe(1)
+    window.close()
+  }
+  for (const socket of held) socket.destroy()
 })
 
 it('counts as cancelled when the dialog or its window closes', async () => {

@@ -8,7 +8,6 @@ import type {
 import type { Browser } from './browser'
 import { nearestWorkArea, type Point } from './placement'
 import type { ProtocolSession } from './protocol'
-import { WORK_AREA } from './window'
 
 export interface BrowserServices {
   clipboard: HostClipboard
@@ -16,6 +15,9 @@ export interface BrowserServices {
   /** In the browser's name, for systems where the program has no way of its own. */
   notifications: HostNotifications
 }
+
+const WORK_AREA =
+  '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })'
 
 /** The browser knows every platform's clipboard and screens; a page that nobody sees asks it for them. */
 export function createBrowserServices(

@@ -57,8 +57,10 @@ export class PrintWindow extends ChromiumWindow {
     let hasFile = false
     page.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
       hasFile ||= request.url === this.url
+      // The window's first address never gets an answer.
+      if (!hasFile) return
       // A link in the file must not replace it.
-      const isLink = hasFile && frameId === targetId && request.url !== this.url
+      const isLink = frameId === targetId && request.url !== this.url
       const decided = isLink
         ? page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
         : page.send('Fetch.continueRequest', { requestId })

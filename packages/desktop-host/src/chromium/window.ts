@@ -6,6 +6,7 @@ import {
   choosePlace,
   fit,
   keepInside,
+  nearestWorkArea,
   roomForPages,
   TITLE_BAR_HEIGHT,
   type Neighbourhood,
@@ -17,9 +18,18 @@ import { createRecovery } from './recovery'
 /** The browser tells of many sizes while a person drags an edge. */
 const SETTLED_MS = 150
 
-/** The part of the screen that windows may cover, as pages see it. */
-export const WORK_AREA =
-  '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })'
+/**
+ * The part of the window's screen that windows may cover. The browser knows it without a page: there is none yet when
+ * somebody keeps the window's first address from answering.
+ */
+export async function workAreaAround({ page, frame }: OpenedWindow): Promise<Rectangle> {
+  const [{ screenInfos }, bounds] = await Promise.all([
+    page.send('Emulation.getScreenInfos'),
+    frame.bounds(),
+  ])
+  const { left = 0, top = 0, width = 0, height = 0 } = bounds
+  return nearestWorkArea(screenInfos, { x: left + width / 2, y: top + height / 2 })
+}
 
 /** A frame keeps to itself what has the focus in it. */
 const TAKES_TEXT = `document.activeElement?.matches(':read-write, iframe') ?? false`
@@ -124,12 +134,8 @@ export abstract class ChromiumWindow implements HostWindow {
     await window.frame.setBounds(this.bounds)
   }
 
-  private async askRoom({ page }: OpenedWindow): Promise<Rectangle> {
-    const { result } = await page.send('Runtime.evaluate', {
-      expression: WORK_AREA,
-      returnByValue: true,
-    })
-    return roomForPages(result.value)
+  private async askRoom(window: OpenedWindow): Promise<Rectangle> {
+    return roomForPages(await workAreaAround(window))
   }
 
   /** Where the window stands, once it does. */

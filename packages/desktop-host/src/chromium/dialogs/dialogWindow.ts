@@ -2,7 +2,7 @@ import type { WindowSize } from '../../host'
 import type { Browser, OpenedWindow } from '../browser'
 import type { Theme } from '../pageTheme'
 import { centre } from '../placement'
-import { navigate, WORK_AREA, type ChromiumWindow } from '../window'
+import { navigate, workAreaAround, type ChromiumWindow } from '../window'
 import style from './style.html?raw'
 
 export interface DialogPage {
@@ -50,6 +50,8 @@ async function present(window: OpenedWindow, dialog: DialogPage, theme: Theme) {
     page.send('Runtime.addBinding', { name: 'answered' }),
     page.send('Runtime.addBinding', { name: 'asked' }),
     page.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(dialog.content) }),
+    // The window's first address never gets an answer, and needs none: its page brings everything along.
+    page.send('Fetch.enable'),
     place(window, dialog),
   ])
   await page.send('Runtime.runIfWaitingForDebugger')
@@ -83,14 +85,12 @@ async function reply({ page }: OpenedWindow, dialog: DialogPage, [id, question]:
 }
 
 /** Over the middle of its parent, else of the screen. */
-async function place({ page, frame }: OpenedWindow, { size, parent }: DialogPage) {
-  const { result } = await page.send('Runtime.evaluate', {
-    expression: WORK_AREA,
-    returnByValue: true,
-  })
-  const around = parent?.position ? { ...parent.position, ...parent.size() } : result.value
+async function place(window: OpenedWindow, { size, parent }: DialogPage) {
+  const around = parent?.position
+    ? { ...parent.position, ...parent.size() }
+    : await workAreaAround(window)
   const { x, y } = centre(size, around)
-  await frame.setBounds({ left: x, top: y, ...size })
+  await window.frame.setBounds({ left: x, top: y, ...size })
 }
 
 /** Longer texts need more room than the proposed size. */
