@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { isoTime, SECOND } from '../clock.ts'
 import type { Person } from '../data/people.ts'
+import { runRecord } from '../data/workflowRuns.ts'
 import { conflict, invalid, notFound } from '../http/errors.ts'
 import type { Routes } from '../http/routes.ts'
 import { wholeNumber } from '../http/schemas.ts'
@@ -48,7 +49,7 @@ interface Notice {
 
 /** Runs of workflows, as far as their notices in the inbox lead: a step that waits, and a result. */
 export function workflowRunRoutes({ signedIn }: Routes, { clock, data, idempotent }: World) {
-  const { chats, inbox } = data
+  const { chats, inbox, workflowRuns } = data
 
   /** The newest notice of a run that leads to its review, or to its result. */
   function noticeOf(runId: string, to: 'review' | 'result', user: Person): Notice | undefined {
@@ -61,6 +62,15 @@ export function workflowRunRoutes({ signedIn }: Routes, { clock, data, idempoten
   }
 
   const protocol = wholeNumber.optional()
+  signedIn.get(
+    '/workflow-runs/:runId',
+    { query: z.strictObject({ protocol }) },
+    ({ param, user }) => {
+      const run = workflowRuns.runs.find(({ id }) => id === param('runId'))
+      if (run?.user_id !== user.id) throw notFound('No such run')
+      return runRecord(run)
+    },
+  )
   const reviewQuery = z.strictObject({
     protocol,
     node_id: z.string().optional(),

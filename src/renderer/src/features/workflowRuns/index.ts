@@ -1,3 +1,22 @@
-export { WorkflowResultMessage } from './WorkflowResultMessage'
-export { WorkflowReviewPanel } from './review/WorkflowReviewPanel'
+export { executionNodeStates } from './executionNodeStates'
+export { EmptyList } from './flowLog/EmptyList'
+export { QuietSearch } from './flowLog/QuietSearch'
+export { onceEach, readPages } from './flowLog/readPages'
+export { WorkflowFlowLog } from './flowLog/WorkflowFlowLog'
+export { WorkflowTable } from './flowLog/WorkflowTable'
 export { workflowNodeWorkHistory } from './recordedWork'
+export { WorkflowReviewPanel } from './review/WorkflowReviewPanel'
+export { RunStatus } from './RunStatus'
+export {
+  nodeTitle,
+  RUN_LABEL,
+  runDuration,
+  runEventLabel,
+  runIsLive,
+  runSourceLabel,
+  WORKFLOW_STATUS,
+} from './runWording'
+export { WorkflowBack } from './WorkflowBack'
+export { WorkflowFeedback } from './WorkflowFeedback'
+export { runPath, workflowBackTarget, workflowPath } from './workflowPaths'
+export { WorkflowResultMessage } from './WorkflowResultMessage'

@@ -1,7 +1,68 @@
 import { Workflow } from 'lucide-react'
+import { useMemo } from 'react'
+import { Navigate, useParams, useSearchParams } from 'react-router'
+import { runPath, WorkflowFeedback } from '@renderer/features/workflowRuns'
 import { ComingPage } from '@renderer/kit/pages/ComingPage'
+import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import {
+  createWorkflowWorkspaceApi,
+  type WorkflowProtocol,
+  type WorkflowWorkspaceApi,
+} from '@renderer/services/loomwell/workflows/workspaceApi'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import {
+  useWorkflowCommandCentre,
+  useWorkflowProtocol,
+} from '@renderer/services/session/workflowCapabilities'
+import { useResource } from '@renderer/services/useResource'
+import { CommandCentre } from './list/CommandCentre'
 
-export const WorkflowsPage = () => (
+/** Everything about workflows: the list, one of them, or one of its runs. */
+export function WorkflowsPage() {
+  const connection = useConnection()
+  const protocol = useWorkflowProtocol()
+  const hasCommandCentre = useWorkflowCommandCentre()
+  if (!connection || protocol === null || hasCommandCentre === null) return <WaitingCard />
+  if (!hasCommandCentre) return <ComingWorkflows />
+  return <WorkflowWorkspace connection={connection} protocol={protocol} />
+}
+
+interface WorkflowWorkspaceProps {
+  connection: Connection
+  protocol: WorkflowProtocol
+}
+
+function WorkflowWorkspace({ connection, protocol }: WorkflowWorkspaceProps) {
+  const { workflowId, runId } = useParams()
+  const [params] = useSearchParams()
+  const api = useMemo(
+    () => createWorkflowWorkspaceApi(connection.transport, protocol),
+    [connection, protocol],
+  )
+  const linkedRun = params.get('run_id')
+  if (linkedRun) return <RunDeepLink key={linkedRun} api={api} runId={linkedRun} />
+  if (workflowId && runId) return <ComingWorkflows />
+  if (workflowId) return <ComingWorkflows />
+  return <CommandCentre api={api} />
+}
+
+/** Older links name only the run. */
+function RunDeepLink({ api, runId }: { api: WorkflowWorkspaceApi; runId: string }) {
+  const { data: run, error, loading, refresh } = useResource((signal) => api.getRun(runId, signal))
+  if (run) return <Navigate replace to={runPath({ workflow_id: run.workflow_id, id: runId })} />
+  return (
+    <div className="workflow-link">
+      <WorkflowFeedback
+        error={error ? formatLoomwellError(error) : ''}
+        loading={loading}
+        retry={() => void refresh()}
+      />
+    </div>
+  )
+}
+
+const ComingWorkflows = () => (
   <ComingPage
     icon={Workflow}
     title="Workflows"

@@ -1,0 +1,155 @@
+import { type ReactNode, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { Link, useLocation } from 'react-router'
+import { Button } from '@renderer/kit/controls/Button'
+import { Select } from '@renderer/kit/controls/Select'
+import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
+import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
+import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
+import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { usePlatform } from '@renderer/services/session/platform'
+import { useResource } from '@renderer/services/useResource'
+import { RunStatus } from '../RunStatus'
+import { RUN_LABEL, runDuration, runSourceLabel } from '../runWording'
+import { WorkflowFeedback } from '../WorkflowFeedback'
+import { runPath, workflowPath } from '../workflowPaths'
+import { EmptyList } from './EmptyList'
+import { QuietSearch } from './QuietSearch'
+import { onceEach, readPages } from './readPages'
+import './WorkflowFlowLog.css'
+import { WorkflowTable } from './WorkflowTable'
+
+const POLL_MS = 2000
+const COLUMNS = ['Workflow', 'Started', 'Source', 'Status', 'Current node', 'Duration', 'Version']
+const STATUSES = [
+  { value: 'all', label: 'All statuses' },
+  ...Object.entries(RUN_LABEL).map(([value, label]) => ({ value, label })),
+]
+
+interface WorkflowFlowLogProps {
+  api: Pick<WorkflowWorkspaceApi, 'runs'>
+  /** Without it the runs of all workflows are listed. */
+  workflowId?: string
+  /** Those whose titles are known: a run keeps the one of its day. */
+  workflows?: readonly Pick<Workflow, 'id' | 'title'>[]
+  /** Where the search stands; without it, above the list. */
+  toolsHost?: HTMLElement | null
+}
+
+/** The runs of one workflow or of all, the newest first. */
+export function WorkflowFlowLog({ api, workflowId, workflows, toolsHost }: WorkflowFlowLogProps) {
+  const { clock } = usePlatform()
+  const { search: query } = useLocation()
+  const [filters, setFilters] = useState({ search: '', status: 'all', pages: 1 })
+  const { search, status, pages } = filters
+  const { data, error, loading, refresh } = useResource(
+    async (signal) => {
+      const read = await readPages(pages, (before) =>
+        api.runs({ workflowId, before, search, status }, signal),
+      )
+      return {
+        runs: onceEach(
+          read.flatMap(({ runs }) => runs),
+          ({ id }) => id,
+        ),
+        hasOlder: Boolean(read.at(-1)?.next_cursor),
+      }
+    },
+    { key: workflowId, revision: JSON.stringify(filters), pollMs: POLL_MS },
+  )
+  const back = workflowId ? workflowPath(workflowId, { view: 'log' }) : `/workflows${query || '?'}`
+  const titles = new Map(workflows?.map(({ id, title }) => [id, title]))
+  const isFiltered = search !== '' || status !== 'all'
+  const tools = (
+    <div className="workflow-list-tools">
+      <QuietSearch
+        label="Search Flow Log"
+        placeholder="Search workflows…"
+        value={search}
+        onChange={(next) => setFilters({ search: next, status, pages: 1 })}
+      />
+      <Select
+        aria-label="Run status"
+        appearance="plain"
+        value={status}
+        options={STATUSES}
+        onChange={(next) => setFilters({ search, status: next, pages: 1 })}
+      />
+    </div>
+  )
+
+  return (
+    <section className="flow-log" aria-label="Flow Log">
+      <h2 className="visually-hidden">Flow Log</h2>
+      {toolsHost === undefined ? tools : toolsHost && createPortal(tools, toolsHost)}
+      <WorkflowFeedback
+        error={error ? formatLoomwellError(error) : ''}
+        loading={loading}
+        stale={data !== null}
+        retry={() => void refresh()}
+      />
+      {data && data.runs.length > 0 && (
+        <WorkflowTable label="Runs" columns={COLUMNS}>
+          {data.runs.map((run) => (
+            <RunRow
+              key={run.id}
+              run={run}
+              title={titles.get(run.workflow_id) ?? run.workflow_title ?? 'Workflow'}
+              duration={runDuration(run, clock.now())}
+              back={back}
+            />
+          ))}
+        </WorkflowTable>
+      )}
+      {data?.runs.length === 0 && <NoRuns {...{ isFiltered, workflowId }} />}
+      {data?.hasOlder && (
+        <Button onClick={() => setFilters({ ...filters, pages: pages + 1 })}>
+          Load older runs
+        </Button>
+      )}
+    </section>
+  )
+}
+
+interface RunRowProps {
+  run: WorkflowRun
+  title: string
+  duration: string
+  back: string
+}
+
+const RunRow = ({ run, title, duration, back }: RunRowProps) => (
+  <tr>
+    <td>
+      <Link to={runPath(run, back)}>{title}</Link>
+    </td>
+    <td>{run.accepted_at && dateAndTime.format(new Date(run.accepted_at))}</td>
+    <td>{runSourceLabel(run.source_kind)}</td>
+    <td>
+      <RunStatus run={run} />
+    </td>
+    <td>{run.current_node_id || '—'}</td>
+    <td>{duration}</td>
+    <td>v{run.version_number}</td>
+  </tr>
+)
+
+function NoRuns({
+  isFiltered,
+  workflowId,
+}: {
+  isFiltered: boolean
+  workflowId?: string
+}): ReactNode {
+  if (isFiltered) {
+    return <EmptyList title="No matching runs">Try another search or status.</EmptyList>
+  }
+  return (
+    <EmptyList title="No runs yet">
+      {workflowId
+        ? 'Save this workflow, then use Run to start an execution.'
+        : 'Executions will appear here when an active workflow runs.'}
+    </EmptyList>
+  )
+}
