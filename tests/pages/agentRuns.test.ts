@@ -31,6 +31,23 @@ it('says why a sub-agent cannot be shown, and shows it once that works again', a
   await expect.poll(() => subagent.getByRole('alert').count()).toBe(0)
 })
 
+it('lets nobody allow what a sub-agent wants before all of it could be read', async () => {
+  const composer = page.getByRole('textbox', { name: 'Ask Loomwell' })
+  await page.goto(site.deployment.origin)
+  await composer.fill('Delegate this: approve it')
+  await composer.press('Enter')
+  const path = /\/approve-status$/
+  site.deployment.faults.add({ path, times: 1000, answer: { status: 403 } })
+  await page.locator('.subagent-pill').click()
+  const subagent = panel('Chat sub-agents')
+  await subagent.getByText('The complete action could not be read yet.').waitFor()
+  expect(await subagent.getByRole('button', { name: 'Yes' }).isDisabled()).toBe(true)
+  site.deployment.faults.clear()
+  await subagent.getByRole('region', { name: 'Complete child knowledge review' }).waitFor()
+  await subagent.getByRole('button', { name: 'Yes' }).click()
+  await subagent.getByRole('region', { name: 'Pending approval' }).waitFor({ state: 'detached' })
+})
+
 it('still says how many agents have worked when their history is closed', async () => {
   await page.goto(`${site.deployment.origin}/agents?runs=1`)
   const history = panel('Agent Run inspector')

@@ -1,11 +1,14 @@
+import { backoff, type BackoffRule } from '@shared/time/backoff'
+import { sleep } from '@shared/time/clock'
 import { type AgentRunApproval, isAgentRunApproval } from '@renderer/features/approvals'
 import type { AgentRunEvent } from '@renderer/services/loomwell/agentRuns/events'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
 import { isOver } from './agentRun'
 import { runText } from './runText'
+
+const WAITS: BackoffRule = { baseMs: 1000, maxExponent: 5, ceilingMs: 30_000, jitter: 0.2 }
 
 const keyOf = ({ id, action_hash, policy_generation }: AgentRunApproval) =>
   [id, action_hash, policy_generation].join()
@@ -23,13 +26,12 @@ export function createApprovalReader({ transport, clock, signal, onRead }: Appro
   const client = createChatClient(transport)
   /** By id and what exactly is asked; null while it is read. */
   const approvals = new Map<string, AgentRunApproval | null>()
+  /** What the run on screen waits for now. */
+  let awaited: string | null = null
 
   async function read(asked: AgentRunApproval, conversationId: string) {
-    const { pending_background_approvals: pending = [] } = await readUntilAnswered(
-      () => client.getChatApproveStatus(conversationId, signal),
-      signal,
-      clock,
-    )
+    const status = await client.getChatApproveStatus(conversationId, signal)
+    const { pending_background_approvals: pending = [] } = status
     return pending
       .filter(isAgentRunApproval)
       .find(
@@ -38,22 +40,33 @@ export function createApprovalReader({ transport, clock, signal, onRead }: Appro
       )
   }
 
+  /** Until the deployment has answered, there may be more to it than the sentence. */
   async function renew(asked: AgentRunApproval, conversationId: string) {
     const key = keyOf(asked)
-    const whole = await read(asked, conversationId).catch(() => undefined)
-    approvals.set(key, whole ?? approvals.get(key) ?? asked)
-    if (!signal.aborted) onRead()
+    for (let attempt = 0; awaited === key && !signal.aborted; attempt += 1) {
+      const before = approvals.get(key)
+      try {
+        const whole = await read(asked, conversationId)
+        approvals.set(key, whole ?? (before?.isPartial ? asked : (before ?? asked)))
+        return onRead()
+      } catch {
+        if (!before) approvals.set(key, { ...asked, isPartial: true })
+        if (!signal.aborted) onRead()
+      }
+      await sleep(clock, backoff(attempt, WAITS), signal).catch(() => undefined)
+    }
   }
 
   return {
     approvalOf(run: AgentRun, events: readonly AgentRunEvent[]): AgentRunApproval | null {
       const asked = askedApproval(run, events)
-      if (!asked) return null
-      const known = approvals.get(keyOf(asked))
-      if (known !== undefined) return known
-      approvals.set(keyOf(asked), null)
-      void renew(asked, run.conversation_id)
-      return null
+      const key = asked && keyOf(asked)
+      const isNew = awaited !== key
+      awaited = key
+      if (!asked || !key) return null
+      const known = approvals.get(key) ?? null
+      if (isNew && (!known || known.isPartial)) void renew(asked, run.conversation_id)
+      return known
     },
     /** After a decision that was not confirmed: it may be taken again once it is listed again. */
     renew: (approval: AgentRunApproval, conversationId: string) =>

@@ -9,6 +9,8 @@ import { isMainKnowledgeProposal } from './knowledge/mainKnowledgeReview'
 
 export interface ApprovalProposalCardProps {
   proposal: ChangeProposal
+  /** There may be more to it than what is known so far. */
+  isPartial?: boolean
   onDecision: OnProposalDecision
 }
 

@@ -31,5 +31,7 @@ export function BackgroundApprovalCard({
     if (!binding) throw new Error('The original child review changed. Refresh before approving.')
     return onDecision(approval, decision, binding)
   }
-  return <ApprovalProposalCard proposal={proposal} onDecision={decide} />
+  return (
+    <ApprovalProposalCard proposal={proposal} isPartial={approval.isPartial} onDecision={decide} />
+  )
 }

@@ -22,6 +22,8 @@ export type AgentRunApproval = Checked<typeof isAgentRunApproval> & {
   answer_generation?: unknown
   owner_user_id?: unknown
   conversation_id?: unknown
+  /** The rest of it is still being read, and nobody can allow it before. */
+  isPartial?: boolean
 }
 
 /** Fulfils when the deployment has the decision; fails when it has not. */

@@ -20,6 +20,7 @@ import { areAllProved, targetReviewsOf, type TargetReview } from './targetReview
 
 interface GeneralApprovalCardProps {
   proposal: ChangeProposal
+  isPartial?: boolean
   onDecision: OnProposalDecision
 }
 
@@ -38,7 +39,11 @@ function readCard(proposal: ChangeProposal) {
 }
 
 /** Any action that has no card of its own. Yes is on only while all that would happen is on screen. */
-export function GeneralApprovalCard({ proposal, onDecision }: GeneralApprovalCardProps) {
+export function GeneralApprovalCard({
+  proposal,
+  isPartial = false,
+  onDecision,
+}: GeneralApprovalCardProps) {
   const snapshot = useSnapshot(proposal)
   const { read, shown, reviews, call } = useMemo(
     // The text stands for the proposal: one that says the same is not read again.
@@ -48,7 +53,7 @@ export function GeneralApprovalCard({ proposal, onDecision }: GeneralApprovalCar
   const isProved = useAnswerAbout(snapshot.text, () => areAllProved(reviews))
   const isOver = useHasPassed(readInstant(proposal.expires_at))
   const isWhole = shown.isExact && (reviews.length > 0 || isWholeEffectShown(read, shown))
-  const canAllow = isWhole && (reviews.length === 0 || isProved === true)
+  const canAllow = isWhole && !isPartial && (reviews.length === 0 || isProved === true)
 
   const decision = useDecision(proposal, onDecision, async () => {
     const isStillProved = canAllow && (await areAllProved(targetReviewsOf(proposal)))
@@ -98,6 +103,11 @@ export function GeneralApprovalCard({ proposal, onDecision }: GeneralApprovalCar
       {!isWhole && !(isFileAction && !shown.isExact) && (
         <ApprovalAlert>
           The complete change cannot be shown. This action cannot be approved.
+        </ApprovalAlert>
+      )}
+      {isPartial && (
+        <ApprovalAlert>
+          The complete action could not be read yet. It can be approved as soon as it is here.
         </ApprovalAlert>
       )}
       {decision.failed !== null && (

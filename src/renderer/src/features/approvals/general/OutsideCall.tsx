@@ -11,7 +11,7 @@ interface Call {
 }
 
 /** Stands for an action of which the deployment has only a sentence. */
-const NAMELESS = 'controlledAction'
+const NAMELESS = /^controlled_?action$/i
 
 /** The tool that an action calls, as exactly as the deployment names it. */
 export function readOutsideCall({ operation, preview, intent }: ReadProposal): Call | null {
@@ -21,7 +21,7 @@ export function readOutsideCall({ operation, preview, intent }: ReadProposal): C
   const tool = textOf(mcp_tool)
     ? [textOf(mcp_server), mcp_tool].filter(Boolean).join(' ')
     : operation
-  return tool === NAMELESS && !given ? null : { tool, given }
+  return NAMELESS.test(tool) && !given ? null : { tool, given }
 }
 
 /** What an action calls that has no form of its own. */
