@@ -11,9 +11,12 @@ import {
 } from '@renderer/features/transcript'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { createHistoryClient } from '@renderer/services/loomwell/history/historyClient'
-import { isNotFound, LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import {
+  failureMessage,
+  isNotFound,
+  LoomwellHttpError,
+} from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { wordFailure } from '../outputs/wordFailure'
 
 /** How messages open the documents that they name, and bring back what an agent has changed. */
 export interface DocumentActions {
@@ -61,7 +64,7 @@ function wordRestoreFailure(failure: unknown): string {
   if (isNotFound(failure)) return 'This item was already restored or removed from trash.'
   if (failure instanceof LoomwellHttpError && failure.httpStatus === 409)
     return 'Restore failed: a file already exists at the original location.'
-  return wordFailure(failure, 'Restore failed. Please try again.')
+  return failureMessage(failure, 'Restore failed. Please try again.')
 }
 
 export function createDocumentActions({

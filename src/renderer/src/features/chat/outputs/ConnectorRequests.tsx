@@ -9,6 +9,7 @@ import {
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { StatusPill, type StatusPillProps } from '@renderer/kit/controls/StatusPill'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
 import {
   connectConnector,
@@ -16,7 +17,6 @@ import {
   connectorContinuePrompt,
 } from './connectConnector'
 import './outputs.css'
-import { wordFailure } from './wordFailure'
 
 interface RequestState {
   phase: 'pending' | 'connecting' | 'connected'
@@ -50,7 +50,7 @@ export function ConnectorRequests({ requests, onContinue }: ConnectorRequestsPro
       const outcome = await connectConnector(connection, request)
       show(outcome.kind === 'connected' ? { phase: 'connected', account: outcome.account } : {})
     } catch (failure) {
-      show({ error: wordFailure(failure, 'Connection failed. Please try again.') })
+      show({ error: failureMessage(failure, 'Connection failed. Please try again.') })
     }
   }
 

@@ -4,8 +4,8 @@ import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
 import type { DocumentVersionRestoreRequest } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import './outputs.css'
-import { wordFailure } from './wordFailure'
 
 interface VersionRestoreCardProps {
   request: DocumentVersionRestoreRequest
@@ -26,7 +26,7 @@ export function VersionRestoreCard({ request, onRestore }: VersionRestoreCardPro
       await onRestore(request)
       setState('restored')
     } catch (error) {
-      setFailure(wordFailure(error, '') || 'Restore failed. Please try again.')
+      setFailure(failureMessage(error, 'Restore failed. Please try again.'))
       setState('open')
     }
   }

@@ -75,6 +75,7 @@ it('waits for a deployment that is away, and says what it refuses', async () => 
     throw new LoomwellHttpError('No access', 'forbidden', 403)
   })
   expect(screen.getByRole('status').textContent).toBe('Loading folder...')
+  expect((await screen.findByRole('alert')).textContent).toBe('Server could not be reached')
   await clock.advance(10_000)
   fireEvent.click(await screen.findByRole('button', { name: 'Secret' }))
   expect((await screen.findByRole('alert')).textContent).toBe('No access')

@@ -12,7 +12,7 @@ import {
   createKnowledgeClient,
   type RelocatedItem,
 } from '@renderer/services/loomwell/knowledge/knowledgeClient'
-import { refusalMessage } from '@renderer/services/loomwell/transport'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useResource } from '@renderer/services/useResource'
 import { DestinationPicker, type DestinationPickerProps } from './DestinationPicker'
 import { isInOtherSpace } from './destinations'
@@ -78,7 +78,7 @@ export function MoveToFolderModal({
       })
       onComplete({ ...result, mode })
     } catch (failure) {
-      setError(refusalMessage(failure))
+      setError(failureMessage(failure))
     }
     setIsConfirming(false)
   }

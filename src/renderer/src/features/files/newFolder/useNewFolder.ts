@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { toast } from '@renderer/kit/toasts/toastStore'
-import { refusalMessage } from '@renderer/services/loomwell/transport'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import type { Connection } from '@renderer/services/session/connection'
 import type { SpacesTree } from '../tree/createSpacesTree'
@@ -41,7 +41,7 @@ export function useNewFolder({ transport, session }: Connection, tree: SpacesTre
       tree.reload(parentPath)
       toast.success(`Created "${path}"`)
     } catch (failure) {
-      change({ error: refusalMessage(failure), isCreating: false })
+      change({ error: failureMessage(failure), isCreating: false })
     }
   }
 

@@ -11,7 +11,7 @@ import {
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
-import { refusalMessage } from '@renderer/services/loomwell/transport'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import type { Connection } from '@renderer/services/session/connection'
 import { type OpenFile, openFilesOf, pathOf, type ReadFileOptions, withPath } from './openFiles'
@@ -128,7 +128,7 @@ export function createFileBrowser({
       } catch (failure) {
         cancelWait()
         // What can come back is waited for, and opens as soon as it is there.
-        if (!signal.aborted) show({ status: 'error', path, error: refusalMessage(failure) })
+        if (!signal.aborted) show({ status: 'error', path, error: failureMessage(failure) })
         throw failure
       }
     }
@@ -163,7 +163,7 @@ export function createFileBrowser({
       showAgain(file, fresh)
     } catch (failure) {
       if (signal.aborted) return
-      show({ status: 'error', path: pathOf(file), error: refusalMessage(failure) })
+      show({ status: 'error', path: pathOf(file), error: failureMessage(failure) })
     }
     isRefreshing = false
   }

@@ -7,9 +7,9 @@ import {
   type TrashEntry,
 } from '@renderer/services/loomwell/knowledge/trashClient'
 import {
+  failureMessage,
   formatLoomwellError,
   LoomwellHttpError,
-  refusalMessage,
 } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import './RecoverConfirmModal.css'
@@ -64,7 +64,7 @@ export function RecoverConfirmModal({
       const found = CONFLICTS[status]
       if (found) {
         setConflict(found)
-        setConflictMessage(refusalMessage(failure))
+        setConflictMessage(failureMessage(failure, ''))
       } else setError(formatLoomwellError(failure))
       setIsConfirming(false)
     }

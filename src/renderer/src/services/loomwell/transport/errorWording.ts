@@ -6,7 +6,7 @@ export const SERVER_UNREACHABLE_MESSAGE = 'Server could not be reached'
 
 /** What either process says when no deployment answered. */
 const UNREACHABLE =
-  /loomwell health check failed|error sending request for url|request timed out|failed to fetch|networkerror|connection refused|econnrefused/i
+  /loomwell health check failed|error sending request for url|request timed out|failed to fetch|networkerror|connection refused|econnrefused|^load failed$/i
 
 export const withServerErrorLabel = (detail: string): string => `${SERVER_ERROR_LABEL}: ${detail}`
 
@@ -22,18 +22,18 @@ export function formatLoomwellError(error: unknown): string {
   return withServerErrorLabel(wording)
 }
 
-/** For forms: what the deployment refuses it explains itself, and people can correct it. */
-export function refusalMessage(failure: unknown): string {
-  return (
-    (isRefusal(failure) && withoutCode(failure.message, failure.code)) ||
-    formatLoomwellError(failure)
-  )
-}
-
-/** What a failure says itself, where its place on the screen tells what failed. */
-export function failureMessage(failure: unknown, fallback: string): string {
-  const { message, code } = isRecord(failure) ? failure : {}
-  return withoutCode(textOf(message) ?? '', textOf(code)) || fallback
+/**
+ * What a failure says itself, for places that tell what has failed: beside a field, in a panel, after "could not
+ * be saved". The fallback stands in for a failure that says nothing. Without one, only what the deployment
+ * refuses speaks for itself, and people can correct it; the rest is labelled as by `formatLoomwellError`.
+ */
+export function failureMessage(failure: unknown, fallback?: string): string {
+  const { message, code } = isRecord(failure) ? failure : { message: failure }
+  const wording = withoutCode(textOf(message) ?? '', textOf(code))
+  // Without an answer there are only the words of the browser, which help nobody.
+  if (UNREACHABLE.test(wording)) return SERVER_UNREACHABLE_MESSAGE
+  if (fallback !== undefined) return wording || fallback
+  return (isRefusal(failure) && wording) || formatLoomwellError(failure)
 }
 
 /** Without the code that the deployment's messages begin with. */

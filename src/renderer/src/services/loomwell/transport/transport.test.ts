@@ -6,6 +6,7 @@ import { testSession } from '@shared/testing/testSession'
 import { systemClock } from '@shared/time/clock'
 import {
   createLoomwellTransport,
+  failureMessage,
   formatLoomwellError,
   LoomwellHttpError,
   rehydrateIpcError,
@@ -190,4 +191,24 @@ it.each([
   [null, 'Server Error'],
 ])('words %j as %j', (error, line) => {
   expect(formatLoomwellError(error)).toBe(line)
+})
+
+const refusal = new LoomwellHttpError('conflict: Name taken', 'conflict', 409)
+const breakdown = new LoomwellHttpError('backend_error: Out of space', 'backend_error', 507)
+
+it.each([
+  // Beside what has failed,            and where nothing else names it.
+  [refusal, 'Name taken', 'Name taken'],
+  [breakdown, 'Out of space', 'Server Error: Out of space'],
+  [new TypeError('Failed to fetch'), 'Server could not be reached', 'Server could not be reached'],
+  [new TypeError('Load failed'), 'Server could not be reached', 'Server could not be reached'],
+  [new Error('Upload failed'), 'Upload failed', 'Server Error: Upload failed'],
+  ['Boom', 'Boom', 'Server Error: Boom'],
+  [new Error(''), 'It could not be saved.', 'Server Error'],
+  [null, 'It could not be saved.', 'Server Error'],
+])('lets %j speak for itself', (failure, beside, alone) => {
+  expect([failureMessage(failure, 'It could not be saved.'), failureMessage(failure)]).toEqual([
+    beside,
+    alone,
+  ])
 })

@@ -1,7 +1,8 @@
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import { type ResolveState, resolveStateFromTexts } from '../resolveState'
 import type { StoredText } from '../saveSessionTypes'
-import { failureText, isStaleRevisionError } from '../writeFailures'
+import { isStaleRevisionError } from '../writeFailures'
 import { continueOn } from './drafts'
 import { type SessionInput, storedTextOf } from './state'
 import { editable, keepOwn, parkedConflict, setDraft, type SessionStep, textOf } from './step'
@@ -33,7 +34,7 @@ export function resolved(step: SessionStep, { sent, outcome }: SessionInput<'res
     // Somebody has moved the document.
     session.path = fresh.path
     return sendResolved(step, sent.resolve, sent.text)
-  } else session.resolveError = failureText(failure, 'Failed to resolve conflict.')
+  } else session.resolveError = failureMessage(failure, 'Failed to resolve conflict.')
   endTask(step)
 }
 
@@ -54,7 +55,7 @@ export function takeLatest(step: SessionStep, fresh: LoomwellDocument | null, fa
     session.saveError = ''
     call('showText', editable(step, fresh))
     call('tellStored', { ...session.stored, path: session.path })
-  } else session.saveError = failureText(failure, 'Failed to load latest.')
+  } else session.saveError = failureMessage(failure, 'Failed to load latest.')
   endTask(step)
 }
 

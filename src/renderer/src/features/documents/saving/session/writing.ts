@@ -4,11 +4,11 @@ import type {
   LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
 import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
-import { isNotFound } from '@renderer/services/loomwell/transport'
+import { failureMessage, isNotFound } from '@renderer/services/loomwell/transport'
 import { holdsSentText } from '../findSentText'
 import { joinTexts } from '../joinTexts'
 import { resolveStateFromTexts } from '../resolveState'
-import { failureText, isStaleRevisionError } from '../writeFailures'
+import { isStaleRevisionError } from '../writeFailures'
 import { continueOn, dropDraft } from './drafts'
 import { sendResolved } from './resolving'
 import { type SentWrite, type SessionInput, storedTextOf } from './state'
@@ -134,7 +134,7 @@ function recover(
 
 function fail(step: SessionStep, failure: unknown) {
   const { session, isEnded } = step
-  refuse(step, failureText(failure, 'Save failed.'))
+  refuse(step, failureMessage(failure, 'Save failed.'))
   if (!isEnded && !isFinalFailure(failure)) planWrite(step, backoff(session.failures, RETRIES))
   session.failures += 1
 }
