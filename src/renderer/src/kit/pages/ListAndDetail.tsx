@@ -1,5 +1,14 @@
-import type { ReactNode, Ref } from 'react'
+import {
+  type ReactNode,
+  type Ref,
+  type RefObject,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+} from 'react'
 import { classNames } from '../controls/classNames'
+import { ResizeHandle } from '../controls/ResizeHandle'
+import { type PanelWidth, useResizablePanel } from '../controls/useResizablePanel'
 import './ListAndDetail.css'
 import { ListPane } from './ListPane'
 import './PageSheet.css'
@@ -8,7 +17,7 @@ export interface ListAndDetailProps {
   /** A page has its list on the ground, beside the tools. In a section of a page both stand on one sheet. */
   layout?: 'page' | 'section'
   className?: string
-  ref?: Ref<HTMLDivElement>
+  ref?: Ref<HTMLDivElement | null>
   title: string
   /** Small buttons beside the title. */
   tools?: ReactNode
@@ -23,8 +32,20 @@ export interface ListAndDetailProps {
   empty: { title: string; text: string }
 }
 
+const LEAST = 200
+
+/** One width for the lists of all pages, so that the edge stays where it is as people go from page to page. */
+const listWidth: PanelWidth = {
+  storageKey: 'listWidth',
+  cssVariable: '--list-width',
+  defaultWidth: 320,
+  widthAt: (x, pageWidth) => Math.max(LEAST, Math.min(x, 0.4 * pageWidth)),
+  edgeAt: (width) => width,
+}
+
 /**
  * A list and what is chosen in it, side by side. Arrow keys, Home and End move through the list; Enter chooses.
+ * On a page people can drag the edge between the two.
  *
  *     <ListAndDetail
  *       title="Schedules"
@@ -46,9 +67,11 @@ export function ListAndDetail(props: ListAndDetailProps) {
   const { detailLabel, detail, empty } = props
   const isPage = layout === 'page'
   const Title = isPage ? 'h1' : 'h2'
+  const host = useRef<HTMLDivElement>(null)
+  useImperativeHandle<HTMLDivElement | null, HTMLDivElement | null>(props.ref, () => host.current)
   return (
     <div
-      ref={props.ref}
+      ref={host}
       className={classNames(
         'list-and-detail',
         isPage ? 'page-with-sheet' : 'list-and-detail--section',
@@ -63,6 +86,7 @@ export function ListAndDetail(props: ListAndDetailProps) {
         {listStart}
         <div className="list-pane-entries">{children}</div>
       </ListPane>
+      {isPage && <ListEdge title={title} host={host} />}
       <section
         className={classNames('list-detail', isPage && 'page-sheet')}
         aria-label={detailLabel}
@@ -75,5 +99,20 @@ export function ListAndDetail(props: ListAndDetailProps) {
         )}
       </section>
     </div>
+  )
+}
+
+function ListEdge({ title, host }: { title: string; host: RefObject<HTMLElement | null> }) {
+  const { width, startResize, resizeByKey } = useResizablePanel(listWidth, host)
+  useLayoutEffect(() => {
+    host.current?.style.setProperty(listWidth.cssVariable, `${width}px`)
+  }, [host, width])
+  return (
+    <ResizeHandle
+      label={`Resize ${title}`}
+      className="list-edge"
+      onResizeStart={startResize}
+      onResizeByKey={resizeByKey}
+    />
   )
 }
