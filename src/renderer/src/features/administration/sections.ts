@@ -176,6 +176,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Spaces',
         caption: 'Direct and Role access',
         icon: Folder,
+        load: async () => (await import('./access/spaces/SpacesPanel')).SpacesPanel,
         needs: 'access',
       },
     ],

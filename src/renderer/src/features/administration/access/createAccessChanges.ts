@@ -26,6 +26,7 @@ import { loadReviewContext, needsContext, type SpaceNames } from './review/revie
 export interface ChangeSubject {
   person?: Pick<AccessPerson, 'email' | 'full_name'>
   spaceNames?: SpaceNames
+  roleName?: string
   /** Called once the change has taken effect, for instance to let go of what was typed for it. */
   onApplied?(): void
 }

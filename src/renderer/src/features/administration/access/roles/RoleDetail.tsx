@@ -27,7 +27,7 @@ interface RoleDetailProps {
 export function RoleDetail({ detail, review }: RoleDetailProps) {
   const { role, error, isLoading } = detail
   return (
-    <div className="role-detail">
+    <div className="section-detail">
       {error && <AccessError error={formatLoomwellError(error)} onRefresh={detail.refresh} />}
       {isLoading && !role && <LoadingRows text="Loading Role…" />}
       {role && (
@@ -62,7 +62,7 @@ function RoleHeader({ role, mayDefine }: { role: AccessRole; mayDefine: boolean 
 
   return (
     <>
-      <header className="role-header">
+      <header className="section-detail-header">
         <h2 title={name}>{name}</h2>
         <RoleOrigin {...role} />
         {typeof member_count === 'number' && (
@@ -140,7 +140,7 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
     >
       {completenessError && <AccessError error={formatLoomwellError(completenessError)} />}
       {detail.suppliesOwnAuthority && (
-        <p className="role-note">
+        <p className="section-note">
           This Role supplies your own authority and is read-only for your account.
         </p>
       )}
@@ -150,7 +150,7 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
       {tab === 'spaces' && <RoleSpacesTab role={role} detail={detail} review={review} />}
       {tab === 'members' && <RoleMembersTab role={role} detail={detail} />}
       {isReadOnly && (
-        <p className="role-note">
+        <p className="section-note">
           {role.fixed
             ? 'The Super Admin definition is fixed.'
             : 'Read-only. Changes require authority over the complete Role bundle.'}

@@ -19,6 +19,7 @@ import { RoleCapabilitiesEditor } from './RoleCapabilitiesEditor'
 import { RoleDetail } from './RoleDetail'
 import { RoleNameDialog } from './RoleNameDialog'
 import { RoleOrigin } from './RoleOrigin'
+import '../accessSections.css'
 import './RolesPanel.css'
 import { useRoleDetail } from './useRoleDetail'
 import { useRoleReview } from './useRoleReview'
@@ -59,7 +60,7 @@ export function RolesPanel() {
       listStart={
         <SearchField
           label="Filter Roles"
-          className="roles-filter"
+          className="section-list-filter"
           value={query}
           onChange={setQuery}
         />
