@@ -7,6 +7,7 @@ export {
   nextNodeId,
   removeWorkflowNode,
   updateWorkflowNode,
+  withoutRoutes,
 } from './edits'
 export { EMAIL_ISSUES, type ShownIssue, shownIssues, workflowEmailIssue } from './issues'
 export {
