@@ -59,6 +59,7 @@ function createList() {
     },
     looksFor: (entry: string): SaveOptions => ({
       addsEntry: true,
+      failure: 'Could not save.',
       hasArrived: () =>
         isAway ? Promise.reject(new Error('no answer')) : Promise.resolve(entries.includes(entry)),
     }),

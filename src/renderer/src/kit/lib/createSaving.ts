@@ -49,13 +49,16 @@ export interface Saving {
 }
 
 const LOOK_LIMIT_MS = 5000
-const ARRIVED_EARLIER =
-  'Your earlier change was saved after all. Look at it before you save another one.'
+class ArrivedEarlierError extends Error {
+  override readonly message =
+    'Your earlier change was saved after all. Look at it before you save another one.'
+}
 const IDLE: SavingState = { isSaving: false, error: '', notice: '' }
 
 const isAborted = (cause: unknown) => cause instanceof DOMException && cause.name === 'AbortError'
 
 function wordingOf(cause: unknown, { failure }: SaveOptions): string {
+  if (cause instanceof ArrivedEarlierError) return cause.message
   if (typeof failure === 'string') return failure
   return failure ? failure(cause) : cause instanceof Error ? cause.message : String(cause)
 }
@@ -77,7 +80,7 @@ export function createSaving(clock: Clock = systemClock, toasts: ToastStore = to
     const isOtherEntry = !isDone && addsEntry && unsettled.addsEntry
     const hasOtherArrived = isOtherEntry && (await look(unsettled.hasArrived))
     unsettled = undefined
-    if (hasOtherArrived) throw new Error(ARRIVED_EARLIER)
+    if (hasOtherArrived) throw new ArrivedEarlierError()
     return isDone
   }
 

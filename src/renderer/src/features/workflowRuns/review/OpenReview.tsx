@@ -47,6 +47,8 @@ export function OpenReview(props: OpenReviewProps) {
   const pendingChoice =
     pending?.expected_state_generation === review.state_generation ? pending.choice : null
 
+  const hasArrived = pending !== null && Boolean(latest?.choice)
+
   async function respond(response: Response) {
     try {
       await keys.send(JSON.stringify(response), (idempotency_key) =>
@@ -135,7 +137,7 @@ export function OpenReview(props: OpenReviewProps) {
         <div className="review-question" role="region" aria-label="Review question">
           <WorkflowMessage text={review.question ?? ''} />
         </div>
-        {error && (
+        {error && !hasArrived && (
           <p className="review-error" role="alert">
             {error}
           </p>
