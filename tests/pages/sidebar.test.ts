@@ -129,6 +129,30 @@ it('unfolds the group in which somebody has just begun a chat', async () => {
   await expect.poll(() => chatsIn('General')).toContain('Who paints the third lamp?')
 })
 
+it('marks a chat that waits for its person, or has failed, in every window', async () => {
+  const mark = (label: string, on = page) => on.getByRole('img', { name: label })
+  await press('New chat in General')
+  await composer().fill('approve rule')
+  await page.keyboard.press('Enter')
+  await mark('Chat is waiting for approval').waitFor()
+  expect(await page.locator('.message-list').getAttribute('aria-busy')).toBe('false')
+
+  const elsewhere = await site.visit()
+  await signIn(elsewhere)
+  await elsewhere.getByRole('button', { name: 'General', exact: true }).click()
+  await mark('Chat is waiting for approval', elsewhere).waitFor()
+  await elsewhere.close()
+  await button('Decline').click()
+  await mark('Chat is waiting for approval').waitFor({ state: 'detached' })
+
+  await press('New chat in General')
+  await composer().fill('fail')
+  await page.keyboard.press('Enter')
+  await button(/^fail Chat is streaming/).waitFor()
+  await press('New chat in General')
+  await button(/^fail Chat has an error/).waitFor()
+})
+
 it('leads to the calendar only while an account can be read', async () => {
   await button('Show calendar').waitFor()
   const [account] = site.deployment.data.connections

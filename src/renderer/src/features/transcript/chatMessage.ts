@@ -81,6 +81,8 @@ export interface SentMessage {
 export type LiveAnswerState =
   'searching' | 'working' | 'waiting' | 'stopping' | 'unread' | 'stopped' | 'failed'
 
+export type TurnWait = 'approval' | 'agents' | 'computer'
+
 export type LiveTurnPhase = 'thinking' | 'responding'
 
 /** Which placeholder search card stands in for an answer while its turn has not started yet. */
@@ -94,6 +96,8 @@ export interface LiveAnswer extends TurnOutcomes {
   role: 'assistant'
   turnId: string | null
   state: LiveAnswerState
+  /** Only while it is waiting. */
+  waitsFor?: TurnWait
   /** What the turn waits for, why it begins anew or what went wrong, as a sentence. */
   statusNote?: string
   scene: SearchScene

@@ -35,11 +35,13 @@ export { RestoreUnavailableError } from './restoreUnavailableError'
 export { rowsForScene, sceneForConversation, sceneForPrompt, titleForScene } from './searchScenes'
 export {
   type Transcript,
+  hasTurnFailed,
   hasWork,
   latestAnswer,
   latestQuestion,
   messageText,
   replaceMessage,
+  turnWait,
 } from './transcript'
 export type { TurnLifecycle, TurnWorkHistory, TurnWorkItem } from './turnWork/records'
 export { ActivityIcon } from './workViews/ActivityIcon'

@@ -1,5 +1,6 @@
-import type { ChatMessage, LiveAnswer, StoredMessage } from './chatMessage'
+import type { ChatMessage, LiveAnswer, StoredMessage, TurnWait } from './chatMessage'
 import { cleanText, joinAnswers } from './streamedText'
+import { normalizeLifecycle } from './turnWork/lifecycle'
 
 export type Transcript = readonly ChatMessage[]
 
@@ -25,6 +26,16 @@ export function latestAnswer(messages: Transcript): StoredMessage | null {
   const answer = messages.findLast(({ role }) => role === 'assistant')
   return answer?.kind === 'stored' ? answer : null
 }
+
+/** What the running turn waits for. */
+export function turnWait(messages: Transcript): TurnWait | undefined {
+  const last = messages.at(-1)
+  return last?.kind === 'live' ? last.waitsFor : undefined
+}
+
+/** Whether the last turn ended without an answer because something went wrong. */
+export const hasTurnFailed = (messages: Transcript): boolean =>
+  normalizeLifecycle(latestAnswer(messages)?.turnPresentation?.status) === 'failed'
 
 /** The question that can be edited: the latest one that a person typed and the deployment has stored. */
 export const latestQuestion = (messages: Transcript): StoredMessage | null =>

@@ -6,6 +6,7 @@ import {
   SteerQueuedMessage,
   type Transcript,
   latestQuestion,
+  turnWait,
   useFollowEnd,
 } from '@renderer/features/transcript'
 import { classNames } from '@renderer/kit/controls/classNames'
@@ -43,7 +44,12 @@ export function ChatTranscript() {
     <div className="chat-transcript">
       <ForkFailure />
       {/* An answer is read out once it is whole; what was there before is not. */}
-      <div ref={scroller} className="message-list" aria-live="polite" aria-busy={isRunning}>
+      <div
+        ref={scroller}
+        className="message-list"
+        aria-live="polite"
+        aria-busy={isRunning && turnWait(messages) !== 'approval'}
+      >
         <div ref={content}>
           {groupsOf(messages, firstDrawn).map(({ at, drawn, isNewest, isPassedOver }) => (
             <div

@@ -1,6 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { latestQuestion, SystemRule, useFollowEnd } from '@renderer/features/transcript'
+import { latestQuestion, SystemRule, turnWait, useFollowEnd } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
 import { isCompactionRunning } from '../compactionState'
 import { sideChatField } from '../composer/composerField'
@@ -51,7 +51,12 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
   return (
     <div className="chat-transcript">
       {hasForkFailed && <ChatBanner message="Could not fork this chat. Please try again." />}
-      <div ref={scroller} className="message-list" aria-live="polite" aria-busy={isStreaming}>
+      <div
+        ref={scroller}
+        className="message-list"
+        aria-live="polite"
+        aria-busy={isStreaming && turnWait(messages) !== 'approval'}
+      >
         <div ref={content}>
           {messagesNextCursor && (
             <div className="side-chat-more">

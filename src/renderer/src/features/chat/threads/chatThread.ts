@@ -18,8 +18,9 @@ export const UNFILED: ProjectTarget = 'unfiled'
 /** "done-unread": the turn ended while another thread was on screen. */
 export type ChatThreadStatus = 'idle' | 'streaming' | 'done-unread' | 'error' | 'cancelled'
 
-/** The statuses that the conversation list marks. */
-export type SidebarStatus = Extract<ChatThreadStatus, 'streaming' | 'done-unread' | 'error'>
+/** What the conversation list marks. "waiting": for an approval. */
+export type SidebarStatus =
+  Extract<ChatThreadStatus, 'streaming' | 'done-unread' | 'error'> | 'waiting'
 
 /** Tells the sender of a message, once, whether the deployment has taken it. */
 export interface MessageDelivery {

@@ -1,4 +1,4 @@
-import { messageText } from '@renderer/features/transcript'
+import { hasTurnFailed, messageText, turnWait } from '@renderer/features/transcript'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import {
   projectIdOf,
@@ -68,16 +68,20 @@ export function pendingSummary(
   }
 }
 
-const isMarked = (status: ChatThread['status']): status is SidebarStatus =>
-  status === 'streaming' || status === 'done-unread' || status === 'error'
+function sidebarStatus({ status, messages }: ChatThread): SidebarStatus | null {
+  if (status === 'streaming') return turnWait(messages) === 'approval' ? 'waiting' : status
+  if (status === 'done-unread') return hasTurnFailed(messages) ? 'error' : status
+  return status === 'error' ? status : null
+}
 
 export const conversationSidebarStatuses = (
   threads: ChatThreads,
 ): ReadonlyMap<ChatThreadKey, SidebarStatus> =>
   new Map(
-    Array.from(threads.values()).flatMap(({ key, status }) =>
-      isMarked(status) ? [[key, status] as const] : [],
-    ),
+    Array.from(threads.values()).flatMap((thread) => {
+      const status = sidebarStatus(thread)
+      return status ? [[thread.key, status] as const] : []
+    }),
   )
 
 /** The threads that hold something unsent. */

@@ -1,10 +1,7 @@
 import type { ChatApprovalState } from '@renderer/services/chatStream'
 import type { LiveActivity } from '../activities/liveActivity'
-import type { LiveAnswer, LiveTurnPhase, SearchScene, TurnOutcomes } from '../chatMessage'
+import type { LiveAnswer, LiveTurnPhase, SearchScene, TurnOutcomes, TurnWait } from '../chatMessage'
 import { NO_WORK, type LiveWork } from './liveWork'
-
-/** What a running turn waits for; the changes that it proposed tell of approvals by themselves. */
-export type TurnWait = 'approval' | 'agents' | 'computer'
 
 /** Everything that is known here of one turn; its answer is shown by nothing else. */
 export interface LiveTurnState {
@@ -20,6 +17,7 @@ export interface LiveTurnState {
   readonly work: LiveWork
   readonly liveActivity?: LiveActivity
   readonly outcomes: TurnOutcomes
+  /** The changes that it proposed tell of approvals by themselves. */
   readonly wait?: TurnWait
   /** The changes that the agent proposed, and where each of them stands. */
   readonly proposals: ReadonlyMap<string, Proposal>

@@ -1,7 +1,7 @@
 import { oneOf, safeInteger } from '@shared/json/checks'
 import type { ChatStreamEventMeta } from '@renderer/services/chatStream'
-import type { LiveAnswer } from '../chatMessage'
-import type { LiveTurnState, TurnWait } from './liveTurnState'
+import type { LiveAnswer, TurnWait } from '../chatMessage'
+import type { LiveTurnState } from './liveTurnState'
 
 const NOTES: Record<TurnWait, string> = {
   approval: 'Waiting for approval...',
@@ -28,12 +28,14 @@ export function waitOfStatus(status: string): TurnWait | undefined {
 }
 
 /** What the answer of a turn says of itself besides its work. */
-export function statusOf(turn: LiveTurnState): Pick<LiveAnswer, 'state' | 'statusNote'> {
+export function statusOf(
+  turn: LiveTurnState,
+): Pick<LiveAnswer, 'state' | 'waitsFor' | 'statusNote'> {
   const { ending, wait, work, liveActivity } = turn
   if (ending) return { state: ending.state, statusNote: ending.note }
   const proposals = [...turn.proposals.values()].map(({ state }) => state)
   const current = wait ?? (proposals.includes('pending_human') ? 'approval' : undefined)
-  if (current) return { state: 'waiting', statusNote: NOTES[current] }
+  if (current) return { state: 'waiting', waitsFor: current, statusNote: NOTES[current] }
   if (proposals.includes('pending_auto_review'))
     return { state: 'working', statusNote: REVIEW_NOTE }
   const isTakenUp = turn.turnId !== null || work.made > 0 || liveActivity !== undefined

@@ -14,6 +14,8 @@ export interface ConversationSummary {
   /** Marks a conversation with the calendar agent. */
   calendar_context?: { version: number } | null
   last_accepted_user_message_at?: string
+  /** The turn that ran when it was listed; absent on older deployments. */
+  active_turn?: { turn_id: string; status: string } | null
   /** Whether the deployment can fork it. */
   forks_supported?: boolean
 }
@@ -22,6 +24,8 @@ export interface ConversationSummary {
 export function parseConversationSummary(value: unknown): ConversationSummary | null {
   if (!isRecord(value) || typeof value.id !== 'string' || !value.id) return null
   const updated_at = textOf(value.updated_at) ?? ''
+  const turn = isRecord(value.active_turn) ? value.active_turn : null
+  const turn_id = textOf(turn?.turn_id)
   const calendar = isRecord(value.calendar_context) ? value.calendar_context : null
   return {
     id: value.id,
@@ -32,5 +36,6 @@ export function parseConversationSummary(value: unknown): ConversationSummary | 
     compaction_state: textOf(value.compaction_state) ?? null,
     calendar_context: typeof calendar?.version === 'number' ? { version: calendar.version } : null,
     last_accepted_user_message_at: textOf(value.last_accepted_user_message_at) ?? undefined,
+    active_turn: turn_id ? { turn_id, status: textOf(turn?.status) ?? '' } : null,
   }
 }

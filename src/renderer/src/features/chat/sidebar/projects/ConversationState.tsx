@@ -5,6 +5,11 @@ import { Spinner } from '@renderer/kit/controls/Spinner'
 
 const STATUS_MARKS: Record<SidebarStatus, { icon: ReactNode; label: string; tooltip: string }> = {
   streaming: { icon: <Spinner />, label: 'Chat is streaming', tooltip: 'Streaming' },
+  waiting: {
+    icon: <span className="conversation-dot" />,
+    label: 'Chat is waiting for approval',
+    tooltip: 'Waiting for approval',
+  },
   error: { icon: <CircleAlert />, label: 'Chat has an error', tooltip: 'Error' },
   'done-unread': {
     icon: <span className="conversation-dot" />,

@@ -9,6 +9,7 @@ import {
 } from '../../threads/conversationRows'
 import type { ChatThreadController } from '../../threads/chatSessionTypes'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
+import { useUnseenTurns } from './useUnseenTurns'
 
 export interface ConversationMarks {
   status?: SidebarStatus
@@ -33,15 +34,19 @@ export function useConversations({ store }: ChatThreadController) {
     useShallow(({ chatThreads }) => conversationDraftFlags(chatThreads)),
   )
 
+  const unseenTurns = useUnseenTurns({ store })
+
   const marksOf = useCallback(
     (id: string): ConversationMarks => {
       const names = [keys.get(id) ?? id, id, conversationChatKey(id)]
+      const followed = names.map((key) => statuses.get(key)).find((status) => status !== undefined)
+      const unseen = unseenTurns.get(id)
       return {
-        status: names.map((key) => statuses.get(key)).find((status) => status !== undefined),
+        status: unseen === 'waiting' ? unseen : (followed ?? unseen ?? undefined),
         hasDraft: names.some((key) => drafts.has(key)),
       }
     },
-    [keys, statuses, drafts],
+    [keys, statuses, drafts, unseenTurns],
   )
   return {
     conversations: useMemo(() => [...unsaved, ...listed], [unsaved, listed]),
