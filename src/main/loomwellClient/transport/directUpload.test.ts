@@ -1,8 +1,11 @@
 import type { UploadProgressEvent } from '@shared/bridge'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
+import { once } from 'node:events'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { answerJson, startTestServer, type TestServer } from '../testing/httpServer'
 import { directUploadFile } from './directUpload'
@@ -41,7 +44,7 @@ beforeEach(async () => {
       return answerJson(response, {
         file_id: `f/${ticket}`,
         upload_url: `${storage.origin}/bucket?ticket=${ticket}`,
-        headers: { 'Content-Type': 'text/x-own', 'x-Amz-Meta': 'm' },
+        headers: { 'Content-Type': 'text/x-own', 'x-Amz-Meta': 'm', HOST: 'other.example' },
       })
     }
     const step = completionSteps.shift()
@@ -121,6 +124,27 @@ it.each<[name: string, steps: Step[], begins: number, failure?: object]>([
     failure ? 0 : 1,
   )
   expect(storage.requests).toHaveLength(steps.length)
+})
+
+it.each([
+  ['to a service of this machine', 'https://loomwell.example', '127.0.0.1', 'PUT'],
+  ['there by a name', 'http://loomwell.example', 'localhost', 'PUT'],
+  ['by a method that stores nothing', 'http://127.0.0.1', '127.0.0.1', 'DELETE'],
+])('sends nothing %s that a deployment chose', async (_, baseUrl, host, method) => {
+  const received = vi.fn()
+  const service = createServer((socket) => socket.on('data', received)).listen(0, '127.0.0.1')
+  await once(service, 'listening')
+  const { port } = service.address() as AddressInfo
+  const ticket = { file_id: 'f', upload_url: `http://${host}:${port}/`, method }
+  vi.stubGlobal('fetch', async () => Response.json(ticket))
+  const file = { filePath: fileURLToPath(import.meta.url), filename: 'a', purpose: 'p' }
+  await expect(directUploadFile({ baseUrl, ...file })).rejects.toMatchObject({
+    code: 'direct_upload_unsupported',
+  })
+  vi.unstubAllGlobals()
+  service.close()
+  await once(service, 'close')
+  expect(received).not.toHaveBeenCalled()
 })
 
 it('asks again for a completion that nobody answered, but not for a refused one', async () => {

@@ -1,6 +1,7 @@
 import { encodeIdentifier, uploadPaths } from '@shared/loomwellProtocol'
 import { isRecord, textOf } from '@shared/json/records'
 import { open, stat } from 'node:fs/promises'
+import { askWhere, isPrivateAddress } from './connectedAddress'
 import {
   isRetryableTransportError,
   LoomwellClientError,
@@ -32,6 +33,8 @@ interface DirectUploadTicket {
   uploadUrl: string
   method: string
   headers: Record<string, string>
+  /** Whether the file may go to a server with this address. */
+  mayGoTo(address: string): boolean
 }
 
 /** Streams a local file to the deployment's object storage. Returns the stored asset. */
@@ -55,7 +58,10 @@ export async function directUploadFile(upload: DirectUpload): Promise<unknown> {
 async function beginUpload(upload: DirectUpload, size: number): Promise<DirectUploadTicket> {
   const { filename, purpose } = upload
   const body = { filename, size_bytes: size, purpose }
-  return parseTicket(await postJson(upload, uploadPaths.directBegin, body))
+  const { answer, isPrivate } = await askWhere(upload.baseUrl, () =>
+    postJson(upload, uploadPaths.directBegin, body),
+  )
+  return parseTicket(answer, { isPrivate, isPlain: isPlainHttp(upload.baseUrl) })
 }
 
 /** Sends the file to storage. Returns the status with which storage took or refused it. */
@@ -71,6 +77,9 @@ async function storeFile(
       method: ticket.method,
       headers: { ...ticket.headers, 'Content-Length': String(size) },
       body: contentOf(upload.filePath, size),
+      mayConnectTo(address) {
+        if (!ticket.mayGoTo(address)) throw strangePlace()
+      },
       stallTimeoutMs: upload.stallTimeoutMs ?? UPLOAD_STALL_TIMEOUT_MS,
       maxMs: upload.maxMs ?? STORAGE_MAX_MS,
       clock: upload.clock,
@@ -121,19 +130,49 @@ const postJson = (upload: DirectUpload, path: string, body?: unknown) =>
     clock: upload.clock,
   })
 
-function parseTicket(answer: unknown): DirectUploadTicket {
+const METHODS = ['PUT', 'POST']
+
+interface Place {
+  /** On this machine or beside it. */
+  isPrivate: boolean
+  /** Whoever is on the way can read along. */
+  isPlain: boolean
+}
+
+function parseTicket(answer: unknown, deployment: Place): DirectUploadTicket {
   const ticket = isRecord(answer) ? answer : {}
   const fileId = textOf(ticket.file_id)
   const uploadUrl = textOf(ticket.upload_url)
   if (!fileId || !uploadUrl) throw requestFailed('The deployment named no place for the file.')
+  const method = (textOf(ticket.method) || 'PUT').toUpperCase()
+  if (!METHODS.includes(method)) throw strangePlace()
   const headers = Object.entries(isRecord(ticket.headers) ? ticket.headers : {})
   return {
     fileId,
     uploadUrl,
-    method: textOf(ticket.method) || 'PUT',
-    headers: Object.fromEntries(headers.map(([name, value]) => [name, String(value)])),
+    method,
+    headers: Object.fromEntries(
+      headers
+        // It chooses among the sites of a server, which is the address's part.
+        .filter(([name]) => name.toLowerCase() !== 'host')
+        .map(([name, value]) => [name, String(value)]),
+    ),
+    mayGoTo(address) {
+      // No deployment of the internet sends anything to services of this machine and its neighbours.
+      if (isPrivateAddress(address)) return deployment.isPrivate
+      return deployment.isPlain || !isPlainHttp(uploadUrl)
+    },
   }
 }
+
+const isPlainHttp = (url: string) => new URL(url).protocol === 'http:'
+
+/** With this code the file goes to the deployment itself instead. */
+const strangePlace = () =>
+  new LoomwellClientError(
+    'direct_upload_unsupported',
+    'The deployment names a place for the file that it may not name.',
+  )
 
 const storageRefused = (status: number) =>
   new LoomwellClientError(

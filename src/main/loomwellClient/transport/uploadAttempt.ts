@@ -20,6 +20,8 @@ export interface UploadAttempt {
   clock?: Clock
   /** Ends the attempt from outside. */
   signal?: AbortSignal
+  /** Throws when nothing may be sent to the server with this address, whatever its name is. */
+  mayConnectTo?: (address: string) => void
   onProgress: (bytesSent: number) => void
 }
 
@@ -77,13 +79,23 @@ export async function sendUploadOnce(upload: UploadAttempt): Promise<UploadAnswe
   }
 }
 
-function openRequest({ url, method, headers }: UploadAttempt, signal: AbortSignal) {
+function openRequest({ url, method, headers, mayConnectTo }: UploadAttempt, signal: AbortSignal) {
   const address = new URL(url)
   const { request: open } = address.protocol === 'https:' ? https : http
   const request = open(address, { method, headers, signal, agent: false })
   // Whoever waits for the answer hears of an error there; one that comes later concerns nobody.
   request.on('error', () => {})
-  request.on('socket', readOnWhenWritingFails)
+  request.on('socket', (socket) => {
+    readOnWhenWritingFails(socket)
+    // Before anything is written.
+    socket.once('connect', () => {
+      try {
+        mayConnectTo?.(socket.remoteAddress ?? '')
+      } catch (refusal) {
+        request.destroy(refusal instanceof Error ? refusal : undefined)
+      }
+    })
+  })
   return request
 }
 
