@@ -122,3 +122,10 @@ it('runs no script that got into its own page as text', async () => {
   })`)
   expect(ran).toBe('script-src-attr')
 })
+
+it('hands on no answer of a provider that a link brings', async () => {
+  await page.goto('http://app.loomwell.localhost/oauth/google/callback?code=a&state=b')
+  await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
+  const sent = deployment.traffic.requests.filter(({ path }) => path.includes('google'))
+  expect(sent).toEqual([])
+})

@@ -11,7 +11,13 @@ it('holds a link for the page until it listens again after a reload', () => {
   const { handleIncomingDeepLink } = createDeepLinks({
     scheme: 'loomwell',
     readiness,
-    startedClaims: new Set(['first', 'second', 'third']),
+    startedClaims: new Map(
+      ['first', 'second', 'third', 'elsewhere'].map((claim) => [
+        claim,
+        claim === 'elsewhere' ? 'https://other.example/v1' : 'https://loomwell.example/v1',
+      ]),
+    ),
+    getActiveBaseUrl: () => 'https://loomwell.example/v1',
     getMainWindow: () => main,
   })
   const follow = (claimId: string) =>
@@ -21,6 +27,7 @@ it('holds a link for the page until it listens again after a reload', () => {
   main.reload()
   follow('first')
   follow('second')
+  follow('elsewhere')
   expect(main.sent).toEqual([])
   main.note('app:renderer-ready')
   follow('third')

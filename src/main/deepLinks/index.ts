@@ -16,8 +16,13 @@ export interface DeepLinks {
 export interface DeepLinksDeps {
   scheme: string
   readiness: Readiness
-  /** What this program asked a deployment for. Anyone may make a link, and it would join their account. */
-  startedClaims: ReadonlySet<string>
+  /**
+   * What this program asked for, and at which deployment. Anyone may make a link, and it would join their
+   * account.
+   */
+  startedClaims: ReadonlyMap<string, string>
+  /** The deployment that takes the claim. */
+  getActiveBaseUrl(): string | undefined
   getMainWindow(): HostWindow | null
 }
 
@@ -25,12 +30,19 @@ export function createDeepLinks({
   scheme,
   readiness,
   startedClaims,
+  getActiveBaseUrl,
   getMainWindow,
 }: DeepLinksDeps): DeepLinks {
   let pendingLink: IntegrationClaim | null = null
 
+  const wasStartedHere = ({ claimId }: IntegrationClaim) =>
+    startedClaims.has(claimId) && startedClaims.get(claimId) === getActiveBaseUrl()
+
   function deliver(window: HostWindow) {
-    if (pendingLink) sendToWindow(window, 'integrations:claim', pendingLink)
+    // The person may have gone to another deployment meanwhile.
+    if (pendingLink && wasStartedHere(pendingLink)) {
+      sendToWindow(window, 'integrations:claim', pendingLink)
+    }
     pendingLink = null
   }
 
@@ -40,7 +52,7 @@ export function createDeepLinks({
       console.warn(`[deep-link] ignoring unrecognized or malformed link: ${link}`)
       return
     }
-    if (!startedClaims.has(claim.claimId)) {
+    if (!wasStartedHere(claim)) {
       console.warn('[deep-link] ignoring a claim that was not started here')
       return
     }

@@ -49,9 +49,9 @@ export async function runLoopbackConnect(
     if (!url || !isWebLink(url)) {
       throw failure(`${provider.name} authorization URL must be an HTTP or HTTPS URL.`)
     }
+    const grant = listener.waitFor(new URL(url).searchParams.get('state'))
     await links.open(url)
-    const grant = await listener.grant
-    const result = await exchange({ ...grant, redirectUri, verifier })
+    const result = await exchange({ ...(await grant), redirectUri, verifier })
     focusWindow(win)
     return result
   } finally {
@@ -66,23 +66,24 @@ async function listenForCallback({ name, callbackPath }: LoopbackProvider, clock
   // The browser looks for "localhost" at ::1 first, where another user of this machine could listen.
   const servers = [createCallbackServer(), createCallbackServer()] as const
   let cancelTimer = () => {}
+  /** Any program of this machine, and any page in the browser, can bring an answer of its own. */
+  let isOurs = (_state: string | null) => false
   const grant = new Promise<Grant>((resolve, reject) => {
     cancelTimer = clock.after(CALLBACK_TIMEOUT_MS, () =>
       reject(failure(`${name} sign-in timed out. Please try again.`)),
     )
     const answer = (request: IncomingMessage, response: ServerResponse) => {
       const target = parseTarget(request)
-      if (target?.pathname !== callbackPath) {
+      const query = target?.pathname === callbackPath ? target.searchParams : null
+      if (!query || !isOurs(query.get('state'))) {
         response.writeHead(404, { Connection: 'close' }).end()
         return
       }
+      const [error, code, state] = ['error', 'code', 'state'].map((key) => query.get(key))
       response
         .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', Connection: 'close' })
         .end(CALLBACK_RESPONSE_BODY)
       cancelTimer()
-      const [error, code, state] = ['error', 'code', 'state'].map((key) =>
-        target.searchParams.get(key),
-      )
       if (error) reject(failure(`${name} authorization failed: ${error}`))
       else if (code && state) resolve({ code, state })
       else reject(failure(`${name} authorization did not return the expected callback parameters.`))
@@ -99,7 +100,15 @@ async function listenForCallback({ name, callbackPath }: LoopbackProvider, clock
 
   try {
     const port = await listenOnBothAddresses(servers)
-    return { grant, close, redirectUri: `http://localhost:${port}${callbackPath}` }
+    return {
+      redirectUri: `http://localhost:${port}${callbackPath}`,
+      /** Only an answer with the state that the user was sent away with counts, if there was any. */
+      waitFor(expected: string | null) {
+        isOurs = (state) => expected === null || state === expected
+        return grant
+      },
+      close,
+    }
   } catch (error) {
     close()
     const reason = error instanceof Error ? error.message : String(error)

@@ -92,7 +92,7 @@ describe('signing in with the browser', () => {
     const flows = createBrowserFlows({
       links: program.host.links,
       clock: { ...program.clock, monotonic: () => elapsed },
-      startedClaims: new Set(),
+      startedClaims: new Map(),
     })
     const baseUrl = `${deployment.origin}/v1`
     const answer = flows.microsoftSignInDesktopConnect({ baseUrl, win: window })
@@ -163,7 +163,8 @@ describe('an authorization that comes back to this machine', () => {
     const answer = program.invoke('loomwell_mcp_desktop_connect', { accessToken, connectionId })
     const page = await openedPage()
     const sent = lastBody(`/v1/integrations/mcp/${connectionId}/auth-url`)
-    return { answer, page, callback: (sent as { redirect_uri: string }).redirect_uri }
+    const state = new URL(page).searchParams.get('state')
+    return { answer, page, state, callback: (sent as { redirect_uri: string }).redirect_uri }
   }
 
   it('is exchanged for a tool server, whatever else calls on the way', async () => {
@@ -171,6 +172,9 @@ describe('an authorization that comes back to this machine', () => {
     const { origin } = new URL(callback)
     expect((await fetch(`${origin}/favicon.ico`)).status).toBe(404)
     expect((await fetch(`${origin}//`)).status).toBe(404)
+    for (const foreign of ['?code=a&state=b', '?code=a', '?error=access_denied']) {
+      expect((await fetch(callback + foreign)).status).toBe(404)
+    }
     const shown = await decideInBrowser(page, MARIA)
     expect(await shown.text()).toContain('You can close this window.')
     expect(await answer).toMatchObject({ label: 'Lamp parts', auth_required: false })
@@ -188,11 +192,11 @@ describe('an authorization that comes back to this machine', () => {
   })
 
   it.each([
-    ['?error=access_denied&code=a&state=b', 'MCP authorization failed: access_denied'],
-    ['?code=a', 'MCP authorization did not return the expected callback parameters.'],
+    ['error=access_denied&code=a', 'MCP authorization failed: access_denied'],
+    ['code=', 'MCP authorization did not return the expected callback parameters.'],
   ])('fails when the browser comes back with %s', async (query, message) => {
-    const { answer, callback } = await authorizeToolServer()
-    expect((await fetch(callback + query)).status).toBe(200)
+    const { answer, callback, state } = await authorizeToolServer()
+    expect((await fetch(`${callback}?${query}&state=${state}`)).status).toBe(200)
     expect(await answer).toEqual({ [LW_ERROR_MARKER]: expect.stringContaining(message) })
   })
 

@@ -12,8 +12,8 @@ const POLL_TIMEOUT_MS = 10_000
 export interface FlowDeps {
   links: HostLinks
   clock: Clock
-  /** Remembers the claims that are made here; links that name others are not followed. */
-  startedClaims: Set<string>
+  /** Remembers which deployment was asked for each claim; links that name others are not followed. */
+  startedClaims: Map<string, string>
 }
 
 export interface FlowOptions {
@@ -45,7 +45,10 @@ export async function runPolledFlow(
     httpJson(baseUrl, 'POST', path, { body, accessToken, timeoutMs, clock })
 
   const start = flow.readStart(await post(flow.startPath, startBody))
-  if (typeof start.claim_id === 'string') startedClaims.add(start.claim_id)
+  const { claim_id: claimId } = start
+  // No deployment takes over a claim of another by its name.
+  if (typeof claimId === 'string' && !startedClaims.has(claimId))
+    startedClaims.set(claimId, baseUrl)
   await links.open(String(start.url))
 
   const claim = Object.fromEntries(flow.pollMembers.map((name) => [name, start[name]]))

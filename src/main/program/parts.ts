@@ -66,11 +66,12 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
       updater.initAutoUpdater(window)
     },
   })
-  const startedClaims = new Set<string>()
+  const startedClaims = new Map<string, string>()
   const deepLinks = createDeepLinks({
     scheme: releaseIdentity.protocol,
     readiness,
     startedClaims,
+    getActiveBaseUrl: () => instances.roster.active()?.baseUrl,
     getMainWindow,
   })
 

@@ -1,7 +1,7 @@
+import { isDesktopRuntime } from '@renderer/services/loomwell/transport/runtime'
 import type { RoutedPage } from '@renderer/services/workspacePage'
 
-/** Where the pages of providers lead back to. */
-export const oauthCallbacks: readonly RoutedPage[] = [
+const CALLBACKS: readonly RoutedPage[] = [
   {
     path: 'oauth/google/callback',
     load: async () => (await import('./oauth/GoogleOAuthCallback')).GoogleOAuthCallback,
@@ -11,3 +11,9 @@ export const oauthCallbacks: readonly RoutedPage[] = [
     load: async () => (await import('./oauth/WorkspaceAppOAuthCallback')).WorkspaceAppOAuthCallback,
   },
 ]
+
+/**
+ * Where the pages of providers lead back to. On the desktop that is the program itself: there only a link that
+ * somebody else has written could lead to such a page, and would join their account.
+ */
+export const oauthCallbacks = isDesktopRuntime() ? [] : CALLBACKS
