@@ -23,7 +23,12 @@ afterAll(async () => {
 })
 
 async function openOverlay(takesPointer: boolean): Promise<HostOverlay> {
-  const overlay = test.host.windows.createOverlay({ width: 96, height: 40, takesPointer })
+  const overlay = test.host.windows.createOverlay({
+    width: 96,
+    height: 40,
+    takesPointer,
+    channels: ['ran'],
+  })
   expect(await overlay.isSupported()).toBe(true)
   await overlay.loadPage('pill.html')
   return overlay
@@ -68,6 +73,17 @@ it('shows its page above a window that keeps the keyboard and the clicks', async
   await eventually(async () => expect(await colourAt(...centre)).not.toEqual([0, 200, 0]))
   overlay.close()
   window.close()
+})
+
+it('answers its page on the channels that are open to it only', async () => {
+  const heard: unknown[] = []
+  test.host.bridge.handle('token', () => 'secret')
+  test.host.bridge.on('sign out', () => heard.push('sign out'))
+  const overlay = await openOverlay(false)
+  await test.run(overlay, `host.note('sign out')`)
+  await expect(test.run(overlay, `host.request('token')`)).rejects.toThrow('may not ask')
+  expect(heard).toEqual([])
+  overlay.close()
 })
 
 it('knows whether a person types into its windows or into another program', async () => {

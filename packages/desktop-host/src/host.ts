@@ -96,6 +96,8 @@ export interface HostWindows {
 export interface OverlayOptions extends WindowSize {
   /** Without it clicks reach what lies below. A person drags it where its page says "app-region: drag". */
   takesPointer?: boolean
+  /** All that its page may ask of the program or tell it. */
+  channels: readonly string[]
 }
 
 /** Stands above every program on every workspace and never takes the keyboard. */

@@ -40,6 +40,11 @@ export const HOST_CHANNELS = {
   filePath: '#file-path',
 } as const
 
+export const isHostChannel = (channel: string): boolean => channel.startsWith('#')
+
+/** What a page hears that asks for more than it may. */
+export const CLOSED_CHANNEL = 'This page may not ask for that.'
+
 /** Larger byte arrays travel beside their message, so that they are not copied. */
 const BESIDE_FROM_BYTES = 32 * 1024
 

@@ -46,9 +46,21 @@ export interface MeetingBarDeps {
 const PAGE_LISTENS: BridgeNoteChannel = 'app:renderer-ready'
 const LEVEL_ARRIVED: BridgeNoteChannel = 'meeting-overlay:level-received'
 
+const CHANNELS = [
+  PAGE_LISTENS,
+  LEVEL_ARRIVED,
+  'meetings:retry-mic',
+  'meetings:overlay-interaction',
+  'meetings:start',
+  'meetings:stop',
+  'meetings:open-summary',
+  'meetings:dismiss-prompt',
+  'meetings:open-system-audio-settings',
+] as const
+
 export function createMeetingBar(deps: MeetingBarDeps): MeetingBar {
   const { host, clock, diagnostics } = deps
-  const options = { ...SIZES.prompt, takesPointer: true }
+  const options = { ...SIZES.prompt, takesPointer: true, channels: CHANNELS }
   const page = createOverlayPage(host.windows, 'meetingBar.html', options, () => {
     if (state.mode !== 'hidden') bringUp(state)
   })

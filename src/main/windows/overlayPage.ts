@@ -1,4 +1,5 @@
 import type { HostOverlay, HostWindows, OverlayOptions } from '@loomwell/desktop-host'
+import type { BridgeNoteChannel, BridgeRequestChannel } from '@shared/bridge'
 
 /** A small page above all programs: made once, and shown when there is something to say. */
 export interface OverlayPage {
@@ -10,10 +11,15 @@ export interface OverlayPage {
   close(): void
 }
 
+interface OverlayPageOptions extends OverlayOptions {
+  /** A page that only shows something has no business with sign-ins and documents. */
+  channels: readonly (BridgeRequestChannel | BridgeNoteChannel)[]
+}
+
 export function createOverlayPage(
   windows: Pick<HostWindows, 'createOverlay'>,
   path: string,
-  options: OverlayOptions,
+  options: OverlayPageOptions,
   onLost = () => {},
 ): OverlayPage {
   let overlay: HostOverlay | null = null

@@ -1,10 +1,12 @@
 import type { BridgeCaller, HostBridge, HostWindow } from '../host'
 import { createListeners, type Listeners } from '../listeners'
+import { CLOSED_CHANNEL, isHostChannel } from '../wire'
 import type { ReceiveMessage } from './connectedDocument'
 import { createPageLink, type PageLink } from './pageLink'
 
 export interface PipeBridge extends HostBridge {
-  link(window: HostWindow): PageLink
+  /** Without a list of channels the page may use them all. */
+  link(window: HostWindow, channels?: readonly string[]): PageLink
 }
 
 export interface BridgeOptions {
@@ -21,6 +23,9 @@ export function createBridge({ origin, messageFolder }: BridgeOptions): PipeBrid
   const handlers = new Map<string, Handler>()
   const listeners = new Map<string, Listeners<[BridgeCaller, ...unknown[]]>>()
 
+  const isOpen = (channel: string, channels: readonly string[] | undefined) =>
+    !channels || isHostChannel(channel) || channels.includes(channel)
+
   async function callHandler(caller: BridgeCaller, channel: string, args: unknown[]) {
     const handler = handlers.get(channel)
     if (!handler) throw new Error(`Nothing answers on "${channel}".`)
@@ -28,18 +33,20 @@ export function createBridge({ origin, messageFolder }: BridgeOptions): PipeBrid
   }
 
   const receive =
-    (window: HostWindow): ReceiveMessage =>
+    (window: HostWindow, channels?: readonly string[]): ReceiveMessage =>
     async (message, reply) => {
       if (!Array.isArray(message)) return
       const [kind, ...rest] = message as unknown[]
       const caller = { window: window.isDestroyed ? null : window, isTopFrame: true }
       if (kind === 'note') {
         const [channel, ...args] = rest
+        if (!isOpen(String(channel), channels)) return
         listeners.get(String(channel))?.emit(caller, ...args)
       } else if (kind === 'request') {
         const [id, channel, ...args] = rest
         if (typeof id !== 'number') return
         try {
+          if (!isOpen(String(channel), channels)) throw new Error(CLOSED_CHANNEL)
           const value = await callHandler(caller, String(channel), args)
           reply(value === undefined ? ['answer', id] : ['answer', id, value])
         } catch (error) {
@@ -61,6 +68,7 @@ export function createBridge({ origin, messageFolder }: BridgeOptions): PipeBrid
       listeners.set(channel, known)
       return known.add(listener)
     },
-    link: (window) => createPageLink({ origin, messageFolder, receive: receive(window) }),
+    link: (window, channels) =>
+      createPageLink({ origin, messageFolder, receive: receive(window, channels) }),
   }
 }

@@ -1,4 +1,4 @@
-import type { HostOverlay, OverlayOptions, Rectangle } from '../host'
+import type { HostOverlay, HostWindow, OverlayOptions, Rectangle } from '../host'
 import { createListeners } from '../listeners'
 import type { PointerEvent, Surface, Surfaces } from '../surfaces'
 import type { OpenedWindow } from './browser'
@@ -16,13 +16,20 @@ const LEFT = { button: 'left', clickCount: 1 } as const
 export class UnseenWindow extends ProgramWindow {
   private readonly pages = createListeners<[page: ProtocolSession]>()
 
-  constructor(id: number, deps: ProgramWindowDeps, surfaces: Promise<Surfaces>) {
+  constructor(
+    id: number,
+    deps: ProgramWindowDeps,
+    surfaces: Promise<Surfaces>,
+    channels: readonly string[],
+  ) {
     const openWindow = async () => {
       const { keepUnseen } = await surfaces
       return deps.browser.openUnseen('overlay', keepUnseen)
     }
     const browser = { ...deps.browser, openWindow }
-    super(id, UNSEEN_SIZE, { ...deps, browser, neighbourhood: NOWHERE })
+    const link = (window: HostWindow) => deps.bridge.link(window, channels)
+    const bridge = { ...deps.bridge, link }
+    super(id, UNSEEN_SIZE, { ...deps, browser, bridge, neighbourhood: NOWHERE })
   }
 
   /** Also hears of the page that comes after a crash. */

@@ -100,7 +100,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
     all: () => [...windows.values()].filter((window) => !(window instanceof UnseenWindow)),
     createOverlay(overlayOptions) {
       const surfaces = options.connectSurfaces()
-      const window = new UnseenWindow(++lastId, deps, surfaces)
+      const window = new UnseenWindow(++lastId, deps, surfaces, overlayOptions.channels)
       keep(window)
       return createOverlay(window, surfaces, overlayOptions)
     },

@@ -1,4 +1,5 @@
 import type { PageSource } from '../host'
+import { CLOSED_CHANNEL } from '../wire'
 import { createTestApp } from './application'
 import { createTestBridge } from './bridge'
 import { createCallLog, type CallLog } from './calls'
@@ -54,6 +55,18 @@ export function createTestHost(options: TestHostOptions = {}): TestHost {
   }
 }
 
+/** The page of an overlay, with the few channels that are open to it. */
+const limit = (page: TestPage, channels: readonly string[]): TestPage => ({
+  ...page,
+  async request(window, channel, args) {
+    if (!channels.includes(channel)) throw new Error(CLOSED_CHANNEL)
+    return page.request(window, channel, args)
+  },
+  note(window, channel, args) {
+    if (channels.includes(channel)) page.note(window, channel, args)
+  },
+})
+
 function createTestWindows(
   page: TestPage,
   log: CallLog,
@@ -88,7 +101,7 @@ function createTestWindows(
     createOverlay(options) {
       const overlay = createTestOverlay(
         options,
-        createTestWindow(-1 - overlays.length, options, page, log),
+        createTestWindow(-1 - overlays.length, options, limit(page, options.channels), log),
       )
       overlays.push(overlay)
       return overlay

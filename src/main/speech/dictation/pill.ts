@@ -27,7 +27,7 @@ export interface PillDeps {
 }
 
 export function createPill({ host, clock }: PillDeps): Pill {
-  const page = createOverlayPage(host.windows, 'pill.html', SIZE)
+  const page = createOverlayPage(host.windows, 'pill.html', { ...SIZE, channels: [] })
   let isWanted = false
   let cancelHiding = () => {}
   let withdrawNotification: (() => void) | null = null
