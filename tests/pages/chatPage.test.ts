@@ -6,7 +6,7 @@ import { openWebSite, type WebSite } from './webPage'
 let site: WebSite
 let page: Page
 beforeAll(async () => {
-  site = await openWebSite()
+  site = await openWebSite({ pace: 4 })
   page = await site.visit()
   await signIn(page)
 })

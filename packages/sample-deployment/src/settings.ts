@@ -35,6 +35,8 @@ export const settingsSchema = z.strictObject({
   /** Whether it summarises recorded meetings. */
   recordingSummaries: z.boolean(),
   reasoningEfforts: z.array(z.string()),
+  /** How quickly agents think and write: at 5, five times as quickly as people see it. */
+  pace: z.number().positive(),
 })
 export type Settings = z.output<typeof settingsSchema>
 
@@ -60,4 +62,5 @@ export const defaultSettings: Settings = {
   keepsEmailDrafts: true,
   recordingSummaries: true,
   reasoningEfforts: ['none', 'low', 'medium', 'high', 'xhigh'],
+  pace: 1,
 }

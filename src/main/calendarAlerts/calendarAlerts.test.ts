@@ -4,7 +4,7 @@ import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
-import { eventually } from '../testing/eventually'
+import { waitUntil } from '../testing/waitUntil'
 import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
 
 const MARIA = 'maria@northlight.example'
@@ -29,12 +29,12 @@ const titles = ({ host }: TestProgram) => host.shownNotifications.map(({ title }
 async function nextAlert(program: TestProgram) {
   const looks = () => deployment.traffic.to('GET', '/v1/calendar/events').length
   const isAnswered = () => !program.clock.pending().includes(REQUEST_LIMIT_MS)
-  await eventually(isAnswered)
+  await waitUntil(isAnswered)
   while (titles(program).length === 0) {
     const before = looks()
     await clock.advance(60_000)
     await program.clock.advance(clock.now() - program.clock.now())
-    await eventually(() => looks() > before && isAnswered())
+    await waitUntil(() => looks() > before && isAnswered())
   }
 }
 

@@ -2,7 +2,7 @@ import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestInstances, type TestInstances } from '../testing/instances'
-import { eventually } from '../testing/eventually'
+import { waitUntil } from '../testing/waitUntil'
 
 const INES = 'ines@northlight.example'
 const UNREAD = '/v1/notifications'
@@ -22,10 +22,10 @@ const acknowledgements = () =>
   deployment.traffic.frames.filter(
     ({ from, frame }) => from === 'deployment' && JSON.stringify(frame).includes('"ack"'),
   ).length
-const subscribed = (times: number) => eventually(() => acknowledgements() === times)
+const subscribed = (times: number) => waitUntil(() => acknowledgements() === times)
 /** The socket has lost its connection for this many times in a row and waits to try again. */
 const waitsForReconnect = (attempt: number) =>
-  eventually(() =>
+  waitUntil(() =>
     vi.mocked(console.info).mock.calls.some(([line]) => line.includes(`(attempt ${attempt})`)),
   )
 
@@ -40,7 +40,7 @@ it('resumes after the last event when the connection was lost, and misses none',
     workflow_protocol: 3,
   })
   const { cursor } = deployment.events.publish('knowledge', 'document.changed', { path: 'a.md' })
-  await eventually(() => client.frames.length === 1)
+  await waitUntil(() => client.frames.length === 1)
 
   deployment.sockets.refuse(2)
   deployment.sockets.drop(1006)
@@ -51,14 +51,14 @@ it('resumes after the last event when the connection was lost, and misses none',
     await client.clock.advance(wait * 1.2)
   }
   await subscribed(2)
-  await eventually(() => client.frames.length === 2)
+  await waitUntil(() => client.frames.length === 2)
   expect(subscriptions()[1]).toMatchObject({ cursors: { knowledge: cursor } })
   expect(client.frames.map(({ payload }) => payload.payload)).toEqual([
     { path: 'a.md' },
     { path: 'b.md' },
   ])
   expect(deployment.sockets.open).toBe(1)
-  await eventually(() => client.roster.active()?.displayName === 'Northlight Labs')
+  await waitUntil(() => client.roster.active()?.displayName === 'Northlight Labs')
 })
 
 it('renews a token that the deployment no longer takes, and subscribes with the new one', async () => {
@@ -69,7 +69,7 @@ it('renews a token that the deployment no longer takes, and subscribes with the 
   deployment.sockets.drop(1006)
   await waitsForReconnect(0)
   await client.clock.advance(1200)
-  await eventually(() => client.sessions.getSessionAccessToken(id) !== token)
+  await waitUntil(() => client.sessions.getSessionAccessToken(id) !== token)
   await waitsForReconnect(1)
   await client.clock.advance(2400)
   await subscribed(2)
@@ -80,7 +80,7 @@ it('connects anew with a fresh token when the machine has slept', async () => {
   await subscribed(1)
   const token = client.sessions.getSessionAccessToken(id)
   client.sessions.wakeAllSessions()
-  await eventually(() => client.sessions.getSessionAccessToken(id) !== token)
+  await waitUntil(() => client.sessions.getSessionAccessToken(id) !== token)
   await waitsForReconnect(0)
   await client.clock.advance(1200)
   await subscribed(2)
@@ -94,15 +94,15 @@ it('counts unread notifications once after a burst, by the deployment’s own li
   deployment.faults.add({ path: UNREAD, answer, times: 9 })
   await client.signIn(deployment, INES)
   await subscribed(1)
-  await eventually(() => client.roster.active()?.unread === 3)
+  await waitUntil(() => client.roster.active()?.unread === 3)
   const before = deployment.traffic.to('GET', UNREAD).length
 
   for (let each = 0; each < 10; each += 1) deployment.events.publish('notifications', 'created', {})
-  await eventually(() => client.frames.length === 10)
+  await waitUntil(() => client.frames.length === 10)
   await client.clock.advance(249)
   expect(deployment.traffic.to('GET', UNREAD)).toHaveLength(before)
   await client.clock.advance(1)
-  await eventually(() => deployment.traffic.to('GET', UNREAD).length === before + 1)
+  await waitUntil(() => deployment.traffic.to('GET', UNREAD).length === before + 1)
 })
 
 it('shows windows what the deployment says also while the disk is full', async () => {
@@ -111,7 +111,7 @@ it('shows windows what the deployment says also while the disk is full', async (
   client.breakDisk()
   deployment.settings.name = 'Northlight Labs'
   deployment.events.publish('deployment', 'branding.changed', {})
-  await eventually(() => client.rosters.at(-1)?.instances[0]?.displayName === 'Northlight Labs')
+  await waitUntil(() => client.rosters.at(-1)?.instances[0]?.displayName === 'Northlight Labs')
 })
 
 it('asks for the name a few times, not once for each of the many changes it missed', async () => {
@@ -119,10 +119,10 @@ it('asks for the name a few times, not once for each of the many changes it miss
     deployment.events.publish('deployment', 'branding.changed', {})
   }
   await client.signIn(deployment, INES)
-  await eventually(() => client.frames.length === 200)
+  await waitUntil(() => client.frames.length === 200)
   deployment.settings.name = 'Northlight Labs'
   deployment.events.publish('deployment', 'branding.changed', {})
-  await eventually(() => client.roster.active()?.displayName === 'Northlight Labs')
+  await waitUntil(() => client.roster.active()?.displayName === 'Northlight Labs')
   expect(deployment.traffic.to('GET', '/v1/deployment').length).toBeLessThan(20)
 })
 
@@ -132,6 +132,6 @@ it('shows a new name at once when the deployment announces it', async () => {
   await subscribed(1)
   deployment.settings.name = '  '
   deployment.events.publish('deployment', 'branding.changed', {})
-  await eventually(() => client.roster.active()?.displayName === 'Loomwell')
+  await waitUntil(() => client.roster.active()?.displayName === 'Loomwell')
   expect(client.roster.active()?.logoUrl).toBe(`${deployment.origin}/branding/logo.svg`)
 })

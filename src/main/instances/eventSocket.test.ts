@@ -3,7 +3,7 @@ import { createServer, type AddressInfo } from 'node:net'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
-import { eventually } from '../testing/eventually'
+import { waitUntil } from '../testing/waitUntil'
 import { createEventSocket, type EventSocket } from './eventSocket'
 
 let clock: TestClock
@@ -29,7 +29,7 @@ function open(port: number) {
   const url = () => `ws://127.0.0.1:${port}`
   socket = createEventSocket({ tag: '[test]', clock, url, onOpen, onMessage, onLost })
   socket.open()
-  return () => eventually(() => onOpen.mock.calls.length > 0)
+  return () => waitUntil(() => onOpen.mock.calls.length > 0)
 }
 
 /** Its connections answer pings or, like those over a lost network, nothing at all. */
@@ -51,9 +51,9 @@ it('connects anew when nothing answers any more', async () => {
   await clock.advance(30_000)
   expect(onLost).not.toHaveBeenCalled()
   await clock.advance(30_000)
-  await eventually(() => onLost.mock.calls.length > 0)
+  await waitUntil(() => onLost.mock.calls.length > 0)
   await clock.advance(1200)
-  await eventually(() => connections.length === 2)
+  await waitUntil(() => connections.length === 2)
 })
 
 it('keeps a connection on which nothing happens but that answers', async () => {
@@ -61,7 +61,7 @@ it('keeps a connection on which nothing happens but that answers', async () => {
   connection?.on('ping', () => connection.send('follows the answer'))
   for (const answers of [1, 2, 3]) {
     await clock.advance(30_000)
-    await eventually(() => onMessage.mock.calls.length === answers)
+    await waitUntil(() => onMessage.mock.calls.length === answers)
   }
   expect(onLost).not.toHaveBeenCalled()
 })
@@ -73,5 +73,5 @@ it('gives up on a deployment that takes the connection and says nothing', async 
   open((server.address() as AddressInfo).port)
   await once(server, 'connection')
   await clock.advance(30_000)
-  await eventually(() => onLost.mock.calls.length > 0)
+  await waitUntil(() => onLost.mock.calls.length > 0)
 })

@@ -1,7 +1,7 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
-import { eventually } from '../testing/eventually'
+import { waitUntil } from '../testing/waitUntil'
 import { createTestInstances, type TestInstances } from '../testing/instances'
 
 const MARIA = 'maria@northlight.example'
@@ -51,7 +51,7 @@ it('disconnects the local folders of a deployment before leaving it', async () =
   const first = await rosterActions.add('one.example')
   const release = holdRevocation()
   const adding = rosterActions.add('two.example')
-  await eventually(() => client.revoked.length > 0)
+  await waitUntil(() => client.revoked.length > 0)
   expect(roster.activeId).toBe(first.id)
   release()
   const second = await adding
@@ -81,12 +81,12 @@ it('keeps a new sign-in that arrives while an earlier sign-out still waits', asy
   const storing = client.rosterActions.storeRefreshToken(signedInAgain.refresh_token)
   release()
   await Promise.all([clearing, storing])
-  await eventually(() => client.sessions.getSessionAccessToken(id))
+  await waitUntil(() => client.sessions.getSessionAccessToken(id))
 })
 
 it('drops everything of the old deployment when an entry moves to another address', async () => {
   const id = await client.signIn(deployment, MARIA)
-  await eventually(() => client.roster.find(id)?.displayName === 'Northlight')
+  await waitUntil(() => client.roster.find(id)?.displayName === 'Northlight')
   await client.rosterActions.setAddress(deployment.origin, id)
   expect(client.roster.find(id)).toMatchObject({ displayName: 'Northlight', logoUrl: null })
 

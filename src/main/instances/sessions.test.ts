@@ -2,7 +2,7 @@ import { format } from 'node:util'
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
-import { eventually } from '../testing/eventually'
+import { waitUntil } from '../testing/waitUntil'
 import { createTestInstances, type TestInstances } from '../testing/instances'
 
 const MARIA = 'maria@northlight.example'
@@ -23,7 +23,7 @@ const refreshes = () => deployment.traffic.to('POST', REFRESH)
 async function nextRefresh(ms: number) {
   const before = refreshes().length
   await client.clock.advance(ms)
-  await eventually(() => refreshes().length > before && refreshes().at(-1)?.status)
+  await waitUntil(() => refreshes().length > before && refreshes().at(-1)?.status)
 }
 
 it('renews a session before its token runs out and keeps each new refresh token', async () => {
@@ -37,7 +37,7 @@ it('renews a session before its token runs out and keeps each new refresh token'
   await client.clock.advance(2_879_000)
   expect(refreshes()).toHaveLength(1)
   await nextRefresh(1000)
-  await eventually(() => client.sessions.getSessionAccessToken(id) !== token)
+  await waitUntil(() => client.sessions.getSessionAccessToken(id) !== token)
   expect(refreshes().at(-1)?.body).toEqual({ refresh_token: saved })
   expect(client.savedToken(id)).not.toBe(saved)
 })
@@ -67,7 +67,7 @@ it('waits for a slow deployment, whose answer may hold the only refresh token th
   const token = client.sessions.getSessionAccessToken(id)
   slow.faults.add({ path: REFRESH, delayMs: 20_000 })
   const retried = client.sessions.retrySessionNow(id)
-  await eventually(() => client.clock.pending().includes(20_000))
+  await waitUntil(() => client.clock.pending().includes(20_000))
   await client.clock.advance(20_000)
   await retried
   expect(client.sessions.getSessionAccessToken(id)).not.toBe(token)
@@ -91,7 +91,7 @@ it('writes no refresh token to the log when the deployment repeats what it refus
 async function startAgain(id: string) {
   await client.sessions.stopAllSessions(5000)
   client.sessions.startAllSessions()
-  await eventually(() => vi.mocked(console.error).mock.calls.length > 0)
+  await waitUntil(() => vi.mocked(console.error).mock.calls.length > 0)
   return () => client.rosters.at(-1)?.instances.find((instance) => instance.id === id)
 }
 
@@ -99,7 +99,7 @@ it('asks for the password when the keychain has lost the key of a sign-in', asyn
   const id = await client.signIn(deployment, MARIA)
   client.keychain.hasLostKey = true
   const shown = await startAgain(id)
-  await eventually(() => shown()?.signedIn === false)
+  await waitUntil(() => shown()?.signedIn === false)
   expect(client.savedToken(id)).toBeNull()
 })
 
@@ -110,7 +110,7 @@ it('keeps a sign-in while the keychain is locked, and goes on with it later', as
   expect(client.savedToken(id)).toBeTruthy()
   client.keychain.isLocked = false
   await client.clock.advance(6000)
-  await eventually(() => client.sessions.getSessionAccessToken(id))
+  await waitUntil(() => client.sessions.getSessionAccessToken(id))
 })
 
 it('asks the deployment once, however often a retry is wanted', async () => {
@@ -123,7 +123,7 @@ it('keeps a sign-in that the keychain refuses for as long as the program runs', 
   client.keychain.works = false
   await expect(client.signIn(deployment, MARIA)).rejects.toThrow('The keychain is locked')
   const { activeId } = client.roster
-  await eventually(() => client.sessions.getSessionAccessToken(activeId))
+  await waitUntil(() => client.sessions.getSessionAccessToken(activeId))
   expect(client.rosters.at(-1)?.instances[0]?.signedIn).toBe(true)
   expect(client.savedToken(activeId ?? '')).toBeNull()
 })
@@ -135,7 +135,7 @@ it('never brings a person back who was replaced by one whose sign-in could not b
   client.keychain.works = false
   await expect(client.rosterActions.storeRefreshToken(refresh_token)).rejects.toThrow()
   expect(client.savedToken(id)).toBeNull()
-  await eventually(() => client.sessions.getSessionUser(id)?.email === MARIA)
+  await waitUntil(() => client.sessions.getSessionUser(id)?.email === MARIA)
 })
 
 it('goes on with a new refresh token that the keychain did not take, and saves it later', async () => {

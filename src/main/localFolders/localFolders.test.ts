@@ -18,7 +18,7 @@ import { atEnd } from '@shared/testing/atEnd'
 import { PATIENCE_MS } from '@shared/testing/patience'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { eventually } from '../testing/eventually'
+import { waitUntil } from '../testing/waitUntil'
 import { createTestInstances, type TestInstances } from '../testing/instances'
 import { createLocalFolders, type LocalFolders } from '.'
 import { sha256 } from './files'
@@ -188,7 +188,7 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
     const second = first.outcome.then(() => ask('localRunCommand', command).outcome)
     await client.clock.advance(2000)
     await first.outcome
-    await eventually(() => journal().entries[0]?.phase === 'result_ready')
+    await waitUntil(() => journal().entries[0]?.phase === 'result_ready')
     const isClaimed = () => requests('claim').length === 2
     // Less than the pause between two looks at a folder in which nothing happens.
     for (let looks = 0; !isClaimed() && looks < 7; looks++) {
@@ -217,14 +217,14 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
     // Nobody removed it, so it is still shown, as one that agents no longer reach.
     expect(await folders.statusForRenderer(conversationId)).toMatchObject({ active: false })
     answer()
-    await eventually(() => !isLeased())
+    await waitUntil(() => !isLeased())
   })
 
   it('delivers a result whose receipt was lost after a restart, and does nothing twice', async () => {
     await connect()
     deployment.faults.add({ path: /\/result$/, cut: 'answer', times: 1 })
     await outcomeOf('localRunCommand', { command: 'echo secret >> log' })
-    await eventually(() => journal().entries[0]?.phase === 'result_ready')
+    await waitUntil(() => journal().entries[0]?.phase === 'result_ready')
     await killAndLaunch()
     await afterPolls(() => journal().entries.length === 0)
     const [first, second] = requests('result').map(({ body }) => JSON.stringify(body))
@@ -282,7 +282,7 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
     const operation = ask('localRunCommand', { command: 'echo x >> log' })
     // A second look would already go on from here.
     await client.clock.advance(2000)
-    await eventually(() => requests(step).length > 0)
+    await waitUntil(() => requests(step).length > 0)
     if (isKilled) await killAndLaunch()
     await afterPolls(() => journal().entries.length === 0)
 
@@ -296,7 +296,7 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
   it('connects nothing when the folder is replaced meanwhile', async () => {
     const answer = deployment.faults.hold({ method: 'POST', path: /\/connection$/ })
     const setup = connect()
-    await eventually(() => requests('connection').length > 0)
+    await waitUntil(() => requests('connection').length > 0)
     renameSync(inside(''), join(base, 'moved'))
     mkdirSync(inside(''))
     answer()
@@ -344,7 +344,7 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
       conversationId = uniqueId()
       const answer = deployment.faults.hold({ method: 'POST', path: /\/connection$/ })
       const setup = connect()
-      await eventually(() => requests('connection').length > 0)
+      await waitUntil(() => requests('connection').length > 0)
       await leave()
       answer()
       const { connection, error } = await setup

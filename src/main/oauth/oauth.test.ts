@@ -4,7 +4,7 @@ import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { LW_ERROR_MARKER } from '@shared/bridge'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
-import { eventually } from '../testing/eventually'
+import { waitUntil } from '../testing/waitUntil'
 import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
 import { createBrowserFlows } from './index'
 
@@ -27,14 +27,14 @@ beforeEach(async () => {
 
 /** The address that the user's browser was sent to. */
 const openedPage = () =>
-  eventually(() => program.host.log.of('links.open').at(-1)?.[0] as string | undefined)
+  waitUntil(() => program.host.log.of('links.open').at(-1)?.[0] as string | undefined)
 const lastBody = (path: string) => deployment.traffic.to('POST', path).at(-1)?.body
 
 /** Lets the program look again each time that it waits for the user, until it has its answer. */
 async function untilAnswered<T>(answer: Promise<T>): Promise<T> {
   let isAnswered = false
   void answer.finally(() => (isAnswered = true)).catch(() => undefined)
-  await eventually(async () => {
+  await waitUntil(async () => {
     const isPausing = program.clock.pending().some((wait) => wait <= 500)
     if (isPausing) await program.clock.advance(500)
     return isAnswered
@@ -66,7 +66,7 @@ describe('signing in with the browser', () => {
     const answer = program.invoke(`loomwell_auth_${provider}_desktop_login`, { inviteKey: ' key ' })
     const page = await openedPage()
     expect(lastBody(path)).toMatchObject(sent)
-    await eventually(() => deployment.traffic.requests.some(({ status }) => status === 404))
+    await waitUntil(() => deployment.traffic.requests.some(({ status }) => status === 404))
     expect(window.isFocused).toBe(false)
     deployment.providers.decide(page, { email: MARIA })
     expect(await untilAnswered(answer)).toMatchObject({ user: { email: MARIA } })
@@ -132,14 +132,14 @@ describe('connecting accounts', () => {
     const answer = program.invoke(command, { accessToken })
     const page = await openedPage()
     const claimPath = `/v1/integrations/${provider}/claim`
-    const { claim_id: claimId } = (await eventually(() => lastBody(claimPath))) as {
+    const { claim_id: claimId } = (await waitUntil(() => lastBody(claimPath))) as {
       claim_id: string
     }
     window.note('app:renderer-ready')
     for (const id of ['of-a-stranger', claimId]) {
       program.host.events.openLink(`loomwell://integrations/${provider}/claim?claim_id=${id}`)
     }
-    await eventually(() => window.sent.some(([channel]) => channel === 'integrations:claim'))
+    await waitUntil(() => window.sent.some(([channel]) => channel === 'integrations:claim'))
     expect(window.sent.filter(([channel]) => channel === 'integrations:claim')).toEqual([
       ['integrations:claim', { provider, claimId }],
     ])

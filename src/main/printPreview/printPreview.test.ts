@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { createTestHost, type TestHost } from '@loomwell/desktop-host/testing'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { eventually } from '../testing/eventually'
+import { waitUntil } from '../testing/waitUntil'
 import { createPrintPreview, type HandlePrintDocument } from './index'
 
 const PDF = new TextEncoder().encode('%PDF-1.7')
@@ -42,7 +42,7 @@ afterEach(() => {
 })
 
 const previews = () => host.windows.all()
-const newest = () => eventually(() => previews().at(-1))
+const newest = () => waitUntil(() => previews().at(-1))
 
 it('closes with the sign-in of its person, and leaves nothing', async () => {
   await print({ request: { html: '<h1>Q3</h1>' } })
@@ -80,12 +80,12 @@ it('exports as often as the user likes, once at a time, and tells when it fails'
   window.press('s')
   window.press('p')
   expect(host.log.of('dialogs.saveFile')).toHaveLength(1)
-  await eventually(() => {
+  await waitUntil(() => {
     window.press('p')
     return host.log.of('dialogs.saveFile').length > 1
   })
   expect(readFileSync(join(folder, 'report.pdf'))).toEqual(Buffer.from(PDF))
-  expect(await eventually(() => host.log.of('dialogs.showMessage').at(-1))).toMatchObject([
+  expect(await waitUntil(() => host.log.of('dialogs.showMessage').at(-1))).toMatchObject([
     { kind: 'error', message: "Couldn't save the PDF." },
     window,
   ])
@@ -103,7 +103,7 @@ it('exports as often as the user likes, once at a time, and tells when it fails'
 it('prints a page that prints itself when it gives itself a title, else after 15 s', async () => {
   const titled = print({ html: 'x', title: 'Deck', selfPrint: true })
   const window = await newest()
-  await eventually(() => window.location)
+  await waitUntil(() => window.location)
   window.changeTitle(' ')
   await clock.advance(14_000)
   expect(window.isShown).toBe(false)
@@ -112,8 +112,8 @@ it('prints a page that prints itself when it gives itself a title, else after 15
   expect(window.title).toBe('Deck — Preview (⌘S to export)')
 
   const silent = print({ html: 'x', title: '', selfPrint: true })
-  const other = await eventually(() => previews()[1])
-  await eventually(() => other.location)
+  const other = await waitUntil(() => previews()[1])
+  await waitUntil(() => other.location)
   await clock.advance(15_000)
   await silent
   expect(other.title).toBe('Document — Preview (⌘S to export)')
@@ -130,7 +130,7 @@ it('leaves no window and no folder behind when a page cannot be printed', async 
   const printToPdf = vi.fn(() => new Promise(() => undefined))
   void print({ html: 'x', title: 'a' })
   Object.assign(await newest(), { printToPdf })
-  await eventually(() => printToPdf.mock.calls.length)
+  await waitUntil(() => printToPdf.mock.calls.length)
   await clock.advance(600_000)
   expect(previews()).toEqual([])
   expect(readdirSync(folder)).toEqual([])

@@ -6,7 +6,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock } from '@shared/testing/testClock'
 import { createDataFolder, startTestProgram } from '../testing/program'
-import { eventually } from '../testing/eventually'
+import { waitUntil } from '../testing/waitUntil'
 import { startProgram } from '.'
 
 const MARIA = 'maria@northlight.example'
@@ -98,11 +98,11 @@ it('keeps running without windows, and brings one back when it is activated', as
 it('ends every part before it starts again', async () => {
   const program = await startTestProgram(folder)
   await program.signIn(deployment, MARIA)
-  await eventually(() => deployment.sockets.open === 1)
+  await waitUntil(() => deployment.sockets.open === 1)
   await program.window().request('app:relaunch')
   expect(program.host.log.of('app.relaunch')).toHaveLength(1)
   await program.host.ended
-  await eventually(() => deployment.sockets.open === 0)
+  await waitUntil(() => deployment.sockets.open === 0)
 })
 
 it('ends with a word when it is to show a deployment at an impossible address', async () => {

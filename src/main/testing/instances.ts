@@ -10,7 +10,7 @@ import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { KeychainUnavailableError } from '../files/secrets'
 import { createInstances, ROSTER_FILE, type Instances } from '../instances'
 import { httpJson, serverApiBaseUrl } from '../loomwellClient/transport'
-import { eventually } from './eventually'
+import { waitUntil } from './waitUntil'
 
 /** The real roster and sessions over a temporary directory, with a keychain that can be taken away. */
 export interface TestInstances extends Instances {
@@ -99,7 +99,7 @@ export function createTestInstances(): TestInstances {
       issuers.note(serverApiBaseUrl(deployment.origin), answer)
       const { tokens } = answer as { tokens: { refresh_token: string } }
       await rosterActions.storeRefreshToken(tokens.refresh_token)
-      await eventually(() => sessions.getSessionAccessToken(id))
+      await waitUntil(() => sessions.getSessionAccessToken(id))
       return id
     },
   }

@@ -12,7 +12,7 @@ import { atEnd } from '@shared/testing/atEnd'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { join } from 'node:path'
 import { startProgram } from '../program'
-import { eventually } from './eventually'
+import { waitUntil } from './waitUntil'
 
 /** The whole program on a machine that the test plays. */
 export interface TestProgram {
@@ -67,7 +67,7 @@ export async function startTestProgram(
       await program.signedIn()
     },
     async signedIn() {
-      await eventually(async () => (await program.roster()).activeIdentity)
+      await waitUntil(async () => (await program.roster()).activeIdentity)
     },
     async quit() {
       host.app.quit()

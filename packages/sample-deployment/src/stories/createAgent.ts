@@ -58,7 +58,7 @@ function* piecesOf(text: string, words: number): Generator<string> {
 export function createAgent(
   stage: Stage,
   { task, user, stopped, attempt = 1 }: Engagement,
-  { clock, data }: Pick<World, 'clock' | 'data'>,
+  { clock, data, settings }: Pick<World, 'clock' | 'data' | 'settings'>,
 ) {
   // A story may wait for many things at once.
   setMaxListeners(0, stopped)
@@ -84,7 +84,7 @@ export function createAgent(
     })
   }
   const pause = (ms: number) =>
-    orStopped(new Promise<void>((due) => void clock.after(ms * patience, due)))
+    orStopped(new Promise<void>((due) => void clock.after((ms * patience) / settings.pace, due)))
   async function call(activity: Activity) {
     endText('preamble')
     await pause(SECOND / 2)

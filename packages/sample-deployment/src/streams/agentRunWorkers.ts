@@ -11,7 +11,7 @@ class Steered {
 }
 
 /** Agents that take up every queued run and work on it until it ends. */
-export function startRunWorkers(world: Pick<World, 'clock' | 'data'>) {
+export function startRunWorkers(world: Pick<World, 'clock' | 'data' | 'settings'>) {
   const { chats, person, runs } = world.data
   const attempts = new Map<string, AbortController>()
 

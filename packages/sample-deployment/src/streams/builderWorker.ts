@@ -19,7 +19,7 @@ import { createBuilderStage, type BuilderStage } from './builderStage.ts'
 const MAX_TEXT = 16_000
 
 /** The agent that edits agents: it takes up every message and changes a real draft by it. */
-export function startBuilderWorker(world: Pick<World, 'clock' | 'data'>) {
+export function startBuilderWorker(world: Pick<World, 'clock' | 'data' | 'settings'>) {
   const { agents, builder, person } = world.data
   const jobs = new Map<string, { chat: BuilderChat; stopper: AbortController }>()
 

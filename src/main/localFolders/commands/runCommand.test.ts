@@ -6,7 +6,7 @@ import { mkdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { eventually } from '../../testing/eventually'
+import { waitUntil } from '../../testing/waitUntil'
 import { openLocalFiles, sha256, type LocalFiles } from '../files'
 import { checkDirectoryChanges } from './directoryChange'
 import { killMarked, markOf } from './processTree'
@@ -61,7 +61,7 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
   async function interrupt(command: string, whenReady?: () => Promise<unknown>) {
     const ending = new AbortController()
     const running = run(command, 600_000, ending.signal)
-    await eventually(() => existsSync(join(base, 'in', 'ready')))
+    await waitUntil(() => existsSync(join(base, 'in', 'ready')))
     await whenReady?.()
     ending.abort()
     return running
@@ -78,7 +78,7 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
       exit_code: null,
     })
     const look = 'grep -lsz "AGENT_COMMAND=$(cat mark)" /proc/[0-9]*/environ; true'
-    await eventually(async () => (await run(look)).output === '')
+    await waitUntil(async () => (await run(look)).output === '')
   })
 
   it('finds its processes again when the program was killed', async () => {
@@ -95,7 +95,7 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
     const hidden = () => Number(readFileSync(join(base, 'in', 'hidden'), 'utf8'))
     const isHidden = () => readFileSync(`/proc/${hidden()}/cmdline`, 'utf8').startsWith('sleep')
     await interrupt('env -i setsid sleep 600 & echo $! > hidden; touch ready; wait', () =>
-      eventually(isHidden),
+      waitUntil(isHidden),
     )
     process.kill(hidden())
   })

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { RecordingMetadata } from '@shared/bridge'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { eventually } from '../../testing/eventually'
+import { waitUntil } from '../../testing/waitUntil'
 import { openSettingsFile } from '../settings/settingsFile'
 import { createTestMeetings, type TestMeetings } from '../testing/testMeetings'
 import { createRecordingFolders } from './folders'
@@ -126,7 +126,7 @@ it('takes the deletion of a running import for no failure', async () => {
     })
   test.host.answers.push(path)
   const imported = test.ask('meetings:import-audio')
-  await eventually(async () => (await test.list()).length)
+  await waitUntil(async () => (await test.list()).length)
   await test.ask('meetings:delete', (await test.recording()).id)
   expect(await imported).toBeNull()
   expect(await test.list()).toEqual([])

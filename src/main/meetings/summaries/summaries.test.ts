@@ -4,7 +4,7 @@ import type { SampleDeployment } from '@loomwell/sample-deployment'
 import type { RecordingSummaryState } from '@shared/bridge'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { eventually } from '../../testing/eventually'
+import { waitUntil } from '../../testing/waitUntil'
 import { createTestMeetings, type TestMeetings } from '../testing/testMeetings'
 
 const ID = '20260105-080000-abcdef'
@@ -31,7 +31,7 @@ const posts = () => deployment.traffic.to('POST', SUMMARIES)
 
 /** Lets time pass until the summary has this state. */
 const reaches = (status: RecordingSummaryState['status']) =>
-  eventually(async () => {
+  waitUntil(async () => {
     await test.clock.advance(1000)
     return (await state()).status === status
   })
@@ -66,7 +66,7 @@ it('asks about a request whose answer was lost, and never sends it twice', async
 it('asks nothing about a request that is still on its way', async () => {
   deployment.faults.add({ method: 'POST', path: SUMMARIES, delayMs: 20_000 })
   await transcribe()
-  await eventually(() => posts().length)
+  await waitUntil(() => posts().length)
   await test.instances.sessions.retrySessionNow(instanceId)
   expect(deployment.traffic.requests.filter(({ path }) => path.includes('/attempts/'))).toEqual([])
   await reaches('ready')
@@ -79,7 +79,7 @@ it('sends the same request again when there was no connection', async () => {
   await gone.close()
   test.instances.roster.update(instanceId, { baseUrl: `${gone.origin}/v1` })
   await transcribe()
-  await eventually(async () => (await state()).message?.includes('waiting'))
+  await waitUntil(async () => (await state()).message?.includes('waiting'))
   expect(test.read('meeting-summary-journal.json')).not.toContain('postIssued')
   test.instances.roster.update(instanceId, { baseUrl })
   await reaches('ready')
@@ -88,7 +88,7 @@ it('sends the same request again when there was no connection', async () => {
 
 it('goes on when the person has signed out and in again', async () => {
   await transcribe()
-  await eventually(() => posts().length)
+  await waitUntil(() => posts().length)
   await test.instances.rosterActions.signOut(instanceId)
   await test.clock.advance(5000)
   expect(await state()).toMatchObject({
@@ -126,7 +126,7 @@ it.each(['during', 'after'])(
     })
     await rosterActions.clearRefreshToken()
     await signIn(deployment, MARIA)
-    await eventually(async () => {
+    await waitUntil(async () => {
       await test.clock.advance(1000)
       return (await summary()).status === 'ready'
     })
@@ -142,7 +142,7 @@ it.each([
   async (_, isSent) => {
     if (isSent) {
       await transcribe()
-      await eventually(() => posts().length)
+      await waitUntil(() => posts().length)
     }
     const other = await startDeployment({ clock: test.clock })
     await test.instances.rosterActions.signOut(instanceId)
@@ -170,8 +170,8 @@ it('forgets a deleted recording on its deployment as soon as that can be asked',
   test.summaries.disposeMeetingSummaryOrchestrator()
   const next = createTestMeetings(test)
   next.summaries.initMeetingSummaryOrchestrator(() => {})
-  await eventually(() => !next.read('meeting-summary-journal.json').includes(ID))
-  await eventually(() => !existsSync(join(test.folder, 'recordings', ID)))
+  await waitUntil(() => !next.read('meeting-summary-journal.json').includes(ID))
+  await waitUntil(() => !existsSync(join(test.folder, 'recordings', ID)))
 })
 
 it('sends no transcript of a recording that was deleted while it was transcribed', async () => {
@@ -182,7 +182,7 @@ it('sends no transcript of a recording that was deleted while it was transcribed
       finish = resolve
     })
   const transcribed = test.ask('meetings:retranscribe', ID)
-  await eventually(() => test.engine.requests.includes('retranscribe-meeting-recording'))
+  await waitUntil(() => test.engine.requests.includes('retranscribe-meeting-recording'))
   const removed = test.ask('meetings:delete', ID)
   await test.clock.advance(0)
   finish({ transcriptEmpty: false })
@@ -195,27 +195,27 @@ it('brings back nothing that was being deleted when the program ended', async ()
   test.leave({ id: ID }, SAID)
   test.engine.answers['retranscribe-meeting-recording'] = () => new Promise(() => {})
   void test.ask('meetings:retranscribe', ID)
-  await eventually(() => test.engine.requests.includes('retranscribe-meeting-recording'))
+  await waitUntil(() => test.engine.requests.includes('retranscribe-meeting-recording'))
   void test.ask('meetings:delete', ID)
   await test.clock.advance(0)
   test.summaries.disposeMeetingSummaryOrchestrator()
   const next = createTestMeetings(test)
   next.summaries.initMeetingSummaryOrchestrator(() => {})
-  await eventually(() => !existsSync(join(test.folder, 'recordings', ID)))
+  await waitUntil(() => !existsSync(join(test.folder, 'recordings', ID)))
 })
 
 it('lets a request end before it has its summary deleted', async () => {
   deployment.faults.add({ method: 'POST', path: SUMMARIES, delayMs: 4000 })
   await transcribe()
-  await eventually(() => posts().length)
+  await waitUntil(() => posts().length)
   const removal = test.ask('meetings:delete', ID)
-  await eventually(async () => {
+  await waitUntil(async () => {
     await test.clock.advance(500)
     return !test.read('meeting-summary-journal.json').includes(ID)
   })
   await removal
   // Two clean-ups may run at once: whichever asks last learns that the summary is gone.
-  await eventually(() => deployment.traffic.requests.at(-1)?.status === 404)
+  await waitUntil(() => deployment.traffic.requests.at(-1)?.status === 404)
   expect(existsSync(join(test.folder, 'recordings', ID))).toBe(false)
 })
 
