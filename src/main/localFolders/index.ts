@@ -9,6 +9,7 @@ import { filledText } from '@shared/json/checks'
 import type { Clock } from '@shared/time/clock'
 import type { Secrets } from '../files/secrets'
 import type { Instances } from '../instances'
+import { killCommandsOf } from './commands'
 import {
   connectFolder,
   createFolderConnections,
@@ -49,7 +50,11 @@ export function createLocalFolders(deps: LocalFoldersDeps): LocalFolders {
   const { clock, dataDirectory, dialogs, instances, secrets } = deps
   const owners = createFolderOwners(instances)
   const leases = createLeases(owners, clock)
-  const connections = createFolderConnections(owners, leases, clock)
+  const connections = createFolderConnections(owners, leases, clock, (conversationId) => {
+    killCommandsOf(conversationId).catch((error) =>
+      console.error('[localFolders] A command may still be running', error),
+    )
+  })
   const savedFolders = createSavedFolders(join(dataDirectory, SAVED_FOLDERS_FILE))
   const journal = createOperationJournal({
     path: join(dataDirectory, JOURNAL_FILE),

@@ -258,6 +258,17 @@ describe.runIf(process.platform === 'linux')('local folders', () => {
     expect(existsSync(inside('log'))).toBe(false)
   })
 
+  it('ends what a command left running as soon as the person disconnects the folder, not before', async () => {
+    await connect()
+    await outcomeOf('localRunCommand', { command: 'sleep 600 >/dev/null 2>&1 & echo $! > left' })
+    const left = readFileSync(inside('left'), 'utf8').trim()
+    const isRunning = () => readFileSync(`/proc/${left}/stat`, 'utf8').includes(') S ')
+    await client.clock.advance(120_000)
+    expect(isRunning()).toBe(true)
+    await folders.disconnect(conversationId)
+    await waitUntil(() => !existsSync(`/proc/${left}`) || !isRunning())
+  })
+
   it('never repeats an effect of which nobody knows how it ended', async () => {
     await connect()
     const running = ask('localRunCommand', { command: 'echo x >> log; sleep 30' })

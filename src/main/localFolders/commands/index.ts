@@ -1,3 +1,3 @@
-export { killMarked } from './processTree'
+export { killCommandsOf, killMarked } from './processTree'
 export { CommandRefusal } from './refusal'
 export { runCommand } from './runCommand'

@@ -1,11 +1,15 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 
-const MARK = 'AGENT_COMMAND'
+const COMMAND = 'AGENT_COMMAND'
+const CONVERSATION = 'AGENT_CONVERSATION'
 const ROUNDS = 5
 
 /** Every process of a command carries this in its environment; children inherit it. */
-export const markOf = (commandId: string) => ({ [MARK]: commandId })
+export const markOf = (commandId: string, conversationId: string) => ({
+  [COMMAND]: commandId,
+  [CONVERSATION]: conversationId,
+})
 
 /** Kills the process group of the first process, then whatever had left it. */
 export async function killTree(commandId: string, firstId: number): Promise<void> {
@@ -14,9 +18,15 @@ export async function killTree(commandId: string, firstId: number): Promise<void
 }
 
 /** Ends what a command left running when the program was killed. */
-export async function killMarked(commandId: string): Promise<void> {
+export const killMarked = (commandId: string) => killAll(`${COMMAND}=${commandId}`)
+
+/** Ends what the agents of a conversation left running in its folder. */
+export const killCommandsOf = (conversationId: string) =>
+  killAll(`${CONVERSATION}=${conversationId}`)
+
+async function killAll(mark: string): Promise<void> {
   for (let round = 0; round < ROUNDS; round++) {
-    const left = await findMarked(Buffer.from(`${MARK}=${commandId}\0`))
+    const left = await findMarked(Buffer.from(`${mark}\0`))
     if (left.filter(killProcess).length === 0) return
     await wait(20)
   }

@@ -45,7 +45,7 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
   let base: string
   let files: LocalFiles
   const run = (command: string, timeoutMs?: number, signal = new AbortController().signal) =>
-    runCommand(command, { id: randomUUID(), files, signal, timeoutMs })
+    runCommand(command, { id: randomUUID(), conversationId: 'chat', files, signal, timeoutMs })
 
   beforeEach(async () => {
     base = mkdtempSync(join(tmpdir(), 'run-command-'))
@@ -82,7 +82,7 @@ describe.runIf(process.platform === 'linux')('a command in the folder', () => {
   })
 
   it('finds its processes again when the program was killed', async () => {
-    const left = spawn('sleep', ['60'], { env: { ...process.env, ...markOf('left') } })
+    const left = spawn('sleep', ['60'], { env: { ...process.env, ...markOf('left', 'chat') } })
     const ended = once(left, 'exit')
     await once(left, 'spawn')
     await killMarked('lef')

@@ -39,6 +39,7 @@ export interface CommandRecord {
 export interface CommandOptions {
   /** By which its processes are found again. */
   id: string
+  conversationId: string
   files: Pick<LocalFiles, 'root' | 'useRoot'>
   signal: AbortSignal
   timeoutMs?: number
@@ -74,13 +75,13 @@ async function run(
   command: string,
   root: FileHandle,
   rest: OutputFile,
-  { id, signal, timeoutMs = TIMEOUT_MS }: CommandOptions,
+  { id, conversationId, signal, timeoutMs = TIMEOUT_MS }: CommandOptions,
 ): Promise<CommandRecord> {
   const inherited = Object.entries(process.env).filter(([name]) => !OWN_VARIABLE.test(name))
   const child = spawn('/bin/sh', ['-c', command], {
     // The command starts in the open folder, wherever its path leads by now.
     cwd: `/proc/self/fd/${root.fd}`,
-    env: { ...Object.fromEntries(inherited), ...markOf(id) },
+    env: { ...Object.fromEntries(inherited), ...markOf(id, conversationId) },
     detached: true,
     stdio: ['ignore', 'pipe', 'pipe'],
   })

@@ -42,6 +42,8 @@ export function createFolderConnections(
   owners: FolderOwners,
   leases: Leases,
   clock: Clock,
+  /** The person has taken the folder back from the conversation. */
+  onRevoked: (conversationId: string) => void,
 ): FolderConnections {
   const connections = new Map<string, Kept>()
   /** Whose past connection is not shown any more, because the person removed the folder. */
@@ -107,6 +109,7 @@ export function createFolderConnections(
       const connection = connections.get(conversationId)
       const owner = connection?.owner ?? owners.current()
       if (owner) removed.add(keyOf(owner, conversationId))
+      onRevoked(conversationId)
       if (connection) await release(connection)
     },
     active: () => [...connections.values()].filter(isUsable),
@@ -159,6 +162,7 @@ export function createFolderConnections(
       const ending = [...connections.values()].filter(
         ({ owner }) => instanceId === undefined || owner.instanceId === instanceId,
       )
+      for (const { conversationId } of ending) onRevoked(conversationId)
       await Promise.all(ending.map(tryToRelease))
     },
     stop() {

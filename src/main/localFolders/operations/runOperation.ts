@@ -20,7 +20,7 @@ export interface FileTransfers {
   sendStream(path: string, expected: string): Promise<unknown>
 }
 
-type Connection = Pick<FolderConnection, 'files' | 'signal'>
+type Connection = Pick<FolderConnection, 'conversationId' | 'files' | 'signal'>
 
 interface Call {
   id: string
@@ -64,9 +64,9 @@ const done = (result: object): OperationResult => ({ ok: true, ...result })
 const TOOLS = new Map<string, (call: Call) => Promise<OperationResult>>([
   [
     'localRunCommand',
-    async ({ args: { command }, connection: { files, signal }, id }) => {
+    async ({ args: { command }, connection: { conversationId, files, signal }, id }) => {
       if (typeof command !== 'string') throw new Error('invalid_arguments')
-      return { ...(await runCommand(command, { id, files, signal })) }
+      return { ...(await runCommand(command, { id, conversationId, files, signal })) }
     },
   ],
   [
