@@ -7,3 +7,5 @@ export {
   type StructuralResolutionPicks,
 } from './structuralConflicts.ts'
 export { textMarkers } from './textMarkers.ts'
+export { appendToPage } from './liveRoot/appendToPage.ts'
+export { createPageWriter } from './liveRoot/writePage.ts'
