@@ -143,6 +143,8 @@ export function seedKnowledge({ clock, data }: World, team: Team, workspace: boo
     node.updated_at = isoTime(now - hoursAgo * HOUR)
   }
   seedImages(data.knowledge, team.ines)
+  const board = knowledge.find('brand/Packaging/Samples.html', team.maria)
+  if (board) board.live_sync = true
   knowledge.create(
     {
       id: stableId('node certificate'),
@@ -163,10 +165,8 @@ const decode = (dataUrl: string) =>
 
 /** Gives documents that show a picture beside them a copy of their own, as the editor does. */
 function seedImages(knowledge: World['data']['knowledge'], author: Person) {
-  for (const node of knowledge.nodes.filter(({ content }) =>
-    content.includes('(loomwell-image:'),
-  )) {
-    node.content = node.content.replace(/(?<=\(loomwell-image:)[\w-]+\.\w+/g, (name) => {
+  for (const node of knowledge.nodes.filter(({ content }) => /[("]loomwell-image:/.test(content))) {
+    node.content = node.content.replace(/(?<=[("]loomwell-image:)[\w-]+\.\w+/g, (name) => {
       const original = knowledge.open(joinPath(parentOf(node.path), name), author).node
       const { bytes, classification, content_type } = original
       const folder = companionFolder(node.path)

@@ -45,7 +45,8 @@ export const viewerToolsLabel = (document: NamedDocument): string =>
 
 /** Whether people write where it is shown; what only the search of the whole company shows is there to read. */
 export const hasEditor = (document: NamedDocument & Pick<LoomwellDocument, 'accessSource'>) =>
-  documentViewer(document) === 'markdown' && document.accessSource !== 'company_wide'
+  ['markdown', 'html'].includes(documentViewer(document)) &&
+  document.accessSource !== 'company_wide'
 
 /** How a document is shown. Its name comes first, so that a workflow that holds a page stays a workflow. */
 export function documentViewer(document: NamedDocument): DocumentViewer {

@@ -5,6 +5,8 @@ export {
   useFilesSearchController,
 } from './companyWideSearch/filesSearch'
 export type { PinnedApplication } from './pins/pinnedApplication'
+export { PinApplicationIconPicker } from './pins/PinApplicationIconPicker'
+export { SidebarApplicationIcon } from './pins/SidebarApplicationIcon'
 export { pinnedApplicationsOf, usePinnedApplications } from './pins/usePinnedApplications'
 export { checkDocumentAccess } from './reader/checkDocumentAccess'
 export { createDocumentReader } from './reader/createDocumentReader'

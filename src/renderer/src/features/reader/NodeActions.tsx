@@ -1,4 +1,4 @@
-import { Download, Ellipsis, History, Lock, Printer } from 'lucide-react'
+import { Download, Ellipsis, History, LayoutDashboard, Lock, Printer } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { NodeTools } from '@renderer/features/documents'
 import { FloatingMenu, FloatingMenuItem } from '@renderer/kit/controls/FloatingMenu'
@@ -12,6 +12,8 @@ interface NodeActionsProps {
   /** There is room for printing and downloading beside that menu. */
   isWide?: boolean
   onOpenHistory?: () => void
+  /** For a page on the rail. */
+  onChangeIcon?: () => void
   /** Whether people change here who may open it. */
   hasAccess?: boolean
   /** The host's own tools. */
@@ -24,6 +26,7 @@ export function NodeActions({
   label: menuLabel = 'Document actions',
   isWide = false,
   onOpenHistory = tools.openHistory,
+  onChangeIcon,
   hasAccess = true,
   children,
 }: NodeActionsProps) {
@@ -40,6 +43,12 @@ export function NodeActions({
       icon: <History />,
       run: onOpenHistory,
       isOffered: hasHistory && !isHistoryOpen,
+    },
+    {
+      label: 'Change icon',
+      icon: <LayoutDashboard />,
+      run: () => onChangeIcon?.(),
+      isOffered: onChangeIcon,
     },
     {
       label: 'Access',

@@ -5,6 +5,7 @@ import {
   DocumentHistoryPanel,
   documentName,
   EntityPreview,
+  PinApplicationIconPicker,
   pinnedApplicationsOf,
   type PinnedApplication,
   useDocumentReader,
@@ -14,7 +15,9 @@ import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+import { toast } from '@renderer/kit/toasts/toastStore'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { ApplicationTitle } from './ApplicationTitle'
 import { createPinnedDocument, type PinnedDocument } from './createPinnedDocument'
@@ -85,11 +88,31 @@ function ApplicationPage({
   const tools = useNodeTools(node, { title: documentTitle })
   const [isChatOpen, setChatOpen] = useSideChatOpen(path, application.path)
   const chatButton = useRef<HTMLButtonElement>(null)
+  const [isPicking, setIsPicking] = useState(false)
   const showsChat = document !== undefined && isChatOpen && !tools.isHistoryOpen
   const chatLabel = showsChat ? 'Hide chat' : 'Chat about this app'
 
+  async function changeIcon(picked: string) {
+    setIsPicking(false)
+    const { documentId, ...pin } = application
+    try {
+      const changed = { ...pin, documentId: documentId ?? undefined, icon: picked }
+      await pinnedApplicationsOf(connection).pinApplication(changed)
+    } catch (failure) {
+      toast.error(formatLoomwellError(failure))
+    }
+  }
+
   return (
     <div className="reader">
+      {isPicking && (
+        <PinApplicationIconPicker
+          current={application.icon}
+          onPick={(picked) => void changeIcon(picked)}
+          onClose={() => setIsPicking(false)}
+          returnFocusRef={tools.moreOptionsRef}
+        />
+      )}
       <PanelHeader
         className="reader-head"
         start={icon}
@@ -115,6 +138,7 @@ function ApplicationPage({
             <NodeActions
               tools={tools}
               label="App actions"
+              onChangeIcon={() => setIsPicking(true)}
               onOpenHistory={() => {
                 setChatOpen(false)
                 tools.openHistory()
@@ -164,6 +188,7 @@ function ApplicationPage({
               <EntityPreview
                 node={node}
                 {...tools.previewProps}
+                isPinned
                 onOpenDocument={(to, event) => void reader.openLoomwellPath(to, { event })}
                 onOpenWikiTarget={(target, basePath, event) =>
                   void reader.openWikiTarget(target, { basePath, event })

@@ -97,8 +97,7 @@ export function createPinnedDocument(
         events.onDocumentStored((stored) => {
           const { document } = store.getState()
           if (!document || !isShown(stored.path)) return
-          const { content, revision } = stored
-          store.setState({ document: { ...document, content, revision } })
+          store.setState({ document: { ...document, ...stored } })
           // What is under way may bring the text from before.
           if (isReading) refresh()
         }),

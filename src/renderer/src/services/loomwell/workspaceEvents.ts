@@ -47,6 +47,8 @@ export interface StoredDocument {
   path: string
   content: string
   revision: string
+  /** Only where it has changed, too. */
+  metadata?: unknown
 }
 
 /** What an agent does right now in a chat of this window. */

@@ -1,9 +1,8 @@
 import { Trash2 } from 'lucide-react'
 import { type MouseEvent, useRef, useState } from 'react'
 import { FloatingMenu, FloatingMenuItem } from '@renderer/kit/controls/FloatingMenu'
-import type { PinnedApplication } from '@renderer/features/documents'
+import { type PinnedApplication, SidebarApplicationIcon } from '@renderer/features/documents'
 import { RailButton } from './RailButton'
-import { SidebarApplicationIcon } from './SidebarApplicationIcon'
 
 /** How far from the pointer the menu stands, so that no entry lies under it. */
 const MENU_OFFSET = 8

@@ -76,8 +76,10 @@
     )
     if (document.readyState === 'complete' && isComplete) tellReady()
   }
-  for (const type of ['load', 'error'])
-    addEventListener(type, () => setTimeout(tellIfComplete), true)
+  const lookSoon = () => setTimeout(tellIfComplete)
+  addEventListener('load', lookSoon)
+  // The load of an image does not reach the window.
+  for (const type of ['load', 'error']) document.addEventListener(type, lookSoon, true)
   setTimeout(tellReady, PATIENCE_MS)
 
   // Whoever comes back finds the page where they left it, also when it grows while it is drawn.

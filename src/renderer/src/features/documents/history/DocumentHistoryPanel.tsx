@@ -12,6 +12,7 @@ import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
 import type { ResourceState } from '@renderer/services/useResource'
 import type { PrintAction } from '../preview/EntityPreview'
+import { readImagesForPaper } from '../images/documentImages'
 import { printHtmlMarkup, printRenderedElement } from '../printing/printDocument'
 import { documentName } from '../reader/documentReaderTypes'
 import { ClassificationEventDetail } from './ClassificationEventDetail'
@@ -65,7 +66,10 @@ function HistoryPanel(props: DocumentHistoryPanelProps) {
     if (!connection || !shown) return
     const name = documentName({ document, path })
     const page = shown.querySelector('.stored-page')
-    if (page) return printHtmlMarkup(connection.transport, textInFrame(page), name)
+    if (page) {
+      const readImage = readImagesForPaper(connection, { ...context, documentPath: path })
+      return printHtmlMarkup(connection.transport, textInFrame(page), name, readImage)
+    }
     await printRenderedElement(connection.transport, shown, name)
   })
 

@@ -1,4 +1,5 @@
 import { anySignal } from '@shared/async/anySignal'
+import { withTimeLimit } from '@shared/async/timeLimit'
 import { type ImageAsset, imageAsset } from '@renderer/features/markdown'
 import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
@@ -126,6 +127,19 @@ export function documentImagesOf(connection: Connection): DocumentImages {
   byConnection.set(connection, images)
   return images
 }
+
+/** Nobody waits longer for a page to be printed; then an image is missing on it. */
+const PAPER_LIMIT_MS = 10_000
+
+/** Reads images by their sources, for a page that is printed. */
+export const readImagesForPaper =
+  (connection: Connection, place: ImagePlace) =>
+  async (source: string): Promise<Blob | null> => {
+    const image = imageInPage(source, place.documentPath)
+    if (!image) return null
+    const read = (signal: AbortSignal) => documentImagesOf(connection).read(image, place, signal)
+    return withTimeLimit(connection.clock, PAPER_LIMIT_MS, read).catch(() => null)
+  }
 
 /** The image that the source of an `img` element names. Unlike in Markdown, its percent signs stand for themselves. */
 export function imageInPage(source: string, documentPath: string): ImageAsset | undefined {

@@ -9,7 +9,7 @@ import { ConnectionContext } from '@renderer/services/session/connection'
 import type { WebCommands } from '@renderer/services/loomwell/transport'
 import { testConnection } from '@renderer/services/session/testing/signIn'
 import { MarkdownDocumentView } from './MarkdownDocumentView'
-import { savedTimeText } from './savedTimeText'
+import { savedTimeText } from '../toolbar/savedTimeText'
 
 const TEXT = 'First line\nwrapped by hand\n\n* [[Plan]]\n'
 

@@ -1,13 +1,5 @@
-import { Check, Eye, Pencil, X } from 'lucide-react'
-import {
-  type MouseEvent,
-  type ReactNode,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
-import { createPortal } from 'react-dom'
+import { Check, Pencil } from 'lucide-react'
+import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
@@ -19,10 +11,14 @@ import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { DocumentConflicts } from '../conflicts/DocumentConflicts'
 import { markdownText } from '../saving/documentFormat'
-import type { SaveSession, SaveSessionState } from '../saving/saveSessionTypes'
+import type { SaveSession } from '../saving/saveSessionTypes'
 import { useSaveSession } from '../saving/saveSessions'
+import { AccessStatus } from '../toolbar/AccessStatus'
+import { DocumentError } from '../toolbar/DocumentError'
+import { DocumentToolbar } from '../toolbar/DocumentToolbar'
+import { ReadOnlyStatus } from '../toolbar/ReadOnlyStatus'
+import { SaveIndicator } from '../toolbar/SaveIndicator'
 import { ReadView } from './ReadView'
-import { SaveIndicator } from './SaveIndicator'
 import './MarkdownDocumentView.css'
 
 const EditorSurface = lazyPage(async () => (await import('../editor')).EditorSurface)
@@ -44,9 +40,9 @@ export function MarkdownDocumentView(props: MarkdownDocumentViewProps) {
     return <ConnectedView {...props} connection={connection} key={props.document.id} />
   return (
     <div className="markdown-doc-view">
-      <Toolbar host={props.toolbarHost}>
+      <DocumentToolbar host={props.toolbarHost}>
         <EditButton title="Sign in to edit" disabled />
-      </Toolbar>
+      </DocumentToolbar>
       <div className="markdown-doc-body">
         <ReadView {...props} content={props.document.content} />
       </div>
@@ -80,7 +76,7 @@ function ConnectedView({
   return (
     <div className="markdown-doc-view">
       {isHidden && <AccessStatus access={access} />}
-      <Toolbar host={toolbarHost}>
+      <DocumentToolbar host={toolbarHost}>
         {!canEdit && <ReadOnlyStatus isKept={state.isDirty} />}
         {canEdit && (isEditing || state.isDirty) && (
           <SaveIndicator session={session} isUploading={uploads.areUnderWay} />
@@ -88,21 +84,9 @@ function ConnectedView({
         {canEdit && (
           <EditButton isEditing={isEditing} onClick={isEditing ? stopEditing : startEditing} />
         )}
-      </Toolbar>
+      </DocumentToolbar>
       {canEdit && <DocumentConflicts session={session} />}
-      {imageError && (
-        <div className="markdown-doc-image-error" role="alert">
-          {imageError}
-          <IconButton
-            variant="borderless"
-            size="xs"
-            aria-label="Dismiss"
-            onClick={() => setImageError('')}
-          >
-            <X />
-          </IconButton>
-        </div>
-      )}
+      <DocumentError text={imageError} onDismiss={() => setImageError('')} />
       <div
         ref={body}
         className={classNames('markdown-doc-body', resolve && 'markdown-doc-body--parked')}
@@ -126,14 +110,6 @@ function ConnectedView({
     </div>
   )
 }
-
-const AccessStatus = ({ access }: Pick<SaveSessionState, 'access'>) => (
-  <p className="document-reader-state" role="status">
-    {access === 'denied'
-      ? 'Access to this document could not be verified.'
-      : 'Checking current document access…'}
-  </p>
-)
 
 async function prepareEditor(text: string, signal: AbortSignal) {
   await EditorSurface.preload()
@@ -208,11 +184,6 @@ function useEditing(
   }
 }
 
-function Toolbar({ host, children }: { host?: HTMLElement | null; children: ReactNode }) {
-  const toolbar = <div className="markdown-doc-toolbar">{children}</div>
-  return host ? createPortal(toolbar, host) : toolbar
-}
-
 /** One button for both ways, so that it keeps the focus. */
 function EditButton({
   isEditing = false,
@@ -235,26 +206,6 @@ function EditButton({
       >
         {isEditing ? <Check /> : <Pencil />}
       </IconButton>
-    </Tooltip>
-  )
-}
-
-function ReadOnlyStatus({ isKept }: { isKept: boolean }) {
-  if (isKept) {
-    const text = 'Unsaved changes are kept in this session because write access changed.'
-    return (
-      <Tooltip text={text}>
-        <span className="markdown-doc-toolbar-status" role="status">
-          {text}
-        </span>
-      </Tooltip>
-    )
-  }
-  return (
-    <Tooltip text="Read-only — changes are disabled">
-      <span className="markdown-doc-toolbar-status">
-        <Eye /> Read-only
-      </span>
     </Tooltip>
   )
 }

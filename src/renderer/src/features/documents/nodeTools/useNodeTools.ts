@@ -22,7 +22,7 @@ import { saveAsset } from '../download/saveAsset'
 import type { PrintAction } from '../preview/EntityPreview'
 import type { PreviewNode } from '../preview/previewNode'
 import { documentName } from '../reader/documentReaderTypes'
-import { markdownText } from '../saving/documentFormat'
+import { markdownText, pageText } from '../saving/documentFormat'
 import { saveSessionsOf } from '../saving/saveSessions'
 
 interface NodeToolsOptions extends ReadContext {
@@ -118,10 +118,8 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
     if (!connection) return
     const { transport } = connection
     if (document) {
-      const newest =
-        documentViewer(document) === 'markdown'
-          ? saveSessionsOf(connection).newest(document, markdownText)
-          : document
+      const format = documentViewer(document) === 'markdown' ? markdownText : pageText
+      const newest = saveSessionsOf(connection).newest(document, format)
       return downloadDocumentFile(transport, newest, title)
     }
     if (!asset) return

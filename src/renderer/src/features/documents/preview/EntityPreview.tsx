@@ -4,19 +4,26 @@ import { WorkflowFilePreview } from '@renderer/features/workflowGraph'
 import type { AccessLevel } from '@renderer/services/loomwell/knowledge/documentAccess'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
+import { lazyPage } from '@renderer/services/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
 import { documentViewer, hasEditor, isWorkflowFile } from '../documentKinds'
 import { DocumentFindLayer } from '../find/DocumentFindLayer'
 import { FolderExplorer } from '../folder/FolderExplorer'
+import { type ImagePlace, readImagesForPaper } from '../images/documentImages'
 import { MarkdownDocumentView } from '../markdownView/MarkdownDocumentView'
 import { ReadView } from '../markdownView/ReadView'
 import { printHtmlMarkup, printRenderedElement } from '../printing/printDocument'
 import { documentName } from '../reader/documentReaderTypes'
+import { pageText } from '../saving/documentFormat'
+import { saveSessionsOf } from '../saving/saveSessions'
 import { AssetCard } from './AssetCard'
 import type { PreviewAsset, PreviewNode } from './previewNode'
 import { RawSourceView } from './RawSourceView'
-import { StoredPage } from './StoredPage'
 import './EntityPreview.css'
+
+const HtmlDocumentView = lazyPage(
+  async () => (await import('../livePage/HtmlDocumentView')).HtmlDocumentView,
+)
 
 export type PrintAction = () => Promise<void>
 
@@ -26,6 +33,8 @@ export interface EntityPreviewProps extends ReadContext {
   permissionLevel?: AccessLevel
   /** Where the tools of a document stand; without it they head the document. */
   toolbarHost?: HTMLElement | null
+  /** The document is on the rail, and its host lets people change its icon. */
+  isPinned?: boolean
   /** Prints the document as it is shown; null while none is. */
   printRef?: Ref<PrintAction>
   onOpenDocument?: (path: string, event: MouseEvent) => void
@@ -65,27 +74,26 @@ function ImagePreview({ asset, context }: { asset: PreviewAsset; context: ReadCo
   )
 }
 
-function DocumentPreview({
-  printRef,
-  ...props
-}: EntityPreviewProps & { document: LoomwellDocument }) {
+type DocumentPreviewProps = EntityPreviewProps & { document: LoomwellDocument }
+
+function DocumentPreview({ printRef, ...props }: DocumentPreviewProps) {
   const { document } = props
-  const { content, path, revision } = document
+  const { path, revision } = document
   const title = documentName({ document, path })
   const connection = useConnection()
   const view = useRef<HTMLDivElement>(null)
   const viewer = documentViewer(document)
 
-  useImperativeHandle(
-    printRef,
-    () => async () => {
-      if (!connection) return
-      if (viewer === 'html') return printHtmlMarkup(connection.transport, content, title)
-      const text = view.current?.querySelector('.message-content, .raw-source')
-      if (text) await printRenderedElement(connection.transport, text, title)
-    },
-    [connection, viewer, content, title],
-  )
+  useImperativeHandle(printRef, () => async () => {
+    if (!connection) return
+    if (viewer === 'html') {
+      const newest = saveSessionsOf(connection).newest(document, pageText)
+      const readImage = readImagesForPaper(connection, placeOf(props))
+      return printHtmlMarkup(connection.transport, newest.content, title, readImage)
+    }
+    const text = view.current?.querySelector('.message-content, .raw-source')
+    if (text) await printRenderedElement(connection.transport, text, title)
+  })
 
   return (
     <div ref={view} className="document-preview">
@@ -97,15 +105,27 @@ function DocumentPreview({
   )
 }
 
-function DocumentView({
+const placeOf = ({
   document,
   companyWide,
   citationConversationId,
-  permissionLevel,
-  toolbarHost,
-  onOpenWikiTarget,
-}: EntityPreviewProps & { document: LoomwellDocument }) {
-  const { content, path, title, displayName } = document
+}: DocumentPreviewProps): ImagePlace => ({
+  documentPath: document.path,
+  companyWide,
+  citationConversationId,
+})
+
+function DocumentView(props: DocumentPreviewProps) {
+  const {
+    document,
+    companyWide,
+    citationConversationId,
+    permissionLevel,
+    toolbarHost,
+    isPinned,
+    onOpenWikiTarget,
+  } = props
+  const { content, path, displayName } = document
   const viewer = documentViewer(document)
   if (viewer === 'yaml') {
     const source = (
@@ -123,8 +143,15 @@ function DocumentView({
     )
   }
   if (viewer === 'html') {
-    const place = { documentPath: path, companyWide, citationConversationId }
-    return <StoredPage html={content} title={title || path} place={place} />
+    return (
+      <HtmlDocumentView
+        document={document}
+        place={placeOf(props)}
+        permissionLevel={permissionLevel}
+        toolbarHost={toolbarHost}
+        isPinned={isPinned}
+      />
+    )
   }
   const reading = { citationConversationId, onOpenWikiTarget }
   // Nobody writes in what only the search of the whole company shows.

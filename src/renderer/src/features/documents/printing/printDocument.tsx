@@ -2,20 +2,40 @@ import { Printer } from 'lucide-react'
 import { type Clock, systemClock } from '@shared/time/clock'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
+import { blobToDataUrl } from '../images/blobToDataUrl'
 import { extractPrintableMarkup } from './printableMarkup'
 import { buildPrintDocument, printableTitle } from './printPage'
 
 type PrintTransport = Pick<LoomwellTransport, 'runCommandOr'>
 
-/** Prints the stored markup of an HTML document. */
+/** Finds the file of an image by its source; null when the source is no image of the workspace. */
+export type ReadImage = (source: string) => Promise<Blob | null>
+
+/** Prints the markup of an HTML document. */
 export const printHtmlMarkup = (
   transport: PrintTransport,
   markup: string,
   title: string,
+  readImage: ReadImage,
 ): Promise<void> =>
   printStandaloneDocument(transport, title, async () =>
-    buildPrintDocument(extractPrintableMarkup(markup), title),
+    buildPrintDocument(await fillImages(extractPrintableMarkup(markup), readImage), title),
   )
+
+/** What is missing is left out: the rest of the page can still be printed. */
+async function fillImages(markup: string, readImage: ReadImage): Promise<string> {
+  const template = document.createElement('template')
+  template.innerHTML = markup
+  const images = Array.from(template.content.querySelectorAll('img'))
+  await Promise.all(
+    images.map(async (image) => {
+      const file = await readImage(image.getAttribute('src') ?? '')
+      if (file) image.src = await blobToDataUrl(file)
+      image.removeAttribute('loading')
+    }),
+  )
+  return template.innerHTML
+}
 
 /** Prints what is drawn on the screen. */
 export const printRenderedElement = (
@@ -64,13 +84,7 @@ async function inlineImages(element: Element): Promise<Element> {
 
 async function dataUrl(objectUrl: string): Promise<string | null> {
   try {
-    const blob = await (await fetch(objectUrl)).blob()
-    return await new Promise((resolve, reject) => {
-      const reader = new FileReader()
-      reader.onload = () => resolve(String(reader.result))
-      reader.onerror = () => reject(reader.error)
-      reader.readAsDataURL(blob)
-    })
+    return await blobToDataUrl(await (await fetch(objectUrl)).blob())
   } catch (failure) {
     // The rest of the page can still be printed.
     console.error('[print] image left out:', failure)

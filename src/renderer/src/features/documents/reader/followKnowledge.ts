@@ -128,11 +128,12 @@ export function followKnowledge({ readers, prefetched, giveUpPending, reopen }: 
           prefetched.clear()
           refreshAll(connection, isOpen)
         }),
-        events.onDocumentStored(({ path, content, revision }) => {
+        events.onDocumentStored((stored) => {
+          const { path } = stored
           prefetched.drop(path)
           readers.patch((state) =>
             isOpenAt(path)(state) && state.document
-              ? { ...state, document: { ...state.document, content, revision } }
+              ? { ...state, document: { ...state.document, ...stored } }
               : state,
           )
           // A reading that was under way may bring the text from before.

@@ -13,9 +13,14 @@ interface SaveIndicatorProps {
   isUploading: boolean
 }
 
+/** A right that was taken away is no failure of the program. */
+const wordSaveError = (text: string) =>
+  text.includes('insufficient_document_permission') ? 'Read-only — changes are not saved.' : text
+
 /** What has become of the newest text. */
 export function SaveIndicator({ session, isUploading }: SaveIndicatorProps) {
-  const { saveError, isDirty, savedAt, ...state } = useStore(session.store)
+  const { isDirty, savedAt, ...state } = useStore(session.store)
+  const saveError = wordSaveError(state.saveError)
   const isSaving = state.isSaving || isUploading
   const now = useNow(savedAt)
   const status = isSaving ? 'Saving…' : saveError || (isDirty ? 'Unsaved changes' : '')

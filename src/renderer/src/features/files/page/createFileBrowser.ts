@@ -241,10 +241,10 @@ export function createFileBrowser({
         if (!isKnown) noteChange(reached, path)
       }),
       events.onKnowledgeGap(() => noteChange(reached)),
-      events.onDocumentStored(({ path, content, revision }) => {
+      events.onDocumentStored((stored) => {
         const file = openDocument()
-        if (!file || pathOf(file) !== path) return
-        const document = { ...file.node.document, content, revision }
+        if (!file || pathOf(file) !== stored.path) return
+        const document = { ...file.node.document, ...stored }
         show({ status: 'ready', file: { ...file, node: { kind: 'document', document } } })
         // What is being read may be the text from before.
         if (isRefreshing) void refresh(reached)

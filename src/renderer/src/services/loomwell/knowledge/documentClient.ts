@@ -77,6 +77,8 @@ export interface DocumentClient {
     content: string,
     revision: string,
   ): Promise<DocumentUpdate>
+  /** Whether changes of a page are stored by themselves. */
+  setLiveSync(path: string, enabled: boolean): Promise<void>
   /** The open ones, the oldest first. */
   listConflicts(path: string): Promise<DocumentConflict[]>
 }
@@ -113,6 +115,9 @@ export function createDocumentClient({
         }),
         isDocumentUpdate,
       ),
+    async setLiveSync(path, enabled) {
+      await runCommand('loomwell_knowledge_document_toggle_live_sync', { path, enabled })
+    },
     async listConflicts(path) {
       const answer = await runCommand('loomwell_knowledge_document_conflicts_list', { path })
       const { conflicts } = admit(answer, hasConflicts)

@@ -1,0 +1,145 @@
+import { createPageWriter } from '@loomwell/app-html'
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import type { PageInFrame } from '../frames/PageFrame'
+import type { SaveSession } from '../saving/saveSessionTypes'
+import type { EditMessage } from './frameMessages'
+
+/** One load of a page. What was typed in it is still heard when the next one has taken its place. */
+export interface LoadedPage extends PageInFrame {
+  receive(message: EditMessage): void
+}
+
+/** A page that people edit in a frame, and the session that stores it. */
+export interface LivePage {
+  /** What the frame is loaded with; another one only when it has to be loaded again. */
+  readonly store: ReadableStore<{ loaded: LoadedPage }>
+  /** Settled changes are stored at once; otherwise they wait for `session.save()`. */
+  setLive(isLive: boolean): void
+  /** Without the right to edit, the page is shown as it is stored, and nothing done in it is heard. */
+  setCanEdit(canEdit: boolean): void
+  /** Puts an image into the newest text and shows it. */
+  insertImage(insert: (page: string) => string): void
+  /** Follows the session until the returned function is called, which has settled changes stored. */
+  start(): () => void
+}
+
+export function createLivePage(session: SaveSession): LivePage {
+  let isLive = false
+  let canEdit = true
+  let loads = 0
+
+  const storedText = () => session.store.getState().stored.content
+  const newestText = () => (canEdit ? session.text() : storedText())
+
+  function load(html: string) {
+    let write: (() => ReturnType<typeof createPageWriter>) | null = null
+    let shown = () => html
+    let hasStarted = false
+    let isEditing = false
+    /** Something was done in it that is not to be kept. */
+    let isOutdated = false
+    /** What the frame showed when a newer text came that it does not show yet. */
+    let behind: string | null = null
+
+    function takeChange(root: string, isSettled: boolean) {
+      const writer = write
+      shown = once(() => writer?.()?.(root) ?? html)
+      // A card on its way from one list to the other is in neither.
+      session.setAutomatic(isLive && isSettled)
+      if (behind === null) session.edit(shown)
+      else {
+        session.editBehind(shown(), behind)
+        behind = shown()
+      }
+      if (isLive && isSettled) void session.save()
+    }
+
+    /** A page that loads itself anew shows nothing of what was done in it before. */
+    function startAgain() {
+      write = null
+      shown = () => html
+      behind = newestText() === html ? null : html
+      if (behind !== null) show(newestText())
+    }
+
+    function receive(message: EditMessage) {
+      if (message.type === 'lw:start') {
+        if (hasStarted) startAgain()
+        hasStarted = true
+      } else if (message.type === 'lw:editing') {
+        isEditing = message.isEditing
+        if (!isEditing && behind !== null && loaded === page) show(newestText())
+      } else if (!canEdit) isOutdated = true
+      else if (message.type === 'lw:before')
+        write = once(() => createPageWriter(html, message.html))
+      else takeChange(message.html, message.type === 'lw:commit')
+    }
+
+    loads += 1
+    const page = {
+      id: loads,
+      html,
+      receive,
+      showText(text: string) {
+        const own = shown()
+        behind = text === own ? null : own
+        if (behind === null) return
+        // Nobody loses the caret; what they write is joined with the newer text.
+        if (!isEditing) show(text)
+      },
+      isOutdated: () => isOutdated,
+      /** Another load takes its place; what is still done here is joined with that one. */
+      retire() {
+        behind ??= shown()
+      },
+    }
+    return page
+  }
+
+  let loaded = load(session.text())
+  const store = createStore<{ loaded: LoadedPage }>()(() => ({ loaded }))
+  function show(text: string) {
+    loaded.retire()
+    loaded = load(text)
+    store.setState({ loaded })
+  }
+
+  return {
+    store,
+    setLive(next) {
+      isLive = next
+      session.setAutomatic(isLive)
+    },
+    setCanEdit(next) {
+      if (next === canEdit) return
+      const before = newestText()
+      canEdit = next
+      if (newestText() !== before || loaded.isOutdated()) show(newestText())
+    },
+    insertImage(insert) {
+      const text = insert(session.text())
+      show(text)
+      session.insertImages(text)
+    },
+    start() {
+      session.setAutomatic(isLive)
+      const ends = [
+        session.attach({ showText: (text) => canEdit && loaded.showText(text) }),
+        session.store.subscribe(({ stored }, before) => {
+          if (!canEdit && stored !== before.stored) loaded.showText(stored.content)
+        }),
+      ]
+      loaded.showText(newestText())
+      return () => {
+        session.setAutomatic(isLive)
+        ends.forEach((end) => end())
+      }
+    },
+  }
+}
+
+function once<Value>(make: () => Value): () => Value {
+  let made: { value: Value } | null = null
+  return () => (made ??= { value: make() }).value
+}

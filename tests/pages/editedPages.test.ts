@@ -1,0 +1,54 @@
+import { createPageWriter } from '@loomwell/app-html'
+import { findBrowser } from '@loomwell/desktop-host'
+import { diffLines } from 'diff'
+import { type Browser, chromium } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { framedPage } from '@renderer/features/documents/frames/framedPage'
+import captureScript from '@renderer/features/documents/livePage/capture.js?raw'
+import { PAGES } from './sampleLivePages'
+
+const ADDRESS = 'http://program.localhost/'
+const PROGRAM = `<!doctype html><iframe style="width:900px;height:600px" sandbox="allow-forms allow-scripts"></iframe>
+  <script>const told = []; addEventListener('message', ({ data }) => told.push(data))</script>`
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await chromium.launch({
+    executablePath: findBrowser() ?? undefined,
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+  })
+})
+afterAll(() => browser.close())
+
+const changedLines = (was: string, now: string) =>
+  diffLines(was, now).reduce((sum, { removed, count }) => sum + (removed ? count : 0), 0)
+
+test.each(Object.entries(PAGES))(
+  'only what was done is written: %s',
+  async (_name, { html, act, lines, waitMs = 800, holds = [], never }) => {
+    const page = await browser.newPage()
+    await page.route(ADDRESS, (route) => route.fulfill({ body: PROGRAM, contentType: 'text/html' }))
+    await page.goto(ADDRESS)
+    await page
+      .locator('iframe')
+      .evaluate(
+        (frame, text) => frame.setAttribute('srcdoc', text),
+        framedPage(html, captureScript),
+      )
+    const told = () => page.evaluate<{ type: string; html: string }[]>('told')
+    await page.waitForTimeout(waitMs)
+    expect((await told()).filter(({ html: change }) => change !== undefined)).toEqual([])
+
+    await act(page.frameLocator('iframe'))
+    const last = async (type: string) => (await told()).findLast((each) => each.type === type)?.html
+    await expect.poll(() => last('lw:commit')).toBeTruthy()
+    await page.waitForTimeout(900)
+    const write = createPageWriter(html, (await last('lw:before')) ?? '')
+    const written = write?.((await last('lw:commit')) ?? '') ?? ''
+    expect(written).not.toBe(html)
+    expect(changedLines(html, written)).toBeLessThanOrEqual(lines)
+    for (const part of holds) expect(written).toContain(part)
+    if (never) expect(written).not.toContain(never)
+    await page.close()
+  },
+)
