@@ -5,9 +5,9 @@ import {
   createDocumentClient,
   type LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import type { SaveSession } from '../saving/saveSessionTypes'
-import { failureText } from '../saving/writeFailures'
 
 /** Whether settled changes of a page are stored by themselves, for everybody who has it open. */
 export function useLiveSync(
@@ -19,7 +19,7 @@ export function useLiveSync(
   /** What the person has chosen, until the deployment has taken it. */
   const [wanted, setWanted] = useState<boolean | null>(null)
   const { save, error, setError } = useSaving({
-    failure: (cause) => failureText(cause, 'Sync toggle failed.'),
+    failure: (cause) => failureMessage(cause, 'Sync toggle failed.'),
   })
   const isLive = wanted ?? Boolean(known.live_sync)
 
