@@ -112,6 +112,7 @@ export function createWorkflowStore(
     const { source } = workflow
     if (source?.state !== 'bound' || checking.has(workflow)) return
     const file = fileOf(workflow)
+    source.checked_at = isoTime(clock.now())
     if (!file) source.validation_state = 'missing'
     else if (file.revision !== source.observed_revision) {
       source.validation_state = 'pending'

@@ -6,7 +6,8 @@ import { usePlatform } from './session/platform'
 
 const LIMIT_MS = 30_000
 
-const wordFailure = (cause: unknown) =>
+/** What people read when a change could not be saved, unless a form knows better. */
+export const wordDeploymentFailure = (cause: unknown): string =>
   isOverdue(cause)
     ? 'The server has not answered. Your change may have been saved all the same.'
     : formatLoomwellError(cause)
@@ -33,7 +34,7 @@ export function useDeploymentSaving(subject: string, options: SaveOptions = {}):
       subject,
       limitMs: LIMIT_MS,
       isUnknown: isOutcomeUnknown,
-      failure: wordFailure,
+      failure: wordDeploymentFailure,
       ...options,
     },
     clock,

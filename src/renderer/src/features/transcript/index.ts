@@ -29,6 +29,7 @@ export {
   type NotificationStatus,
   NotificationSentCardDeck,
 } from './messages/results/NotificationCards'
+export { workflowPromptContext } from './messages/workflowPrompt'
 export { REASONING_EFFORTS, admittedEffort } from './reasoningEfforts'
 export { renewTranscript } from './renewTranscript'
 export { RestoreUnavailableError } from './restoreUnavailableError'

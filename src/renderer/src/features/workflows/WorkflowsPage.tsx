@@ -5,6 +5,7 @@ import { runPath, WorkflowFeedback } from '@renderer/features/workflowRuns'
 import { ComingPage } from '@renderer/kit/pages/ComingPage'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { lazyPage } from '@renderer/services/lazyPage'
 import {
   createWorkflowWorkspaceApi,
   type WorkflowProtocol,
@@ -17,6 +18,11 @@ import {
 } from '@renderer/services/session/workflowCapabilities'
 import { useResource } from '@renderer/services/useResource'
 import { CommandCentre } from './list/CommandCentre'
+
+/** With its canvas it is the largest part by far. */
+const WorkflowEditorPage = lazyPage(
+  async () => (await import('./editor/WorkflowEditorPage')).WorkflowEditorPage,
+)
 
 /** Everything about workflows: the list, one of them, or one of its runs. */
 export function WorkflowsPage() {
@@ -43,7 +49,8 @@ function WorkflowWorkspace({ connection, protocol }: WorkflowWorkspaceProps) {
   const linkedRun = params.get('run_id')
   if (linkedRun) return <RunDeepLink key={linkedRun} api={api} runId={linkedRun} />
   if (workflowId && runId) return <ComingWorkflows />
-  if (workflowId) return <ComingWorkflows />
+  if (workflowId)
+    return <WorkflowEditorPage key={workflowId} {...{ connection, api, workflowId }} />
   return <CommandCentre api={api} />
 }
 

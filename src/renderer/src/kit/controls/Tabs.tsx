@@ -26,6 +26,8 @@ export interface TabsProps<Value extends string = string> {
   /** `workspace` shows no tabs where there is only one. */
   variant?: 'underline' | 'workspace'
   className?: string
+  /** The panels of all tabs are among the children, which hide those that are not selected. */
+  keepsPanels?: boolean
   /** The panel of the selected tab. */
   children?: ReactNode
 }
@@ -39,6 +41,7 @@ export function Tabs<Value extends string>({
   actions,
   variant = 'underline',
   className,
+  keepsPanels = false,
   children,
 }: TabsProps<Value>) {
   const id = useId()
@@ -119,7 +122,7 @@ export function Tabs<Value extends string>({
       )}
       <div
         // A text begins at its top, wherever the text of the other tab was scrolled to.
-        key={variant === 'underline' ? value : undefined}
+        key={variant === 'underline' && !keepsPanels ? value : undefined}
         ref={panel}
         id={`${id}-panel`}
         className="tabs-panel"

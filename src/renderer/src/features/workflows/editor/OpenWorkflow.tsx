@@ -1,0 +1,284 @@
+import { MessageCircle } from 'lucide-react'
+import { type MouseEvent, useRef, useState } from 'react'
+import { useNavigate, useSearchParams } from 'react-router'
+import { useStore } from 'zustand'
+import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
+import { useDocumentReader } from '@renderer/features/documents'
+import { workflowPromptContext } from '@renderer/features/transcript'
+import { WorkflowBack, WorkflowFeedback, WorkflowFlowLog } from '@renderer/features/workflowRuns'
+import { Button } from '@renderer/kit/controls/Button'
+import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
+import { Tabs } from '@renderer/kit/controls/Tabs'
+import { type PanelWidth, useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
+import { useChatActions } from '@renderer/services/chatActions'
+import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
+import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
+import type { WorkflowEditor } from './createWorkflowEditor'
+import { DraftSurface } from './DraftSurface'
+import { editorView } from './editorView'
+import { SidePanel } from './SidePanel'
+import { TestRunDialog } from './TestRunDialog'
+import { useWorkflowActions } from './useWorkflowActions'
+import { WorkflowHeader } from './WorkflowHeader'
+import { WorkflowState } from './WorkflowState'
+
+const VIEWS = [
+  { value: 'editor', label: 'Editor' },
+  { value: 'log', label: 'Flow Log' },
+] as const
+
+const clamp = (width: number, most = 720) => Math.max(320, Math.min(most, 720, width))
+const panelWidth: PanelWidth = {
+  storageKey: 'loomwell.workflow-panel-width',
+  cssVariable: '--workflow-panel-width',
+  defaultWidth: 420,
+  normalize: (width) => clamp(width),
+  widthAt: (x, hostWidth) => clamp(hostWidth - x, hostWidth - 280),
+  edgeAt: (width, hostWidth) => hostWidth - width,
+}
+
+interface OpenWorkflowProps {
+  editor: WorkflowEditor
+  api: WorkflowWorkspaceApi
+  workflow: Workflow
+  /** Where the person came from. */
+  back: string
+  /** Why the newest state is not known. */
+  loadError: string
+}
+
+export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWorkflowProps) {
+  const { active_version_id: versionId = null, id, title } = workflow
+  const page = useRef<HTMLDivElement>(null)
+  const [params, setParams] = useSearchParams()
+  const { local, reported, notice, announcement, isRestored } = useStore(editor.store)
+  const [isBuilderActive, setIsBuilderActive] = useState(false)
+  const [selected, setSelected] = useState<string | null>(null)
+  const [dialog, setDialog] = useState<'delete' | { testedVersion: string } | null>(null)
+  const actions = useWorkflowActions(editor, id, page)
+  const resize = useResizablePanel(panelWidth, page)
+  const { isBusy, error } = actions
+
+  const view = editorView({ workflow, local, reported, isBuilderActive, protocol: api.protocol })
+  const shownView = params.get('view') === 'log' ? 'log' : 'editor'
+  const isEditor = shownView === 'editor'
+  const steps = view.graph ? [view.graph.trigger, ...view.graph.nodes] : []
+  const selectedNodeId = steps.some((step) => step.id === selected) ? selected : null
+  const isDirty = local !== null
+
+  function show(next: 'editor' | 'log') {
+    const query = new URLSearchParams(params)
+    if (next === 'log') query.set('view', next)
+    else query.delete('view')
+    setParams(query, { replace: true })
+  }
+  function run() {
+    if (!versionId) return
+    if (view.savedTrigger === 'webhook') {
+      actions.clearError()
+      setDialog({ testedVersion: versionId })
+    } else void actions.run(versionId)
+  }
+  function refresh() {
+    actions.clearError()
+    void editor.refresh()
+  }
+
+  return (
+    <div
+      ref={page}
+      className="workflow-editor"
+      style={{ [panelWidth.cssVariable]: `${resize.width}px` }}
+    >
+      <section className="workflow-page" aria-label={title}>
+        <WorkflowHeader
+          workflow={workflow}
+          view={view}
+          isDirty={isDirty}
+          isBusy={isBusy}
+          back={<WaysBack back={back} conversationId={params.get('chat')} />}
+          onRename={actions.rename}
+          onOpenIssue={(nodeId) => {
+            setSelected(nodeId ?? view.graph?.trigger.id ?? null)
+            show('editor')
+          }}
+          onSave={actions.save}
+          onRun={run}
+          onDiscard={editor.discard}
+          onDelete={() => {
+            actions.clearError()
+            setDialog('delete')
+          }}
+        >
+          {view.hasSourceFiles && <AskInChat workflow={workflow} disabled={isDirty} />}
+        </WorkflowHeader>
+        <p className="visually-hidden" role="status">
+          {announcement}
+        </p>
+        {(error || loadError) && (
+          <div className="workflow-notices">
+            <WorkflowFeedback error={error || loadError} loading={false} retry={refresh} />
+          </div>
+        )}
+        {notice && (
+          <FormMessage className="workflow-notices" tone="neutral" role="status">
+            {notice}
+          </FormMessage>
+        )}
+        <Tabs
+          label="Workflow views"
+          items={VIEWS}
+          value={shownView}
+          onChange={show}
+          keepsPanels
+          actions={
+            <>
+              <SourceFile workflow={workflow} />
+              <WorkflowState
+                workflow={workflow}
+                isBuilderActive={isBuilderActive || workflow.draft_writer === 'builder'}
+                hasChanges={view.hasChanges}
+                disabled={isBusy || view.isLocked || isDirty}
+                onActivate={actions.activate}
+              />
+            </>
+          }
+        >
+          <div className="workflow-view" hidden={!isEditor} inert={!isEditor}>
+            <DraftSurface
+              workflow={workflow}
+              view={view}
+              visible={isEditor}
+              selectedNodeId={selectedNodeId}
+              onSelectNode={setSelected}
+            />
+          </div>
+          {!isEditor && (
+            <div className="workflow-view workflow-view--log">
+              <WorkflowFlowLog api={api} workflowId={id} workflows={[workflow]} />
+            </div>
+          )}
+        </Tabs>
+      </section>
+      {isEditor && (
+        <ResizeHandle
+          label="Resize Workflow Builder"
+          className="workspace-resizer"
+          onResizeStart={resize.startResize}
+          onResizeByKey={resize.resizeByKey}
+        />
+      )}
+      {view.graph && (
+        <SidePanel
+          isHidden={!isEditor}
+          workflow={workflow}
+          view={view}
+          protocol={api.protocol}
+          selectedNodeId={selectedNodeId}
+          readOnly={isBusy || !isRestored}
+          isDirty={isDirty}
+          onChange={(graph) => {
+            actions.clearError()
+            editor.edit(graph)
+          }}
+          onBuilderActive={setIsBuilderActive}
+          onDraftChanged={refresh}
+        />
+      )}
+      {dialog === 'delete' && (
+        <ConfirmDialog
+          danger
+          title={`Delete ${title}?`}
+          ariaLabel={`Delete ${title}`}
+          confirmLabel="Delete workflow"
+          busy={isBusy}
+          onConfirm={() => void actions.remove(back)}
+          onClose={() => setDialog(null)}
+        >
+          Future scheduled runs will stop. Runs already accepted and their execution history will be
+          kept.
+          <br />
+          This Workflow will be removed from your workflow list. Its saved history stays available,
+          and already accepted Runs can finish.
+          {error && <FormMessage role="alert">{error}</FormMessage>}
+        </ConfirmDialog>
+      )}
+      {dialog !== null && dialog !== 'delete' && (
+        <TestRunDialog
+          workflow={workflow}
+          versionId={dialog.testedVersion}
+          isBusy={isBusy}
+          error={error}
+          onEdit={actions.clearError}
+          onClose={() => setDialog(null)}
+          onRun={(text) => actions.run(dialog.testedVersion, text)}
+        />
+      )}
+    </div>
+  )
+}
+
+const CONVERSATION_ID = /^[\da-f-]{36}$/i
+
+function WaysBack({ back, conversationId }: { back: string; conversationId: string | null }) {
+  const { openConversation } = useChatActions()
+  const isKnown = conversationId !== null && CONVERSATION_ID.test(conversationId)
+  return (
+    <>
+      <WorkflowBack to={back} />
+      {isKnown && (
+        <Button variant="ghost" onClick={() => openConversation(conversationId)}>
+          Back to Chat
+        </Button>
+      )}
+    </>
+  )
+}
+
+/** Agents change what lies in a file by way of a chat. */
+function AskInChat({ workflow, disabled }: { workflow: Workflow; disabled: boolean }) {
+  const { prefillNewChat } = useChatActions()
+  const { id: workflow_id, source, title } = workflow
+  const content = workflowPromptContext({
+    workflow_id,
+    title,
+    source_path: source?.source_path ?? null,
+  })
+  return (
+    <Button
+      variant="ghost"
+      disabled={disabled}
+      onClick={() => prefillNewChat('', { title, icon: 'workflow', content })}
+    >
+      <MessageCircle />
+      Ask in Chat
+    </Button>
+  )
+}
+
+/** Where the workflow is written, if it is in a file. */
+function SourceFile({ workflow: { source } }: { workflow: Workflow }) {
+  const reader = useDocumentReader()
+  const navigate = useNavigate()
+  const path = source?.source_path
+  const isThere = source?.state === 'bound' && source.validation_state !== 'missing'
+  if (!isThere || !path || !source.filename) return null
+  async function open(target: string, event: MouseEvent) {
+    const isInPanel = await reader.openLoomwellPath(target, { event })
+    // Here is no room for it beside the steps.
+    if (isInPanel) void navigate('/')
+  }
+  const name = formatLoomwellPathForDisplay(path)
+  return (
+    <Button
+      variant="link"
+      className="workflow-source"
+      title={name}
+      onClick={(event) => void open(path, event)}
+    >
+      {name}
+    </Button>
+  )
+}

@@ -1,0 +1,74 @@
+import { type RefObject, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { useStore } from 'zustand'
+import { isOverdue } from '@shared/async/timeLimit'
+import { runPath, workflowPath } from '@renderer/features/workflowRuns'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
+import { useDeploymentSaving, wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import type { WorkflowEditor } from './createWorkflowEditor'
+import { wordSaveFailure } from './saveFailure'
+
+/** The file of a workflow may have to be checked before. */
+const SAVE_LIMIT_MS = 60_000
+
+/** What can be done with a workflow: one thing at a time, with its failure in words. */
+export function useWorkflowActions(
+  editor: WorkflowEditor,
+  workflowId: string,
+  page: RefObject<HTMLElement | null>,
+) {
+  const navigate = useNavigate()
+  const graph = useStore(
+    editor.store,
+    ({ local, workflow }) => local?.graph ?? workflow?.draft_graph ?? null,
+  )
+  const { save, isSaving, error, setError } = useDeploymentSaving('Workflow', {
+    done: '',
+    failure: (cause) =>
+      isOverdue(cause) ? wordDeploymentFailure(cause) : wordSaveFailure(cause, graph),
+  })
+  const [isRenaming, setIsRenaming] = useState(false)
+
+  return {
+    isBusy: isSaving || isRenaming,
+    error,
+    clearError: () => setError(''),
+    save: () => void save(editor.save, { done: 'Workflow saved.', limitMs: SAVE_LIMIT_MS }),
+    activate: (isActive: boolean) => void save(() => editor.setActive(isActive)),
+
+    /** Shows the run, unless somebody has gone elsewhere meanwhile. */
+    async run(versionId: string, inputText?: string): Promise<boolean> {
+      let run: WorkflowRun | undefined
+      const isAccepted = await save(
+        async () => {
+          run = await editor.run(versionId, inputText)
+        },
+        { done: 'Workflow run started.' },
+      )
+      if (run && page.current)
+        void navigate(runPath(run, workflowPath(workflowId, { view: 'log' })))
+      return isAccepted
+    },
+
+    /** The field in which the name is changed shows the failure itself. */
+    async rename(name: string): Promise<void> {
+      if (isSaving) throw new Error('Wait until the Workflow is saved.')
+      setIsRenaming(true)
+      try {
+        await editor.rename(name)
+      } catch (failure) {
+        throw new Error(formatLoomwellError(failure), { cause: failure })
+      } finally {
+        setIsRenaming(false)
+      }
+    },
+
+    async remove(back: string): Promise<void> {
+      const isRemoved = await save(editor.remove, { done: 'Workflow deleted.' })
+      if (isRemoved && page.current) void navigate(back, { replace: true })
+    },
+  }
+}
+
+export type WorkflowActions = ReturnType<typeof useWorkflowActions>
