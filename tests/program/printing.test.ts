@@ -8,12 +8,9 @@ import { createUser, invoke, type UserOfProgram } from './runProgram'
 
 let user: UserOfProgram
 let home: string
-let temporary: string
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), 'home-'))
-  temporary = await mkdtemp(join(tmpdir(), 'temporary-'))
   vi.stubEnv('HOME', home)
-  vi.stubEnv('TMPDIR', temporary)
   // Without a desktop to ask, the program shows its own file dialog.
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'unix:path=/nonexistent')
   user = await createUser()
@@ -21,11 +18,10 @@ beforeAll(async () => {
 afterAll(async () => {
   await user.close()
   vi.unstubAllEnvs()
-  for (const folder of [home, temporary]) await rm(folder, { recursive: true, force: true })
+  await rm(home, { recursive: true, force: true })
 })
 
-const previewFolders = async () =>
-  (await readdir(temporary)).filter((name) => name.startsWith('loomwell-preview-'))
+const previewFolders = () => readdir(join(user.dataDirectory, 'previews'))
 
 it('shows a document as it will be printed, exports it, and clears up behind itself', async () => {
   const program = await user.run()

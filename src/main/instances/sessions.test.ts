@@ -76,14 +76,14 @@ it('waits for a slow deployment, whose answer may hold the only refresh token th
 it('writes no refresh token to the log when the deployment repeats what it refused', async () => {
   const id = await client.signIn(deployment, MARIA)
   const input = client.savedToken(id)
-  const body = { detail: [{ loc: ['body', 'refresh_token'], msg: 'Too long', input }] }
+  const body = { detail: [{ loc: ['body', 'refresh_token'], msg: `Too long: ${input}`, input }] }
   deployment.faults.add({ path: REFRESH, answer: { status: 422, body } })
   await client.sessions.retrySessionNow(id)
   const log = vi
     .mocked(console.warn)
     .mock.calls.map((line) => format(...line))
     .join()
-  expect(log).toContain('Too long')
+  expect(log).toContain('validation_failed (422)')
   expect(log).not.toContain(input)
 })
 

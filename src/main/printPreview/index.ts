@@ -5,7 +5,7 @@ import { textOf, type JsonRecord } from '@shared/json/records'
 import type { Clock } from '@shared/time/clock'
 import { requestOf, saveWithDialog } from '../saveFiles'
 import { openLinksOutside } from '../windows/links'
-import { createPreviewFolder, removePreviewFolder } from './previewFolder'
+import { createPreviewFolder, removePreviews } from './previewFolder'
 
 const WINDOW_SIZE = { width: 920, height: 1000 }
 /** A preview that was never shown is given up after this time. */
@@ -16,6 +16,8 @@ const READY_LIMIT_MS = 15_000
 const MAX_NAME_LENGTH = 200
 
 export interface PrintPreviewDeps {
+  /** Holds nothing but previews. */
+  directory: string
   windows: HostWindows
   dialogs: HostDialogs
   links: HostLinks
@@ -48,11 +50,19 @@ function parsePrintRequest(args: JsonRecord): PrintRequest {
   }
 }
 
-export const createPrintPreview =
-  ({ windows, dialogs, links, clock, untilSignOut }: PrintPreviewDeps): HandlePrintDocument =>
-  async (args) => {
+export function createPrintPreview({
+  directory,
+  windows,
+  dialogs,
+  links,
+  clock,
+  untilSignOut,
+}: PrintPreviewDeps): HandlePrintDocument {
+  // A program that was killed has left its own there.
+  removePreviews(directory)
+  return async (args) => {
     const request = parsePrintRequest(args)
-    const folder = createPreviewFolder(clock.now())
+    const folder = createPreviewFolder(directory, clock.now())
     const window = windows.create({ ...WINDOW_SIZE, title: request.windowTitle, bridge: false })
     openLinksOutside(window, 'document', links)
     const cancelSafetyTimer = clock.after(SAFETY_LIMIT_MS, () => window.close())
@@ -60,7 +70,7 @@ export const createPrintPreview =
     window.onClosed(() => {
       cancelSafetyTimer()
       stopFollowing()
-      removePreviewFolder(folder)
+      removePreviews(folder)
     })
     try {
       const pdf = await render(window, request, clock)
@@ -77,6 +87,7 @@ export const createPrintPreview =
       throw error instanceof Error ? error : new Error('Failed to generate print preview.')
     }
   }
+}
 
 /** Returns the PDF, or null when the window was closed meanwhile. */
 async function render(

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createTestHost, type TestHost } from '@loomwell/desktop-host/testing'
@@ -16,12 +16,13 @@ let print: HandlePrintDocument
 let signOut: () => void
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'print-'))
-  vi.stubEnv('TMPDIR', folder)
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   host = createTestHost()
   clock = createTestClock()
   const { windows, dialogs, links } = host
+  mkdirSync(join(folder, 'left-by-a-killed-program'))
   print = createPrintPreview({
+    directory: folder,
     dialogs,
     links,
     clock,
@@ -36,7 +37,6 @@ beforeEach(() => {
   })
 })
 afterEach(() => {
-  vi.unstubAllEnvs()
   vi.restoreAllMocks()
   rmSync(folder, { recursive: true, force: true })
 })

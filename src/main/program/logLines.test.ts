@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { LoomwellClientError } from '../loomwellClient/transport'
 import { logText } from './logLines'
 
 it.each([
@@ -9,6 +10,14 @@ it.each([
   [{ name: 'a\nb' }, "{ name: 'a\\nb' }"],
 ])('logs %o on its own line', (value, line) => {
   expect(logText(value)).toBe(line)
+})
+
+it('logs nothing that a deployment may have repeated of a request', () => {
+  const refused = (code: string) =>
+    new LoomwellClientError(code, 'No such token: tk-secret', 401, { sent: 'tk-secret' })
+  expect(logText(refused('invalid_grant'))).toBe('LoomwellClientError: invalid_grant (401)')
+  const nested = new Error('It failed.', { cause: refused('tk-secret') })
+  expect(logText(nested)).not.toContain('tk-secret')
 })
 
 it('sets the lines of a failure off from those of the log', () => {

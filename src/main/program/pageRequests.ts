@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { createChatCompletionNotifications } from '../chatNotifications'
 import { createOnActiveDeployment } from '../ipc/activeDeployment'
 import { appHandlers } from '../ipc/appHandlers'
@@ -55,7 +56,14 @@ export function servePageRequests(parts: Parts): void {
       ),
       ...fileCommands(
         createFileSaver({ dialogs }),
-        createPrintPreview({ windows, dialogs, links, clock, untilSignOut }),
+        createPrintPreview({
+          directory: join(parts.dataDirectory, 'previews'),
+          windows,
+          dialogs,
+          links,
+          clock,
+          untilSignOut,
+        }),
       ),
       ...windowStateCommands(windowState, mainWindow.current),
     },

@@ -120,6 +120,7 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
   return {
     host,
     clock,
+    dataDirectory,
     roles,
     readiness,
     windowState,

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { WindowSize } from '../host'
 import { findBrowser } from './executable'
@@ -6,7 +7,7 @@ import { browserFlags } from './flags'
 import { findFrame, type WindowFrame } from './frame'
 import { handOver, startBrowserProcess, type BrowserProcess } from './process'
 import { createPageTheme, type PageTheme } from './pageTheme'
-import { isNewProfile, prepareProfile } from './profile'
+import { isNewProfile, makePassingProfile, prepareProfile } from './profile'
 import type { ProtocolConnection, ProtocolEvent, ProtocolSession } from './protocol'
 import { openSilentPort } from './silentPort'
 
@@ -50,8 +51,8 @@ export interface Browser {
   openAhead(kind: string, firstSize: WindowSize): void
   /** A page that nobody sees. The browser makes one only after it has opened a window. */
   openHiddenPage(): Promise<ProtocolSession>
-  /** A browser without windows, with a profile of its own. */
-  startHeadless(profileDirectory: string): Promise<BrowserProcess>
+  /** A browser without windows, with a profile of its own that goes with it. */
+  startHeadless(): Promise<BrowserProcess>
   close(): Promise<void>
 }
 
@@ -249,11 +250,18 @@ export function createBrowser(options: BrowserOptions): Browser {
       })
       return protocol.session(sessionId)
     },
-    startHeadless: (profileDirectory) =>
-      startBrowserProcess(executable(), [
-        ...browserFlags(options.windowClass, profileDirectory),
-        '--headless',
-      ]),
+    async startHeadless() {
+      const profile = await makePassingProfile(options.profileDirectory())
+      const flags = [...browserFlags(options.windowClass, profile), '--headless']
+      const { protocol, close } = await startBrowserProcess(executable(), flags)
+      return {
+        protocol,
+        async close() {
+          await close()
+          await rm(profile, { recursive: true, force: true })
+        },
+      }
+    },
     async close() {
       isClosing = true
       clearTimeout(restart)

@@ -1,6 +1,3 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Browser } from './browser'
 import { TITLED, titleScript } from './printWindowScripts'
 import type { ProtocolEvent, ProtocolSession } from './protocol'
@@ -31,8 +28,7 @@ export async function openPrintPage(
   browser: Browser,
   onTitle: (title: string) => void,
 ): Promise<PrintPage> {
-  const profile = await mkdtemp(join(tmpdir(), 'page-'))
-  const { protocol, close } = await browser.startHeadless(profile)
+  const { protocol, close } = await browser.startHeadless()
   const { targetId } = await protocol.browser.send('Target.createTarget', { url: 'about:blank' })
   const { sessionId } = await protocol.browser.send('Target.attachToTarget', {
     targetId,
@@ -58,10 +54,7 @@ export async function openPrintPage(
       await navigate(page, ADDRESS)
     },
     print: () => printToPdf(page),
-    async close() {
-      await close()
-      await rm(profile, { recursive: true, force: true })
-    },
+    close,
   }
 }
 

@@ -7,6 +7,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
+import { mkdir, mkdtemp } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 const PREFERENCES = {
@@ -33,7 +34,9 @@ const DIARIES = [
 
 /** Where long messages between pages and program lie for a moment. A killed program leaves them there. */
 export const MESSAGE_FOLDER = 'messages'
-const LEFT_BEHIND = [MESSAGE_FOLDER, 'Default/File System']
+/** Profiles that last as long as one document is printed. */
+const PASSING_PROFILES = 'passing'
+const LEFT_BEHIND = [MESSAGE_FOLDER, PASSING_PROFILES, 'Default/File System']
 
 const preferencesOf = (profileDirectory: string) => join(profileDirectory, 'Default/Preferences')
 
@@ -72,6 +75,13 @@ export function prepareProfile(profileDirectory: string, host: string): void {
   } catch (error) {
     console.warn('[desktop-host] the browser starts with settings of its own:', error)
   }
+}
+
+/** Makes an empty profile. Should the program be killed, it goes with the next start. */
+export async function makePassingProfile(profileDirectory: string): Promise<string> {
+  const folder = join(profileDirectory, PASSING_PROFILES)
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  return mkdtemp(`${folder}/`)
 }
 
 /** The browser does without a folder where a file has its name. */

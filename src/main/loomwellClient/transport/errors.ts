@@ -1,13 +1,15 @@
+import { inspect } from 'node:util'
 import {
   LoomwellProtocolError,
   parseLoomwellFailure,
   type LoomwellErrorCode,
 } from '@shared/loomwellProtocol'
 
+const CODE = /^[a-z_]{1,40}$/
+
 /** A failed request to a deployment; it reaches the window that asked with its code and status. */
 export class LoomwellClientError extends Error {
   override readonly name = 'LoomwellClientError'
-  /** Kept out of logs, which print an error's visible members: it may repeat the request, secrets and all. */
   readonly #detail: unknown
 
   constructor(
@@ -23,6 +25,15 @@ export class LoomwellClientError extends Error {
 
   get detail(): unknown {
     return this.#detail
+  }
+
+  /**
+   * Logs print this. A deployment's words may repeat the request, secrets and all, so of an answer they get
+   * the status and a code that is one.
+   */
+  [inspect.custom](): string {
+    if (this.status === undefined) return `${this.name}: ${this.message}`
+    return `${this.name}: ${CODE.test(this.code) ? this.code : 'error'} (${this.status})`
   }
 }
 
