@@ -1,0 +1,98 @@
+import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
+import { afterEach, expect, it, vi } from 'vitest'
+import { calendarRange, type CalendarView, firstPageOffset, lastPageOffset } from './calendarRange'
+import { clockTimeOf } from './dateWords'
+import { eventsOn, eventTime } from './eventDays'
+import { addDays, dateKey, daysBetween, monthGrid } from './localDates'
+
+afterEach(() => vi.unstubAllEnvs())
+
+const date = (text: string) => new Date(`${text}T00:00`)
+const at = (text: string) => new Date(text).getTime()
+
+function eventOf(from: string, to: string, more: Partial<CalendarEvent> = {}): CalendarEvent {
+  const [start, end] = [at(from), at(to)]
+  return {
+    id: from,
+    sourceId: 's',
+    title: '',
+    isAllDay: false,
+    joinUrl: null,
+    attendees: [],
+    start,
+    end,
+    ...more,
+  }
+}
+
+it('counts days across a change of the clocks', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  expect(addDays(date('2026-03-29'), 1)).toEqual(date('2026-03-30'))
+  expect(daysBetween(date('2026-03-28'), date('2026-03-31'))).toBe(3)
+  expect(daysBetween(date('2026-10-24'), date('2026-10-27'))).toBe(3)
+})
+
+it.each([
+  ['2026-02-01', '2026-02-01', 28],
+  ['2026-05-01', '2026-04-26', 42],
+  ['2027-01-01', '2026-12-27', 42],
+])('draws %s from %s for %i days', (month, start, days) => {
+  expect(monthGrid(date(month))).toEqual({ start: date(start), days })
+})
+
+it.each<[CalendarView, string, number, string, number]>([
+  ['today', '2026-05-06', 0, '2026-05-06', 1],
+  ['week', '2026-05-06', 1, '2026-05-10', 7],
+  // What lies before the first day that the deployment knows is not read.
+  ['month', '2026-05-06', 0, '2026-05-05', 31],
+  ['month', '2026-01-31', 2, '2026-03-01', 2],
+])(
+  'reads for the %s of %s, %i pages on, from %s for %i days',
+  (view, today, offset, start, days) => {
+    const range = calendarRange({ view, day: date(today), offset }, date(today))
+    expect(range.loaded).toEqual({ start: date(start), days })
+  },
+)
+
+it.each<[CalendarView, string, number, number]>([
+  // On a Sunday yesterday lies in the week before.
+  ['week', '2026-05-03', -1, 4],
+  ['week', '2026-05-06', 0, 4],
+  ['month', '2026-01-31', 0, 2],
+  ['month', '2026-05-01', -1, 0],
+])('turns the %s of %s from %i to %i', (view, today, first, last) => {
+  expect([firstPageOffset(view, date(today)), lastPageOffset(view, date(today))]).toEqual([
+    first,
+    last,
+  ])
+})
+
+it.each([
+  ['ends at midnight', eventOf('2026-05-04T22:00', '2026-05-05T00:00'), ['2026-05-04']],
+  ['has no length', eventOf('2026-05-05T00:00', '2026-05-05T00:00'), ['2026-05-05']],
+  [
+    'goes on over night',
+    eventOf('2026-05-04T22:00', '2026-05-05T02:00'),
+    ['2026-05-04', '2026-05-05'],
+  ],
+  [
+    'lasts all day, by the clocks of another zone',
+    eventOf('2026-05-04T06:00', '2026-05-05T06:00', {
+      isAllDay: true,
+      startDate: '2026-05-04',
+      endDate: '2026-05-05',
+    }),
+    ['2026-05-04'],
+  ],
+])('finds the days of an event that %s', (_, event, days) => {
+  const week = Array.from({ length: 7 }, (_day, index) => addDays(date('2026-05-03'), index))
+  expect(week.filter((day) => eventsOn([event], day).length > 0).map(dateKey)).toEqual(days)
+})
+
+it('says when an event is on each of its days', () => {
+  const long = eventOf('2026-05-04T22:00', '2026-05-06T02:00')
+  const days = ['2026-05-04', '2026-05-05', '2026-05-06'].map((day) => eventTime(long, date(day)))
+  const [start, end] = [long.start, long.end].map(clockTimeOf)
+  expect(days).toEqual([`${start} · continues tomorrow`, 'Continues all day', `Until ${end}`])
+  expect(eventTime(long)).toBe(`${start} – ${end}`)
+})

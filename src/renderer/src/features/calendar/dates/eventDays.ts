@@ -1,0 +1,27 @@
+import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
+import { clockTimeOf } from './dateWords'
+import { addDays, dateKey, localDay } from './localDates'
+
+/** The events that touch a day. One that ends at midnight doesn't touch the day that begins then. */
+export function eventsOn(events: readonly CalendarEvent[], date: Date): CalendarEvent[] {
+  const key = dateKey(date)
+  const midnight = localDay(date).getTime()
+  const nextMidnight = addDays(date, 1).getTime()
+  return events.filter(({ isAllDay, startDate, endDate, start, end }) =>
+    isAllDay && startDate && endDate
+      ? startDate <= key && key < endDate
+      : start < nextMidnight && (start >= midnight || end > midnight),
+  )
+}
+
+/** When an event is: on one of its days, or as a whole. */
+export function eventTime({ isAllDay, start, end }: CalendarEvent, day?: Date): string {
+  if (isAllDay) return 'All day'
+  if (day) {
+    const goesOn = end > addDays(day, 1).getTime()
+    if (start < localDay(day).getTime())
+      return goesOn ? 'Continues all day' : `Until ${clockTimeOf(end)}`
+    if (goesOn) return `${clockTimeOf(start)} · continues tomorrow`
+  }
+  return `${clockTimeOf(start)} – ${clockTimeOf(end)}`
+}
