@@ -1,4 +1,3 @@
-import { createSerialQueue } from '@shared/async/queue'
 import type { Clock } from '@shared/time/clock'
 import type { AudioSource } from '../audio'
 import { createLevelMeter } from '../audio/levelMeter'
@@ -8,6 +7,7 @@ import { messageOf, SpeechError } from '../protocol/speechError'
 import type { Utterance } from '../recogniser'
 import { importAudio } from './importAudio'
 import { startMeeting, type Meeting } from './meeting'
+import { createReadingQueue } from './readingQueue'
 import { retranscribe } from './retranscribe'
 
 type RecordingRequest =
@@ -38,7 +38,7 @@ export interface RecordingsDeps {
 
 export function createRecordings(deps: RecordingsDeps): Recordings {
   const { clock, emit, createDetector } = deps
-  const transcription = { begin: deps.begin, inOrder: createSerialQueue() }
+  const transcription = { begin: deps.begin, queue: createReadingQueue() }
   const imports = new Map<string, AbortController>()
   /** Recordings whose sound is complete and still transcribed. */
   const readings = new Map<string, AbortController>()

@@ -46,7 +46,10 @@ export async function startMeeting(
 ): Promise<Meeting> {
   const { audio, clock, meter } = deps
   const files = createSoundFiles(dir, clock)
-  const transcription = createTranscription(dir, deps.transcription, { savesOften: true })
+  const transcription = createTranscription(dir, deps.transcription, {
+    isLive: true,
+    savesOften: true,
+  })
   let hasSystemAudio = false
   let hasFailed = false
   let isClosed = false

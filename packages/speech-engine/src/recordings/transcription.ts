@@ -1,7 +1,7 @@
 import { join } from 'node:path'
-import type { SerialQueue } from '@shared/async/queue'
 import type { Segment } from '../audio/segmenter'
 import type { Utterance } from '../recogniser'
+import type { ReadingQueue } from './readingQueue'
 import { createTranscript, type Speaker } from './transcript'
 import { openWav } from './wavFile'
 
@@ -13,8 +13,15 @@ const SPEAKERS: Record<Channel, Speaker> = { me: 'me', them: 'them', mixed: 'Spe
 
 export interface TranscriptionDeps {
   begin(): Utterance
-  /** All recordings share a model, which reads one stretch after the other. */
-  inOrder: SerialQueue
+  /** All recordings share a model. */
+  queue: ReadingQueue
+}
+
+interface TranscriptionOptions {
+  /** People still speak. */
+  isLive?: boolean
+  /** A transcript that replaces another is written only when it is complete. */
+  savesOften: boolean
 }
 
 /** Writes down a recording, stretch by stretch, from the sound on the disk. */
@@ -27,9 +34,8 @@ export interface Transcription {
 
 export function createTranscription(
   dir: string,
-  { begin, inOrder }: TranscriptionDeps,
-  /** A transcript that replaces another is written only when it is complete. */
-  { savesOften }: { savesOften: boolean },
+  { begin, queue }: TranscriptionDeps,
+  { isLive = false, savesOften }: TranscriptionOptions,
 ): Transcription {
   const transcript = createTranscript(dir)
   let isCancelled = false
@@ -50,7 +56,7 @@ export function createTranscription(
 
   return {
     add(channel, segment) {
-      last = inOrder(async () => {
+      last = queue.add(async () => {
         if (isCancelled) return
         try {
           await read(channel, segment)
@@ -58,7 +64,7 @@ export function createTranscription(
           // The others are still worth reading.
           failure ??= error
         }
-      })
+      }, isLive)
     },
     async finish() {
       await last
