@@ -131,7 +131,7 @@ it('shows the pill from the hold until the text is pasted', async () => {
   expect([engine.isMicrophoneOn, pill().isShown]).toEqual([true, true])
   expect(pill().bounds()).toEqual({ x: 672, y: 24, width: 96, height: 40 })
   await letGo()
-  expect(keys.pasted).toEqual(['Hello there.'])
+  expect(keys.pasted).toEqual(['Hello there. '])
   await clock.advance(1000)
   expect(pillStates()).toEqual(['arming', 'held', 'transcribing', 'done', 'idle'])
   expect([pill().isShown, dictation.isDictationCapturing()]).toEqual([false, false])
@@ -144,7 +144,7 @@ it('takes a short press for a key of another program, and hears the hold right a
   await clock.advance(1000)
   expect([engine.isMicrophoneOn, pillStates()]).toEqual([true, ['arming', 'arming', 'held']])
   await letGo()
-  expect(keys.pasted).toEqual(['Hello there.'])
+  expect(keys.pasted).toEqual(['Hello there. '])
 })
 
 it('shows the pill for as long as the microphone is on, and keeps nothing of a short press', async () => {
@@ -180,7 +180,7 @@ it.each([
   engine.text = heard
   await speak()
   await letGo()
-  expect(keys.pasted).toEqual([pasted])
+  expect(keys.pasted).toEqual([`${pasted} `])
   dictation.copyLastDictation()
   expect(host.machine.clipboard).toBe(heard)
 })
@@ -190,7 +190,7 @@ it('types into a window of its own that has the focus', async () => {
   window.receiveFocus()
   await speak()
   await letGo()
-  expect(host.log.of('window.insertText')).toEqual([[window.id, 'Hello there.']])
+  expect(host.log.of('window.insertText')).toEqual([[window.id, 'Hello there. ']])
   expect(keys.pasted).toEqual([])
 })
 
@@ -201,7 +201,7 @@ it('types into another program that has the keyboard, whatever its own window be
   await speak()
   await letGo()
   expect(host.log.of('window.insertText')).toEqual([])
-  expect(keys.pasted).toEqual(['Hello there.'])
+  expect(keys.pasted).toEqual(['Hello there. '])
 })
 
 it('gives the words to a page that listens for them, which shows so itself', async () => {
@@ -269,7 +269,7 @@ it('says with a notification that it listens where no pill can be shown', async 
   expect(signs()).toEqual([['Dictation is listening', false]])
   await letGo()
   await clock.advance(1000)
-  expect([signs(), keys.pasted]).toEqual([[['Dictation is listening', true]], ['Hello there.']])
+  expect([signs(), keys.pasted]).toEqual([[['Dictation is listening', true]], ['Hello there. ']])
 })
 
 it('says why it cannot listen, and leaves no pill behind', async () => {

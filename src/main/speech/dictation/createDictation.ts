@@ -248,7 +248,8 @@ export function createDictation(deps: DictationDeps): Dictation {
     lastTranscript = text
     isDelivering = true
     try {
-      await deliverText(withoutEchoes(text), deps, signal)
+      // The next sentence begins right behind it.
+      await deliverText(`${withoutEchoes(text).trimEnd()} `, deps, signal)
       if (!signal.aborted) finish()
     } catch (error) {
       if (signal.aborted) return
