@@ -1,5 +1,8 @@
+import { rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { SpeechEngineError } from '../../speech'
+import { messageOf } from '../recordings/words'
 import { createTestMeetings, type TestMeetings } from '../testing/testMeetings'
 
 let test: TestMeetings
@@ -53,7 +56,12 @@ it('ends a recording with its meeting only when a person took it from the questi
   await test.clock.advance(60_000)
   expect(test.recorder.isRecordingOrFinalizing()).toBe(true)
   signal('mic-inactive', 'Notes')
-  await test.clock.advance(20_000)
+  await test.clock.advance(15_000)
+  // The person is muted, and the others go on.
+  test.engine.tell({ event: 'audio-level', rms: 0, systemRms: 0.1, micCallbacks: 1 })
+  await test.clock.advance(19_000)
+  expect(test.recorder.isRecordingOrFinalizing()).toBe(true)
+  await test.clock.advance(1000)
   expect(test.recorder.isRecordingOrFinalizing()).toBe(false)
 
   await start()
@@ -85,7 +93,7 @@ it('keeps what was heard when the engine dies in mid-meeting, and says so', asyn
   test.writeSound(id)
   await test.clock.advance(5000)
   test.engine.crash()
-  const message = "Transcription didn't finish — the audio was saved. Try Retranscribe."
+  const message = "Transcription didn't finish — the audio was saved. Try Transcribe."
   expect(test.bar()).toEqual({ mode: 'hidden' })
   expect(test.host.shownNotifications.at(-1)).toMatchObject({ body: message })
   expect(await test.recording()).toMatchObject({
@@ -157,6 +165,17 @@ it.each([
   await test.clock.advance(0)
   expect(test.bar()).toEqual(bar)
   expect((await test.list()).map(({ status }) => status)).toEqual(left)
+})
+
+it('says why nothing can be written, and records as soon as it can', async () => {
+  const inTheWay = join(test.folder, 'recordings')
+  writeFileSync(inTheWay, '')
+  await expect(start()).rejects.toThrow('The meeting cannot be recorded.')
+  expect(test.recorder.isRecordingOrFinalizing()).toBe(false)
+  expect(messageOf(new Error('ENOSPC: no space left on device, write'))).toBe('The disk is full.')
+  rmSync(inTheWay)
+  await start()
+  expect(test.recorder.isRecordingOrFinalizing()).toBe(true)
 })
 
 it('asks for a speech model before it makes a recording that nobody can read', async () => {

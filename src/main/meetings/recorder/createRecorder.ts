@@ -143,18 +143,26 @@ export function createRecorder(deps: RecorderDeps): Recorder {
       await engine
         .refreshStaleTranscription(() => deps.jobs.isAnyRunning() || deps.isDictating())
         .catch((error) => console.warn('[meetingRecorder] the engine was not renewed', error))
-      live = begin(fromPrompt)
+      live = await begin(fromPrompt)
     } finally {
       isPreparing = false
     }
     await live.started
   }
 
-  function begin(fromPrompt: boolean): Live {
+  async function begin(fromPrompt: boolean): Promise<Live> {
     const startedAt = new Date(clock.now())
     const id = createRecordingId(startedAt)
     const recording = firstRecord(id, startedAt)
-    folders.write({ ...recording, startedBy: signedInPerson() })
+    try {
+      folders.write({ ...recording, startedBy: signedInPerson() })
+    } catch (error) {
+      await folders.remove(id).catch(() => undefined)
+      const message = `The meeting cannot be recorded. ${messageOf(error)}`
+      // The meeting bar has no room for it.
+      if (fromPrompt) deps.report(id, 'No recording', message)
+      throw new Error(message, { cause: error })
+    }
     const begun: Live = {
       id,
       startedAt,
@@ -322,6 +330,7 @@ export function createRecorder(deps: RecorderDeps): Recorder {
     else if (event.event === 'audio-level' && live && live.phase !== 'finalizing') {
       bar.setLevel(Math.max(Number(event.rms) || 0, Number(event.systemRms) || 0))
       microphone.noteCallbacks(live.id, event.micCallbacks)
+      prompt.hearOthers(Number(event.systemRms) || 0)
     }
   })
   engine.onEngineEnded(() => {

@@ -3,8 +3,10 @@ import type { Clock } from '@shared/time/clock'
 import type { SpeechEngine } from '../../speech'
 import type { MeetingBar } from '../meetingBar'
 
-/** A meeting is over when no program has used the microphone for this long. */
+/** A meeting is over when no program has used the microphone, and nobody else was heard, for this long. */
 const RECORDING_GRACE_MS = 20_000
+/** Softer than this nobody speaks. */
+const LEAST_VOICE = 0.005
 const PROMPT_GRACE_MS = 30_000
 /** Our own capture causes signals at its start and end that mean no meeting. */
 const OWN_NOISE_MS = 800
@@ -27,6 +29,8 @@ export interface MeetingPrompt {
   settle(): boolean
   /** Calls `onEnded` when the meeting is over, unless `settle` was called before. */
   followMeeting(onEnded: () => void): void
+  /** How loud the other side is. */
+  hearOthers(loudness: number): void
   ignoreOwnNoise(): void
   ignoreDictation(): void
   stop(): void
@@ -38,6 +42,7 @@ export function createMeetingPrompt(deps: MeetingPromptDeps): MeetingPrompt {
   const users = new Set<string>()
   let isAsking = false
   let deafUntil = -Infinity
+  let othersHeardAt = -Infinity
   let onMeetingEnded: (() => void) | null = null
   let cancelTimer = () => {}
 
@@ -55,6 +60,17 @@ export function createMeetingPrompt(deps: MeetingPromptDeps): MeetingPrompt {
     deafUntil = Math.max(deafUntil, clock.monotonic() + ms)
   }
 
+  /** Some programs let go of the microphone when their person is muted. */
+  function endWhenSilent(afterMs: number) {
+    cancelTimer()
+    cancelTimer = clock.after(afterMs, () => {
+      const left = othersHeardAt + RECORDING_GRACE_MS - clock.monotonic()
+      if (onMeetingEnded && left > 0) return endWhenSilent(left)
+      onMeetingEnded?.()
+      if (settle()) bar.show({ mode: 'hidden' })
+    })
+  }
+
   return {
     hear({ kind, app }) {
       const isActive = kind === 'mic-active'
@@ -70,18 +86,16 @@ export function createMeetingPrompt(deps: MeetingPromptDeps): MeetingPrompt {
         isAsking = true
         bar.show({ mode: 'prompt', app })
       } else if (users.size === 0 && (isAsking || onMeetingEnded)) {
-        cancelTimer()
-        const grace = isAsking ? PROMPT_GRACE_MS : RECORDING_GRACE_MS
-        cancelTimer = clock.after(grace, () => {
-          onMeetingEnded?.()
-          if (settle()) bar.show({ mode: 'hidden' })
-        })
+        endWhenSilent(isAsking ? PROMPT_GRACE_MS : RECORDING_GRACE_MS)
       }
     },
     isAsking: () => isAsking,
     settle,
     followMeeting(onEnded) {
       onMeetingEnded = onEnded
+    },
+    hearOthers(loudness) {
+      if (loudness > LEAST_VOICE) othersHeardAt = clock.monotonic()
     },
     ignoreOwnNoise: () => ignoreFor(OWN_NOISE_MS),
     ignoreDictation: () => ignoreFor(DICTATION_NOISE_MS),
