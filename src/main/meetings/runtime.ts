@@ -76,7 +76,7 @@ export function createMeetings(deps: MeetingsDeps): Meetings {
   const library = createRecordingLibrary({
     ...shared,
     isBusy: (id) => isLive(id) || removal.isUnderWay(id) || jobs.kindOf(id) !== undefined,
-    summaryOf: summaries.stateOf,
+    summaryOf: summaries.describe,
   })
   const transcriptions = createTranscriptions({
     ...shared,

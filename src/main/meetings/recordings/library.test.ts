@@ -21,7 +21,7 @@ beforeEach(() => {
 it.each<[RecordingMetadata['status'], boolean, Partial<RecordingMetadata>]>([
   ['recording', true, { message: 'Recording interrupted', audio: { mixed: true } }],
   ['recording', false, { message: 'Recording interrupted', audio: {} }],
-  ['transcribing', true, { message: 'Transcription was interrupted — try Retranscribe.' }],
+  ['transcribing', true, { message: 'Transcription was interrupted — try Transcribe.' }],
   ['transcribing', false, { message: 'Transcription was interrupted.' }],
 ])('puts in order what a crash left while %s (with sound: %s)', async (status, hasSound, left) => {
   test.leave({ id: ID, status })
@@ -134,10 +134,10 @@ it('takes the deletion of a running import for no failure', async () => {
 
 it.each([
   [
-    "Transcription didn't finish — the audio was saved. Try Retranscribe.",
+    "Transcription didn't finish — the audio was saved. Try Transcribe.",
     "Transcription didn't finish.",
   ],
-  ['Transcription was interrupted — try Retranscribe.', 'Transcription was interrupted.'],
+  ['Transcription was interrupted — try Transcribe.', 'Transcription was interrupted.'],
   ['The disk is full.', 'The disk is full.'],
 ])('promises no sound that was removed: %s', async (message, left) => {
   test.leave({ id: ID, status: 'error', message, startedAt: '2025-01-05T08:00:00+00:00' })

@@ -17,7 +17,7 @@ export interface LibraryDeps {
   clock: Clock
   /** Its folder is being written or removed. */
   isBusy(id: string): boolean
-  summaryOf(id: string): RecordingSummaryState
+  summaryOf(recording: RecordingMetadata): RecordingSummaryState
   onChanged(): void
 }
 
@@ -54,7 +54,7 @@ export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
     if (isBusy(id) || (status !== 'recording' && status !== 'transcribing')) return recording
     const audio = folders.audioOf(id)
     if (status === 'transcribing') {
-      const advice = hasAudio(audio) ? ' — try Retranscribe.' : '.'
+      const advice = hasAudio(audio) ? ' — try Transcribe.' : '.'
       const message = `Transcription was interrupted${advice}`
       return store({ ...recording, status: 'error', message, audio })
     }
@@ -80,22 +80,26 @@ export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
     return recording
   }
 
-  function pruneAudio() {
+  /** Removes sound that is too old. Returns what is true of the recording then. */
+  function prune(recording: RecordingMetadata): RecordingMetadata {
+    const { id, status, startedAt, endedAt = startedAt, audio, message } = recording
     const cutoff = clock.now() - settings.get().audioRetentionDays * DAY_MS
+    const isWritten = isBusy(id) || status === 'recording' || status === 'transcribing'
+    if (isWritten || !(Date.parse(endedAt) <= cutoff)) return recording
+    if (!hasAudio(audio) && !hasAudio(folders.audioOf(id))) return recording
+    folders.removeAudio(id)
+    return store({
+      ...recording,
+      keepAudio: false,
+      audio: {},
+      ...(message && { message: withoutAdvice(message) }),
+    })
+  }
+
+  function pruneAudio() {
     let hasPruned = false
     forEach((recording) => {
-      const { id, status, startedAt, endedAt = startedAt, audio, message } = recording
-      const isWritten = isBusy(id) || status === 'recording' || status === 'transcribing'
-      if (isWritten || !(Date.parse(endedAt) <= cutoff)) return
-      if (!hasAudio(audio) && !hasAudio(folders.audioOf(id))) return
-      folders.removeAudio(id)
-      folders.write({
-        ...recording,
-        keepAudio: false,
-        audio: {},
-        ...(message && { message: withoutAdvice(message) }),
-      })
-      hasPruned = true
+      hasPruned = prune(recording) !== recording || hasPruned
     })
     if (hasPruned) onChanged()
   }
@@ -124,11 +128,11 @@ export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
     pruneAudio: () => tolerant(pruneAudio),
 
     list() {
-      tolerant(pruneAudio)
       const recordings: ListedRecording[] = []
       tolerant(() =>
-        forEach((recording) => {
-          recordings.push({ ...repair(settle(recording)), summary: deps.summaryOf(recording.id) })
+        forEach((read) => {
+          const recording = repair(prune(settle(read)))
+          recordings.push({ ...recording, summary: deps.summaryOf(recording) })
         }),
       )
       const startOf = ({ startedAt }: RecordingMetadata) => Date.parse(startedAt) || 0

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
-import type { RecordingSummaryState } from '@shared/bridge'
+import type { RecordingMetadata, RecordingSummaryState } from '@shared/bridge'
 import { backoff } from '@shared/time/backoff'
 import type { Clock } from '@shared/time/clock'
 import type { Instances } from '../../instances'
@@ -65,6 +65,8 @@ export interface Summaries {
   /** The same for a recording that was transcribed again, which always makes a new summary. */
   transcriptRenewed(id: string): void
   stateOf(id: unknown): RecordingSummaryState
+  /** The same for a recording that has just been read. */
+  describe(recording: RecordingMetadata): RecordingSummaryState
   retry(id: unknown): Promise<void>
 
   isDeleting(id: string): boolean
@@ -361,6 +363,21 @@ export function createSummaries(deps: SummariesDeps): Summaries {
   const isAbandoned = (attempt: SummaryAttempt) =>
     !isOver(attempt) && backends.isReplaced(backendOf(attempt))
 
+  function describe(id: string, recording: RecordingMetadata | null): RecordingSummaryState {
+    if (!onChanged) return { status: 'not_started' }
+    const entry = journal.entryOf(id)
+    const hasSummary = files.hasSummary(id)
+    if (!entry) {
+      // A damaged journal must not hide the summaries that are there.
+      return hasSummary
+        ? { status: 'ready', result: 'summary', hasPreviousSummary: true }
+        : { status: 'not_started' }
+    }
+    const active = activeAttemptOf(entry)
+    const backend = backendStateOf(active ? backendOf(active) : entry)
+    return describeSummary({ recording, entry, hasSummary, isAutomatic: isAutomatic(), backend })
+  }
+
   return {
     files,
     start(listener) {
@@ -384,25 +401,9 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     transcriptReady: (id) => inBackground(id, 'Summary admission', admit(id)),
     transcriptRenewed: (id) =>
       inBackground(id, 'Summary admission', admit(id, { isForced: true, isNew: true })),
-    stateOf(id) {
-      if (!onChanged || !isRecordingId(id)) return { status: 'not_started' }
-      const entry = journal.entryOf(id)
-      if (!entry) {
-        // A damaged journal must not hide the summaries that are there.
-        return files.hasSummary(id)
-          ? { status: 'ready', result: 'summary', hasPreviousSummary: true }
-          : { status: 'not_started' }
-      }
-      const active = activeAttemptOf(entry)
-      const choice = active ? backendOf(active) : entry
-      return describeSummary({
-        recording: folders.read(entry.recordingId),
-        entry,
-        hasSummary: files.hasSummary(entry.recordingId),
-        isAutomatic: isAutomatic(),
-        backend: backendStateOf(choice),
-      })
-    },
+    stateOf: (id) =>
+      isRecordingId(id) ? describe(id, folders.read(id)) : { status: 'not_started' },
+    describe: (recording) => describe(recording.id, recording),
     async retry(id) {
       const entry = journal.entryOf(requireRecordingId(id))
       if (!entry) throw new Error(`Recording "${String(id)}" has no Summary state.`)
