@@ -15,6 +15,8 @@ export interface SoundServer {
   /** Says the text aloud once the program listens; resolves when it is said. */
   speak(into: 'microphone' | 'speaker', text: string): Promise<void>
   playRaw(into: 'microphone' | 'speaker', pcm: Int16Array): Promise<void>
+  /** Brings a second microphone; the returned function takes it away. */
+  plugIn(name: string): Promise<() => Promise<void>>
   /** Another program that uses the microphone. */
   listenAs(name: string): () => void
   stop(): void
@@ -26,7 +28,7 @@ async function list<Item>(what: string): Promise<Item[]> {
 }
 
 /** Whether the program records this source already. */
-async function isRecorded(name: string): Promise<boolean> {
+export async function isRecorded(name: string): Promise<boolean> {
   const [sources, recordings] = await Promise.all([
     list<{ index: number; name: string }>('sources'),
     list<{ source: number; properties: Record<string, string> }>('source-outputs'),
@@ -43,6 +45,8 @@ export async function startSoundServer(): Promise<SoundServer> {
   const socket = join(folder, 'native')
   const env = { ...process.env, XDG_RUNTIME_DIR: folder, HOME: folder }
   const modules = [
+    // Recordings of a device that goes away move to another one, as on people's desktops.
+    'module-rescue-streams',
     `module-native-protocol-unix socket=${socket} auth-anonymous=1`,
     'module-null-sink sink_name=voice sink_properties=device.description=Voice',
     'module-remap-source source_name=mic master=voice.monitor source_properties=device.description=Microphone',
@@ -93,6 +97,11 @@ export async function startSoundServer(): Promise<SoundServer> {
       const file = join(folder, `${said}.wav`)
       await run('flite', ['-voice', into === 'microphone' ? 'rms' : 'awb', '-t', text, '-o', file])
       await play(into, file)
+    },
+    async plugIn(name) {
+      const options = [`source_name=${name}`, 'master=voice.monitor']
+      const { stdout } = await run('pactl', ['load-module', 'module-remap-source', ...options])
+      return async () => void (await run('pactl', ['unload-module', stdout.trim()]))
     },
     listenAs: (name) => listen('mic', name),
     stop() {

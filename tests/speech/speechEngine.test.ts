@@ -14,7 +14,7 @@ import { systemClock } from '@shared/time/clock'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { startModelServer } from './modelServer'
-import { startSoundServer, type SoundServer } from './soundServer'
+import { isRecorded, startSoundServer, type SoundServer } from './soundServer'
 import { sing } from './toneModel'
 
 const MINE = 'we will meet again on monday'
@@ -191,6 +191,22 @@ it('downloads a model over a bad line, and uses it', async () => {
   } finally {
     server.stop()
   }
+})
+
+it('records the chosen headset as soon as it is plugged in, however often that happens', async () => {
+  await engine.sendRequest('set-input-device', { deviceId: 'headset' })
+  const meeting = recording()
+  await engine.sendRequest('start-meeting-recording', { ...meeting, keepAudio: true })
+  const isUsed = () => isRecorded('headset')
+  expect(await isUsed()).toBe(false)
+  const unplug = await sound.plugIn('headset')
+  await vi.waitUntil(isUsed)
+  await unplug()
+  await vi.waitUntil(async () => !(await isUsed()))
+  const takeAway = await sound.plugIn('headset')
+  await vi.waitUntil(isUsed)
+  await engine.sendRequest('stop-meeting-recording', meeting)
+  await takeAway()
 })
 
 it('notices when another program uses the microphone, but not itself', async () => {

@@ -2,31 +2,33 @@ import { createSerialQueue } from '@shared/async/queue'
 import type { AudioSource, Capture, CaptureListener } from '../audioSource'
 import { recordDevice } from './capture'
 import { pactl, subscribeToServer } from './pactl'
-import { readMicrophones, readMicrophoneUsers } from './records'
+import { readMicrophones, readMicrophoneUsers, sourceNumber } from './records'
 
 const listSources = () => pactl('-f', 'json', 'list', 'sources')
 
-/** A headset that was chosen may lie in a drawer today: then the system's own choice has to do. */
-async function recordMicrophone(chosen: string | null, listener: CaptureListener) {
-  const sources = chosen === null ? '' : await listSources()
-  const isThere = readMicrophones(sources, '').some(({ id }) => id === chosen)
-  return recordDevice(isThere ? chosen : null, listener)
+interface Replacement {
+  /** The changes of the sound server that may bring it. */
+  after: RegExp
+  /** Whether another device has to be recorded from now on. */
+  isDue(): Promise<boolean>
+  reason: string
 }
 
-const preferredSpeaker = async () => (await pactl('get-default-sink')).trim()
-
-/** Records what the computer plays. The capture ends when another speaker is used, such as headphones. */
-async function recordSpeaker(listener: CaptureListener): Promise<Capture> {
-  const speaker = await preferredSpeaker()
-  const capture = await recordDevice(`${speaker}.monitor`, listener)
+/** Records a device until another one takes its place, and then says that the sound is lost. */
+async function recordUntilReplaced(
+  device: string | null,
+  listener: CaptureListener,
+  { after, isDue, reason }: Replacement,
+): Promise<Capture> {
+  const capture = await recordDevice(device, listener)
   let isOver = false
   const look = async () => {
-    if (isOver || (await preferredSpeaker()) === speaker || isOver) return
+    if (isOver || !(await isDue()) || isOver) return
     await stop()
-    listener.onLost('another speaker is used now')
+    listener.onLost(reason)
   }
   const unfollow = subscribeToServer((change) => {
-    if (/on server/.test(change)) look().catch(() => undefined)
+    if (after.test(change)) look().catch(() => undefined)
   })
   async function stop() {
     isOver = true
@@ -34,6 +36,34 @@ async function recordSpeaker(listener: CaptureListener): Promise<Capture> {
     await capture.stop()
   }
   return { stop }
+}
+
+/** A headset that was chosen may lie in a drawer: then the system's own choice has to do until it is back. */
+async function recordMicrophone(chosen: string | null, listener: CaptureListener) {
+  if (chosen === null) return recordDevice(null, listener)
+  const findChosen = async () => sourceNumber(await listSources(), chosen)
+  const recorded = await findChosen()
+  return recordUntilReplaced(recorded === null ? null : chosen, listener, {
+    after: /on source #|start/,
+    async isDue() {
+      const found = await findChosen()
+      // Each time that it is plugged in, it gets another number.
+      return found !== null && found !== recorded
+    },
+    reason: 'the chosen microphone is back',
+  })
+}
+
+const preferredSpeaker = async () => (await pactl('get-default-sink')).trim()
+
+/** Records what the computer plays, also when headphones take the place of the speaker. */
+async function recordSpeaker(listener: CaptureListener): Promise<Capture> {
+  const speaker = await preferredSpeaker()
+  return recordUntilReplaced(`${speaker}.monitor`, listener, {
+    after: /on server/,
+    isDue: async () => (await preferredSpeaker()) !== speaker,
+    reason: 'another speaker is used now',
+  })
 }
 
 /** The sound of a Linux desktop: PulseAudio, and PipeWire in its name. */

@@ -28,6 +28,12 @@ export const readMicrophones = (sources: string, preferred: string): InputDevice
       isDefault: name === preferred,
     }))
 
+/** Null for a source that is not there. */
+export function sourceNumber(sources: string, name: string): number | null {
+  const index = recordsIn(sources).find((source) => source.name === name)?.index
+  return typeof index === 'number' ? index : null
+}
+
 /** The names of other programs that listen to a microphone. */
 export function readMicrophoneUsers(outputs: string, sources: string): string[] {
   const monitors = new Set(
