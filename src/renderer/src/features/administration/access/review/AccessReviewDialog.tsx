@@ -15,7 +15,7 @@ export function AccessReviewDialog() {
 
 function ReviewDialog(review: AccessReview) {
   const { cancel, checkImpact, confirm } = useAccessChanges()
-  const { isExpired, phase, preview, role, subject } = review
+  const { error, isExpired, phase, preview, role, subject } = review
   const { email, full_name } = subject.person ?? {}
   const personLabel = full_name || email
   const isConfirming = phase === 'confirming'
@@ -42,7 +42,7 @@ function ReviewDialog(review: AccessReview) {
       </dl>
       <ReviewStatus {...review} />
       <footer className="app-modal-actions">
-        <p>Nothing changes until you confirm.</p>
+        <p>{!error && 'Nothing changes until you confirm.'}</p>
         {phase === 'blocked' && needsContext(preview) && (
           <Button onClick={() => void checkImpact()}>Retry impact check</Button>
         )}

@@ -1,0 +1,88 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+beforeAll(async () => {
+  site = await openWebSite()
+})
+afterAll(() => site.close())
+beforeEach(async () => {
+  await site.leave()
+  site.deployment.traffic.clear()
+})
+
+async function openSection(person: string, section: string) {
+  const page = await site.visit()
+  await signIn(page, `${person}@northlight.example`)
+  await page.getByRole('button', { name: /^Account menu/ }).click()
+  await page.getByRole('menuitem', { name: 'Admin' }).click()
+  await page.getByRole('tab', { name: section }).click()
+  return page
+}
+
+const drafts = () => site.deployment.traffic.to('POST', '/v1/access/drafts')
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
+const keysKept = (page: Page) =>
+  page.evaluate<string[]>(`Object.keys(sessionStorage).filter((key) => key.includes('access'))`)
+
+it('tells after a lost connection and a reload that a change took effect, once', async () => {
+  const { access } = site.deployment.data
+  const page = await openSection('maria', 'Spaces')
+  await button(page, 'Brand').click()
+  await page.getByLabel('Find people by name or email').fill('tomas')
+  await page.getByLabel('Direct access for Tomás Rey').selectOption('Writer')
+  const before = access.revision()
+  // A browser sends a request again by itself while its connections break.
+  site.deployment.faults.add({ path: /\/confirm$/, cut: 'answer', times: 20 })
+  site.deployment.faults.add({
+    method: 'GET',
+    path: /\/access\/drafts\//,
+    cut: 'request',
+    times: 20,
+  })
+  await button(page, 'Confirm change').click()
+  await page.getByText('The previous confirmation remains unresolved.').waitFor()
+  await button(page, 'Cancel').click()
+  await page.getByRole('heading', { name: 'Unresolved confirmation' }).waitFor()
+
+  site.deployment.faults.clear()
+  await page.reload()
+  await button(page, 'Check status').click()
+  await page.getByText('The saved receipt confirms the previous change committed.').waitFor()
+  await button(page, 'Continue').click()
+  await button(page, 'Brand').click()
+  await page.getByText('Direct writer').waitFor()
+  expect(access.revision()).toBe(before + 1)
+  expect(await keysKept(page)).toEqual([])
+})
+
+it('prepares no change of a Role that also opens the Spaces of others', async () => {
+  const page = await openSection('maria', 'Spaces')
+  await button(page, 'Brand').click()
+  await page.getByRole('tab', { name: 'Roles', exact: true }).last().click()
+  await page.getByLabel('Role to attach to this Space').selectOption('Hiring')
+  await button(page, 'Attach Role').click()
+  await page
+    .getByText('Server Error: This change requires authority over the complete Role bundle.')
+    .waitFor()
+  expect(drafts()).toEqual([])
+})
+
+it('keeps what somebody has changed of a Role while a colleague changes access', async () => {
+  const { access, people } = site.deployment.data
+  const page = await openSection('admin', 'Roles')
+  await button(page, /^Hiring/).click()
+  await button(page, 'Edit capabilities').click()
+  await button(page, 'View Usage').click()
+  const [maria] = people
+  if (maria) access.changed(maria, 'access.role_update')
+  await page.getByText(/^Pending edits were entered at revision/).waitFor()
+  expect(await button(page, 'Review changes').isDisabled()).toBe(true)
+  await button(page, 'Re-review current access').click()
+  await button(page, 'Review changes').click()
+  await button(page, 'Confirm change').click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(access.roles.find(({ name }) => name === 'Hiring')?.capabilities).toContain('view_usage')
+})
