@@ -278,7 +278,7 @@ function SourceFile({ workflow: { source } }: { workflow: Workflow }) {
       title={name}
       onClick={(event) => void open(path, event)}
     >
-      {name}
+      <span>{name}</span>
     </Button>
   )
 }

@@ -1,5 +1,5 @@
 import { RefreshCw } from 'lucide-react'
-import { useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import {
   EmptyList,
@@ -48,7 +48,8 @@ export function CommandCentre({ api }: { api: WorkflowWorkspaceApi }) {
   const [opened, setOpened] = useState({ filterKey, pages: 1 })
   const pages = opened.filterKey === filterKey ? opened.pages : 1
   const { data, error, loading, refresh } = useCentre(api, { search, status, pages })
-  const creation = useNewWorkflow(api)
+  const page = useRef<HTMLDivElement>(null)
+  const creation = useNewWorkflow(api, page)
   const [toolsHost, setToolsHost] = useState<HTMLElement | null>(null)
 
   // The deployment may know more of a workflow than its title, and answer late.
@@ -63,7 +64,7 @@ export function CommandCentre({ api }: { api: WorkflowWorkspaceApi }) {
   }
 
   return (
-    <div className="workflow-centre" role="region" aria-label="Workflow command centre">
+    <div ref={page} className="workflow-centre" role="region" aria-label="Workflow command centre">
       <div className="workflow-centre-column">
         <header>
           <div>
@@ -189,7 +190,7 @@ function useCentre(api: WorkflowWorkspaceApi, { search, status, pages }: CentreQ
 type Creation = ReturnType<typeof useNewWorkflow>
 
 /** Makes a workflow and opens it, unless somebody has gone elsewhere meanwhile. */
-function useNewWorkflow(api: WorkflowWorkspaceApi) {
+function useNewWorkflow(api: WorkflowWorkspaceApi, page: RefObject<HTMLElement | null>) {
   const navigate = useNavigate()
   const { save, ...saving } = useDeploymentSaving('New workflow', { done: '' })
   const [keys] = useState(() => createIntentKeys())
@@ -199,7 +200,7 @@ function useNewWorkflow(api: WorkflowWorkspaceApi) {
     const isCreated = await save(async () => {
       ;({ id } = await keys.send('create', api.create))
     })
-    if (isCreated) void navigate(workflowPath(id))
+    if (isCreated && page.current) void navigate(workflowPath(id))
   }
   return { ...saving, create: () => void create() }
 }
