@@ -18,7 +18,7 @@ import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows
 import type { WorkflowEditor } from './createWorkflowEditor'
 import { DraftSurface } from './DraftSurface'
 import { editorView } from './editorView'
-import { SidePanel } from './SidePanel'
+import { type PanelName, SidePanel } from './SidePanel'
 import { TestRunDialog } from './TestRunDialog'
 import { useWorkflowActions } from './useWorkflowActions'
 import { WorkflowHeader } from './WorkflowHeader'
@@ -56,6 +56,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
   const { local, reported, notice, announcement, isRestored } = useStore(editor.store)
   const [isBuilderActive, setIsBuilderActive] = useState(false)
   const [selected, setSelected] = useState<string | null>(null)
+  const [panel, setPanel] = useState<PanelName>('builder')
   const [dialog, setDialog] = useState<'delete' | { testedVersion: string } | null>(null)
   const actions = useWorkflowActions(editor, id, page)
   const resize = useResizablePanel(panelWidth, page)
@@ -73,6 +74,10 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
     if (next === 'log') query.set('view', next)
     else query.delete('view')
     setParams(query, { replace: true })
+  }
+  function select(nodeId: string | null) {
+    setSelected(nodeId)
+    setPanel('details')
   }
   function run() {
     if (!versionId) return
@@ -101,7 +106,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
           back={<WaysBack back={back} conversationId={params.get('chat')} />}
           onRename={actions.rename}
           onOpenIssue={(nodeId) => {
-            setSelected(nodeId ?? view.graph?.trigger.id ?? null)
+            select(nodeId ?? view.graph?.trigger.id ?? null)
             show('editor')
           }}
           onSave={actions.save}
@@ -152,7 +157,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
               view={view}
               visible={isEditor}
               selectedNodeId={selectedNodeId}
-              onSelectNode={setSelected}
+              onSelectNode={select}
             />
           </div>
           {!isEditor && (
@@ -170,23 +175,23 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
           onResizeByKey={resize.resizeByKey}
         />
       )}
-      {view.graph && (
-        <SidePanel
-          isHidden={!isEditor}
-          workflow={workflow}
-          view={view}
-          protocol={api.protocol}
-          selectedNodeId={selectedNodeId}
-          readOnly={isBusy || !isRestored}
-          isDirty={isDirty}
-          onChange={(graph) => {
-            actions.clearError()
-            editor.edit(graph)
-          }}
-          onBuilderActive={setIsBuilderActive}
-          onDraftChanged={refresh}
-        />
-      )}
+      <SidePanel
+        isHidden={!isEditor}
+        panel={panel}
+        workflow={workflow}
+        view={view}
+        protocol={api.protocol}
+        selectedNodeId={selectedNodeId}
+        isBusy={isBusy || !isRestored}
+        isDirty={isDirty}
+        onPanel={setPanel}
+        onChange={(graph) => {
+          actions.clearError()
+          editor.edit(graph)
+        }}
+        onBuilderActive={setIsBuilderActive}
+        onDraftChanged={refresh}
+      />
       {dialog === 'delete' && (
         <ConfirmDialog
           danger

@@ -1,48 +1,107 @@
+import { useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { Tabs } from '@renderer/kit/controls/Tabs'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
+import { WorkflowBuilderPanel } from '../builder'
+import type { ClearAction } from '../editorTypes'
 import { WorkflowDetailsEditor } from '../nodes/WorkflowDetailsEditor'
 import type { EditorView } from './editorView'
 
+export type PanelName = 'builder' | 'details'
+
+const DETAILS = { value: 'details', label: 'Details' } as const
+const PANELS = [{ value: 'builder', label: 'Builder' }, DETAILS] as const
+
 interface SidePanelProps {
   isHidden: boolean
+  /** The one that was chosen, as long as there is a choice. */
+  panel: PanelName
   workflow: Workflow
   view: EditorView
   protocol: WorkflowProtocol
   selectedNodeId: string | null
-  readOnly: boolean
+  /** Something is being saved, or edits of an earlier visit are not back yet. */
+  isBusy: boolean
   isDirty: boolean
+  onPanel(panel: PanelName): void
   onChange(graph: WorkflowGraph): void
   onBuilderActive(isActive: boolean): void
   onDraftChanged(): void
 }
 
-/** Beside the steps: the form of one of them, and the Builder. */
+/** Beside the steps: the Builder, and the form of one of them. */
 export function SidePanel(props: SidePanelProps) {
-  const { isHidden, workflow, view, protocol, selectedNodeId, readOnly, isDirty, onChange } = props
+  const { isHidden, panel, workflow, view, protocol, isBusy, isDirty, onPanel } = props
+  const [clearAction, setClearAction] = useState<ClearAction | null>(null)
+  // What lies in a file is changed by way of the chats.
+  const hasBuilder = WorkflowBuilderPanel !== null && !view.hasSourceFiles
+  const isDetails = panel === 'details' || !hasBuilder
+  return (
+    <aside
+      className="workflow-side"
+      hidden={isHidden}
+      inert={isHidden}
+      aria-label="Workflow editor panels"
+    >
+      <Tabs
+        label="Workflow editor panels"
+        items={hasBuilder ? PANELS : [DETAILS]}
+        value={isDetails ? 'details' : 'builder'}
+        onChange={onPanel}
+        keepsPanels
+        actions={
+          !isDetails && (
+            <Button
+              variant="ghost"
+              disabled={clearAction?.disabled ?? true}
+              onClick={clearAction?.onClick}
+            >
+              Clear chat
+            </Button>
+          )
+        }
+      >
+        {hasBuilder && WorkflowBuilderPanel && (
+          <div className="workflow-view" hidden={isDetails} inert={isDetails}>
+            <WorkflowBuilderPanel
+              workflowId={workflow.id}
+              protocol={protocol}
+              readOnly={isBusy || workflow.status === 'archived'}
+              editorDirty={isDirty}
+              onActiveChange={props.onBuilderActive}
+              onDraftChanged={props.onDraftChanged}
+              onClearActionChange={setClearAction}
+            />
+          </div>
+        )}
+        {isDetails && <Details {...props} />}
+      </Tabs>
+    </aside>
+  )
+}
+
+function Details(props: SidePanelProps) {
+  const { workflow, view, protocol, selectedNodeId, isBusy, isDirty, onChange } = props
   const { active_version_id: savedVersionId = null, has_draft_changes, id } = workflow
   const user = useCurrentUser()
   const { graph, issues } = view
   if (!graph) return null
   return (
-    <aside className="workflow-side" hidden={isHidden} inert={isHidden} aria-label="Details">
-      <header>
-        <h2>Details</h2>
-      </header>
-      <WorkflowDetailsEditor
-        workflowId={id}
-        protocol={protocol}
-        readOnly={readOnly || view.isFormLocked}
-        graph={graph}
-        selectedNodeId={selectedNodeId ?? graph.nodes[0]?.id ?? graph.trigger.id}
-        issues={issues}
-        dirty={isDirty}
-        defaultTimezone={user?.timezone ?? user?.effective_timezone ?? 'UTC'}
-        savedVersionId={savedVersionId}
-        sourceSaved={!isDirty && !has_draft_changes && savedVersionId !== null}
-        onChange={onChange}
-      />
-    </aside>
+    <WorkflowDetailsEditor
+      workflowId={id}
+      protocol={protocol}
+      readOnly={isBusy || view.isFormLocked}
+      graph={graph}
+      selectedNodeId={selectedNodeId ?? graph.nodes[0]?.id ?? graph.trigger.id}
+      issues={issues}
+      dirty={isDirty}
+      defaultTimezone={user?.timezone ?? user?.effective_timezone ?? 'UTC'}
+      savedVersionId={savedVersionId}
+      sourceSaved={!isDirty && !has_draft_changes && savedVersionId !== null}
+      onChange={onChange}
+    />
   )
 }

@@ -1,0 +1,68 @@
+import { afterAll, afterEach, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite } from './webPage'
+
+const site = await openWebSite()
+const { data } = site.deployment
+afterEach(site.leave)
+afterAll(site.close)
+
+async function openWorkflows() {
+  const page = await site.visit()
+  await signIn(page)
+  await page.goto(`${site.deployment.origin}/workflows`)
+  return page
+}
+
+it('keeps what a person types and what the Builder draws, and makes a version of both', async () => {
+  const page = await openWorkflows()
+  await page.getByLabel('Search workflows').fill('launch')
+  await page.getByRole('link', { name: 'Weekly launch report', exact: true }).click()
+
+  // From step to step by the keys, as the routes lead.
+  const step = (name: string) => page.getByRole('button', { name: `Select ${name}` })
+  await step('Collect what is open').focus()
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Label').fill('Write half a page')
+  await step('Write half a page').waitFor()
+
+  const workflow = data.workflows.of().find(({ title }) => title === 'Weekly launch report')
+  if (!workflow) throw new Error('The workflow is gone.')
+  data.workflows.write(workflow, workflow.draft_yaml.replace('Approve the report', 'Read it first'))
+  const save = page.getByRole('button', { name: 'Save changes' })
+  await save.click()
+  await page.getByRole('alert').waitFor()
+  await step('Read it first').waitFor()
+  expect(await page.getByLabel('Label').inputValue()).toBe('Write half a page')
+
+  await save.click()
+  await page.getByText('Saved version 5').waitFor()
+  expect(workflow.versions).toHaveLength(5)
+  expect(workflow.draft_graph.nodes.map(({ label }) => label)).toEqual(
+    expect.arrayContaining(['Write half a page', 'Read it first']),
+  )
+
+  await page.getByRole('link', { name: 'Workflows' }).first().click()
+  expect(await page.getByLabel('Search workflows').inputValue()).toBe('launch')
+})
+
+it('has edits back after the page was left, and runs a webhook with a text', async () => {
+  const page = await openWorkflows()
+  const open = () => page.getByRole('link', { name: 'Answer warranty requests', exact: true })
+  await open().first().click()
+  await page.getByRole('button', { name: 'Select Check the claim' }).click()
+  await page.getByLabel('Label').fill('Check it twice')
+  await page.getByRole('link', { name: 'Workflows' }).first().click()
+  await open().first().click()
+  await page.getByRole('button', { name: 'Select Check it twice' }).waitFor()
+  await page.getByRole('button', { name: 'Workflow actions' }).click()
+  await page.getByRole('menuitem', { name: 'Discard changes' }).click()
+  await page.getByRole('button', { name: 'Select Check the claim' }).waitFor()
+
+  await page.getByRole('button', { name: 'Run', exact: true }).click()
+  await page.getByLabel('Text input').fill('The lamp flickers.')
+  await page.getByRole('dialog').getByRole('button', { name: 'Run' }).click()
+  await page.waitForURL(/\/runs\//)
+  expect(data.workflowRuns.runs.at(-1)?.input_text).toBe('The lamp flickers.')
+})
