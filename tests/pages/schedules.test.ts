@@ -35,6 +35,7 @@ it('changes the schedule whose values it shows, and only what a person has chang
   await title().fill('What is late')
   await press('Save changes')
   await heading('What is late').waitFor()
+  await page.locator('[aria-label="Edit schedule"]:focus').waitFor()
 
   const sent = site.deployment.traffic.requests.filter(({ method }) => method === 'PATCH')
   expect(sent.map(({ path, body }) => [path, body])).toEqual([
@@ -74,6 +75,10 @@ it('follows what happens to schedules elsewhere, and brings a cancelled one back
   await heading('Book the photographer').waitFor()
   await fireSchedule(site.deployment, scheduleCalled('Book the photographer'), { fails: true })
   await page.getByText('Book the photographer failed').waitFor()
+  await page.getByText('Completed', { exact: true }).waitFor()
+  // The chat in which it worked leads back to it.
+  await press('View')
+  await page.getByTitle('Open Book the photographer').click()
   await page.getByText('Completed', { exact: true }).waitFor()
 
   await press(/^Samples of the week/)

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useLocation } from 'react-router'
 import { isRecord, textOf } from '@shared/json/records'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
@@ -28,7 +28,7 @@ type View = 'detail' | { edited: Schedule | null }
 function Schedules({ connection }: { connection: Connection }) {
   const user = useCurrentUser()
   const { client, list, chosen, selectedId, ...schedules } = useSchedules(connection)
-  const { save, isSaving, error } = useDeploymentSaving('Schedule')
+  const { save, isSaving, error, setError } = useDeploymentSaving('Schedule')
   const [visible, setVisible] = useState(DEFAULT_VISIBLE_STATUSES)
   const [view, setView] = useState<View>('detail')
   const [toDelete, setToDelete] = useState<Schedule | null>(null)
@@ -36,6 +36,7 @@ function Schedules({ connection }: { connection: Connection }) {
   function select(id: string) {
     schedules.select(id)
     setView('detail')
+    setError('')
   }
   useRequestedSchedule(select)
   const create = () => setView({ edited: null })
@@ -125,9 +126,9 @@ function Schedules({ connection }: { connection: Connection }) {
 /** A chat leads here with the schedule of which it tells. */
 function useRequestedSchedule(select: (id: string) => void) {
   const { key, state } = useLocation()
-  const [seen, setSeen] = useState<string>()
-  if (key === seen) return
-  setSeen(key)
-  const id = isRecord(state) && textOf(state.scheduleId)
-  if (id) select(id)
+  const follow = useEffectEvent(() => {
+    const id = isRecord(state) && textOf(state.scheduleId)
+    if (id) select(id)
+  })
+  useEffect(() => follow(), [key])
 }

@@ -3,6 +3,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
 import { TextArea, TextField } from '@renderer/kit/controls/TextField'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import {
   createScheduleClient,
   type Schedule,
@@ -38,6 +39,7 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
   /** Those from before the first attempt: a lost answer may have brought another one. */
   const before = useRef<ReadonlySet<string>>(null)
   const hintId = useId()
+  useFocusReturn(() => document.querySelector<HTMLElement>('.schedule-detail button'))
   if (!form) return null
 
   const { title, prompt, kind, when, recurrence, timezone } = form
