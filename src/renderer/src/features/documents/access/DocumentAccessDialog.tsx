@@ -47,8 +47,8 @@ export function DocumentAccessDialog({ connection, path, title, rules, onChanged
         />
       )}
       {!known && !error && <WaitingCard />}
-      {error && (
-        <FormMessage className="access-message" role="alert">
+      {!known && error && (
+        <FormMessage role="alert">
           {failureMessage(error, 'Unable to load access settings.')}
         </FormMessage>
       )}
