@@ -74,7 +74,7 @@ function Sections() {
         <AccessRecoveryPanel />
       ) : (
         <>
-          <AccessStatus access={access} />
+          <AccessStatus access={access} hasSection={section !== undefined} />
           {access && section && <SectionPanel access={access} section={section} />}
         </>
       )}
@@ -86,7 +86,9 @@ const NOTHING: OfferedSections = { groups: [], all: [] }
 
 /** The section that the address names, if it is offered, else the first one. */
 const sectionAt = (search: string, { all }: OfferedSections): AdministrationSection | undefined => {
-  const name = new URLSearchParams(search).get('section')
+  const address = new URLSearchParams(search)
+  // Whoever comes back from authorizing an application wants to know how that went.
+  const name = address.has('workspaceAppOAuth') ? 'workspace-apps' : address.get('section')
   return all.find(({ id }) => id === name) ?? all[0]
 }
 
@@ -107,8 +109,13 @@ function SectionPanel({ access, section }: SectionPanelProps) {
   )
 }
 
+interface AccessStatusProps {
+  access: KnownAccess | null
+  hasSection: boolean
+}
+
 /** Says why there is nothing to administrate, or why nothing can be changed for a while. */
-function AccessStatus({ access }: { access: KnownAccess | null }) {
+function AccessStatus({ access, hasSection }: AccessStatusProps) {
   const { accessProfile, refreshAccessProfile } = useAccess()
   if (accessProfile.kind === 'unavailable') {
     return (
@@ -125,7 +132,7 @@ function AccessStatus({ access }: { access: KnownAccess | null }) {
     )
   }
   if (!access) return <WaitingCard>Checking current access…</WaitingCard>
-  if (access.rights.mayOpen) return null
+  if (hasSection) return null
   return (
     <div className="administration-status">
       <h2>Admin access required</h2>

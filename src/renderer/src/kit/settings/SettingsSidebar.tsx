@@ -46,7 +46,7 @@ export function SettingsSidebar(props: SettingsSidebarProps) {
           <X />
         </IconButton>
       </header>
-      <nav aria-label={`${title} navigation`} onKeyDown={moveByKey}>
+      <nav aria-label="Settings navigation" onKeyDown={moveByKey}>
         {groups.map(({ label, sections: entries }) => (
           <div key={label} className="settings-sidebar-group">
             <h2>{label}</h2>

@@ -89,6 +89,7 @@ it('finds out after a reload that a change took effect whose answer got lost', a
   faults.add({ method: 'GET', path: DRAFT, cut: 'request' })
   await changes.confirm()
   expect(review()).toMatchObject({ error: expect.stringContaining('remains unresolved') })
+  // As long as its dialog is open, nobody is asked to look after it elsewhere.
   expect(changes.store.getState().isUnresolved).toBe(false)
   changes.cancel()
   expect(changes.store.getState()).toMatchObject({ review: null, isUnresolved: true })
@@ -113,6 +114,18 @@ it('offers a second try for a change that never arrived', async () => {
   expect(review()).toMatchObject({ phase: 'ready', error: expect.stringContaining('a retry uses') })
   await changes.confirm()
   expect(changes.store.getState()).toMatchObject({ review: null, isUnresolved: false })
+})
+
+it('finds out by a second try that the first one took effect', async () => {
+  await propose(membership('Hiring', 'maria', false))
+  const revision = data.access.revision()
+  faults.add({ path: CONFIRM, cut: 'answer' })
+  faults.add({ method: 'GET', path: DRAFT, cut: 'request' })
+  await changes.confirm()
+  expect(review()).toMatchObject({ phase: 'ready', wasSent: true })
+  await changes.confirm()
+  expect(changes.store.getState()).toMatchObject({ review: null, isUnresolved: false })
+  expect(data.access.revision()).toBe(revision + 1)
 })
 
 it('shows a refusal until somebody has read it', async () => {

@@ -42,6 +42,8 @@ export interface AccessReview {
   /** "refused" is a change that can no longer be carried out. */
   phase: 'checking' | 'ready' | 'blocked' | 'confirming' | 'refused'
   isExpired: boolean
+  /** It was confirmed, and nobody knows yet what became of it: confirming it again finds out first. */
+  wasSent: boolean
   error: string | null
 }
 
@@ -150,7 +152,7 @@ export function createAccessChanges(
     const signal = reviews(session.signal)
     const preview = previewOf(draft)
     const review = { draft, preview, command, subject, role: null, error: null }
-    store.setState({ review: { ...review, phase: 'checking', isExpired: false } })
+    store.setState({ review: { ...review, phase: 'checking', isExpired: false, wasSent: false } })
     noteUnresolved()
     watchExpiry(draft, signal)
     void checkImpact()
@@ -226,16 +228,17 @@ export function createAccessChanges(
 
   async function confirm() {
     const { review } = store.getState()
-    if (review?.phase !== 'ready' || review.isExpired) return
+    if (!review || !canConfirm(review)) return
     show({ phase: 'confirming', error: null })
-    if (!(await hasKnownImpact(review))) return
-    if (store.getState().review?.isExpired) return show({ phase: 'ready' })
+    if (!review.wasSent) {
+      if (!(await hasKnownImpact(review))) return
+      if (store.getState().review?.isExpired) return show({ phase: 'ready' })
+    }
     try {
       finish(review, await confirmations.confirm(review.draft))
     } catch (failure) {
-      const canRetry = failure instanceof AccessConfirmationError && failure.canRetry
-      const phase = !canRetry ? 'refused' : needsContext(review.preview) ? 'blocked' : 'ready'
-      show({ phase, error: wordsOf(failure) })
+      const wasSent = failure instanceof AccessConfirmationError && failure.canRetry
+      show({ phase: wasSent ? 'ready' : 'refused', wasSent, error: wordsOf(failure) })
     }
     noteUnresolved()
     onAccessChanged()
@@ -305,6 +308,10 @@ export function createAccessChanges(
     return commandFor(await loadCompleteRole(api, roleId, revision))
   }
 }
+
+/** One that was sent may have been carried out before it ran out. */
+export const canConfirm = ({ isExpired, phase, wasSent }: AccessReview): boolean =>
+  phase === 'ready' && (wasSent || !isExpired)
 
 const UNRESOLVED =
   'Confirmation status remains unresolved. No access details are retained here. Check again when your current authority can be verified.'

@@ -2,7 +2,7 @@ import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { useAccessChanges, useAccessChangesState } from '../accessChangesContext'
-import type { AccessReview } from '../createAccessChanges'
+import { type AccessReview, canConfirm } from '../createAccessChanges'
 import './AccessReviewDialog.css'
 import { previewRows } from './previewRows'
 import { needsContext } from './reviewContext'
@@ -15,7 +15,7 @@ export function AccessReviewDialog() {
 
 function ReviewDialog(review: AccessReview) {
   const { cancel, checkImpact, confirm } = useAccessChanges()
-  const { error, isExpired, phase, preview, role, subject } = review
+  const { error, phase, preview, role, subject } = review
   const { email, full_name } = subject.person ?? {}
   const personLabel = full_name || email
   const isConfirming = phase === 'confirming'
@@ -52,7 +52,7 @@ function ReviewDialog(review: AccessReview) {
         <Button
           variant="primary"
           loading={isConfirming}
-          waiting={phase !== 'ready' || isExpired}
+          waiting={!canConfirm(review)}
           onClick={() => void confirm()}
         >
           Confirm change

@@ -138,7 +138,9 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
         </>
       }
     >
-      {completenessError && <AccessError error={formatLoomwellError(completenessError)} />}
+      {completenessError && !detail.error && (
+        <AccessError error={formatLoomwellError(completenessError)} />
+      )}
       {detail.suppliesOwnAuthority && (
         <p className="section-note">
           This Role supplies your own authority and is read-only for your account.

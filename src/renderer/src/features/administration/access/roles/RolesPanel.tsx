@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
@@ -39,9 +39,9 @@ export function RolesPanel() {
     query,
     revision,
   })
-  const created = useCreatedRole(list.items)
+  useOpenCreatedRole(list.items)
   const superAdmin = list.items.find(isSuperAdminRole)
-  const detail = useRoleDetail(roleId ?? created?.id ?? superAdmin?.id ?? null)
+  const detail = useRoleDetail(roleId ?? superAdmin?.id ?? null)
 
   const { role } = detail
   const review = useRoleReview(role, edits)
@@ -95,12 +95,15 @@ export function RolesPanel() {
   )
 }
 
-/** The Role that has just been made, as soon as the list has it. */
-function useCreatedRole(items: readonly AccessRoleSummary[]) {
+/** Opens the Role that has just been made, as soon as the list has it. */
+function useOpenCreatedRole(items: readonly AccessRoleSummary[]) {
+  const { roles: place } = useAccessPlaces()
   const command = useAccessChangesState(({ lastChange }) => lastChange?.command)
-  return command?.kind === 'role_create' && items.find(({ name }) => name === command.name)
-    ? items.find(({ name }) => name === command.name)
-    : undefined
+  const createdId =
+    command?.kind === 'role_create' && items.find(({ name }) => name === command.name)?.id
+  useEffect(() => {
+    if (createdId && place.getState().roleId === null) place.setState({ roleId: createdId })
+  }, [createdId, place])
 }
 
 interface RoleCardProps {
