@@ -91,6 +91,7 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
         {error && <FormMessage role="alert">{error}</FormMessage>}
         <TextField
           label="Title"
+          fieldSize="lg"
           placeholder="Morning email summary"
           autoComplete="off"
           autoFocus
@@ -101,6 +102,7 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
         />
         <TextArea
           label="Instructions"
+          fieldSize="lg"
           placeholder="Read my new emails and summarize anything important."
           rows={4}
           required
@@ -121,6 +123,7 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
         {kind === 'one_shot' ? (
           <TextField
             label="When"
+            fieldSize="lg"
             type="datetime-local"
             className="schedule-when"
             required={needsTime}
