@@ -265,9 +265,36 @@ it('offers a question once more that had not arrived when the window went to ano
   expect(textsOf(again)).toHaveLength(2)
 })
 
-it('says so when a turn has left no answer', async () => {
+it('keeps an answer as it was streamed while the deployment does not show its own copy', async () => {
   const chat = openWindow()
   write(chat, 'help')
+  await person.until(() => shown(chat).conversationId !== null)
+  const { id, messages } = stored()
+  const path = `/v1/chat-conversations/${id}`
+  const recover = person.deployment.faults.add({ path, times: 99, answer: { status: 500 } })
+  await person.until(() => answer(chat)?.state === 'unread')
+  const late = messages.splice(1)
+  recover()
+  await person.until(() => shown(chat).status === 'idle')
+  await chat.catchUp()
+  expect([textsOf(chat)[1], shown(chat).error]).toEqual([
+    expect.stringMatching(/^assistant: Words/),
+    null,
+  ])
+
+  write(chat, 'think')
+  await person.until(() => messages.length === 3)
+  await person.until(() => shown(chat).status === 'idle')
+  const roles = () => shown(chat).messages.map(({ role }) => role)
+  expect(roles()).toEqual(['user', 'assistant', 'user', 'assistant'])
+  messages.splice(1, 0, ...late)
+  await chat.catchUp()
+  expect(shown(chat).messages.map((message) => message.id)).toEqual(messages.map(({ id }) => id))
+})
+
+it('says so when a turn has left no answer', async () => {
+  const chat = openWindow()
+  write(chat, 'fail')
   await person.until(() => shown(chat).conversationId !== null)
   const path = `/v1/chat-conversations/${stored().id}`
   const recover = person.deployment.faults.add({ path, times: 99, answer: { status: 500 } })

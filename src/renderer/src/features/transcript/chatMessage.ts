@@ -77,9 +77,10 @@ export interface SentMessage {
  * - stopping: a person has stopped it, and the deployment has not agreed yet
  * - unread: it goes on or has ended out of sight, and the answer is read as soon as possible
  * - stopped, failed: over; what is shown may be less than what the deployment kept
+ * - unstored: over and complete, but the deployment does not show its own copy yet
  */
 export type LiveAnswerState =
-  'searching' | 'working' | 'waiting' | 'stopping' | 'unread' | 'stopped' | 'failed'
+  'searching' | 'working' | 'waiting' | 'stopping' | 'unread' | 'stopped' | 'failed' | 'unstored'
 
 export type TurnWait = 'approval' | 'agents' | 'computer'
 

@@ -36,6 +36,7 @@ export { RestoreUnavailableError } from './restoreUnavailableError'
 export { rowsForScene, sceneForConversation, sceneForPrompt, titleForScene } from './searchScenes'
 export {
   type Transcript,
+  answerText,
   hasTurnFailed,
   hasWork,
   latestAnswer,

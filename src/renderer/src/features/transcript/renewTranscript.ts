@@ -88,7 +88,16 @@ function questionsMissingFrom(shown: Transcript, stored: readonly StoredMessage[
   return (message: ChatMessage): boolean => missing.has(message)
 }
 
-/** Puts questions that never arrived, with what was said about it, back behind the messages that they followed. */
+/** Whether this is all that there is of an answer: the deployment does not show its own copy yet. */
+const isUnstored = (message: ChatMessage | undefined, stored: readonly StoredMessage[]): boolean =>
+  message?.kind === 'live' &&
+  message.state === 'unstored' &&
+  !stored.some(({ role, turnId }) => role === 'assistant' && turnId === message.turnId)
+
+/**
+ * Puts what the deployment has not got back behind the messages that it followed: questions that never
+ * arrived, with what was said about it, and answers of which only the stream has told.
+ */
 function withUnarrived(
   stored: readonly StoredMessage[],
   history: Transcript,
@@ -98,12 +107,15 @@ function withUnarrived(
   const kept = new Map<string | null, ChatMessage[]>()
   let anchor: string | null = null
   let isKept = false
-  for (const message of history) {
+  for (const [index, message] of history.entries()) {
     if (ids.has(message.id)) anchor = message.id
-    isKept =
-      message.kind === 'sent'
-        ? !message.isAccepted && isMissing(message)
-        : message.kind === 'live' && message.state === 'failed' && isKept
+    if (message.kind === 'sent') {
+      const isAnswered = isUnstored(history[index + 1], stored)
+      isKept = isMissing(message) && (!message.isAccepted || isAnswered)
+    } else if (isUnstored(message, stored)) {
+      isKept = true
+      anchor = questionOf(message, stored) ?? anchor
+    } else isKept = message.kind === 'live' && message.state === 'failed' && isKept
     if (isKept) kept.set(anchor, [...(kept.get(anchor) ?? []), message])
   }
   if (kept.size === 0) return stored
@@ -112,3 +124,8 @@ function withUnarrived(
     ...stored.flatMap((message) => [message, ...(kept.get(message.id) ?? [])]),
   ]
 }
+
+const questionOf = (answer: ChatMessage, stored: readonly StoredMessage[]): string | undefined =>
+  answer.kind === 'live'
+    ? stored.find(({ role, turnId }) => role === 'user' && turnId === answer.turnId)?.id
+    : undefined

@@ -4,7 +4,7 @@ import {
   formatChatUiError,
   isRecoverableDelegationFailure,
 } from '@renderer/services/chatFailure'
-import { latestQuestion } from '@renderer/features/transcript'
+import { answerText, latestQuestion } from '@renderer/features/transcript'
 import { isTerminalHydrationError, type ChatStreamEventMeta } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import { runsTurn } from '@renderer/services/chatStream/conversation'
@@ -37,6 +37,8 @@ type TurnEnd = { conversation: ChatConversation | null } | { failure: unknown }
 
 /** The stored answer may lag behind the end of its turn, but not for ever. */
 const READS_FOR_NAMED_ANSWER = 6
+/** Some ten minutes. */
+const READS_FOR_COPY = 40
 export const NOT_STEERABLE = 'The running response is not ready for steering.'
 const UNREAD_NOTE = 'Waiting for the rest of this answer...'
 const GONE = 'This chat no longer exists.'
@@ -123,8 +125,22 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
   function finish(turn: FollowedTurn, conversation: ChatConversation, failure?: unknown): null {
     const error = failure ? untoldFailure(turn, conversation, failure) : null
     const status = turn.stop ? 'stopped' : error ? 'failed' : 'done'
-    port.renew(conversation, null, { ...NO_CONTROLS, status, error })
+    const answer = turn.live.answer()
+    if (answer.state === 'unstored') {
+      port.renew(conversation, answer, { ...NO_CONTROLS, status: 'done', error: null })
+      void awaitCopy(turn, failure)
+    } else port.renew(conversation, null, { ...NO_CONTROLS, status, error })
     return null
+  }
+
+  /** Until the copy is there, the answer stays as it was streamed. */
+  async function awaitCopy(turn: FollowedTurn, failure: unknown) {
+    const isWanted = (conversation: ChatConversation, attempt: number) =>
+      !hasOnlyStream(turn, conversation, failure) || attempt >= READS_FOR_COPY
+    const conversation = await readUntil(host, laterMs, isWanted, turn.replaced).catch(
+      () => null, // Another turn brings it.
+    )
+    if (conversation && !current) receive(conversation)
   }
 
   /** The deployment knows how the turn went on, and is asked until it says. */
@@ -143,15 +159,22 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     const conversation = await readUntil(
       host,
       (attempt) => (turn.stop ? soonMs(attempt) : laterMs(attempt + failures)),
-      ({ active_turn, messages }, attempt) => {
+      (conversation, attempt) => {
+        const { active_turn, messages } = conversation
         if (turn.stop && active_turn) return !isStopping(turn, active_turn.turn_id)
         const isStored = !named || Boolean(active_turn) || messages.some(({ id }) => id === named)
-        return isStored || attempt >= READS_FOR_NAMED_ANSWER
+        return (
+          isStored ||
+          hasOnlyStream(turn, conversation, failure) ||
+          attempt >= READS_FOR_NAMED_ANSWER
+        )
       },
       turn.replaced,
     )
-    if (conversation) return attachTo(conversation) ?? finish(turn, conversation, failure)
-    return endWithoutConversation(turn)
+    if (!conversation) return endWithoutConversation(turn)
+    if (!turn.stop && hasOnlyStream(turn, conversation, failure))
+      turn.live.change((now) => ({ ...now, ending: { state: 'unstored', atMs: clock.now() } }))
+    return attachTo(conversation) ?? finish(turn, conversation, failure)
   }
 
   function endWithoutConversation(turn: FollowedTurn): null {
@@ -261,6 +284,20 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     },
   }
 }
+
+/** Whether the whole answer was streamed, and the deployment does not show its own copy yet. */
+const hasOnlyStream = (
+  { live, turnId }: FollowedTurn,
+  { messages }: ChatConversation,
+  failure: unknown,
+): boolean =>
+  isTerminalHydrationError(failure) &&
+  failure.terminalStatus === 'succeeded' &&
+  !messages.some(
+    ({ id, role, turn_id }) =>
+      id === failure.assistantMessageId || (role === 'assistant' && turn_id === turnId),
+  ) &&
+  answerText(live.answer()).trim() !== ''
 
 /** Why a question has no answer, where the deployment has stored neither an answer nor a reason. */
 function untoldFailure(

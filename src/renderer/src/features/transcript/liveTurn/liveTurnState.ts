@@ -49,7 +49,7 @@ export interface PreambleAnchor {
 
 /** A turn that is over for this window, or soon will be. */
 export interface TurnEnding {
-  state: Extract<LiveAnswer['state'], 'stopping' | 'unread' | 'stopped' | 'failed'>
+  state: Extract<LiveAnswer['state'], 'stopping' | 'unread' | 'stopped' | 'failed' | 'unstored'>
   note?: string
   /** When it failed, or a person stopped it. */
   atMs?: number

@@ -87,7 +87,7 @@ function LiveAnswerStatus({ answer }: { answer: LiveAnswer }) {
   const activities = answer.liveActivities ?? (liveActivity && [liveActivity])
   if (state === 'failed') return null
   // Nothing moves when the actions of the stored answer come.
-  if (state === 'stopped') return <div className="live-status" />
+  if (state === 'stopped' || state === 'unstored') return <div className="live-status" />
   if (!statusNote) return <LiveProgress activities={activities} phase={currentPhase} />
   const operation = state === 'waiting' ? pendingOperationLabel(activities) : undefined
   return <LiveStatus label={operation ?? statusNote} />

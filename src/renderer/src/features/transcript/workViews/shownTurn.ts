@@ -95,14 +95,19 @@ export function showStoredTurn(history: TurnWorkHistory, message: MessageFacts =
   }
 }
 
+const ENDS: ReadonlyMap<LiveAnswer['state'], TurnLifecycle> = new Map([
+  ['stopped', 'stopped'],
+  ['failed', 'failed'],
+  ['unstored', 'succeeded'],
+])
+
 /** What the agent writes now stands where the finished answer will; what it wrote before is a part of its work. */
 export function showLiveTurn(answer: LiveAnswer): ShownTurn {
   const { state, statusNote, liveWorkItems: items, workStartedAtMs } = answer
   const last = items.at(-1)
   const written = last?.kind === 'assistant_text' ? (last.growing ?? last.text) : undefined
-  const isOver = state === 'stopped' || state === 'failed'
   return {
-    lifecycle: isOver ? state : 'running',
+    lifecycle: ENDS.get(state) ?? 'running',
     durationMs: (nowMs) => Math.max(0, nowMs - workStartedAtMs),
     work: written ? items.slice(0, -1) : items,
     answer: written,
