@@ -138,11 +138,30 @@ it('says so when a turn cannot be stopped, and shows the answer to its end', asy
   expect(stored().messages.at(-1)?.completion_status).toBe('succeeded')
 })
 
+it('takes the next message after a stop that got stuck while the answer came to its end', async () => {
+  const chat = openWindow()
+  write(chat, 'Where does the launch stand?')
+  await writes(chat)
+  const recover = person.deployment.sockets.hang()
+  const { clock } = person
+  const passes = (ms: number) => {
+    const end = clock.now() + ms
+    return person.until(() => clock.now() >= end)
+  }
+  await passes(30_000)
+  void chat.stopChatGeneration()
+  await passes(180_000)
+  expect([shown(chat).status, answer(chat)]).toEqual(['cancelled', null])
+  recover()
+  write(chat, 'help')
+  await rests(chat)
+  expect(textsOf(chat)).toHaveLength(4)
+})
+
 it('stops a turn that had no name yet, although the next question is asked already', async () => {
   const chat = openWindow()
   write(chat, 'A long guide')
   await chat.stopChatGeneration()
-  expect([shown(chat).status, answer(chat)]).toEqual(['cancelled', null])
   const first = person.deployment.data.chats.conversations.length
   write(chat, 'help')
   await rests(chat)

@@ -32,6 +32,8 @@ export interface SocketServer {
   drop(code: number, which?: Which): void
   /** Refuses the next attempts to connect. */
   refuse(times: number): void
+  /** The sockets stay open, but no frame gets through until the returned function is called. */
+  hang(): () => void
   /** Sends a frame as it is, whatever it says. */
   emit(frame: unknown, which?: Which): void
   readonly open: number
@@ -64,6 +66,7 @@ export function createSocketServer(
   const upgrades = new WebSocketServer({ noServer: true })
   const openSockets = new Set<OpenSocket>()
   let refusals = 0
+  let isHanging = false
 
   const chosen = ({ path, owner }: Which = {}) =>
     [...openSockets].filter(
@@ -77,6 +80,7 @@ export function createSocketServer(
     let receive = (_frame: unknown) => {}
     const connection: Connection = {
       send(frame) {
+        if (isHanging) return
         log('deployment', frame)
         socket.send(JSON.stringify(frame))
       },
@@ -96,6 +100,7 @@ export function createSocketServer(
     const entry: OpenSocket = { socket, connection, path, owner: null }
     openSockets.add(entry)
     socket.on('message', (data: Buffer) => {
+      if (isHanging) return
       const frame = parseFrame(data.toString('utf8'))
       const logged = log('client', frame)
       try {
@@ -134,6 +139,12 @@ export function createSocketServer(
     },
     refuse(times) {
       refusals = times
+    },
+    hang() {
+      isHanging = true
+      return () => {
+        isHanging = false
+      }
     },
     emit(frame, which) {
       for (const { connection } of chosen(which)) connection.send(frame)

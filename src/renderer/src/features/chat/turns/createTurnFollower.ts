@@ -48,7 +48,7 @@ const NO_CONTROLS = { canSteer: false, connectionStatus: null } as const
 export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'): TurnFollower {
   const { clock, port, session } = host
   const following = latest()
-  const stops = createTurnStop(host, stopReason)
+  const stops = createTurnStop(host, stopReason, (turn) => turn === current)
   let current: FollowedTurn | null = null
   let changes = 0
 

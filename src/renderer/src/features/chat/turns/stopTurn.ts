@@ -7,11 +7,14 @@ const STOP_GRACE_MS = 1500
 const UNNAMED_STOP_MS = 5000
 const NOT_STOPPED = "Couldn't stop the response. Please try again."
 
-/** Ends turns on the deployment, not only in this window. */
-export function createTurnStop(host: TurnHost, reason: string) {
+/** Ends turns on the deployment, not only in this window. `isShown` is false for one that has come to its end. */
+export function createTurnStop(
+  host: TurnHost,
+  reason: string,
+  isShown: (turn: FollowedTurn) => boolean,
+) {
   const { clock, port, chatStreams } = host
 
-  const isShown = ({ replaced }: FollowedTurn) => !replaced.aborted
   const end = ({ live }: FollowedTurn, ending?: TurnEnding) =>
     live.change((turn) => ({ ...turn, ending }))
 
