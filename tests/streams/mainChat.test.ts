@@ -102,6 +102,36 @@ it('shows a message that the turn has taken as a part of its work', async () => 
   expect(stored().messages).toHaveLength(2)
 })
 
+it.each([
+  ['', (chat: ChatThreadController) => chat],
+  [
+    ', also after a look at another deployment',
+    (chat: ChatThreadController) => {
+      const back = openWindow()
+      back.restoreChatSession(chat.snapshotChatSession())
+      return back
+    },
+  ],
+])('has a message carried out once whose receipt was lost%s', async (_when, goOn) => {
+  const before = openWindow()
+  write(before, 'A long guide')
+  await writes(before)
+  await person.until(() => shown(before).canSteer)
+  const recover = person.deployment.sockets.hang('answers')
+  write(before, 'And shorter', { steers: true })
+  await person.clock.advance(100)
+  const chat = goOn(before)
+  await person.clock.advance(20_000)
+  expect(shown(chat).queuedMessages).toMatchObject([{ isSteering: true }])
+  recover()
+  await person.until(() => stored().active_turn === null)
+  await person.until(() => queue(chat).length === 0)
+  await rests(chat)
+  await person.clock.advance(10_000)
+  expect(stored().messages).toHaveLength(2)
+  expect(stored().work.filter(({ text }) => text === 'And shorter')).toHaveLength(1)
+})
+
 it('stops a turn, holds the queue until somebody sends it, and shows what was kept of the answer', async () => {
   const chat = openWindow()
   write(chat, 'A long guide')

@@ -32,8 +32,11 @@ export interface SocketServer {
   drop(code: number, which?: Which): void
   /** Refuses the next attempts to connect. */
   refuse(times: number): void
-  /** The sockets stay open, but no frame gets through until the returned function is called. */
-  hang(): () => void
+  /**
+   * The sockets stay open, but no frame gets through until the returned function is called, or none of the
+   * deployment's.
+   */
+  hang(lost?: 'all' | 'answers'): () => void
   /** Sends a frame as it is, whatever it says. */
   emit(frame: unknown, which?: Which): void
   readonly open: number
@@ -66,7 +69,7 @@ export function createSocketServer(
   const upgrades = new WebSocketServer({ noServer: true })
   const openSockets = new Set<OpenSocket>()
   let refusals = 0
-  let isHanging = false
+  let lost: 'all' | 'answers' | null = null
 
   const chosen = ({ path, owner }: Which = {}) =>
     [...openSockets].filter(
@@ -80,7 +83,7 @@ export function createSocketServer(
     let receive = (_frame: unknown) => {}
     const connection: Connection = {
       send(frame) {
-        if (isHanging) return
+        if (lost) return
         log('deployment', frame)
         socket.send(JSON.stringify(frame))
       },
@@ -100,7 +103,7 @@ export function createSocketServer(
     const entry: OpenSocket = { socket, connection, path, owner: null }
     openSockets.add(entry)
     socket.on('message', (data: Buffer) => {
-      if (isHanging) return
+      if (lost === 'all') return
       const frame = parseFrame(data.toString('utf8'))
       const logged = log('client', frame)
       try {
@@ -140,10 +143,10 @@ export function createSocketServer(
     refuse(times) {
       refusals = times
     },
-    hang() {
-      isHanging = true
+    hang(frames = 'all') {
+      lost = frames
       return () => {
-        isHanging = false
+        lost = null
       }
     },
     emit(frame, which) {

@@ -12,7 +12,12 @@ export type ChatConnectionStatus =
 
 /** Commands to one running turn; each resolves with the deployment's acknowledgement. */
 export interface ChatControlFunctions {
-  steerTurn(message: string, attachments?: ChatAttachment[]): Promise<ChatStreamEventMeta>
+  /** The key names the message, so that the turn takes it once however often it is sent. */
+  steerTurn(
+    message: string,
+    attachments?: ChatAttachment[],
+    key?: string,
+  ): Promise<ChatStreamEventMeta>
   cancelTurn(reason?: string): Promise<ChatStreamEventMeta>
 }
 

@@ -19,6 +19,14 @@ export class SteerMissedTurnError extends Error {
 export const isSteerMissedTurn = (failure: unknown): failure is SteerMissedTurnError =>
   failure instanceof SteerMissedTurnError
 
+/** Nobody knows whether the deployment has taken the command. */
+export class UnansweredCommandError extends Error {
+  override readonly name: string = 'UnansweredCommandError'
+}
+
+export const isUnansweredCommand = (failure: unknown): failure is UnansweredCommandError =>
+  failure instanceof UnansweredCommandError
+
 export const isSteer = (command: ControlCommand): command is SteerTurn =>
   command.type === 'steer_turn'
 
@@ -66,7 +74,7 @@ export function commandOutcome(
 const isSubmission = (command: ControlCommand) => 'calendar_submission' in command
 
 /** A token that the server refused. What was sent with it has not been read. */
-class TokenRefusedError extends Error {
+class TokenRefusedError extends UnansweredCommandError {
   override readonly name = 'TokenRefusedError'
 }
 
@@ -94,13 +102,13 @@ function sendOnce(
   command: ControlCommand,
   target: CommandTarget,
 ): Promise<ChatStreamEventMeta> {
-  if (session.signal.aborted) return Promise.reject(new Error(UNANSWERED))
+  if (session.signal.aborted) return Promise.reject(new UnansweredCommandError(UNANSWERED))
   return new Promise((resolve, reject) => {
     const requestId = uniqueId()
     const authenticationId = uniqueId()
     let refused = false
     const cancelTimeout = clock.after(CONTROL_ACK_MS, () =>
-      settle(new Error('Chat command timed out.')),
+      settle(new UnansweredCommandError('Chat command timed out.')),
     )
     const sendCommand = () => socket.send({ ...command, request_id: requestId })
 
@@ -123,13 +131,13 @@ function sendOnce(
         if (frame.request_id === requestId) settle(commandOutcome(command, target, frame))
         if (frame.request_id === authenticationId) authenticationAnswered(frame)
       },
-      failed: () => settle(new Error('Chat command socket failed.')),
+      failed: () => settle(new UnansweredCommandError('Chat command socket failed.')),
       closed: lost,
     })
     session.signal.addEventListener('abort', lost)
 
     function lost() {
-      settle(refused ? new TokenRefusedError(UNANSWERED) : new Error(UNANSWERED))
+      settle(refused ? new TokenRefusedError(UNANSWERED) : new UnansweredCommandError(UNANSWERED))
     }
     function settle(outcome: ChatStreamEventMeta | Error) {
       cancelTimeout()

@@ -1,3 +1,4 @@
+import { uniqueId } from '@shared/ids/uniqueId'
 import { until } from '@renderer/kit/lib/until'
 import { latestQuestion } from '@renderer/features/transcript'
 import { isSteerMissedTurn } from '@renderer/services/chatStream'
@@ -72,7 +73,7 @@ export function createScopedTurns(host: ScopedTurnHost): ScopedTurns {
       const { canSteer, conversationId } = store.getState()
       if (!message || !canSteer) throw new Error(NOT_STEERABLE)
       try {
-        const { disposition } = await turns.steer(message, attachments)
+        const { disposition } = await turns.steer({ key: uniqueId(), text: message, attachments })
         // The deployment has made a turn of its own of it, which nobody follows yet.
         if (disposition === 'turn' && (await settledIn(conversationId))) await host.reread()
       } catch (failure) {

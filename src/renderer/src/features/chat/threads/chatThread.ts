@@ -37,6 +37,8 @@ export interface QueuedMessage {
   attachments: readonly ChatAttachment[]
   /** It is on its way to the running turn, and keeps its place until the turn has taken it. */
   isSteering: boolean
+  /** The turn that it was sent to. */
+  steeredTurnId?: string | null
   delivery?: MessageDelivery
 }
 
@@ -134,6 +136,7 @@ export function updateChatThread(
 export const normalizeRestoredChatThreads = (threads: ChatThreads): ChatThreads =>
   new Map(Array.from(threads, ([key, thread]) => [key, restingThread(thread)]))
 
+/** A message that was on its way to a turn may have arrived: it stays so until the deployment says. */
 const restingThread = (thread: ChatThread): ChatThread =>
   thread.status === 'streaming'
     ? {
@@ -143,7 +146,6 @@ const restingThread = (thread: ChatThread): ChatThread =>
         canSteer: false,
         connectionStatus: null,
         messages: thread.messages.filter(isKnownTo(thread)),
-        queuedMessages: thread.queuedMessages.map((each) => ({ ...each, isSteering: false })),
       }
     : thread
 

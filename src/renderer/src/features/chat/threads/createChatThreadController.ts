@@ -55,7 +55,7 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
   const turns = createThreadTurns(store, { ...ports, list, threads })
   const shared = { ...ports, calendarOpening: latest(), list, threads, turns }
   const turnActions = createTurnActions(store, shared)
-  const { submitChat } = turnActions
+  const { submitChat, resumeSteering, ...shownTurnActions } = turnActions
   followReasoningChoice(store, shared)
   forgetThreads(store, turns.drop)
 
@@ -86,7 +86,8 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
     refreshChatConversations: list.refreshChatConversations,
     loadMoreChatConversations: list.loadMoreChatConversations,
     ...createConversationActions(store, shared),
-    ...turnActions,
+    submitChat,
+    ...shownTurnActions,
     ...createThreadCompaction(store, shared),
     ...createQuickActions(store, shared),
     ...createCalendarActions(store, shared),
@@ -111,6 +112,7 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
       for (const { key, conversationId, isInterrupted } of chatThreads.values())
         if (isInterrupted && conversationId === null)
           threads.updateThread(key, (thread) => withInterruptedQuestion(thread, false))
+      resumeSteering()
       // The others wait until somebody opens them.
       const shown = session.activeChatKey && chatThreads.get(session.activeChatKey)
       if (shown && shown.isInterrupted)
@@ -122,7 +124,7 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
     rejectReplies() {
       for (const { key, queuedMessages } of store.getState().chatThreads.values())
         for (const { delivery, id } of queuedMessages)
-          if (delivery) turnActions.removeQueuedMessage(key, id)
+          if (delivery) shownTurnActions.removeQueuedMessage(key, id)
     },
   }
 }

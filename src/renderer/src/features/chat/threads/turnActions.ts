@@ -4,6 +4,7 @@ import { isSteerMissedTurn } from '@renderer/services/chatStream'
 import type { Connection } from '@renderer/services/session/connection'
 import type { WorkspaceStatus } from '@renderer/services/workspaceStatus'
 import type { ReasoningEffortController } from '../reasoningEffort'
+import { deliverSteer } from '../turns/deliverSteer'
 import { askedTurn, editedTurn, regeneratedTurn, type TurnStart } from '../turns/turnStarts'
 import type { ChatThreadState, ChatTurnActions, OutgoingMessage } from './chatSessionTypes'
 import {
@@ -31,11 +32,16 @@ type TurnOptions = Pick<
   'approveMode' | 'reasoningEffort' | 'idempotencyKey' | 'title' | 'companyWideSearch'
 >
 
+interface SteeringInterrupted {
+  /** Finds out what has become of the messages that were on their way to a turn when the window left. */
+  resumeSteering(): void
+}
+
 /** What people send to the agents of the main chat, and how they take part in the answers. */
 export function createTurnActions(
   store: StoreApi<ChatThreadState>,
   { connection, status, reasoning, threads, turns }: TurnActionPorts,
-): ChatTurnActions {
+): ChatTurnActions & SteeringInterrupted {
   const threadOf = (key: ChatThreadKey) =>
     store.getState().chatThreads.get(key) ?? createChatThread({ key })
 
@@ -120,8 +126,9 @@ export function createTurnActions(
     if (chatThreads !== before.chatThreads) sendWaiting()
   })
 
-  async function steer(key: ChatThreadKey, { id, text, attachments, delivery }: QueuedMessage) {
-    const signal = connection()?.session.signal
+  async function steer(key: ChatThreadKey, { id, delivery, ...message }: QueuedMessage) {
+    const current = connection()
+    const signal = current?.session.signal
     const settle = (error: string | null) => {
       if (signal?.aborted) return
       updateQueue(
@@ -131,14 +138,20 @@ export function createTurnActions(
       )
     }
     const turn = turns.of(key)
-    if (!turn) return settle(null)
+    const { conversationId } = threadOf(key)
+    const { steeredTurnId: turnId } = message
+    if (!current || !turn || !conversationId || !turnId) return settle(null)
+    const steering = { ...message, key: id }
     try {
-      const meta = await turn.steer(text, attachments)
+      const isFollowed = turn.current()?.turnId === turnId
+      const meta = await (isFollowed
+        ? turn.steer(steering)
+        : deliverSteer(current, { conversationId, turnId }, steering))
       if (signal?.aborted) return
       updateQueue(key, (queue) => queue.filter((each) => each.id !== id))
       delivery?.onAccepted?.(meta)
-      // The deployment has made a turn of its own of it, which nobody follows yet.
-      if (meta.disposition === 'turn') await turn.refresh()
+      // The deployment has made a turn of its own of it, or tells by now what has come of it.
+      if (meta.disposition === 'turn' || turn.current()?.turnId !== turnId) await turn.refresh()
     } catch (failure) {
       settle(isSteerMissedTurn(failure) ? null : formatChatUiError(failure))
     }
@@ -148,13 +161,13 @@ export function createTurnActions(
     const { canSteer, queuedMessages } = threadOf(key)
     const message = queuedMessages.find((each) => each.id === id)
     if (!canSteer || !message || message.isSteering) return false
-    updateQueue(
-      key,
-      (queue) => queue.map((each) => (each === message ? { ...each, isSteering: true } : each)),
-      { error: null },
-    )
+    const steeredTurnId = turns.of(key)?.current()?.turnId
+    const steering = { ...message, isSteering: true, steeredTurnId }
+    updateQueue(key, (queue) => queue.map((each) => (each === message ? steering : each)), {
+      error: null,
+    })
     status.clearError()
-    void steer(key, message)
+    void steer(key, steering)
     return true
   }
 
@@ -176,6 +189,11 @@ export function createTurnActions(
 
   return {
     steerQueuedMessage,
+
+    resumeSteering() {
+      for (const { key, queuedMessages } of store.getState().chatThreads.values())
+        for (const message of queuedMessages) if (message.isSteering) void steer(key, message)
+    },
 
     submitChat({ text, attachments, delivery, isFromComposer, steers, ...message }) {
       if (!text.trim() || !signedIn('sending a message')) return false

@@ -6,9 +6,9 @@ import {
 } from '@renderer/services/chatFailure'
 import { answerText, latestQuestion } from '@renderer/features/transcript'
 import { isTerminalHydrationError, type ChatStreamEventMeta } from '@renderer/services/chatStream'
-import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import { runsTurn } from '@renderer/services/chatStream/conversation'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
+import { deliverSteer, type SteeringMessage } from './deliverSteer'
 import { beginTurn, showSteering, type FollowedTurn, type TurnHost } from './followedTurn'
 import { laterMs, readUntil, soonMs } from './readUntil'
 import { createTurnStop } from './stopTurn'
@@ -22,7 +22,7 @@ export interface TurnFollower {
   /** Reads the conversation again, and shows it. */
   refresh(): Promise<void>
   /** Hands a message to the running turn. Fails where the turn does not take it. */
-  steer(text: string, attachments: readonly ChatAttachment[]): Promise<ChatStreamEventMeta>
+  steer(message: SteeringMessage): Promise<ChatStreamEventMeta>
   stop(): Promise<void>
   /** Ends the stream for somebody who shows something else. */
   drop(): void
@@ -262,10 +262,14 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     drop,
     current: () => current,
     changes: () => changes,
-    async steer(text, attachments) {
+    async steer(message) {
       const turn = current
-      if (!turn?.controls) throw new Error(NOT_STEERABLE)
-      const meta = await turn.controls.steerTurn(text, [...attachments])
+      const { controls, conversationId, turnId } = turn ?? {}
+      if (!turn || !controls || !conversationId || !turnId) throw new Error(NOT_STEERABLE)
+      const { attachments, key, text } = message
+      const meta = await deliverSteer(host, { conversationId, turnId }, message, () =>
+        controls.steerTurn(text, [...attachments], key),
+      )
       if (meta.disposition !== 'turn') showSteering(turn, text)
       return meta
     },

@@ -19,7 +19,8 @@ import type { StartPorts, TurnStart } from './turnStarts'
 export interface TurnHost extends StartPorts {
   clock: Clock
   session: Pick<Session, 'signal'>
-  chatStreams: StartPorts['chatStreams'] & Pick<ChatStreams, 'cancelChatTurn'>
+  chatStreams: StartPorts['chatStreams'] &
+    Pick<ChatStreams, 'cancelChatTurn' | 'sendChatStreamCommand'>
   /** Runs with the next frame of the display; answers what cancels it. */
   nextFrame(run: () => void): () => void
   port: TurnPort

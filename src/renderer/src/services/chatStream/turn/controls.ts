@@ -6,6 +6,7 @@ import {
   CONTROL_ACK_MS,
   isSteer,
   sendChatStreamCommand,
+  UnansweredCommandError,
   type CommandTarget,
 } from '../commands'
 import type { ChatControlFunctions } from '../callbacks'
@@ -48,7 +49,7 @@ export function createLiveControls(options: LiveControlsOptions): LiveControls {
       const requestId = uniqueId()
       const cancelTimeout = context.clock.after(CONTROL_ACK_MS, () => {
         overdue.add(requestId)
-        settle(new Error('Chat command timed out.'))
+        settle(new UnansweredCommandError('Chat command timed out.'))
       })
       function settle(outcome: Parameters<PendingControlCommand['settle']>[0]) {
         cancelTimeout()
@@ -77,10 +78,10 @@ export function createLiveControls(options: LiveControlsOptions): LiveControls {
     of({ conversationId: conversation_id, turnId: turn_id }) {
       const target = { conversation_id, turn_id }
       return {
-        steerTurn: (message, attachments = []) =>
+        steerTurn: (message, attachments = [], key = uniqueId()) =>
           send({
             type: 'steer_turn',
-            idempotency_key: uniqueId(),
+            idempotency_key: key,
             ...target,
             message,
             attachments,
@@ -98,7 +99,11 @@ export function createLiveControls(options: LiveControlsOptions): LiveControls {
     end(message, resendSteers) {
       for (const { command, target, settle } of pending.values()) {
         const resend = resendSteers && isSteer(command)
-        settle(resend ? sendChatStreamCommand(context, command, target) : new Error(message))
+        settle(
+          resend
+            ? sendChatStreamCommand(context, command, target)
+            : new UnansweredCommandError(message),
+        )
       }
     },
   }
