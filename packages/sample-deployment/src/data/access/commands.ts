@@ -103,7 +103,10 @@ export function previewOf(command: AccessCommand, records: AccessRecords): Recor
     case 'role_update':
       return { operation, ...roleChange(roleIn(records, command.role_id), command, records) }
     case 'role_delete':
-      return { operation, ...roleChange(roleIn(records, command.role_id), {}, records) }
+      return {
+        operation,
+        ...roleChange(roleIn(records, command.role_id), { capabilities: [], spaces: {} }, records),
+      }
   }
 }
 

@@ -50,7 +50,7 @@ function ReviewDialog(review: AccessReview) {
           Cancel
         </Button>
         <Button
-          variant="primary"
+          variant={preview.operation === 'role_delete' ? 'danger' : 'primary'}
           loading={isConfirming}
           waiting={!canConfirm(review)}
           onClick={() => void confirm()}
