@@ -34,7 +34,8 @@ function saveHint({ emailIssue, isRegistering, isValid }: EditorView, isDirty: b
   return 'Publish the working draft as an immutable saved version'
 }
 
-function runHint(savedTrigger: string | null): string {
+function runHint(savedTrigger: string | null, isSaved: boolean): string {
+  if (!isSaved) return 'Save changes before running or activating.'
   if (!savedTrigger) return 'Save changes to identify the saved trigger on this older Deployment.'
   return savedTrigger === 'webhook'
     ? 'Provide text input to test the latest saved version once'
@@ -65,7 +66,7 @@ export function WorkflowHeader(props: WorkflowHeaderProps) {
           </Button>
         </Tooltip>
       )}
-      <Tooltip text={runHint(savedTrigger)}>
+      <Tooltip text={runHint(savedTrigger, Boolean(version))}>
         <Button
           variant="primary"
           waiting={isBusy}

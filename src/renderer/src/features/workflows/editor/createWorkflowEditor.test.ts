@@ -138,6 +138,19 @@ it('waits until the file is checked that a colleague has just written', async ()
   editor.close()
 })
 
+it('finishes a file that was begun and never registered', async () => {
+  const title = 'Watch the carriers’ prices'
+  const workflow = stored(title)
+  const before = workflow.versions.length
+  if (workflow.source) workflow.source.state = 'prepared'
+  workflow.pending_operation_id = 'begun'
+  const editor = await open(title)
+  await editor.save()
+  expect(workflow).toMatchObject({ source: { state: 'bound' }, pending_operation_id: null })
+  expect(workflow.versions).toHaveLength(before + 1)
+  editor.close()
+})
+
 it('switches on what was switched off after a lost answer', async () => {
   const title = 'Weekly launch report'
   const editor = await open(title)

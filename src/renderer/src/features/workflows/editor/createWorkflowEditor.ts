@@ -273,12 +273,12 @@ export function createWorkflowEditor(
       await untilChecked(signal)
       const { local, workflow } = store.getState()
       await attempt(local?.graph ?? workflow?.draft_graph ?? null, async () => {
+        await finishRegistering()
+        signal.throwIfAborted()
         await writeEdits()
         const { draft_version } = current()
         await untilChecked(signal)
         if (current().draft_version !== draft_version) throw new Error(CHANGED_WHILE_SAVING)
-        await finishRegistering()
-        signal.throwIfAborted()
         await publish()
       })
     },

@@ -81,7 +81,8 @@ export function editorView(situation: EditorSituation): EditorView {
   const registering = isRegistering(workflow)
 
   function canSave(): boolean {
-    if (local) return !isFormLocked && !emailIssue
+    // Saving finishes the file first, and then there is a place for the edits.
+    if (local) return isCurrent && !emailIssue && (registering ? !isLocked : !isFormLocked)
     if (needsRewrite(workflow)) return !isFormLocked && issues.length === 0 && has_draft_changes
     return !isLocked && (registering || (isValid && has_draft_changes))
   }
