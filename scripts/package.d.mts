@@ -1,1 +1,5 @@
-export function layOut(stage: string, channel: 'stable' | 'unstable'): Promise<unknown>
+export function makePackage(
+  folder: string,
+  channel: 'stable' | 'unstable',
+  compression?: 'xz' | 'none',
+): Promise<string>

@@ -49,8 +49,8 @@ const filesIn = (folder) =>
     .map((entry) => join(entry.parentPath, entry.name))
     .sort()
 
-/** Lays everything out as it will lie on a person's machine. It runs from there, too: `usr/bin/loomwell`. */
-export async function layOut(stage, channel) {
+/** Lays everything out as it will lie on a person's machine. */
+async function layOut(stage, channel) {
   const release = await describeRelease(channel)
   const { name } = release
   const program = join(stage, 'usr/lib', name)
@@ -166,19 +166,22 @@ Description: ${description}
  Documents of a team in spaces, chats with agents, meetings and dictation.
 `
 
-async function makePackage(channel) {
-  const folder = join(root, 'dist/release')
+/** Empties the folder and puts package and feed into it. Returns the package's path. */
+export async function makePackage(folder, channel, compression = 'xz') {
   rmSync(folder, { recursive: true, force: true })
   const stage = join(folder, 'stage')
   const { identity, version } = await layOut(stage, channel)
   const file = `${identity.artifactPrefix}-${version}-${ARCHITECTURE}.deb`
   // One commit gives the same package, byte for byte.
   const committedAt = execFileSync('git', ['log', '-1', '--format=%ct'], { cwd: root })
-  run('dpkg-deb', ['--root-owner-group', '--build', stage, join(folder, file)], {
+  const options = ['--root-owner-group', `-Z${compression}`]
+  run('dpkg-deb', [...options, '--build', stage, join(folder, file)], {
     env: { ...process.env, SOURCE_DATE_EPOCH: String(committedAt).trim() },
+    stdio: ['ignore', 'ignore', 'inherit'],
   })
   rmSync(stage, { recursive: true })
   writeFeed(folder, file, { identity, version })
+  return join(folder, file)
 }
 
 function writeFeed(folder, file, { identity, version }) {
@@ -195,6 +198,7 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
       throw new SetupError('Packages are made on Linux, for x64 and arm64.')
     }
     ensurePackages()
-    await makePackage(process.argv[2] === 'unstable' ? 'unstable' : 'stable')
+    const channel = process.argv[2] === 'unstable' ? 'unstable' : 'stable'
+    console.log(await makePackage(join(root, 'dist/release'), channel))
   })
 }

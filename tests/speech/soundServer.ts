@@ -1,5 +1,5 @@
 import { execFile, spawn, type ChildProcess } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -64,6 +64,8 @@ export async function startSoundServer(): Promise<SoundServer> {
   process.once('exit', end)
   process.env.PULSE_SERVER = `unix:${socket}`
   await eventually(() => run('pactl', ['get-sink-volume', 'speaker']))
+  // A program that runs as somebody else is heard, too.
+  chmodSync(folder, 0o755)
   await run('pactl', ['set-default-source', 'mic'])
   await run('pactl', ['set-default-sink', 'speaker'])
 

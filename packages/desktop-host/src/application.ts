@@ -22,7 +22,9 @@ export interface ApplicationOptions {
 export interface Application extends HostApp {
   dataDirectory(): string
   /** Ends the program in order, without asking. */
-  end(): void
+  end(exitCode?: number): void
+  /** Runs last, when another instance may begin already. */
+  onEnded(run: () => void): void
 }
 
 /** A part that never finishes must not keep the ended program in the way of its next start. */
@@ -41,6 +43,7 @@ function applicationData(): string {
 
 export function createApplication(options: ApplicationOptions): Application {
   const quitRequested = createListeners<[request: { prevent(): void }]>()
+  const ended: (() => void)[] = []
   const shutdown = new Set<{ run: () => void | Promise<void> }>()
   let directory: string | null = null
   let lock: Promise<InstanceLock | null> | null = null
@@ -54,11 +57,18 @@ export function createApplication(options: ApplicationOptions): Application {
   }
 
   function exit(code: number) {
+    for (const run of ended) {
+      try {
+        run()
+      } catch (error) {
+        console.error('[desktop-host] something was left undone at the end of the program:', error)
+      }
+    }
     if (nextLaunch) launch([...options.startCommand, ...nextLaunch])
     options.exit(code)
   }
 
-  async function end(): Promise<void> {
+  async function end(exitCode: number): Promise<void> {
     const limit = setTimeout(() => exit(1), SHUTDOWN_LIMIT_MS)
     await Promise.race([options.closeWindows(), sleep(WINDOWS_LIMIT_MS)])
     for (const { run } of shutdown) {
@@ -72,13 +82,13 @@ export function createApplication(options: ApplicationOptions): Application {
     await (await lock?.catch(() => null))?.release()
     clearTimeout(limit)
     for (const signal of END_SIGNALS) process.off(signal, endOnSignal)
-    exit(0)
+    exit(exitCode)
   }
 
-  function endOnce() {
+  function endOnce(exitCode = 0) {
     if (isEnding) return
     isEnding = true
-    void end()
+    void end(exitCode)
   }
 
   /** The system ends the program, or a terminal does: nobody is there to answer a question. */
@@ -88,7 +98,7 @@ export function createApplication(options: ApplicationOptions): Application {
   }
   for (const signal of END_SIGNALS) process.on(signal, endOnSignal)
   // Whoever started the program with a channel is gone, perhaps even before anything has begun.
-  process.once('disconnect', endOnce)
+  process.once('disconnect', () => endOnce())
   if (process.connected === false) options.exit(0)
 
   for (const output of [process.stdout, process.stderr]) {
@@ -107,6 +117,7 @@ export function createApplication(options: ApplicationOptions): Application {
     applicationsFolder: null,
     dataDirectory,
     end: endOnce,
+    onEnded: (run) => void ended.push(run),
     setDataDirectory(path) {
       directory = path
     },

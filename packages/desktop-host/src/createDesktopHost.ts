@@ -56,7 +56,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     onLost(cause) {
       // A program that nobody sees would only stand in the way of its next start.
       console.error('[desktop-host] no window can be shown, so the program ends:', cause)
-      app.end()
+      app.end(1)
     },
     developerTools: !isPackaged,
     executable: options.browser,

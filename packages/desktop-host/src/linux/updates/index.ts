@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import type { HostApp, HostUpdates, UpdateEvent, UpdateFeed } from '../../host'
+import type { HostUpdates, UpdateEvent, UpdateFeed } from '../../host'
+import type { Application } from '../../application'
 import { createListeners } from '../../listeners'
 import { isNewer, readFeed, type Release } from './feed'
 import { createVersions, UpdateError } from './versions'
@@ -11,7 +12,7 @@ export interface UpdateOptions {
   /** Starts the newest version. It stands in a folder `bin`, beside the `lib` of the installed package. */
   launcher: string
   directory: () => string
-  app: Pick<HostApp, 'onShutdown' | 'quit' | 'relaunch'>
+  app: Pick<Application, 'onEnded' | 'quit' | 'relaunch'>
 }
 
 /**
@@ -25,6 +26,7 @@ export function createUpdates({ version, launcher, directory, app }: UpdateOptio
   let takesPrereleases = false
   let isAutomatic = false
   let installsOnQuit = false
+  let isAskedFor = false
   let ready: string | null = null
 
   const openVersions = () => {
@@ -40,12 +42,9 @@ export function createUpdates({ version, launcher, directory, app }: UpdateOptio
   }
   const installedAtStart = readInstalled()
 
-  function install() {
-    if (ready !== null) openVersions().startNext(ready)
-    ready = null
-  }
-  app.onShutdown(() => {
-    if (installsOnQuit) install()
+  // Not before this program is gone: a launch meanwhile is handed over to it, and would use up the one try.
+  app.onEnded(() => {
+    if (ready !== null && (installsOnQuit || isAskedFor)) openVersions().startNext(ready)
   })
 
   async function fetchUpdate(release: Release) {
@@ -93,7 +92,7 @@ export function createUpdates({ version, launcher, directory, app }: UpdateOptio
     },
     download: () => Promise.reject(new Error('Updates are downloaded by themselves here.')),
     quitAndInstall({ runAfterwards }) {
-      install()
+      isAskedFor = true
       if (runAfterwards) app.relaunch()
       else app.quit()
     },

@@ -75,7 +75,7 @@ const start = () =>
 
 /** A run of the program that looks for an update once; returns what came of it. */
 async function run(meanwhile = () => {}) {
-  const shutdown: (() => void | Promise<void>)[] = []
+  let quit = () => {}
   const updates = createUpdates({
     version: '1.0.0',
     launcher: join(folder, 'usr/bin/test'),
@@ -83,9 +83,8 @@ async function run(meanwhile = () => {}) {
     app: {
       relaunch() {},
       quit() {},
-      onShutdown(listener) {
-        shutdown.push(listener)
-        return () => {}
+      onEnded(listener) {
+        quit = listener
       },
     },
   })
@@ -101,7 +100,7 @@ async function run(meanwhile = () => {}) {
   meanwhile()
   await updates.check()
   const event = await settled
-  return { event, quit: () => shutdown.forEach((listener) => void listener()) }
+  return { event, quit }
 }
 
 it('installs a newer version when the program quits', async () => {

@@ -1,0 +1,136 @@
+import { execFileSync, spawn } from 'node:child_process'
+import {
+  chmodSync,
+  chownSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { once } from 'node:events'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { findBrowser } from '@loomwell/desktop-host'
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { makePackage } from '../../scripts/package.mjs'
+import { connectToBrowser, portFileOf } from './browser'
+import { eventually } from './eventually'
+
+/** Releases refuse to run as root, as which CI runs the tests. */
+const SOMEBODY = process.getuid?.() === 0 ? { uid: 65_534, gid: 65_534 } : {}
+
+/** What people install, in a folder of its own, with a desktop session and a home for one person. */
+export interface InstalledProgram {
+  /** Holds everything of this installation. */
+  folder: string
+  packageFile: string
+  /** What the program keeps for the person. */
+  dataDirectory: string
+  start(...launchArguments: string[]): void
+  /** The program's window, as soon as there is one. */
+  openedWindow(): Promise<Page>
+  /** Before the program starts again by itself: `openedWindow` then waits for the new one. */
+  expectRestart(): void
+  /** Ends the program, whichever version runs, and waits until it is gone. */
+  end(): Promise<void>
+  remove(): Promise<void>
+}
+
+export async function installProgram(): Promise<InstalledProgram> {
+  const folder = mkdtempSync(join(tmpdir(), 'installed-'))
+  chmodSync(folder, 0o755)
+  const packageFile = await makePackage(join(folder, 'release'), 'stable', 'none')
+  const root = join(folder, 'root')
+  install(packageFile, root)
+
+  const home = join(folder, 'home')
+  mkdirSync(home, { mode: 0o700 })
+  if (SOMEBODY.uid) chownSync(home, SOMEBODY.uid, SOMEBODY.gid)
+  const browser = join(folder, 'browser')
+  writeFileSync(
+    browser,
+    `#!/bin/sh\nexec ${findBrowser()} --no-sandbox --remote-debugging-port=0 "$@"\n`,
+    { mode: 0o755 },
+  )
+  const profile = join(home, 'app.loomwell.desktop/browser')
+  const session = await openSession(home)
+
+  /** The new version isn't the child of the old one. */
+  const running = () =>
+    readdirSync('/proc').flatMap((id) => {
+      try {
+        const command = readFileSync(`/proc/${id}/cmdline`, 'utf8')
+        return command.startsWith(`${folder}/`) ? [Number(id)] : []
+      } catch {
+        return []
+      }
+    })
+  const end = () =>
+    eventually(() => {
+      for (const id of running()) process.kill(id)
+      expect(running()).toEqual([])
+    })
+
+  return {
+    folder,
+    packageFile,
+    dataDirectory: join(home, 'app.loomwell.desktop'),
+    start(...launchArguments) {
+      rmSync(portFileOf(profile), { force: true })
+      const { PATH, DISPLAY, PULSE_SERVER } = process.env
+      spawn(join(root, 'usr/bin/loomwell'), launchArguments, {
+        ...SOMEBODY,
+        stdio: ['ignore', 'inherit', 'inherit'],
+        env: { ...session.env, PATH, DISPLAY, PULSE_SERVER, LOOMWELL_BROWSER: browser },
+      })
+    },
+    async openedWindow() {
+      const windows = await connectToBrowser(profile)
+      return eventually(() => {
+        const pages = windows.contexts().flatMap((context) => context.pages())
+        const page = pages.find((each) => each.url().startsWith('http://app.loomwell.localhost'))
+        if (page) return page
+        throw new Error('There is no window yet.')
+      })
+    },
+    expectRestart: () => rmSync(portFileOf(profile)),
+    end,
+    async remove() {
+      await end()
+      await session.end()
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+    },
+  }
+}
+
+/** As `apt` does, but without the packages that it would bring along. */
+function install(packageFile: string, root: string) {
+  const records = join(root, 'var/lib/dpkg')
+  for (const name of ['info', 'updates']) mkdirSync(join(records, name), { recursive: true })
+  writeFileSync(join(records, 'status'), '')
+  const force = ['not-root', 'depends', 'bad-path', 'unsafe-io'].map((what) => `--force-${what}`)
+  execFileSync('dpkg', [`--root=${root}`, ...force, '--install', packageFile], { stdio: 'ignore' })
+}
+
+/** Somebody has logged in and unlocked their keyring. */
+async function openSession(home: string) {
+  const script =
+    'echo | gnome-keyring-daemon --unlock --components=secrets >/dev/null; echo "$DBUS_SESSION_BUS_ADDRESS"; read end'
+  const env = { HOME: home, XDG_CONFIG_HOME: home, XDG_RUNTIME_DIR: home }
+  const session = spawn('dbus-run-session', ['--', 'sh', '-c', script], {
+    ...SOMEBODY,
+    stdio: ['pipe', 'pipe', 'ignore'],
+    env: { ...env, PATH: process.env.PATH },
+  })
+  const [address] = (await once(session.stdout, 'data')) as [Buffer]
+  return {
+    env: { ...env, DBUS_SESSION_BUS_ADDRESS: String(address).trim() },
+    async end() {
+      session.stdin.end()
+      await once(session, 'exit')
+    },
+  }
+}
