@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { withTimeLimit } from '@shared/async/timeLimit'
 import { Button } from '@renderer/kit/controls/Button'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
@@ -7,7 +8,7 @@ import type { SecurityLogQuery } from '@renderer/services/loomwell/access/access
 import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { usePagedList } from '@renderer/services/pagedList'
-import { useConnection } from '@renderer/services/session/connection'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
 import { useAccessProfile } from '../../knownAccess'
 import { useAccessApi } from '../useAccessApi'
@@ -17,6 +18,7 @@ import { SecurityLogTable } from './SecurityLogTable'
 
 const PAGE = 100
 const MOST_EXPORTED = 200
+const LIMIT_MS = 30_000
 
 /** Who has signed in, changed access or was refused something, as far as the deployment keeps it. */
 export function SecurityLogPanel() {
@@ -83,30 +85,36 @@ function useSecurityLog(filters: SecurityLogQuery, revision: number) {
   )
 }
 
+/** The person may take their time to choose where the file goes. */
 function useExport(filters: SecurityLogQuery) {
   const connection = useConnection()
   const api = useAccessApi()
-  const [isSaved, setIsSaved] = useState(false)
-  const { save, isSaving, error } = useDeploymentSaving('Security Log export', { done: '' })
+  const [exported, setExported] = useState(filters)
+  const { save, isSaving, error, notice } = useDeploymentSaving('Security Log export', {
+    limitMs: undefined,
+    done: 'Up to 200 events from the applied filters were exported. Hollin records this export.',
+  })
 
-  async function run() {
-    setIsSaved(false)
-    await save(async () => {
-      const file = await api.exportSecurityLog({ ...filters, limit: MOST_EXPORTED })
-      if (!connection) return
-      // Whoever would rather keep no file has exported nothing.
-      setIsSaved(
-        await createAssetClient(connection.transport).saveBlobToDisk(file, 'security-log.csv'),
-      )
-    })
+  async function run({ clock, transport }: Connection) {
+    const file = await withTimeLimit(clock, LIMIT_MS, () =>
+      api.exportSecurityLog({ ...filters, limit: MOST_EXPORTED }),
+    )
+    const { capabilities } = await api.getProfile()
+    const mayKeep = capabilities.includes('view_security_log')
+    const isSaved =
+      mayKeep && (await createAssetClient(transport).saveBlobToDisk(file, 'security-log.csv'))
+    // Nobody hears of a file that they did not want, or may no longer have.
+    if (!isSaved) throw new DOMException('No file was saved.', 'AbortError')
   }
 
   return {
-    exportLog: () => void run(),
+    exportLog() {
+      setExported(filters)
+      if (connection) void save(() => run(connection))
+    },
     isExporting: isSaving,
     error,
-    notice: isSaved
-      ? 'Up to 200 events from the applied filters were exported. Hollin records this export.'
-      : '',
+    // Once others are applied, it is about something else.
+    notice: exported === filters ? notice : '',
   }
 }
