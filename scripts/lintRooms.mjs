@@ -12,6 +12,7 @@ const FEATURES = [
   'markdown',
   'comparison',
   'transcript',
+  'builder',
   'workflowGraph',
   'documents',
   'email',

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useContext, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { ChatAttachmentList } from '@renderer/features/transcript'
+import { ComposerAlert, ComposerBox } from '@renderer/kit/controls/ComposerBox'
 import { usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { dictationOf } from '@renderer/services/speech/dictation'
@@ -104,7 +105,7 @@ export function ChatComposer(props: ChatComposerProps) {
           onComplete={commands.complete}
         />
       )}
-      <div className="composer-box" {...files.dropHandlers}>
+      <ComposerBox {...files.dropHandlers}>
         <textarea
           ref={field}
           aria-label={label}
@@ -129,9 +130,7 @@ export function ChatComposer(props: ChatComposerProps) {
           onRetry={andFocusField(files.retry)}
         />
         {alerts.map((text) => (
-          <p key={text} role="alert" className="composer-alert">
-            {text}
-          </p>
+          <ComposerAlert key={text}>{text}</ComposerAlert>
         ))}
         <div className="composer-actions">
           <ComposerOptions
@@ -171,7 +170,7 @@ export function ChatComposer(props: ChatComposerProps) {
             onStop={andFocusField(turn?.onStop)}
           />
         </div>
-      </div>
+      </ComposerBox>
       {(turn?.queue || localFolder) && (
         <div className="composer-foot">
           {localFolder && <LocalFolderChip {...localFolder} onRemove={focusField} />}

@@ -1,4 +1,5 @@
 import { ArrowUp, CornerUpRight, Square } from 'lucide-react'
+import { RoundButton } from '@renderer/kit/controls/ComposerBox'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { isMac } from '@renderer/kit/lib/isMac'
 import type { ComposerTurn } from './composerTypes'
@@ -43,27 +44,19 @@ export function SendButtons({
         </IconButton>
       )}
       {isBusy && turn.onStop && (
-        <button
-          type="button"
-          className="round-button round-button--stop"
-          aria-label="Stop generation"
-          title="Stop generation"
-          onClick={onStop}
-        >
+        <RoundButton isStop label="Stop generation" onClick={onStop}>
           <Square />
-        </button>
+        </RoundButton>
       )}
       {(!isBusy || !turn.onStop || hasDraft) && (
-        <button
-          type="button"
-          className="round-button"
-          aria-label={label}
+        <RoundButton
+          label={label}
           title={(hasDraft && obstacle) || hint}
           disabled={!canSend}
           onClick={() => onSend(false)}
         >
           <ArrowUp />
-        </button>
+        </RoundButton>
       )}
     </>
   )

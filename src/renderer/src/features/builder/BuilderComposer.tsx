@@ -1,0 +1,81 @@
+import { ArrowUp, Square } from 'lucide-react'
+import { type KeyboardEvent, type ReactNode, useRef } from 'react'
+import { ComposerBox, RoundButton } from '@renderer/kit/controls/ComposerBox'
+
+interface BuilderComposerProps {
+  label: string
+  placeholder: string
+  sendLabel: string
+  stopLabel: string
+  /** Whoever shows the field keeps its text, so that it outlasts the page. */
+  text: string
+  onChange(text: string): void
+  onSend(): void
+  onStop(): void
+  /** The Builder works: it can be stopped, and takes no message. */
+  isWorking: boolean
+  /** Nothing can be sent or stopped for now. People can write all the same. */
+  isWaiting: boolean
+  /** Nothing can be written here. */
+  isLocked?: boolean
+  /** Why nothing can be sent, where the field does not say it. */
+  obstacle?: string
+  /** Stands below the text. */
+  hint?: ReactNode
+}
+
+/** Tells a Builder what to change. */
+export function BuilderComposer(props: BuilderComposerProps) {
+  const { label, placeholder, text, isWorking, isWaiting, isLocked = false, obstacle, hint } = props
+  const field = useRef<HTMLTextAreaElement>(null)
+  const hasText = text.trim() !== ''
+
+  /** The pressed button goes, or is disabled, and would take the focus with it. */
+  function andFocusField(act: () => void) {
+    field.current?.focus()
+    act()
+  }
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    if (hasText && !obstacle) props.onSend()
+  }
+
+  return (
+    <ComposerBox>
+      <textarea
+        ref={field}
+        aria-label={label}
+        placeholder={placeholder}
+        rows={2}
+        disabled={isLocked}
+        value={text}
+        onChange={({ target }) => props.onChange(target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <div className="composer-actions">
+        {hint && <small>{hint}</small>}
+        <span className="composer-space" />
+        {isWorking ? (
+          <RoundButton
+            isStop
+            label={props.stopLabel}
+            disabled={isWaiting}
+            onClick={() => andFocusField(props.onStop)}
+          >
+            <Square />
+          </RoundButton>
+        ) : (
+          <RoundButton
+            label={props.sendLabel}
+            title={obstacle}
+            disabled={isWaiting || isLocked || !hasText || obstacle !== undefined}
+            onClick={() => andFocusField(props.onSend)}
+          >
+            <ArrowUp />
+          </RoundButton>
+        )}
+      </div>
+    </ComposerBox>
+  )
+}

@@ -1,0 +1,62 @@
+import { CircleAlert } from 'lucide-react'
+import { type ReactNode, useRef } from 'react'
+import { useFollowEnd } from '@renderer/features/transcript'
+import { Button } from '@renderer/kit/controls/Button'
+import './BuilderPanel.css'
+
+interface BuilderPanelProps {
+  label: string
+  /** Stands above the conversation. */
+  header?: ReactNode
+  /** Names the conversation for assistive technology. */
+  logLabel?: string
+  /** How many messages there are: another one is always shown, what grows only to whoever reads the end. */
+  count: number
+  error?: string
+  /** Absent where asking again is of no use. */
+  onRetry?(): void
+  /** A `BuilderComposer`. */
+  composer: ReactNode
+  /** `BuilderRequest`, `BuilderAnswer`, `BuilderSteps` and whatever else the Builder tells. */
+  children: ReactNode
+}
+
+/** A chat in which an agent builds what stands beside it. */
+export function BuilderPanel({
+  label,
+  header,
+  logLabel,
+  count,
+  error,
+  onRetry,
+  composer,
+  children,
+}: BuilderPanelProps) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
+  useFollowEnd(scroller, content, count)
+  return (
+    <section className="builder-panel" aria-label={label}>
+      {header}
+      <div ref={scroller} className="builder-scroller">
+        <div ref={content} className="builder-log" role="log" aria-label={logLabel}>
+          {children}
+        </div>
+      </div>
+      <div className="builder-foot">
+        {error && (
+          <div className="builder-error" role="alert">
+            <CircleAlert aria-hidden="true" />
+            <span>{error}</span>
+            {onRetry && (
+              <Button variant="link" onClick={onRetry}>
+                Retry
+              </Button>
+            )}
+          </div>
+        )}
+        {composer}
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,39 @@
+import type { ComponentProps } from 'react'
+import { classNames } from './classNames'
+import './ComposerBox.css'
+
+/** The frame of a field for messages: a text area first, then `composer-actions` with what goes with it. */
+export const ComposerBox = (attributes: ComponentProps<'div'>) => (
+  <div {...attributes} className="composer-box" />
+)
+
+/** What went wrong with the message, within its frame. */
+export const ComposerAlert = ({ children }: { children: string }) => (
+  <p role="alert" className="composer-alert">
+    {children}
+  </p>
+)
+
+interface RoundButtonProps extends Omit<
+  ComponentProps<'button'>,
+  'type' | 'className' | 'aria-label'
+> {
+  label: string
+  isStop?: boolean
+}
+
+/** Sends the message, or stops the answer. */
+export const RoundButton = ({
+  label,
+  isStop = false,
+  title = label,
+  ...attributes
+}: RoundButtonProps) => (
+  <button
+    {...attributes}
+    type="button"
+    className={classNames('round-button', isStop && 'round-button--stop')}
+    aria-label={label}
+    title={title}
+  />
+)
