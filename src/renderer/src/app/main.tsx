@@ -21,8 +21,8 @@ import {
   ChatWindowContext,
   DocumentWindowContext,
 } from '@renderer/services/session/windowBootstrap'
+import { applyFontSize, getStoredFontSize } from '@renderer/services/textSize'
 import { guardAgainstStrayFiles } from './start/fileDrops'
-import { applyFontSize, getStoredFontSize } from './start/textSize'
 import { isWorkspaceExpected } from './workspaceAhead'
 
 /** The window shows itself without the typeface rather than late. */

@@ -1,5 +1,6 @@
 import { Check, Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { copyText } from '../lib/copyText'
 import { IconButton, type IconButtonProps } from './IconButton'
 import { Tooltip } from './Tooltip'
 
@@ -34,7 +35,7 @@ export function CopyButton({
 
   async function copy() {
     try {
-      await navigator.clipboard.writeText(typeof text === 'string' ? text : text())
+      await copyText(typeof text === 'string' ? text : text())
       setCopies((count) => count + 1)
     } catch {
       // Without the check mark, the user sees that nothing was copied and can try again.

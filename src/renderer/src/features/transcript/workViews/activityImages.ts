@@ -1,17 +1,15 @@
+import { appLogos } from '@renderer/kit/assets/appLogos/appLogos'
 import loomwell from '@renderer/kit/assets/loomwell-logo.png'
 import type { ActivityIconKey } from '../activities/toolCopy/toolActivityCopy'
 import gmail from './icons/gmail.svg'
-import google from './icons/google.svg'
 import googleCalendar from './icons/googleCalendar.svg'
 import googleDocs from './icons/googleDocs.svg'
 import googleDrive from './icons/googleDrive.svg'
 import googleSheets from './icons/googleSheets.svg'
-import microsoft from './icons/microsoft.svg'
-import notion from './icons/notion.svg'
-import outlook from './icons/outlook.svg'
-import pexels from './icons/pexels.svg'
 import sharepoint from './icons/sharepoint.svg'
 import slack from './icons/slack.svg'
+
+const { google, microsoft, notion, outlook, pexels } = appLogos
 
 /** Marks of other services, in the colours that their owners gave them. */
 export const ACTIVITY_IMAGES = {
