@@ -214,6 +214,19 @@ it('writes only what somebody asked for while live sync is off', async () => {
   expect(stored()).toBe('first')
 })
 
+it('offers nothing that was still on its way when its page was closed', async () => {
+  const { session, state, leave } = await open()
+  session.setAutomatic(false)
+  session.edit('saved')
+  const release = holdAnswers()
+  const saved = session.save()
+  leave()
+  expect(state().leftOver).toHaveLength(1)
+  release()
+  await saved
+  expect([stored(), state().leftOver]).toEqual(['saved', []])
+})
+
 it('takes changes of an editor that could not show the newest text yet', async () => {
   const { session, client } = await open()
   colleagueWrites('ONE\n\ntwo\n\nthree\n')
@@ -295,6 +308,24 @@ it('gives up the own text for the latest, and only once that is there', async ()
 
   if (conflict) await session.openConflict(conflict)
   expect(state().resolve?.conflictId).toEqual(conflict?.conflict_id ?? 'a conflict')
+})
+
+it('never writes over a colleague because the latest text could not be read', async () => {
+  const { session, state } = await open()
+  const release = holdAnswers()
+  colleagueWrites(TEXT.replace('three', 'three by Ines'))
+  session.edit(TEXT.replace('one', 'ONE'))
+  const saved = session.save()
+  await expect.poll(stored).toContain('ONE')
+  session.edit(TEXT.replace('one', 'ONE').replace('three', 'three by Maria'))
+  release()
+  expect(await saved).toBe(false)
+  deployment.faults.add({ method: 'GET', cut: 'request' })
+  await session.loadLatest()
+  expect(await session.save()).toBe(false)
+  expect(state().resolve?.mergedContent).toContain('three by Maria')
+  expect(state().resolveError).not.toBe('')
+  expect(stored()).toContain('three by Ines')
 })
 
 const cite = (id: string) => ({

@@ -48,14 +48,21 @@ function finishResolving(step: SessionStep, stored: StoredText) {
 /** What is not stored is given up only now that the latest text is there. */
 export function takeLatest(step: SessionStep, fresh: LoomwellDocument | null, failure: unknown) {
   const { session, call } = step
-  session.resolve = null
   if (fresh) {
+    session.resolve = null
     setDraft(step, null)
     session.stored = storedTextOf(fresh)
     session.saveError = ''
     call('showText', editable(step, fresh))
     call('tellStored', { ...session.stored, path: session.path })
-  } else session.saveError = failureMessage(failure, 'Failed to load latest.')
+  } else {
+    const text = failureMessage(failure, 'Failed to load latest.')
+    // The deployment knows nothing of some conflicts: without the question, the own text would win.
+    if (session.resolve?.conflictId) {
+      session.resolve = null
+      session.saveError = text
+    } else session.resolveError = text
+  }
   endTask(step)
 }
 

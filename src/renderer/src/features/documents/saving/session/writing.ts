@@ -83,6 +83,11 @@ export function written(step: SessionStep, { sent, outcome }: SessionInput<'writ
 function takeAnswer(step: SessionStep, answer: DocumentUpdate, mine: string) {
   if (answer.status === 'committed') {
     continueOn(step, keepOwn(step, answer), mine)
+    // It was put aside while it was on its way.
+    const { leftOver } = step.session
+    if (leftOver.some(({ text }) => text === mine)) {
+      step.session.leftOver = leftOver.filter(({ text }) => text !== mine)
+    }
     return endTask(step)
   }
   const resolve = parkedConflict(step, answer)
