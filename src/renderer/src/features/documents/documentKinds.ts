@@ -48,6 +48,10 @@ export const hasEditor = (document: NamedDocument & Pick<LoomwellDocument, 'acce
   ['markdown', 'html'].includes(documentViewer(document)) &&
   document.accessSource !== 'company_wide'
 
+/** Whether its viewer says itself that somebody may only read it. */
+export const saysReadOnly = (document: NamedDocument & Pick<LoomwellDocument, 'accessSource'>) =>
+  documentViewer(document) === 'html' || hasEditor(document)
+
 /** How a document is shown. Its name comes first, so that a workflow that holds a page stays a workflow. */
 export function documentViewer(document: NamedDocument): DocumentViewer {
   if (isYamlDocument(document)) return 'yaml'

@@ -32,7 +32,13 @@ export {
   recordRecentDocument,
 } from './recentDocuments'
 export { DocumentReaderProvider, useDocumentReader } from './reader/useDocumentReader'
-export { documentViewer, hasEditor, isSlideDocument, viewerToolsLabel } from './documentKinds'
+export {
+  documentViewer,
+  hasEditor,
+  isSlideDocument,
+  saysReadOnly,
+  viewerToolsLabel,
+} from './documentKinds'
 export { markdownText, plainText, type DocumentFormat } from './saving/documentFormat'
 export { saveSessionsOf, useSaveSession } from './saving/saveSessions'
 export { EntityPreview } from './preview/EntityPreview'

@@ -6,11 +6,11 @@ import {
   ClassificationControl,
   DocumentHistoryPanel,
   documentName,
-  documentViewer,
   type DocumentReaderState,
   EntityPreview,
   isSlideDocument,
   previewNodeOf,
+  saysReadOnly,
   useDocumentReader,
   useNodeTools,
   viewerToolsLabel,
@@ -74,7 +74,7 @@ export function OpenNode({ reader, about, actions, isWide }: OpenNodeProps) {
           projection={tools.classification}
           saysReadOnly={
             document !== undefined &&
-            documentViewer(document) === 'markdown' &&
+            saysReadOnly(document) &&
             tools.previewProps.permissionLevel === 'read_only'
           }
           onUpdated={tools.reloadClassification}

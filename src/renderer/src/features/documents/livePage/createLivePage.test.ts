@@ -220,3 +220,39 @@ it('asks about a line that somebody else has changed too, and shows what came of
   expect(node().content).toBe(PAGE.replace('One', 'Both').replace('Three', 'Three!'))
   expect(loaded().html).toBe(node().content)
 })
+
+it('shows what was done in a page that loads itself anew, and keeps it with what comes after', async () => {
+  const { change, session, loaded } = await open()
+  const frame = loaded()
+  frame.receive({ type: 'lw:start' })
+  change('One', 'ONE')
+  await session.save()
+  frame.receive({ type: 'lw:start' })
+  expect(loaded().html).toBe(PAGE.replace('One', 'ONE'))
+  // Somebody is quicker than the next frame.
+  const shown = ROOT.replace('data-sync-root', 'data-sync-root=""').replace('&mdash;', '—')
+  frame.receive({ type: 'lw:before', html: shown })
+  for (const words of ['TW', 'TWO'])
+    frame.receive({ type: 'lw:commit', html: shown.replace('Two', words) })
+  expect(await session.save()).toBe(true)
+  expect(node().content).toBe(PAGE.replace('One', 'ONE').replace('Two', 'TWO'))
+})
+
+it('keeps the text of somebody who loses the right to edit, and shows it when that is back', async () => {
+  const { change, session, page, loaded, hearNews } = await open()
+  change('One', 'Mine', 'lw:dirty')
+  const setCanEdit = (canEdit: boolean) => {
+    session.setCanEdit(canEdit)
+    page.setCanEdit(canEdit)
+  }
+  setCanEdit(false)
+  expect(loaded().html).toBe(PAGE)
+  agentWrites(PAGE.replace('Three', 'News'))
+  await hearNews()
+  expect(loaded().html).toBe(PAGE.replace('Three', 'News'))
+  change('Two', 'Only tried')
+  setCanEdit(true)
+  expect(loaded().html).toBe(PAGE.replace('One', 'Mine'))
+  expect(await session.save()).toBe(true)
+  expect(node().content).toBe(PAGE.replace('One', 'Mine').replace('Three', 'News'))
+})

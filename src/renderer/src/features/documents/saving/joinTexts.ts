@@ -3,19 +3,39 @@ import { diff3Merge } from 'node-diff3'
 
 const lines = (text: string): string[] => text.split('\n')
 
+interface Sides {
+  /** Mine, the text from before, and theirs. */
+  a: string[]
+  o: string[]
+  b: string[]
+}
+
+/** Null where both have changed the same line. Neighbouring rows of a list are different lines. */
+function joinLineByLine({ a, o, b }: Sides): string[] | null {
+  if (a.length !== o.length || b.length !== o.length) return null
+  const joined = o.map((was, index) => {
+    const [mine, theirs] = [a[index], b[index]]
+    if (mine === was) return theirs
+    return theirs === was || theirs === mine ? mine : undefined
+  })
+  return joined.every((line) => line !== undefined) ? joined : null
+}
+
 /** Joins two changes of one text, line by line. Where both changed the same lines, these stand between markers. */
 export function joinTexts(
   mine: string,
   base: string,
   theirs: string,
 ): { text: string; isClean: boolean } {
+  let isClean = true
   const regions = diff3Merge(lines(mine), lines(base), lines(theirs))
-  const joined = regions.flatMap(({ ok, conflict }) =>
-    conflict
-      ? lines(textMarkers(conflict.a.join('\n'), conflict.b.join('\n'))).slice(0, -1)
-      : (ok ?? []),
-  )
-  return { text: joined.join('\n'), isClean: regions.every(({ conflict }) => !conflict) }
+  const joined = regions.flatMap(({ ok, conflict }) => {
+    const region = conflict ? joinLineByLine(conflict) : ok
+    if (region || !conflict) return region ?? []
+    isClean = false
+    return lines(textMarkers(conflict.a.join('\n'), conflict.b.join('\n'))).slice(0, -1)
+  })
+  return { text: joined.join('\n'), isClean }
 }
 
 /** Whether a text with both sides of a conflict holds everything that one of them changed. */

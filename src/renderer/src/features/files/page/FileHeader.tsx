@@ -4,9 +4,9 @@ import { lastSegment } from '@shared/text/pathSegments'
 import {
   ClassificationControl,
   documentName,
-  documentViewer,
   type NodeTools,
   viewerToolsLabel,
+  saysReadOnly,
 } from '@renderer/features/documents'
 import { NodeActions } from '@renderer/features/reader'
 import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
@@ -29,12 +29,10 @@ export function FileHeader({ file, tools, gallery, onOpenImage }: FileHeaderProp
   const document = node.kind === 'document' ? node.document : undefined
   const path = formatLoomwellPathForDisplay(pathOf(file))
   const fileName = lastSegment(path) ?? path
-  // Where people could write, the viewer says itself that they may not.
   const isReadOnly =
-    file.accessSource === 'company_wide' ||
-    (document !== undefined &&
-      documentViewer(document) !== 'markdown' &&
-      tools.previewProps.permissionLevel === 'read_only')
+    !(document && saysReadOnly(document)) &&
+    (file.accessSource === 'company_wide' ||
+      (document !== undefined && tools.previewProps.permissionLevel === 'read_only'))
   return (
     <header className="document-header" hidden={!isInSight(file.access)}>
       <h2>{documentName({ document, path })}</h2>

@@ -1,0 +1,84 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+beforeAll(async () => {
+  site = await openWebSite()
+})
+afterEach(() => site.leave())
+afterAll(() => site.close())
+
+const PATH = 'brand/Packaging/Samples.html'
+
+function board() {
+  const { people, knowledge } = site.deployment.data
+  const [maria] = people
+  if (!maria) throw new Error('Nobody works here.')
+  return knowledge.open(PATH, maria).node
+}
+
+async function openBoard(person?: string) {
+  const page = await site.visit()
+  await signIn(page, person)
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('Samples')
+  await page.getByText(PATH).first().click()
+  await page.locator('.stored-page[data-frame-loaded]').waitFor()
+  return { page, frame: page.frameLocator('.swapped-frame > iframe:last-child') }
+}
+
+const PASTE_TWO_IMAGES = `{
+  const pixel = atob('R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==')
+  const bytes = Uint8Array.from(pixel, (letter) => letter.charCodeAt(0))
+  const clipboardData = new DataTransfer()
+  for (const name of ['a.gif', 'b.gif'])
+    clipboardData.items.add(new File([bytes], name, { type: 'image/gif' }))
+  document.activeElement.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+}`
+const imagesIn = (html: string) => html.match(/<img src="loomwell-image:[\da-f-]{36}"/g)?.length
+
+test('keeps a sentence and two images that are pasted at once, and leaves the head alone', async () => {
+  const before = board().content
+  const { page, frame } = await openBoard()
+  const intro = frame.locator('[data-id=intro]')
+  await intro.click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' Photos are below.')
+  await page.getByText('Saved just now').waitFor()
+
+  await page.frames().at(-1)?.evaluate(PASTE_TWO_IMAGES)
+  await expect.poll(() => imagesIn(board().content)).toBe(3)
+  await expect
+    .poll(() =>
+      frame
+        .locator('img')
+        .evaluateAll((all) => all.filter((image) => Reflect.get(image, 'naturalWidth') > 0).length),
+    )
+    .toBe(3)
+  const { content } = board()
+  expect(content).toContain('Everybody sees it. Photos are below.</p>')
+  expect(content).not.toMatch(/data:|blob:|data-lw/)
+  expect(content.split('<body>')[0]).toBe(before.split('<body>')[0])
+})
+
+test('lets readers use a page without keeping what they do, and shows them news where they are', async () => {
+  const { page, frame } = await openBoard('ines@northlight.example')
+  await page.getByText('Read-only', { exact: true }).waitFor()
+  expect(await page.getByRole('button', { name: 'Save now' }).count()).toBe(0)
+  const before = board().content
+  await frame.locator('[data-id=porto]').dragTo(frame.locator('[data-id=arrived]'))
+  await frame.locator('body').evaluate((body) => {
+    body.style.paddingBottom = '4000px'
+    body.ownerDocument.defaultView?.scrollTo(0, 500)
+  })
+  await page.waitForTimeout(500)
+  expect(board().content).toBe(before)
+
+  const news = before.replace('</main>', '<p style="height: 4000px">News</p></main>')
+  site.deployment.data.knowledge.commit(board(), news, { id: 'agent', label: 'Agent' })
+  await frame.getByText('News').waitFor()
+  const scrollTop = () => frame.locator('html').evaluate((html) => html.scrollTop)
+  await expect.poll(scrollTop).toBe(500)
+  expect(board().content).toBe(news)
+})
