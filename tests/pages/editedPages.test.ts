@@ -2,7 +2,7 @@ import { createPageWriter } from '@loomwell/app-html'
 import { findBrowser } from '@loomwell/desktop-host'
 import { diffLines } from 'diff'
 import { type Browser, chromium } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, test } from 'vitest'
 import { framedPage } from '@renderer/features/documents/frames/framedPage'
 import captureScript from '@renderer/features/documents/livePage/capture.js?raw'
 import { PAGES } from './sampleLivePages'
@@ -23,9 +23,9 @@ afterAll(() => browser.close())
 const changedLines = (was: string, now: string) =>
   diffLines(was, now).reduce((sum, { removed, count }) => sum + (removed ? count : 0), 0)
 
-test.each(Object.entries(PAGES))(
+test.concurrent.for(Object.entries(PAGES))(
   'only what was done is written: %s',
-  async (_name, { html, act, lines, waitMs = 800, holds = [], never }) => {
+  async ([, { html, act, lines, waitMs = 800, holds = [], never }], { expect }) => {
     const page = await browser.newPage()
     await page.route(ADDRESS, (route) => route.fulfill({ body: PROGRAM, contentType: 'text/html' }))
     await page.goto(ADDRESS)
