@@ -63,6 +63,6 @@ it('has edits back after the page was left, and runs a webhook with a text', asy
   await page.getByRole('button', { name: 'Run', exact: true }).click()
   await page.getByLabel('Text input').fill('The lamp flickers.')
   await page.getByRole('dialog').getByRole('button', { name: 'Run' }).click()
-  await page.waitForURL(/\/runs\//)
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(data.workflowRuns.runs.at(-1)?.input_text).toBe('The lamp flickers.')
 })

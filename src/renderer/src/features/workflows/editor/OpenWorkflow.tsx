@@ -218,7 +218,11 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
           error={error}
           onEdit={actions.clearError}
           onClose={() => setDialog(null)}
-          onRun={(text) => actions.run(dialog.testedVersion, text)}
+          onRun={async (text) => {
+            const isAccepted = await actions.run(dialog.testedVersion, text)
+            if (isAccepted) setDialog(null)
+            return isAccepted
+          }}
         />
       )}
     </div>
