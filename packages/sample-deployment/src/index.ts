@@ -1,5 +1,6 @@
 export { SAMPLE_PASSWORD } from './seed/people.ts'
 export { createSampleDeployment, type SampleDeploymentOptions } from './deployment.ts'
 export type { SampleDeployment } from './world.ts'
+export { fillCalendar } from './seed/fullWeek.ts'
 export { fireSchedule } from './fireSchedule.ts'
 export { propose } from './testing/propose.ts'

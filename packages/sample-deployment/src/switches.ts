@@ -8,6 +8,7 @@ import { page } from './http/layout.ts'
 import type { Routes } from './http/routes.ts'
 import { openArchive } from './seed/archive.ts'
 import { inviteCrowd } from './seed/crowd.ts'
+import { fillCalendar } from './seed/fullWeek.ts'
 import { settingsSchema } from './settings.ts'
 import type { SampleDeployment } from './world.ts'
 
@@ -146,6 +147,7 @@ function colleagueSwitches({ open }: Routes, deployment: SampleDeployment) {
   })
   open.post('/archive', {}, () => openArchive({ clock, data }))
   open.post('/crowd', {}, () => inviteCrowd({ clock, data }))
+  open.post('/calendar', {}, () => fillCalendar({ clock, data }))
   const note = z.strictObject({ from: person, to: person, body: z.string() })
   open.post('/notifications', { body: note }, ({ body: { body, from, to } }) =>
     data.inbox.send(to, from, { body }),

@@ -8,9 +8,9 @@ import type { Routes } from '../http/routes.ts'
 import { positiveNumber } from '../http/schemas.ts'
 import type { World } from '../world.ts'
 
-const EVENT_PAGE = 100
-
 export function calendarRoutes({ signedIn }: Routes, { clock, data }: World) {
+  const pageSize = (limit = Infinity) => Math.min(limit, data.calendar.pageSize)
+
   /** The calendars of the accounts that are connected now. */
   const sourcesOf = (user: Person) =>
     data.calendar.sources.filter(
@@ -23,7 +23,8 @@ export function calendarRoutes({ signedIn }: Routes, { clock, data }: World) {
   const catalogue = (user: Person, query: z.output<typeof listQuery>) => {
     // The deployment syncs on its own; whoever looks finds what is a moment old.
     const last_synced_at = isoTime(clock.now() - 20_000)
-    const { items, next_cursor } = pageOf(sourcesOf(user), { by: ({ name }) => name }, query)
+    const page = { ...query, limit: pageSize(query.limit) }
+    const { items, next_cursor } = pageOf(sourcesOf(user), { by: ({ name }) => name }, page)
     const sources = items.map(({ user_id: _owner, ...source }) => ({
       ...source,
       last_synced_at: source.stale ? source.last_synced_at : last_synced_at,
@@ -58,7 +59,7 @@ export function calendarRoutes({ signedIn }: Routes, { clock, data }: World) {
     cursor: cursor.optional(),
   })
   signedIn.get('/calendar/events', { query: eventQuery }, ({ query, user }) => {
-    const { end, limit = EVENT_PAGE, start } = query
+    const { end, start } = query
     if (end <= start) throw invalid('end', 'The end lies before the start')
     const shown = new Set(
       sourcesOf(user)
@@ -69,6 +70,7 @@ export function calendarRoutes({ signedIn }: Routes, { clock, data }: World) {
       .filter(({ source_id }) => shown.has(source_id))
       .filter(({ start_at, end_at }) => start_at < end && end_at > start)
     const chronological = { by: ({ start_at }: CalendarEvent) => start_at }
+    const limit = pageSize(query.limit)
     const page = pageOf(inWindow, chronological, { limit, cursor: query.cursor })
     return { events: page.items, next_cursor: page.next_cursor }
   })

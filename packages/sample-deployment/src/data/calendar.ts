@@ -26,3 +26,10 @@ export interface CalendarEvent {
   join_url?: string
   attendees: { name: string; email: string; response: string }[]
 }
+
+export interface CalendarData {
+  sources: CalendarSource[]
+  events: CalendarEvent[]
+  /** The most that one answer lists, of either. Tests lower it to have several pages. */
+  pageSize: number
+}

@@ -14,7 +14,7 @@ import {
 import type { Agent } from './agents.ts'
 import { createRuleBook, type RuleBook } from './autoReviewRules.ts'
 import { createBuilderStore, type BuilderStore } from './builder.ts'
-import type { CalendarEvent, CalendarSource } from './calendar.ts'
+import type { CalendarData } from './calendar.ts'
 import { createChatStore, type ChatStore } from './chats.ts'
 import {
   createToolServerStore,
@@ -58,7 +58,7 @@ export interface Data {
   localOperations: LocalOperations
   /** The folder that each conversation may use, by its id. */
   localConnections: Map<string, LocalConnection>
-  calendar: { sources: CalendarSource[]; events: CalendarEvent[] }
+  calendar: CalendarData
 
   attachments: StagedAttachment[]
   emailDrafts: EmailDraft[]
@@ -129,7 +129,7 @@ export function createEmptyData(
     localOutputs: new Map(),
     localConnections: new Map(),
     localOperations: createLocalOperations(clock),
-    calendar: { sources: [], events: [] },
+    calendar: { sources: [], events: [], pageSize: 100 },
     attachments: [],
     emailDrafts: [],
     fileDrops: [],

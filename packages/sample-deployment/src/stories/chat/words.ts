@@ -4,7 +4,7 @@ import { chooseStory } from '../agent.ts'
 import { askBefore, commonStories } from '../common.ts'
 import { storyText } from '../texts.ts'
 import { askForAll, askForNamed, requestNames, requestWord } from './approvals.ts'
-import { bookEvent } from './calendar.ts'
+import { planEvent } from './calendar.ts'
 import {
   connectApps,
   draftPdf,
@@ -63,17 +63,6 @@ async function correctCitations(agent: ChatAgent) {
 async function runShort(agent: ChatAgent) {
   agent.tell('warning', { message: 'Two steps are left for this answer.', turns_remaining: 2 })
   await reviewLaunch(agent)
-}
-
-async function planEvent(agent: ChatAgent) {
-  const title = agent.task.slice(0, 80)
-  const booked = bookEvent(agent.world, agent.user, title)
-  if (booked) await agent.call(booked)
-  await agent.say(
-    booked
-      ? `**${title}** stands in your calendar for tomorrow at noon.`
-      : 'No calendar is connected yet. Connect one in the settings and tell me again.',
-  )
 }
 
 /** A guide of so many steps, some words at a time. */
