@@ -1,10 +1,102 @@
-import { Calendar } from 'lucide-react'
-import { ComingPage } from '@renderer/kit/pages/ComingPage'
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
+import { CalendarDays } from './CalendarDays'
+import { CalendarHead } from './CalendarHead'
+import '@renderer/kit/pages/PageSheet.css'
+import './CalendarPage.css'
+import { calendarRange, type CalendarView, navigableDays, syncedFrom } from './dates/calendarRange'
+import { localDay } from './dates/localDates'
+import { EventDetails } from './details/EventDetails'
+import type { EventView } from './events/eventView'
+import { useCalendarReading } from './reading/useCalendarReading'
+import { CalendarSources } from './side/CalendarSources'
+import { DateNavigator } from './side/DateNavigator'
+import { sourceColors } from './side/sourceColors'
+import { useCalendarPlace } from './useCalendarPlace'
+import { useNow } from './useNow'
 
-export const CalendarPage = () => (
-  <ComingPage
-    icon={Calendar}
-    title="Calendar"
-    promise="Your day, week and month, and an agent that plans them with you."
-  />
-)
+/** The events of all calendars that a person has connected. */
+export function CalendarPage() {
+  const connection = useConnection()
+  return (
+    connection && <Calendar key={sessionScopeKey(connection.session)} connection={connection} />
+  )
+}
+
+interface Opened {
+  id: string
+  /** The day on which it was pressed. */
+  day: Date
+}
+
+function Calendar({ connection }: { connection: Connection }) {
+  const navigate = useNavigate()
+  const now = useNow()
+  const today = localDay(now)
+  const { view, date, show } = useCalendarPlace(today)
+  const reading = useCalendarReading(connection, today, (synced) =>
+    calendarRange(view, date, synced),
+  )
+  const { range, synced, sources, events } = reading
+  const [opened, setOpened] = useState<Opened | null>(null)
+  const openedEvent = events.find(({ id }) => id === opened?.id)
+
+  function turnTo(next: CalendarView, nextDate?: Date) {
+    setOpened(null)
+    show(next, nextDate)
+  }
+
+  const colorOf = sourceColors((sources ?? []).map(({ id }) => id))
+  const eventView: EventView = {
+    now,
+    today,
+    syncedFrom: syncedFrom(synced),
+    events,
+    colorOf,
+    openedId: openedEvent?.id ?? null,
+    onOpen: ({ id }, day) => setOpened({ id, day }),
+  }
+  const isOneDay = view === 'day'
+  return (
+    <div className="calendar-page page-with-sheet">
+      <h1 className="visually-hidden">Calendar</h1>
+      <section className="calendar-side" aria-label="Your calendars">
+        <DateNavigator
+          today={today}
+          selected={isOneDay ? date : today}
+          shown={date}
+          available={navigableDays(synced, reading.windowDays)}
+          events={events}
+          band={view === 'week' ? range : undefined}
+          onPick={(picked) => turnTo(view, picked)}
+        />
+        {sources && (
+          <CalendarSources sources={sources} colorOf={colorOf} onSelect={reading.select} />
+        )}
+      </section>
+      <section className="calendar-agenda page-sheet" aria-label="Calendar agenda">
+        <CalendarHead {...{ view, date, range, synced }} onShow={turnTo} />
+        <CalendarDays {...{ view, date, reading, eventView }} onShow={turnTo} />
+      </section>
+      {opened && openedEvent && (
+        <EventDetails
+          key={openedEvent.id}
+          event={openedEvent}
+          now={now}
+          sourceName={sources?.find(({ id }) => id === openedEvent.sourceId)?.name}
+          color={colorOf(openedEvent.sourceId)}
+          side={isOneDay ? undefined : opened.day.getDay() < 4 ? 'end' : 'start'}
+          onClose={() => setOpened(null)}
+          onOpenRecordings={(recordingId) =>
+            void navigate({
+              pathname: '/recordings',
+              search: recordingId && `?${new URLSearchParams({ recording: recordingId })}`,
+            })
+          }
+        />
+      )}
+    </div>
+  )
+}

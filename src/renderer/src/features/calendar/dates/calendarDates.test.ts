@@ -1,6 +1,6 @@
 import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
 import { afterEach, expect, it, vi } from 'vitest'
-import { calendarRange, type CalendarView, firstPageOffset, lastPageOffset } from './calendarRange'
+import { calendarRange, type CalendarView, syncedWindows, turnedDate } from './calendarRange'
 import { clockTimeOf } from './dateWords'
 import { eventsOn, eventTime } from './eventDays'
 import { addDays, dateKey, daysBetween, monthGrid } from './localDates'
@@ -40,30 +40,37 @@ it.each([
   expect(monthGrid(date(month))).toEqual({ start: date(start), days })
 })
 
-it.each<[CalendarView, string, number, string, number]>([
-  ['today', '2026-05-06', 0, '2026-05-06', 1],
-  ['week', '2026-05-06', 1, '2026-05-10', 7],
-  // What lies before the first day that the deployment knows is not read.
-  ['month', '2026-05-06', 0, '2026-05-05', 31],
-  ['month', '2026-01-31', 2, '2026-03-01', 2],
-])(
-  'reads for the %s of %s, %i pages on, from %s for %i days',
-  (view, today, offset, start, days) => {
-    const range = calendarRange({ view, day: date(today), offset }, date(today))
-    expect(range.loaded).toEqual({ start: date(start), days })
-  },
-)
+const syncedOn = (today: string) => ({ today: date(today), pastDays: 1 })
 
-it.each<[CalendarView, string, number, number]>([
+it.each<[CalendarView, string, string, string, number]>([
+  ['day', '2026-05-06', '2026-05-08', '2026-05-08', 1],
+  ['week', '2026-05-06', '2026-05-13', '2026-05-10', 7],
+  // What lies before the first day that the deployment knows is not read, nor what it doesn't know yet.
+  ['month', '2026-05-06', '2026-05-06', '2026-05-05', 31],
+  ['month', '2026-01-31', '2026-03-01', '2026-03-01', 2],
+])('reads for the %s on %s, around %s, from %s for %i days', (view, today, shown, start, days) => {
+  const { loaded } = calendarRange(view, date(shown), syncedOn(today))
+  expect(loaded).toEqual({ start: date(start), days })
+})
+
+it.each<[CalendarView, string, string, string | null, string | null]>([
   // On a Sunday yesterday lies in the week before.
-  ['week', '2026-05-03', -1, 4],
-  ['week', '2026-05-06', 0, 4],
-  ['month', '2026-01-31', 0, 2],
-  ['month', '2026-05-01', -1, 0],
-])('turns the %s of %s from %i to %i', (view, today, first, last) => {
-  expect([firstPageOffset(view, date(today)), lastPageOffset(view, date(today))]).toEqual([
-    first,
-    last,
+  ['week', '2026-05-03', '2026-05-03', '2026-04-26', '2026-05-10'],
+  ['week', '2026-05-06', '2026-05-06', null, '2026-05-10'],
+  ['month', '2026-01-31', '2026-02-01', '2026-01-01', '2026-03-01'],
+  ['month', '2026-01-31', '2026-03-01', '2026-02-01', null],
+  ['month', '2026-05-01', '2026-05-01', '2026-04-01', null],
+])('turns the %s on %s from %s to %s and %s', (view, today, shown, back, on) => {
+  const turned = ([-1, 1] as const).map((step) =>
+    turnedDate(view, date(shown), step, syncedOn(today)),
+  )
+  expect(turned.map((each) => each && dateKey(each))).toEqual([back, on])
+})
+
+it('reads all that the deployment knows in windows that it allows', () => {
+  expect(syncedWindows({ today: date('2026-05-08'), pastDays: 7 })).toEqual([
+    { start: date('2026-05-01'), days: 31 },
+    { start: date('2026-06-01'), days: 7 },
   ])
 })
 

@@ -1,0 +1,63 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
+import { type CalendarView, type SyncedDays, turnedDate } from './dates/calendarRange'
+import { monthName, rangeLabel, systemZone, zoneName } from './dates/dateWords'
+import { type DayRange, isSameDay } from './dates/localDates'
+
+interface CalendarHeadProps {
+  view: CalendarView
+  date: Date
+  range: DayRange
+  synced: SyncedDays
+  /** Without a date: the page with today. */
+  onShow(view: CalendarView, date?: Date): void
+}
+
+const VIEWS = [
+  { value: 'day', label: 'Today' },
+  { value: 'week', label: 'Week' },
+  { value: 'month', label: 'Month' },
+] as const
+
+/** Says what is on screen, and leads to other days. */
+export function CalendarHead({ view, date, range, synced, onShow }: CalendarHeadProps) {
+  const zone = systemZone()
+  const turn = (step: 1 | -1) => {
+    const target = turnedDate(view, date, step, synced)
+    const label = `Show ${step === 1 ? 'next' : 'previous'} ${view}`
+    return (
+      <IconButton
+        variant="borderless"
+        size="sm"
+        aria-label={label}
+        title={label}
+        // Switched off for good, it would lose the focus.
+        aria-disabled={!target || undefined}
+        onClick={target ? () => onShow(view, target) : undefined}
+      >
+        {step === 1 ? <ChevronRight /> : <ChevronLeft />}
+      </IconButton>
+    )
+  }
+  return (
+    <header className="calendar-head">
+      {view !== 'day' && (
+        <div>
+          {turn(-1)}
+          {turn(1)}
+        </div>
+      )}
+      <h2 title={zone}>{view === 'month' ? monthName(date) : rangeLabel(range)}</h2>
+      <span title={zone}>Times in {zoneName(zone)}</span>
+      <SegmentedControl
+        ariaLabel="View"
+        appearance="joined"
+        options={VIEWS}
+        // Another day than today has no name here.
+        value={view === 'day' && !isSameDay(date, synced.today) ? 'other' : view}
+        onChange={(chosen) => chosen !== 'other' && onShow(chosen)}
+      />
+    </header>
+  )
+}

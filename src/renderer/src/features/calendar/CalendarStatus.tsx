@@ -1,0 +1,80 @@
+import { CalendarPlus } from 'lucide-react'
+import { Button } from '@renderer/kit/controls/Button'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
+import { isNotFound } from '@renderer/services/loomwell/transport'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import type { CalendarReading } from './reading/useCalendarReading'
+
+interface CalendarStatusProps {
+  reading: CalendarReading
+  /** The days on screen have any. */
+  hasEvents: boolean
+}
+
+/** What people have to know besides the events: one thing at a time. */
+export function CalendarStatus({ reading, hasEvents }: CalendarStatusProps) {
+  const { error, hasFailed, hasMore, isAnswered, sources } = reading
+  if (error && isNotFound(error)) {
+    return (
+      <p className="calendar-status" role="status">
+        Calendar needs a newer Loomwell server. Your other destinations are still available.
+      </p>
+    )
+  }
+  if (error || hasFailed) {
+    return (
+      <div className="calendar-status" role="alert">
+        <p>Could not update your calendar. Saved events may be out of date.</p>
+        <Button onClick={reading.retry}>Try again</Button>
+      </div>
+    )
+  }
+  if (!isAnswered || !sources) {
+    return (
+      <p className="visually-hidden" role="status">
+        Loading your calendar…
+      </p>
+    )
+  }
+  if (hasEvents && !hasMore) return null
+  return (
+    <div className="calendar-status">
+      {!hasEvents && (
+        <p role="status">
+          {emptyText(
+            sources.some(({ selected }) => selected),
+            hasMore,
+          )}
+        </p>
+      )}
+      {hasMore && (
+        <Button loading={reading.isReadingMore} onClick={reading.readMore}>
+          Load more events
+        </Button>
+      )}
+    </div>
+  )
+}
+
+function emptyText(hasSource: boolean, hasMore: boolean): string {
+  if (!hasSource) return 'Select a calendar to see its events.'
+  return hasMore
+    ? 'No matching events on the loaded pages. Load more to check this window.'
+    : 'No events in this window.'
+}
+
+/** In place of a calendar that nobody has connected. */
+export function ConnectCalendar() {
+  const { openSettings } = useSettingsNavigation()
+  return (
+    <EmptyNote icon={<CalendarPlus />} title={<h2>Connect your calendar</h2>}>
+      <p>
+        Connect Google or Microsoft in Apps. If already connected, your first sync is being
+        prepared.
+      </p>
+      <Button variant="primary" onClick={() => openSettings('apps')}>
+        Open Apps
+      </Button>
+    </EmptyNote>
+  )
+}

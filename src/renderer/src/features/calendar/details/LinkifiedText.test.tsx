@@ -1,0 +1,15 @@
+import { render } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import { LinkifiedText } from './LinkifiedText'
+
+it.each([
+  ['See (https://a.example/x). Bye', 'See ([https://a.example/x]). Bye'],
+  ['https://a.example https://b.example/?q=1!', '[https://a.example/] [https://b.example/?q=1]!'],
+  ['http://a.example HTTPS://b.example https://me@c.example', null],
+  ['<a href="https://a.example">', '<a href="[https://a.example/]">'],
+])('links %s', (text, linked) => {
+  const { container } = render(<LinkifiedText text={text} />)
+  expect(container.textContent).toBe(text)
+  for (const link of container.querySelectorAll('a')) link.replaceWith(`[${link.href}]`)
+  expect(container.textContent).toBe(linked ?? text)
+})

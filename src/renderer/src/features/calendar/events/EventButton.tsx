@@ -1,0 +1,51 @@
+import type { CSSProperties, ReactNode } from 'react'
+import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
+import { classNames } from '@renderer/kit/controls/classNames'
+import { eventTime } from '../dates/eventDays'
+import './EventButton.css'
+import type { EventView } from './eventView'
+
+interface EventButtonProps {
+  event: CalendarEvent
+  /** The day on which it stands. */
+  date: Date
+  view: EventView
+  className?: string
+  /** There is room for one line. */
+  isShort?: boolean
+  style?: CSSProperties
+  /** Stands after the title. */
+  children?: ReactNode
+}
+
+/** An event among others. What is over steps back; the one whose details are open comes forward. */
+export function EventButton({
+  event,
+  date,
+  view,
+  className,
+  isShort,
+  style,
+  children,
+}: EventButtonProps) {
+  const time = eventTime(event, date)
+  return (
+    <button
+      type="button"
+      className={classNames(
+        'calendar-event',
+        className,
+        isShort && 'is-short',
+        event.end <= view.now && 'is-past',
+      )}
+      style={{ ...style, '--source': view.colorOf(event.sourceId) }}
+      aria-label={`${event.title}, ${time}`}
+      aria-current={event.id === view.openedId || undefined}
+      title={`${event.title}\n${time}`}
+      onClick={() => view.onOpen(event, date)}
+    >
+      <b>{event.title}</b>
+      {children}
+    </button>
+  )
+}

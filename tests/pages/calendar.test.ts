@@ -1,0 +1,73 @@
+import { fillCalendar } from '@loomwell/sample-deployment'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+/** It is always the same Tuesday morning, for the deployment and for the people. */
+const ahead = Date.parse('2027-01-05T09:08:00Z') - Date.now()
+const clock = {
+  now: () => Date.now() + ahead,
+  after(ms: number, run: () => void) {
+    const timer = setTimeout(run, ms)
+    return () => clearTimeout(timer)
+  },
+}
+
+let site: WebSite
+let page: Page
+
+beforeAll(async () => {
+  site = await openWebSite({ clock })
+  fillCalendar(site.deployment)
+  page = await site.visit()
+  await page.clock.setSystemTime(clock.now())
+  await signIn(page)
+  await page.goto(`${site.deployment.origin}/calendar`)
+})
+afterAll(() => site.close())
+
+const event = (name: string | RegExp) => page.getByRole('button', { name }).first()
+const view = (name: string) => page.getByRole('radio', { name }).click()
+const calendar = (name: string) => page.getByRole('checkbox', { name })
+const details = () => page.getByLabel('Calendar event details')
+
+it('keeps on screen what people have asked for, with the details of an event, when it looks again', async () => {
+  site.deployment.data.calendar.pageSize = 3
+  await view('Week')
+  await page.getByRole('button', { name: 'Load more events' }).click()
+  await event(/^Price list sign-off/).click()
+  const { requests } = site.deployment.traffic
+  const before = requests.length
+  await page.clock.runFor(31_000)
+  await expect.poll(() => requests.length).toBeGreaterThan(before + 10)
+  await details().getByRole('heading', { name: 'Price list sign-off' }).waitFor()
+  site.deployment.data.calendar.pageSize = 100
+})
+
+it('gives the focus back to the event whose details are closed', async () => {
+  await event(/^Packaging photos/).focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape')
+  await details().waitFor({ state: 'detached' })
+  const focused = await page.evaluate('document.activeElement.getAttribute("aria-label")')
+  expect(focused).toMatch(/^Packaging photos/)
+})
+
+it('hides calendars at once, however quickly people choose, and shows one again that could not be changed', async () => {
+  const release = site.deployment.faults.hold({ method: 'PATCH' })
+  await calendar('Work').click()
+  await calendar('Private').click()
+  await event(/^Lunch with Ines/).waitFor({ state: 'detached' })
+  release()
+  const selected = () =>
+    site.deployment.data.calendar.sources.filter((each) => each.selected).map(({ name }) => name)
+  await expect.poll(selected).not.toContain('Private')
+  expect(selected()).not.toContain('Work')
+
+  site.deployment.faults.add({ method: 'PATCH', answer: { status: 500 } })
+  await calendar('Launch team').click()
+  await page.getByText('Could not update your calendar.').waitFor()
+  await event(/^Packaging photos/).waitFor()
+  expect(await calendar('Launch team').isChecked()).toBe(true)
+})
