@@ -1,5 +1,7 @@
 import { html } from 'hono/html'
 import { z } from 'zod'
+import { findAgent } from './api/agents/lookup.ts'
+import { reviseDraft } from './data/agents.ts'
 import { parentOf } from './data/knowledge/nodes.ts'
 import { actorOf } from './data/knowledge/store.ts'
 import { fireSchedule } from './fireSchedule.ts'
@@ -176,6 +178,20 @@ function colleagueSwitches({ open }: Routes, deployment: SampleDeployment) {
     if (!workflow) throw notFound('No such workflow')
     if (draft_yaml !== undefined) data.workflows.write(workflow, draft_yaml)
     workflow.draft_writer = draft_writer ?? workflow.draft_writer
+  })
+  const written = z.strictObject({
+    name: z.string().optional(),
+    description: z.string().optional(),
+    instructions: z.string().optional(),
+  })
+  open.patch('/agents/:selector', { body: written }, ({ body, param }) => {
+    const agent = findAgent(data.agents, param('selector'))
+    reviseDraft(agent, body)
+    return agent
+  })
+  const untold = z.strictObject({ count: z.int().nonnegative() })
+  open.post('/builder/untold', { body: untold }, ({ body }) => {
+    data.builder.untold = body.count
   })
   const firing = z.strictObject({ fails: z.boolean().optional() })
   open.post('/schedules/:id/fire', { body: firing }, ({ body, param }) => {

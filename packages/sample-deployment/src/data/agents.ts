@@ -63,12 +63,13 @@ export interface AgentDraft extends AgentIdentity {
 export interface Agent extends AgentIdentity {
   /** Names an agent that came with the deployment. */
   key: string | null
-  definition_id: string
+  /** Null for one that came with the deployment and that nobody has changed: nothing is stored of it. */
+  definition_id: string | null
   enabled: boolean
   archived: boolean
   launchable: boolean
-  /** Raised by every committed change; each change names the one it expects. */
-  lock_version: number
+  /** Raised by every committed change; each change names the one it expects. Null while nothing is stored. */
+  lock_version: number | null
   draft: AgentDraft | null
 }
 
@@ -86,7 +87,7 @@ export const defaultCapabilities: Capabilities = {
   analysis: false,
 }
 
-export const selectorOf = ({ key, definition_id }: Agent): string => key ?? definition_id
+export const selectorOf = ({ key, definition_id }: Agent): string => key ?? definition_id ?? ''
 
 export function contentOf(source: AgentContent): AgentContent {
   const { name, description, instructions, capabilities, mcp_connector_ids } = source
@@ -136,6 +137,26 @@ export const agentSeeds: Record<string, AgentContent> = {
     capabilities: { ...defaultCapabilities, web_search: true, max_web_searches: 8 },
     mcp_connector_ids: [],
   },
+  translator: {
+    name: 'Translator',
+    description: 'Portuguese, German and Swedish, in the tone of the house.',
+    instructions:
+      'Translate the meaning, not the words. Keep names of lamps, measures and prices as they are.',
+    model_policy: { mode: 'inherit_default' },
+    thinking_policy: { mode: 'inherit' },
+    capabilities: defaultCapabilities,
+    mcp_connector_ids: [],
+  },
+}
+
+/** The agents of which the deployment has stored nothing yet. */
+export const unstoredAgents: readonly string[] = ['translator']
+
+/** Gives an agent a definition of its own, with its first change. */
+export function storeDefinition(agent: Agent): { definition_id: string; lock_version: number } {
+  const definition_id = (agent.definition_id ??= stableId(`agent ${agent.key}`))
+  const lock_version = (agent.lock_version ??= 1)
+  return { definition_id, lock_version }
 }
 
 export function createAgent(content: AgentContent, key: string | null): Agent {
@@ -161,10 +182,11 @@ export function createDraft(
   kind: AgentDraft['draft_kind'],
   content: AgentContent = agent,
 ): AgentDraft {
+  const { definition_id, lock_version } = storeDefinition(agent)
   return {
     ...contentOf(content),
     id: newId(),
-    definition_id: agent.definition_id,
+    definition_id,
     draft_kind: kind,
     base_revision_id: null,
     schema_version: 1,
@@ -176,8 +198,18 @@ export function createDraft(
     validation_errors: [],
     version: 1,
     draft_version: 1,
-    definition_version: agent.lock_version,
+    definition_version: lock_version,
   }
+}
+
+/** Changes the draft of an agent, which gets one if it has none. */
+export function reviseDraft(agent: Agent, change: Partial<AgentContent>): AgentDraft {
+  const draft = (agent.draft ??= createDraft(agent, 'edit'))
+  Object.assign(draft, change)
+  draft.content_hash = hashOf(draft)
+  draft.draft_version += 1
+  validateDraft(draft)
+  return draft
 }
 
 /** Checks a draft as far as its own fields tell, and notes the outcome in it. */

@@ -52,6 +52,8 @@ export interface BuilderStore {
     jobId?: string | null,
   ): BuilderEvent
   events(chatId: string): readonly BuilderEvent[]
+  /** How many of the next events no socket tells: they can only be read. */
+  untold: number
   onEvent(listener: (chat: BuilderChat, event: BuilderEvent) => void): () => void
 }
 
@@ -63,6 +65,7 @@ export function createBuilderStore(clock: DeploymentClock): BuilderStore {
   const now = () => isoTime(clock.now())
 
   return {
+    untold: 0,
     create(owner) {
       const chat: BuilderChat = {
         chat_id: newId(),

@@ -1,6 +1,6 @@
 import { DAY, isoTime } from '../clock.ts'
 import { capabilityCatalogue } from '../data/access/roles.ts'
-import { agentSeeds, createAgent } from '../data/agents.ts'
+import { agentSeeds, createAgent, unstoredAgents } from '../data/agents.ts'
 import { stableId } from '../ids.ts'
 import type { World } from '../world.ts'
 import type { Team } from './people.ts'
@@ -118,5 +118,8 @@ export function seedServices({ clock, data, settings }: World) {
     last_validated_at: now,
   })
   for (const [key, content] of Object.entries(agentSeeds))
-    data.agents.push(createAgent(content, key))
+    data.agents.push({
+      ...createAgent(content, key),
+      ...(unstoredAgents.includes(key) && { definition_id: null, lock_version: null }),
+    })
 }

@@ -52,7 +52,9 @@ export function builderSocket(
     for (const event of events.slice(after_seq)) connection.send({ type: 'builder_event', event })
     connection.send({ type: 'builder_stream_end', chat_id, last_seq: events.length })
     return builder.onEvent((chat, event) => {
-      if (chat.chat_id === chat_id) connection.send({ type: 'builder_event', event })
+      if (chat.chat_id !== chat_id) return
+      if (builder.untold > 0) builder.untold -= 1
+      else connection.send({ type: 'builder_event', event })
     })
   }
 }

@@ -3,9 +3,8 @@ import {
   createAgent as createDefinition,
   createDraft,
   defaultCapabilities,
-  hashOf,
+  reviseDraft,
   selectorOf,
-  validateDraft,
   type Agent,
 } from '../data/agents.ts'
 import type { BuilderChat } from '../data/builder.ts'
@@ -67,12 +66,10 @@ function createBuilder(agent: StoryAgent, { tell }: BuilderStage, agents: Agent[
       await agent.call(activity)
     },
     revise(edited, wish, isNew) {
-      const draft = (edited.draft ??= createDraft(edited, 'edit'))
-      const before = draft.instructions || null
-      draft.instructions = [before, wish].filter(Boolean).join('\n\n').slice(0, MAX_TEXT)
-      draft.content_hash = hashOf(draft)
-      draft.draft_version += 1
-      const valid = validateDraft(draft)
+      const before = (edited.draft ?? edited).instructions || null
+      const instructions = [before, wish].filter(Boolean).join('\n\n').slice(0, MAX_TEXT)
+      const draft = reviseDraft(edited, { instructions })
+      const valid = draft.validation_status === 'valid'
       const subject = { selector: selectorOf(edited), draft_version: draft.draft_version }
       tell('draft_diff', {
         change_set_id: newId(),

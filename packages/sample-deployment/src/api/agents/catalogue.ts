@@ -6,6 +6,7 @@ import {
   defaultCapabilities,
   modelPolicy,
   selectorOf,
+  storeDefinition,
   thinkingPolicy,
 } from '../../data/agents.ts'
 import { isFinished } from '../../data/runs.ts'
@@ -90,7 +91,11 @@ export function agentRoutes({ signedIn }: Routes, { data }: World) {
     signedIn.post(`/agents/:selector/${action}`, { body: expectation }, ({ body, param }) => {
       const agent = agentOf(param('selector'))
       requireUnchanged(agent, body)
-      return Object.assign(agent, change, { lock_version: agent.lock_version + 1 })
+      const lock_version = storeDefinition(agent).lock_version + 1
+      Object.assign(agent, change, { lock_version })
+      // Its content is the same, so a draft of it can still be committed.
+      if (agent.draft) agent.draft.definition_version = lock_version
+      return agent
     })
   }
 }

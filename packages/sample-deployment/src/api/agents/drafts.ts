@@ -3,8 +3,9 @@ import {
   capabilities,
   contentOf,
   createDraft,
-  hashOf,
   modelPolicy,
+  reviseDraft,
+  storeDefinition,
   thinkingPolicy,
   validateDraft,
   type Agent,
@@ -22,6 +23,16 @@ const member = z.strictObject({
   idempotency_key: z.string(),
 })
 
+interface CommitGroup {
+  group_id: string
+  state: string
+  members: unknown[]
+  /** How often it is still said to be at work. */
+  readsLeft: number
+}
+const shownGroup = ({ group_id, members, state }: CommitGroup) => ({ group_id, members, state })
+const stillRunning = (group: CommitGroup) => ({ ...shownGroup(group), state: 'running' })
+
 function commit(
   agent: Agent,
   body: { expected_draft_version: number; expected_definition_version: number },
@@ -33,7 +44,7 @@ function commit(
     throw invalid('draft', 'The draft needs changes before it can be committed')
   return Object.assign(agent, contentOf(draft), {
     content_hash: draft.content_hash,
-    lock_version: agent.lock_version + 1,
+    lock_version: storeDefinition(agent).lock_version + 1,
     launchable: true,
     draft: null,
   })
@@ -42,8 +53,21 @@ function commit(
 /** Changes of an agent are drafted, checked, and committed alone or together. */
 export function agentDraftRoutes({ signedIn }: Routes, { data, idempotent }: World) {
   const { agents } = data
-  const groups = new Map<string, { group_id: string; state: string; members: unknown[] }>()
+  const groups = new Map<string, CommitGroup>()
   const agentOf = (selector: string) => findAgent(agents, selector)
+
+  async function commitMember({ selector, ...expected }: z.output<typeof member>) {
+    try {
+      const agent = agentOf(selector)
+      const scope = `${agent.definition_id} commit`
+      await idempotent.once(scope, expected.idempotency_key, expected, () =>
+        commit(agent, expected),
+      )
+      return { selector, state: 'succeeded' }
+    } catch {
+      return { selector, state: 'failed', code: 'stale_revision' }
+    }
+  }
 
   const group = z.strictObject({
     builder_chat_id: z.string(),
@@ -51,25 +75,25 @@ export function agentDraftRoutes({ signedIn }: Routes, { data, idempotent }: Wor
     members: z.array(member).min(1),
   })
   signedIn.post('/agents/commit-groups', { body: group }, ({ body }) =>
-    idempotent.once('agent commit group', body.idempotency_key, body, () => {
-      const members = body.members.map((each) => {
-        try {
-          commit(agentOf(each.selector), each)
-          return { selector: each.selector, state: 'succeeded' }
-        } catch {
-          return { selector: each.selector, state: 'failed', code: 'stale_revision' }
-        }
-      })
+    idempotent.once('agent commit group', body.idempotency_key, body, async () => {
+      const members = await Promise.all(body.members.map(commitMember))
       const failed = members.some(({ state }) => state === 'failed')
-      const created = { group_id: newId(), state: failed ? 'failed' : 'succeeded', members }
+      const created = {
+        group_id: newId(),
+        state: failed ? 'failed' : 'succeeded',
+        members,
+        readsLeft: 2,
+      }
       groups.set(created.group_id, created)
-      return { ...created, state: 'running' }
+      return stillRunning(created)
     }),
   )
   signedIn.get('/agents/commit-groups/:groupId', {}, ({ param }) => {
     const found = groups.get(param('groupId'))
     if (!found) throw notFound('No such commit')
-    return found
+    if (found.readsLeft === 0) return shownGroup(found)
+    found.readsLeft -= 1
+    return stillRunning(found)
   })
 
   const DRAFT = '/agents/:selector/draft'
@@ -97,14 +121,15 @@ export function agentDraftRoutes({ signedIn }: Routes, { data, idempotent }: Wor
     base_effective_hash: z.string().optional(),
   })
   signedIn.patch(DRAFT, { body: edit }, ({ body, param }) => {
-    const draft = draftOf(agentOf(param('selector')))
-    const { expected_draft_version, base_effective_hash: _hash, ...fields } = body
+    const agent = agentOf(param('selector'))
+    const { expected_draft_version, base_effective_hash, ...fields } = body
+    if (!agent.draft && base_effective_hash) {
+      requireUnchanged(agent, { base_effective_hash })
+      agent.draft = createDraft(agent, 'edit')
+    }
+    const draft = draftOf(agent)
     requireDraftVersion(draft, expected_draft_version)
-    Object.assign(draft, { description: '' }, fields)
-    draft.content_hash = hashOf(draft)
-    draft.draft_version += 1
-    validateDraft(draft)
-    return { draft }
+    return { draft: reviseDraft(agent, { description: '', ...fields }) }
   })
   signedIn.delete(
     DRAFT,

@@ -19,9 +19,10 @@ interface Seen {
   expected_effective_hash?: string
 }
 export function requireUnchanged({ content_hash, lock_version }: Agent, seen: Seen) {
-  const { expected_definition_version: version = lock_version } = seen
+  const known = lock_version ?? 0
+  const { expected_definition_version: version = known } = seen
   const hash = seen.base_effective_hash ?? seen.expected_effective_hash ?? content_hash
-  if (version !== lock_version || hash !== content_hash) {
+  if (version !== known || hash !== content_hash) {
     throw conflict('The agent was changed elsewhere')
   }
 }

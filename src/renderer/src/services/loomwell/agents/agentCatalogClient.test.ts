@@ -62,7 +62,8 @@ it.each(runtimes)('drafts, commits and retires an agent %s', async (_, connect) 
       },
     ],
   })
-  expect(await client.getAgentCommitGroup(group.group_id)).toMatchObject({ state: 'succeeded' })
+  const stateOfGroup = async () => (await client.getAgentCommitGroup(group.group_id)).state
+  await expect.poll(stateOfGroup).toBe('succeeded')
   version += 1
   const third = await client.createAgentDraft(selector, expected())
   const discarded = { expected_draft_version: third.draft_version }
