@@ -55,6 +55,16 @@ it('shows where something new waits among several deployments, and goes there', 
   await page.getByRole('button', { name: 'Inbox, 1 unread' }).waitFor()
 })
 
+it('closes the administration of a deployment that is no longer shown', async () => {
+  await press(/^Account menu/)
+  await page.getByRole('menuitem', { name: 'Admin' }).click()
+  const administration = page.getByRole('region', { name: 'Admin settings' })
+  await administration.waitFor()
+  await press('Switch deployment')
+  await page.getByRole('menuitem', { name: 'Harbour' }).click()
+  await administration.waitFor({ state: 'detached' })
+})
+
 it('may tell people outside its window that something waits for them', async () => {
   expect(await page.evaluate('Notification.permission')).toBe('granted')
 })

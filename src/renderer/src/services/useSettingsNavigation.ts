@@ -1,5 +1,6 @@
 import { useCallback } from 'react'
 import { useLocation, useNavigate } from 'react-router'
+import { useConnection } from './session/connection'
 
 /** Settings and administration lie over the page from which they were opened. */
 export function useSettingsNavigation() {
@@ -11,9 +12,14 @@ export function useSettingsNavigation() {
   /** The page behind: closing goes back to it. */
   const returnKey: unknown = isOpen ? state?.settingsReturnKey : key
 
+  const activeId = useConnection()?.session.instanceId ?? null
   const open = useCallback(
-    (to: string) => void navigate(to, { replace: isOpen, state: { settingsReturnKey: returnKey } }),
-    [navigate, isOpen, returnKey],
+    (to: string) =>
+      void navigate(to, {
+        replace: isOpen,
+        state: { settingsReturnKey: returnKey, settingsOf: activeId },
+      }),
+    [navigate, isOpen, returnKey, activeId],
   )
   const openSettings = useCallback(
     (section = 'account') => open(`/settings?section=${encodeURIComponent(section)}`),
@@ -29,7 +35,11 @@ export function useSettingsNavigation() {
     () => void (returnKey ? navigate(-1) : navigate('/', { replace: true })),
     [navigate, returnKey],
   )
+  /** They were opened for another deployment than the window shows now. */
+  const isOfOther =
+    isOpen && Boolean(activeId && state?.settingsOf && state.settingsOf !== activeId)
   return {
+    isOfOther,
     isSettingsRoute,
     isAdminSettingsRoute,
     openSettings,

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useLocation } from 'react-router'
 import { useAccess } from '@renderer/features/access'
 import { Button } from '@renderer/kit/controls/Button'
@@ -7,7 +7,6 @@ import { SettingsFrame } from '@renderer/kit/settings/SettingsFrame'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
-import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import { SettingsPanel } from '@renderer/services/SettingsPanel'
 import { useAppVersion } from '@renderer/services/useAppVersion'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
@@ -24,9 +23,11 @@ import { useHeldPresses } from './useHeldPresses'
 /** Nothing of one deployment's administration is ever shown for another. */
 export function AdministrationPage() {
   const connection = useConnection()
-  const { closeSettings } = useSettingsNavigation()
-  useClosingOnSwitch(closeSettings)
-  if (!connection) return null
+  const { closeSettings, isOfOther } = useSettingsNavigation()
+  useEffect(() => {
+    if (isOfOther) closeSettings()
+  }, [isOfOther, closeSettings])
+  if (!connection || isOfOther) return null
   return <Administration key={sessionScopeKey(connection.session)} connection={connection} />
 }
 
@@ -147,14 +148,4 @@ function useRoleEditsOnlyIn(sectionId: string | undefined) {
   useEffect(() => {
     if (sectionId !== 'access-roles') roles.setState({ edits: null })
   }, [roles, sectionId])
-}
-
-/** What is open belongs to the deployment that the window showed when it was opened. */
-function useClosingOnSwitch(close: () => void) {
-  const { activeId } = useInstanceRoster()
-  const openedAt = useRef(activeId)
-  useEffect(() => {
-    openedAt.current ??= activeId
-    if (activeId && activeId !== openedAt.current) close()
-  }, [activeId, close])
 }
