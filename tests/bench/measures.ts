@@ -3,6 +3,7 @@ import { measureChatPage } from './chatPage'
 import { measureEditor } from './editor'
 import { measureFileTree } from './fileTree'
 import { measureBridge } from './host'
+import { measureInstalled } from './installed'
 import { measureOpenDocument } from './openDocument'
 import { measurePalette } from './palette'
 import { measureScripts } from './scripts'
@@ -43,6 +44,14 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
         atMost: 1.5,
       },
       { name: 'Workspace, against an empty window', result: workspace, unit: '×', atMost: 2 },
+    ]
+  },
+
+  async installed() {
+    const { start, packageMegabytes } = await measureInstalled()
+    return [
+      { name: 'Installed program, against npm start', result: start, unit: '×', atMost: 1 },
+      { name: 'Its package', result: packageMegabytes, unit: 'MB', atMost: 40 },
     ]
   },
 

@@ -16,7 +16,7 @@ import { median } from './median'
 
 const ROUNDS = 11
 /** Both starts are over by then, and the browser still knows when it painted what. */
-const LEAVE_ALONE_MS = 2500
+export const LEAVE_ALONE_MS = 2500
 
 /** Each as a multiple of what the same browser takes to a window that is empty. */
 export interface StartFigures {
@@ -61,7 +61,7 @@ export async function measureStart(): Promise<StartFigures> {
   }
 }
 
-const SIGN_IN_HEADING = { role: 'heading', name: 'Welcome back' } as const
+export const SIGN_IN_HEADING = { role: 'heading', name: 'Welcome back' } as const
 const COMPOSER = { role: 'textbox', name: 'Ask Loomwell' } as const
 
 async function startProgram(
@@ -113,7 +113,7 @@ const FIRST_PAINT = `(() => {
 })()`
 
 /** When the screen that is there now was painted. */
-const LARGEST_PAINT = `new Promise((resolve) => {
+export const LARGEST_PAINT = `new Promise((resolve) => {
   new PerformanceObserver((list) => {
     resolve(performance.timeOrigin + list.getEntries().at(-1).startTime)
   }).observe({ type: 'largest-contentful-paint', buffered: true })

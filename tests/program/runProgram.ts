@@ -41,7 +41,10 @@ export interface UserOfProgram {
  * Someone with a screen, and with nothing of Loomwell on their disk yet. Taking hold of the windows slows
  * a start, so who measures one leaves the program alone for a moment.
  */
-export async function createUser({ leaveAloneMs = 0 } = {}): Promise<UserOfProgram> {
+export async function createUser({
+  leaveAloneMs = 0,
+  program = PROGRAM,
+} = {}): Promise<UserOfProgram> {
   const display = await openDisplay()
   const home = await mkdtemp(join(tmpdir(), 'program-'))
   const dataDirectory = join(home, 'app.loomwell.desktop.dev')
@@ -50,7 +53,7 @@ export async function createUser({ leaveAloneMs = 0 } = {}): Promise<UserOfProgr
   async function run(...launchArguments: string[]): Promise<RunningProgram> {
     const profile = join(dataDirectory, 'browser')
     await rm(portFileOf(profile), { force: true })
-    const process_ = spawn(process.execPath, [PROGRAM, ...launchArguments], {
+    const process_ = spawn(process.execPath, [program, ...launchArguments], {
       stdio: 'inherit',
       env: {
         ...process.env,

@@ -14,7 +14,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findBrowser } from '@loomwell/desktop-host'
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
 import { makePackage } from '../../scripts/package.mjs'
 import { connectToBrowser, portFileOf } from './browser'
 import { eventually } from './eventually'
@@ -71,7 +70,7 @@ export async function installProgram(): Promise<InstalledProgram> {
   const end = () =>
     eventually(() => {
       for (const id of running()) process.kill(id)
-      expect(running()).toEqual([])
+      if (running().length > 0) throw new Error('The program is still there.')
     })
 
   return {
