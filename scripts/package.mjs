@@ -23,7 +23,7 @@ import { ensurePackages, main, root, run, SetupError } from './setup.mjs'
 const ARCHITECTURE = { x64: 'amd64', arm64: 'arm64' }[process.arch]
 
 const DEPENDS = [
-  'chromium | google-chrome-stable | microsoft-edge-stable | brave-browser | chromium-browser',
+  'chromium (>= 150) | google-chrome-stable (>= 150) | microsoft-edge-stable (>= 150) | brave-browser | chromium-browser',
   'libc6 (>= 2.34), libstdc++6, libx11-6, libxrandr2, libxt6, libxtst6, xdg-utils',
 ]
 /** Installed along unless somebody objects. Without one of them the program lacks something and says so. */
