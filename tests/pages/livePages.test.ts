@@ -82,3 +82,18 @@ test('lets readers use a page without keeping what they do, and shows them news 
   await expect.poll(scrollTop).toBe(500)
   expect(board().content).toBe(news)
 })
+
+test('prints a page as it is on screen, with its images, whether or not it is saved', async () => {
+  const { page, frame } = await openBoard()
+  await page.getByRole('button', { name: 'Turn off auto-sync' }).click()
+  await frame.locator('[data-id=intro]').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' Not saved yet.')
+  await page.getByText('Unsaved changes').waitFor()
+  await page.getByRole('button', { name: 'Fullscreen' }).click()
+  await page.getByRole('button', { name: 'Print page' }).click()
+  const paper = await page.locator('iframe[title="Print preview"]').getAttribute('srcdoc')
+  expect(paper).toContain('Not saved yet.')
+  expect(paper).toMatch(/<img src="data:image\/webp;base64,/)
+  expect(board().content).not.toContain('Not saved yet.')
+})

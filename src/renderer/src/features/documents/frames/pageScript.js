@@ -61,7 +61,7 @@
     waiting.delete(source)
   }
 
-  // The page is shown once all of it is there, or without what is slow.
+  // The page is shown once it looks as it should, or else without what is slow. Nobody waits for pictures of the web.
   const PATIENCE_MS = 2000
   let isReady = false
   function tellReady() {
@@ -70,13 +70,18 @@
   }
   const isMissing = (image) =>
     image.loading !== 'lazy' && isOurs(image.getAttribute('src')) && !image.naturalWidth
-  function tellIfComplete() {
-    const isComplete = ![...document.images].some(
+  const isStyled = () =>
+    document.readyState === 'complete' ||
+    [...document.querySelectorAll('link[rel~="stylesheet"]')].every(({ sheet }) => sheet)
+  function tellIfReady() {
+    if (document.readyState === 'loading' || !isStyled()) return
+    const waitsForImage = [...document.images].some(
       (image) => isMissing(image) && addresses.get(image.getAttribute('src')) !== null,
     )
-    if (document.readyState === 'complete' && isComplete) tellReady()
+    if (!waitsForImage) tellReady()
   }
-  const lookSoon = () => setTimeout(tellIfComplete)
+  const lookSoon = () => setTimeout(tellIfReady)
+  addEventListener('DOMContentLoaded', lookSoon)
   addEventListener('load', lookSoon)
   // The load of an image does not reach the window.
   for (const type of ['load', 'error']) document.addEventListener(type, lookSoon, true)
