@@ -204,6 +204,38 @@ it('stops a turn that had no name yet, although the next question is asked alrea
   ])
 })
 
+it('finds a new chat that was stopped before its receipt came, and stops it there', async () => {
+  const chat = openWindow()
+  write(chat, 'A long guide, silence')
+  await chat.stopChatGeneration()
+  await person.until(() => shown(chat).conversationId !== null)
+  await rests(chat)
+  expect(stored().messages.at(-1)?.completion_status).toBe('stopped')
+  expect(shown(chat)).toMatchObject({ status: 'cancelled', error: null, isGone: false })
+  expect(textsOf(chat)).toHaveLength(2)
+})
+
+it('gives a question back that was stopped before it could be sent, or says so below it', async () => {
+  const chat = openWindow()
+  await person.deployment.goDown()
+  write(chat, 'Is anybody there?')
+  await chat.stopChatGeneration()
+  await person.clock.advance(60_000)
+  await person.deployment.comeBack()
+  await person.until(() => shown(chat).draft !== '')
+  expect(shown(chat)).toMatchObject({ draft: 'Is anybody there?', error: null, messages: [] })
+
+  write(chat, 'help')
+  await rests(chat)
+  person.deployment.sockets.refuse(999)
+  write(chat, 'think')
+  await chat.stopChatGeneration()
+  draft(chat, 'Something else')
+  await person.until(() => textsOf(chat).length === 4)
+  expect(textsOf(chat).slice(2)).toEqual(['user: think', 'assistant: This message was not sent.'])
+  expect(shown(chat)).toMatchObject({ draft: 'Something else', error: null })
+})
+
 it('takes up a running turn after a restart, also where no stream gets through', async () => {
   const before = openWindow()
   write(before, 'A long guide')

@@ -17,6 +17,7 @@ import type { ChatThreadState } from './chatSessionTypes'
 import { createChatThread, type ChatThread, type ChatThreadKey } from './chatThread'
 import type { ConversationList } from './conversationList'
 import { pendingSummary } from './conversationRows'
+import { findBegunChat } from './findBegunChat'
 import { rejectReplies, withInterruptedQuestion } from './outgoingMessages'
 import { describedBy, type ActivationPorts, type ThreadActivation } from './threadActivation'
 
@@ -120,8 +121,12 @@ export function createThreadTurns(
         if (isActive(key)) project.selectChatProjectTarget(threadOf(key).projectTarget)
       },
       read: async (signal) => {
-        const { conversationId } = threadOf(key)
-        return conversationId ? client.getChatConversation(conversationId, signal) : null
+        const { conversationId, messages, projectTarget } = threadOf(key)
+        if (conversationId) return client.getChatConversation(conversationId, signal)
+        const question = messages.findLast((message) => message.kind === 'sent')
+        if (question?.kind !== 'sent' || question.isAccepted) return null
+        const isKnown = (id: string) => store.getState().conversationIdToKey.has(id)
+        return findBegunChat(client, { ...question, projectTarget }, isKnown, signal)
       },
       ended() {
         if (threadOf(key).conversationId) return

@@ -4,7 +4,7 @@ import {
   formatChatUiError,
   isRecoverableDelegationFailure,
 } from '@renderer/services/chatFailure'
-import { answerText, latestQuestion } from '@renderer/features/transcript'
+import { answerText, latestQuestion, type LiveAnswer } from '@renderer/features/transcript'
 import { isTerminalHydrationError, type ChatStreamEventMeta } from '@renderer/services/chatStream'
 import { runsTurn } from '@renderer/services/chatStream/conversation'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
@@ -42,6 +42,7 @@ const READS_FOR_COPY = 40
 export const NOT_STEERABLE = 'The running response is not ready for steering.'
 const UNREAD_NOTE = 'Waiting for the rest of this answer...'
 const GONE = 'This chat no longer exists.'
+const UNSENT = 'This message was not sent.'
 const NO_CONTROLS = { canSteer: false, connectionStatus: null } as const
 
 /** Follows one turn at a time, whoever began it, until its stored answer is in the transcript. */
@@ -130,6 +131,7 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
       port.renew(conversation, answer, { ...NO_CONTROLS, status: 'done', error: null })
       void awaitCopy(turn, failure)
     } else port.renew(conversation, null, { ...NO_CONTROLS, status, error })
+    if (turn.stop && !turn.turnId) showUnsent(turn)
     return null
   }
 
@@ -161,6 +163,7 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
       (attempt) => (turn.stop ? soonMs(attempt) : laterMs(attempt + failures)),
       (conversation, attempt) => {
         const { active_turn, messages } = conversation
+        turn.conversationId ??= conversation.id
         if (turn.stop && active_turn) return !isStopping(turn, active_turn.turn_id)
         const isStored = !named || Boolean(active_turn) || messages.some(({ id }) => id === named)
         return (
@@ -178,9 +181,23 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
   }
 
   function endWithoutConversation(turn: FollowedTurn): null {
-    if (!turn.stop) showFailure(turn, GONE)
-    port.gone?.()
+    if (turn.conversationId) {
+      if (!turn.stop) showFailure(turn, GONE)
+      port.gone?.()
+    } else showUnsent(turn)
     return null
+  }
+
+  /** The question was stopped before it had arrived. */
+  function showUnsent({ live, start: { onLost, question } }: FollowedTurn) {
+    const shown = port.messages()
+    if (!question || !shown.some(({ id }) => id === question.id)) return
+    const reason: LiveAnswer = { ...live.answer(), state: 'failed', statusNote: UNSENT }
+    const messages = shown
+      .filter(({ id }) => id !== reason.id)
+      .flatMap((message) => (message.id === question.id ? [message, reason] : message))
+    port.show({ ...NO_CONTROLS, status: 'stopped', error: null, messages })
+    onLost?.(question, false)
   }
 
   /** The question stays with the reason, unless the deployment has it after all. */
