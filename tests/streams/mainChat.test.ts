@@ -275,6 +275,43 @@ it('comes back to a turn that ran on, or ended, while the window showed another 
   expect(textsOf(ended)).toEqual(textsOf(running))
 })
 
+it('stops an answer also when its person goes to another deployment at once', async () => {
+  let finish = () => Promise.resolve()
+  const beforeDeploymentSwitch = (ready: (way: 'switch') => Promise<void>) => {
+    finish = () => ready('switch')
+    return () => undefined
+  }
+  const leaving = new AbortController()
+  const session = { ...person.context.session, signal: leaving.signal }
+  const context = { ...person.context, session, roster: { beforeDeploymentSwitch } }
+  const { chat } = openChatWindow({ ...person, context })
+  write(chat, 'A long guide')
+  await chat.stopChatGeneration()
+  let hasLeft = false
+  void finish().then(() => (hasLeft = true))
+  await person.until(() => hasLeft)
+  const left = chat.snapshotChatSession()
+  leaving.abort()
+  await person.until(() => stored().active_turn === null)
+  expect(stored().messages.at(-1)?.completion_status).toBe('stopped')
+
+  const back = openWindow()
+  back.restoreChatSession(left)
+  await rests(back)
+  await person.until(() => textsOf(back).length === 2)
+})
+
+it('reads a chat that was still being opened when the window went to another deployment', async () => {
+  const first = openWindow()
+  write(first, 'help')
+  await rests(first)
+  const chat = openWindow()
+  void chat.openChatConversation(stored().id)
+  const back = openWindow()
+  back.restoreChatSession(chat.snapshotChatSession())
+  await person.until(() => textsOf(back).length === 2)
+})
+
 it('catches up with what was asked in another window', async () => {
   const chat = openWindow()
   write(chat, 'help')

@@ -76,7 +76,14 @@ async function openProgram() {
       },
     }
   }
-  return { deployment, openWindow, underWay }
+  const keep = (chat: string, text: string) =>
+    keeper.write({
+      instanceId: session.instanceId ?? session.apiBase,
+      userId: person.id,
+      chat,
+      text,
+    })
+  return { deployment, keep, openWindow, person, underWay }
 }
 
 it('shows one draft of a chat in all windows, and changes none that somebody writes in', async () => {
@@ -142,6 +149,29 @@ it('goes on with a new chat that a closed window has left', async () => {
   expect([next.text(), next.mode()]).toEqual(['What is still open?', 'manual'])
   next.chat.submitChat({ text: next.text(), isFromComposer: true })
   await expect.poll(async () => (await openWindow()).text()).toBe('')
+})
+
+it('shows the chat that a message had begun when the program ended before its receipt', async () => {
+  const { deployment, keep, openWindow, person } = await openProgram()
+  const { chats } = deployment.data
+  const begin = (text: string) =>
+    chats.say(chats.start({ title: text }, person), { role: 'user', content: text })
+  begin('Who prints the labels?')
+  for (const [key, text] of Object.entries({
+    'local:1': 'Who prints the labels?',
+    'local:2': 'Who paints them?',
+  })) {
+    await keep(key, text)
+    await keep(`sent:${key}`, JSON.stringify({ text, sentAtMs: Date.now() }))
+  }
+  const { chat } = await openWindow()
+  const threads = () => chat.store.getState().chatThreads
+  await expect
+    .poll(() => threads().get('local:1'))
+    .toMatchObject({ draft: '', error: null, messages: [{ text: 'Who prints the labels?' }] })
+  await expect
+    .poll(() => threads().get('local:2'))
+    .toMatchObject({ draft: 'Who paints them?', error: 'This message was not sent.' })
 })
 
 it('keeps what was sent until the deployment has taken it', async () => {

@@ -2,7 +2,7 @@ import { latest } from '@shared/async/latest'
 import type { LoomwellBridge } from '@shared/bridge'
 import { createStore } from 'zustand/vanilla'
 import { createCalendarActions } from './calendarThread'
-import { newLocalChatKey, normalizeRestoredChatThreads } from './chatThread'
+import { type ChatThread, newLocalChatKey, normalizeRestoredChatThreads } from './chatThread'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import type { ChatSessionSnapshot, ChatThreadController, ChatThreadState } from './chatSessionTypes'
 import { createThreadCompaction } from './compaction'
@@ -50,7 +50,7 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
     isLoadingChatHistory: false,
   }))
   const list = createConversationList(store, ports)
-  followDrafts(store, ports.drafts)
+  followDrafts(store, ports.drafts, (key, question) => void turns.findChatOf(key, question))
   const threads = createThreadActivation(store, ports)
   const turns = createThreadTurns(store, { ...ports, list, threads })
   const shared = { ...ports, calendarOpening: latest(), list, threads, turns }
@@ -109,13 +109,16 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
       // First of all: whoever listens asks the deployment on screen about the chats that are there.
       store.setState({ ...session, chatThreads })
       list.dropRequests()
-      for (const { key, conversationId, isInterrupted } of chatThreads.values())
-        if (isInterrupted && conversationId === null)
-          threads.updateThread(key, (thread) => withInterruptedQuestion(thread, false))
+      for (const { key, conversationId, messages } of chatThreads.values()) {
+        const question = messages.at(-1)
+        if (conversationId !== null || question?.kind !== 'sent' || question.isAccepted) continue
+        threads.updateThread(key, (thread) => withInterruptedQuestion(thread, false))
+        void turns.findChatOf(key, question)
+      }
       resumeSteering()
       // The others wait until somebody opens them.
       const shown = session.activeChatKey && chatThreads.get(session.activeChatKey)
-      if (shown && shown.isInterrupted)
+      if (shown && shown.conversationId && !isUpToDate(shown))
         void turns
           .of(shown.key)
           ?.refresh()
@@ -128,3 +131,7 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
     },
   }
 }
+
+/** Whether the window has left the chat with everything that it held on the deployment. */
+const isUpToDate = ({ isInterrupted, isRead, messages }: ChatThread): boolean =>
+  isRead && !isInterrupted && messages.every(({ kind }) => kind === 'stored')

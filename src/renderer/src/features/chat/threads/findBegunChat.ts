@@ -6,10 +6,10 @@ import { projectIdOf, type ProjectTarget } from './chatThread'
 const AROUND_MS = 600_000
 const NEWEST = 5
 
-interface Question {
+/** What a new chat was to begin with. */
+export interface FirstQuestion {
   text: string
   sentAtMs: number
-  projectTarget: ProjectTarget | null
 }
 
 /**
@@ -18,7 +18,8 @@ interface Question {
  */
 export async function findBegunChat(
   client: Pick<ChatClient, 'listChatConversationPage' | 'getChatConversation'>,
-  { text, sentAtMs, projectTarget }: Question,
+  { text, sentAtMs }: FirstQuestion,
+  projectTarget: ProjectTarget | null,
   isKnown: (conversationId: string) => boolean,
   signal: AbortSignal,
 ): Promise<ChatConversation | null> {

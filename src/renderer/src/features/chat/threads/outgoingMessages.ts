@@ -86,7 +86,7 @@ export function withLostQuestion(
   }
 }
 
-const UNCONFIRMED = 'Could not confirm whether the message was sent.'
+export const UNCONFIRMED = 'Could not confirm whether the message was sent.'
 
 /**
  * The window went to another deployment before this one had taken a question, and the deployment does not

@@ -1,8 +1,10 @@
-import { oneOf } from '@shared/json/checks'
+import { having, oneOf, text, wholeNumber } from '@shared/json/checks'
+import { parseJson } from '@shared/json/records'
 import type { StoreApi } from 'zustand/vanilla'
 import type { ApproveMode } from '@renderer/services/chatStream'
 import type { Drafts, DraftState } from '@renderer/services/drafts/createDrafts'
-import { unacceptedText } from './unacceptedText'
+import type { FirstQuestion } from './findBegunChat'
+import { unacceptedMessages, unacceptedText } from './unacceptedText'
 import {
   chatOf,
   chipOf,
@@ -33,6 +35,7 @@ export function keepDraft(drafts: Drafts, before: ChatThread | undefined, now: C
   const hasMoved = formerKey !== key
   const files = textOfFiles(now.attachments)
   drafts.write(modeKeyOf(key), chosenMode(now))
+  drafts.write(sentKeyOf(key), firstQuestionOf(now))
   if (hasMoved || now.draft !== (before?.draft ?? '')) drafts.write(key, now.draft)
   if (hasMoved || files !== textOfFiles(before?.attachments ?? []))
     drafts.write(filesKeyOf(key), files)
@@ -40,7 +43,18 @@ export function keepDraft(drafts: Drafts, before: ChatThread | undefined, now: C
   drafts.write(formerKey, '')
   drafts.write(filesKeyOf(formerKey), '')
   drafts.write(modeKeyOf(formerKey), '')
+  drafts.write(sentKeyOf(formerKey), '')
 }
+
+const sentKeyOf = (draftKey: string): string => `sent:${draftKey}`
+
+/** What a new chat was begun with: if the program ends now, its draft may have been taken all the same. */
+function firstQuestionOf({ conversationId, messages }: ChatThread): string {
+  const [question] = conversationId === null ? unacceptedMessages(messages) : []
+  return question ? JSON.stringify({ text: question.text, sentAtMs: question.sentAtMs }) : ''
+}
+
+const isFirstQuestion = having({ text, sentAtMs: wholeNumber() })
 
 const modeKeyOf = (draftKey: string): string => `mode:${draftKey}`
 
@@ -98,8 +112,15 @@ function keepSent(drafts: Drafts, before: ChatThread | undefined, now: ChatThrea
   }
 }
 
-/** Shows in each thread what was begun in its chat, also in another window or before a restart. */
-export function followDrafts(store: StoreApi<ChatThreadState>, drafts: Drafts) {
+/**
+ * Shows in each thread what was begun in its chat, also in another window or before a restart. `onDoubtful`
+ * hears of a draft that was sent, and nobody knows whether it has arrived.
+ */
+export function followDrafts(
+  store: StoreApi<ChatThreadState>,
+  drafts: Drafts,
+  onDoubtful: (key: ChatThreadKey, question: FirstQuestion) => void,
+) {
   drafts.store.subscribe(({ texts, isRead }, before) => {
     if (!isRead) return
     const { activeChatKey, chatThreads, fallbackComposerChatKey } = store.getState()
@@ -127,5 +148,9 @@ export function followDrafts(store: StoreApi<ChatThreadState>, drafts: Drafts) {
       chatThreads: new Map([...chatThreads, ...changed]),
       ...(newest && isUntouched && { fallbackComposerChatKey: newest }),
     })
+    for (const key of unknown) {
+      const question = parseJson(texts.get(sentKeyOf(key)) ?? '')
+      if (isFirstQuestion(question)) onDoubtful(key, question)
+    }
   })
 }

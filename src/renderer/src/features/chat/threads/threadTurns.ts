@@ -1,4 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla'
+import { withTimeLimit } from '@shared/async/timeLimit'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import {
   conversationMessagesForUi,
@@ -8,6 +9,7 @@ import {
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { parseConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
 import { createTurnFollower, type TurnFollower } from '../turns/createTurnFollower'
 import { withoutTakenFiles } from './keptFiles'
@@ -17,8 +19,8 @@ import type { ChatThreadState } from './chatSessionTypes'
 import { createChatThread, type ChatThread, type ChatThreadKey } from './chatThread'
 import type { ConversationList } from './conversationList'
 import { pendingSummary } from './conversationRows'
-import { findBegunChat } from './findBegunChat'
-import { rejectReplies, withInterruptedQuestion } from './outgoingMessages'
+import { findBegunChat, type FirstQuestion } from './findBegunChat'
+import { rejectReplies, UNCONFIRMED, withInterruptedQuestion } from './outgoingMessages'
 import { describedBy, type ActivationPorts, type ThreadActivation } from './threadActivation'
 
 export interface ThreadTurnPorts extends Pick<ActivationPorts, 'project'> {
@@ -35,12 +37,20 @@ export interface ThreadTurns {
   of(key: ChatThreadKey): TurnFollower | null
   /** Shows a conversation that was read in its thread, and follows what it runs. */
   receive(conversation: ChatConversation): ChatThread
+  /**
+   * Shows the chat that began with a question which is offered once more, because nobody knew whether it had
+   * arrived. Says so until that is known.
+   */
+  findChatOf(key: ChatThreadKey, question: FirstQuestion): Promise<void>
   /** The deployment has no such conversation any more. What the window holds of it stays. */
   loseConversation(key: ChatThreadKey): void
   /** The thread is gone. */
   drop(key: ChatThreadKey): void
 }
 
+/** How long somebody who leaves waits for a stop to arrive. */
+const LEAVE_LIMIT_MS = 3000
+const UNSENT = 'This message was not sent.'
 const GONE = 'This chat no longer exists. Your next message starts a new one.'
 const STATUSES = { streaming: 'streaming', stopped: 'cancelled', failed: 'error' } as const
 
@@ -52,6 +62,31 @@ export function createThreadTurns(
   const threadOf = (key: ChatThreadKey) =>
     store.getState().chatThreads.get(key) ?? createChatThread({ key })
   const isActive = (key: ChatThreadKey) => store.getState().activeChatKey === key
+
+  const isKnown = (id: string) => store.getState().conversationIdToKey.has(id)
+
+  async function findChatOf(key: ChatThreadKey, question: FirstQuestion) {
+    const current = connection()
+    if (!current) return
+    const { clock, session, transport } = current
+    const showError = (error: string) =>
+      threads.updateThread(key, (thread) => (isOffered(thread) ? { ...thread, error } : thread))
+    const isOffered = ({ conversationId, draft, messages }: ChatThread) =>
+      conversationId === null && messages.length === 0 && draft.trim().startsWith(question.text)
+    showError(UNCONFIRMED)
+    const client = createChatClient(transport)
+    const { projectTarget } = threadOf(key)
+    const found = await readUntilAnswered(
+      () => findBegunChat(client, question, projectTarget, isKnown, session.signal),
+      session.signal,
+      clock,
+    ).catch(() => undefined)
+    if (found === undefined) return
+    if (!found) return showError(UNSENT)
+    if (!isOffered(threadOf(key))) return
+    threads.updateThread(key, (thread) => ({ ...thread, status: 'idle', error: null }))
+    of(key)?.receive(found)
+  }
 
   const statusOf = (key: ChatThreadKey, status: TurnStatus): ChatThread['status'] => {
     if (status !== 'done') return STATUSES[status]
@@ -125,8 +160,7 @@ export function createThreadTurns(
         if (conversationId) return client.getChatConversation(conversationId, signal)
         const question = messages.findLast((message) => message.kind === 'sent')
         if (question?.kind !== 'sent' || question.isAccepted) return null
-        const isKnown = (id: string) => store.getState().conversationIdToKey.has(id)
-        return findBegunChat(client, { ...question, projectTarget }, isKnown, signal)
+        return findBegunChat(client, question, projectTarget, isKnown, signal)
       },
       ended() {
         if (threadOf(key).conversationId) return
@@ -167,9 +201,22 @@ export function createThreadTurns(
     }
   }
 
+  /** Whoever stops an agent and goes elsewhere at once has stopped it all the same. */
+  const followed = new WeakSet<Connection>()
+  function finishBeforeLeaving(current: Connection) {
+    if (followed.has(current)) return
+    followed.add(current)
+    current.beforeLeaving(async () => {
+      const stopsSent = (signal: AbortSignal) =>
+        Promise.all([...followers.values()].map(({ follower }) => follower.stopSent(signal)))
+      await withTimeLimit(current.clock, LEAVE_LIMIT_MS, stopsSent).catch(() => undefined)
+    })
+  }
+
   function of(key: ChatThreadKey): TurnFollower | null {
     const current = connection()
     if (!current) return null
+    finishBeforeLeaving(current)
     const known = followers.get(key)
     if (known?.connection === current) return known.follower
     const host = { nextFrame, ...display, ...current, port: portOf(key, current) }
@@ -180,6 +227,7 @@ export function createThreadTurns(
 
   return {
     of,
+    findChatOf,
     receive(conversation) {
       const key = threads.keyOf(conversation.id)
       of(key)?.receive(conversation)

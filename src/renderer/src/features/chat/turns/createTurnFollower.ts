@@ -1,4 +1,5 @@
 import { latest } from '@shared/async/latest'
+import { sleep } from '@shared/time/clock'
 import {
   chatReplyLoadErrorMessage,
   formatChatUiError,
@@ -24,6 +25,8 @@ export interface TurnFollower {
   /** Hands a message to the running turn. Fails where the turn does not take it. */
   steer(message: SteeringMessage): Promise<ChatStreamEventMeta>
   stop(): Promise<void>
+  /** Resolves once the deployment has heard of a stop that was asked for. */
+  stopSent(signal: AbortSignal): Promise<void>
   /** Ends the stream for somebody who shows something else. */
   drop(): void
   /** The turn whose end is awaited. */
@@ -292,6 +295,9 @@ export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'
     },
     async stop() {
       if (current) await stops.stop(current)
+    },
+    async stopSent(signal) {
+      while (current?.stop === 'asked' || current?.stop === 'sent') await sleep(clock, 50, signal)
     },
     receive,
     async refresh() {
