@@ -13,6 +13,12 @@ export function getStoredFontSize(): FontSize {
   return isFontSize(stored) ? stored : 's'
 }
 
+/** Returns whether the next windows will know it. */
+export function storeFontSize(size: FontSize): boolean {
+  localValues.writeText('loomwell.fontSize', size)
+  return getStoredFontSize() === size
+}
+
 /** The program scales its window; a browser page scales itself. */
 export function applyFontSize(size: FontSize, app?: Pick<LoomwellBridge['app'], 'setTextScale'>) {
   const scale = SCALES[size]

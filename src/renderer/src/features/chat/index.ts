@@ -26,6 +26,7 @@ export { visibleChatConversations } from './threads/conversationRows'
 export { createChatProjectController } from './threads/createChatProjectController'
 export { createChatThreadController } from './threads/createChatThreadController'
 export { activeChatTitle, activeConversationId } from './threads/selectors'
+export { thinkingVisibility, toggleThinking } from './thinkingVisibility'
 export {
   AttachmentQueueProvider,
   ChatProjectsProvider,

@@ -1,5 +1,21 @@
-import { AudioLines, Video } from 'lucide-react'
+import { AudioLines, Info, MessageCircle, SlidersHorizontal, UserRound, Video } from 'lucide-react'
 import type { SectionGroup, SettingsSection } from '@renderer/kit/settings/sections'
+
+const account: SettingsSection = {
+  id: 'account',
+  label: 'Account',
+  caption: 'Profile',
+  icon: UserRound,
+  load: async () => (await import('./account/AccountPanel')).AccountPanel,
+}
+
+const chat: SettingsSection = {
+  id: 'chat',
+  label: 'Chat',
+  caption: 'Display behavior',
+  icon: MessageCircle,
+  load: async () => (await import('./chat/ChatSettingsPanel')).ChatSettingsPanel,
+}
 
 const dictation: SettingsSection = {
   id: 'speech',
@@ -17,13 +33,31 @@ const meetings: SettingsSection = {
   load: async () => (await import('./meetings/MeetingSettingsPanel')).MeetingSettingsPanel,
 }
 
+const general: SettingsSection = {
+  id: 'general',
+  label: 'General',
+  caption: 'Appearance and startup',
+  icon: SlidersHorizontal,
+  load: async () => (await import('./general/GeneralSettingsPanel')).GeneralSettingsPanel,
+}
+
+const disclaimer: SettingsSection = {
+  id: 'disclaimer',
+  label: 'Disclaimer',
+  caption: 'LLM notice',
+  icon: Info,
+  load: async () => (await import('./general/DisclaimerPanel')).DisclaimerPanel,
+}
+
 export const SECTION_GROUPS: readonly SectionGroup[] = [
-  { label: 'Chat', sections: [dictation, meetings] },
+  { label: 'Account', sections: [account] },
+  { label: 'Chat', sections: [chat, dictation, meetings] },
+  { label: 'Loomwell', sections: [general, disclaimer] },
 ]
 
 const SECTIONS = SECTION_GROUPS.flatMap(({ sections }) => sections)
 
 export const sectionAt = (search: string): SettingsSection => {
   const name = new URLSearchParams(search).get('section')
-  return SECTIONS.find(({ id }) => id === name) ?? dictation
+  return SECTIONS.find(({ id }) => id === name) ?? account
 }

@@ -12,6 +12,11 @@ export interface SavingState {
   readonly notice: string
 }
 
+export interface SaveOutcome {
+  kind: 'success' | 'error'
+  message: string
+}
+
 export interface SaveOptions {
   /** What people read when it fails. */
   failure?: string | ((cause: unknown) => string)
@@ -19,6 +24,8 @@ export interface SaveOptions {
   done?: string
   /** Names what is saved to people who have left the page: "Account saved.", "Account: …". Without it nobody is told. */
   subject?: string
+  /** For pages that tell every outcome in one place: gets it while somebody sees the state, and null before. */
+  tell?: (outcome: SaveOutcome | null) => void
   /** After so long the outcome is unknown. */
   limitMs?: number
   /** Whether the change may have taken effect although it failed. */
@@ -97,6 +104,14 @@ export function createSaving(clock: Clock = systemClock, toasts: ToastStore = to
     }
   }
 
+  function settle(outcome: SaveOutcome, { subject, tell }: SaveOptions) {
+    const { kind, message } = outcome
+    store.setState({ ...IDLE, [kind === 'error' ? 'error' : 'notice']: message })
+    if (!message) return
+    if (!hasLeft) tell?.(outcome)
+    else if (subject) toasts[kind](kind === 'error' ? `${subject}: ${message}` : message)
+  }
+
   return {
     store,
     setError: (error) => store.setState({ error }),
@@ -109,17 +124,16 @@ export function createSaving(clock: Clock = systemClock, toasts: ToastStore = to
     async save(write, options = {}) {
       if (store.getState().isSaving) return false
       store.setState({ ...IDLE, isSaving: true })
-      const { subject, done = subject ? `${subject} saved.` : '' } = options
+      const { subject, done = subject ? `${subject} saved.` : '', tell } = options
+      if (!hasLeft) tell?.(null)
       try {
         if (!(await hasBeenDone(options))) await carryOut(write, options)
-        store.setState({ ...IDLE, notice: done })
-        if (hasLeft && subject && done) toasts.success(done)
+        settle({ kind: 'success', message: done }, options)
         return true
       } catch (cause) {
         // Whoever ends it on purpose, by signing out for instance, wants to hear no more of it.
-        const error = isAborted(cause) ? '' : wordingOf(cause, options)
-        store.setState({ ...IDLE, error })
-        if (hasLeft && subject && error) toasts.error(`${subject}: ${error}`)
+        const message = isAborted(cause) ? '' : wordingOf(cause, options)
+        settle({ kind: 'error', message }, options)
         return false
       }
     },

@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useEffectEvent, useId } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react'
 import '../pages/PageSheet.css'
+import { SettingsPageContext } from './onePerPage'
 import { sectionTabId, SettingsSidebar, type SettingsSidebarProps } from './SettingsSidebar'
 import './SettingsFrame.css'
 
@@ -14,6 +15,7 @@ interface SettingsFrameProps extends Omit<SettingsSidebarProps, 'panelId'> {
 export function SettingsFrame({ isFull = false, children, ...sidebar }: SettingsFrameProps) {
   const { title, active, onClose } = sidebar
   const panelId = useId()
+  const [page] = useState(() => ({}))
   useEscape(onClose)
 
   return (
@@ -26,7 +28,9 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
         role="tabpanel"
         aria-labelledby={active ? sectionTabId(panelId, active) : undefined}
       >
-        {isFull ? children : <SettingsColumn>{children}</SettingsColumn>}
+        <SettingsPageContext value={page}>
+          {isFull ? children : <SettingsColumn>{children}</SettingsColumn>}
+        </SettingsPageContext>
       </div>
     </section>
   )

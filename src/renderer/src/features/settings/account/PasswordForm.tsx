@@ -1,0 +1,100 @@
+import { KeyRound } from 'lucide-react'
+import { type FormEvent, useId, useMemo } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import type { SaveOptions } from '@renderer/kit/lib/createSaving'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import { createProfileClient } from '@renderer/services/loomwell/auth'
+import { formatLoomwellError, isOutcomeUnknown } from '@renderer/services/loomwell/transport'
+import type { Connection } from '@renderer/services/session/connection'
+import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { NO_PASSWORDS, useAccountForm } from './accountForm'
+
+const SHORTEST = 12
+const LONGEST = 256
+
+/** Whoever tries again would be told that their current password is wrong. */
+const wordFailure = (cause: unknown) =>
+  isOutcomeUnknown(cause)
+    ? 'The server has not answered. The new password may hold already: try it if the old one is refused.'
+    : formatLoomwellError(cause)
+
+interface PasswordFormProps extends Pick<SaveOptions, 'tell'> {
+  connection: Connection
+}
+
+export function PasswordForm({ connection: { transport }, tell }: PasswordFormProps) {
+  const id = useId()
+  const form = useAccountForm()
+  const { currentPassword, newPassword } = useStore(form)
+  const isTooShort = newPassword.length < SHORTEST
+  const client = useMemo(() => createProfileClient(transport), [transport])
+  const { save, isSaving } = useDeploymentSaving('Password', {
+    done: 'Password updated.',
+    failure: wordFailure,
+    tell,
+  })
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (await save(() => client.authChangePassword(currentPassword, newPassword)))
+      form.setState(NO_PASSWORDS)
+  }
+
+  return (
+    <SettingsGroup
+      title="Change password"
+      caption="Enter your current password and a new password. Accounts without a password yet can leave the current password blank."
+    >
+      <form onSubmit={(event) => void submit(event)}>
+        <SettingRow label="Current password" htmlFor={`${id}-current`} hasField>
+          <input
+            id={`${id}-current`}
+            className="text-input text-input--md"
+            type="password"
+            autoComplete="current-password"
+            maxLength={LONGEST}
+            value={currentPassword}
+            onChange={({ target }) => form.setState({ currentPassword: target.value })}
+          />
+        </SettingRow>
+        <SettingRow
+          label="New password"
+          htmlFor={`${id}-new`}
+          help={
+            <span id={`${id}-rule`}>
+              At least 12 characters, mixing lowercase, uppercase, numbers, and symbols.
+            </span>
+          }
+          hasField
+        >
+          <input
+            id={`${id}-new`}
+            className="text-input text-input--md"
+            type="password"
+            autoComplete="new-password"
+            aria-describedby={`${id}-rule`}
+            required
+            minLength={SHORTEST}
+            maxLength={LONGEST}
+            value={newPassword}
+            onChange={({ target }) => form.setState({ newPassword: target.value })}
+          />
+        </SettingRow>
+        <footer className="settings-actions">
+          <Button
+            type="submit"
+            variant={isTooShort ? 'secondary' : 'primary'}
+            loading={isSaving}
+            waiting={isTooShort}
+            title={isTooShort ? 'Enter a new password of at least 12 characters' : undefined}
+          >
+            {!isSaving && <KeyRound />}
+            Update Password
+          </Button>
+        </footer>
+      </form>
+    </SettingsGroup>
+  )
+}

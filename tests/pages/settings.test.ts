@@ -1,0 +1,65 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+beforeAll(async () => {
+  site = await openWebSite()
+})
+afterAll(() => site.close())
+beforeEach(async () => {
+  await site.leave()
+  site.deployment.traffic.clear()
+  site.deployment.faults.clear()
+})
+
+async function openSettings(query = '', person = 'maria') {
+  const page = await site.visit()
+  await signIn(page, `${person}@northlight.example`)
+  await page.goto(`${site.deployment.origin}/settings${query}`)
+  await page.getByRole('tablist', { name: 'Account settings' }).waitFor()
+  return page
+}
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' })
+const notice = (page: Page) => page.locator('.settings-notice')
+
+it('keeps what somebody types while their account is being saved, and in another section', async () => {
+  const page = await openSettings()
+  const name = page.getByLabel('Name', { exact: true })
+  expect(await button(page, 'Save Account').isDisabled()).toBe(true)
+  await name.fill('Maria L.')
+  const release = site.deployment.faults.hold({ method: 'PATCH', path: '/v1/auth/me' })
+  await page.keyboard.press('Enter')
+  await name.fill('Maria Linnea')
+  release()
+  await notice(page).getByText('Account updated.').waitFor()
+  expect(site.deployment.data.people[0]?.full_name).toBe('Maria L.')
+
+  await page.getByRole('tab', { name: 'Disclaimer' }).click()
+  await page.getByRole('tab', { name: 'Account', exact: true }).click()
+  expect(await name.inputValue()).toBe('Maria Linnea')
+  expect(await notice(page).count()).toBe(0)
+  await page.getByLabel('Timezone').fill('new york')
+  await page.getByRole('option', { name: /New_York/ }).click()
+  await button(page, 'Save Account').click()
+  await notice(page).waitFor()
+  expect(site.deployment.data.people[0]).toMatchObject({
+    full_name: 'Maria Linnea',
+    timezone: 'America/New_York',
+  })
+})
+
+it('switches suggestions back when the deployment refuses', async () => {
+  const page = await openSettings('?section=chat')
+  const toggle = button(page, 'Suggested follow-ups')
+  site.deployment.faults.add({ path: '/v1/auth/me', answer: { status: 503, body: {} } })
+  await toggle.click()
+  await notice(page)
+    .getByText(/^Server Error/)
+    .waitFor()
+  expect(await toggle.getAttribute('aria-pressed')).toBe('true')
+  await toggle.click()
+  await expect.poll(() => site.deployment.data.people[0]?.chat_suggestions_enabled).toBe(false)
+})
