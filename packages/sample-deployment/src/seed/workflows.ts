@@ -66,7 +66,13 @@ export function seedWorkflows({ clock, data }: World, { maria, tomas }: Team) {
   const invoices = add(maria, 'File supplier invoices', 6, 2)
   for (let hours = 1; hours < 120; hours += 2) ran(invoices, hours * HOUR, { status: 'succeeded' })
   add(maria, 'Welcome new resellers', 17, 0)
-  const carriers = add(maria, 'Carrier prices', 14, 3, 'engineering/Notes/Carrier prices.wf.yaml')
+  const carriers = add(
+    maria,
+    'Carrier prices',
+    14,
+    3,
+    'engineering/Workflows/Carrier prices.wf.yaml',
+  )
   ran(carriers, 9 * HOUR, { status: 'failed', current_node_id: 'compare' })
   add(tomas, 'Weekly stock', 20, 1, 'operations/Support/Weekly stock.wf.yaml')
 }
