@@ -105,8 +105,9 @@ export function createWorkflowEditor(
     store.setState({ workflow, ...(isOther && { reported: null }) })
     const draft = isDraftCurrent(workflow) ? workflow.draft_graph : null
     if (!draft) return
+    if (left.length === 0 && (!local || hasSameContent(draft, local.base))) return
     const edits = local ? [local, ...left] : left
-    if (edits.length > 0) putOn(draft, edits)
+    putOn(draft, edits)
     // What is kept stands on the newest draft from now on, or is part of it.
     if (left.length > 0) keep()
     left = []
