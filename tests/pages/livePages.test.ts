@@ -97,3 +97,17 @@ test('prints a page as it is on screen, with its images, whether or not it is sa
   expect(paper).toMatch(/<img src="data:image\/webp;base64,/)
   expect(board().content).not.toContain('Not saved yet.')
 })
+
+test('has nothing left to save when somebody takes back what they have just done', async () => {
+  const html = board().content.replace('</main>', '<input type="checkbox" data-id="all"></main>')
+  site.deployment.data.knowledge.commit(board(), html, { id: 'agent', label: 'Agent' })
+  board().live_sync = true
+  const { page, frame } = await openBoard()
+  const box = frame.locator('[data-id=all]')
+  await box.click()
+  await page.getByText('Saved just now').waitFor()
+  await box.dblclick()
+  await page.waitForTimeout(1000)
+  expect(await page.getByText('Unsaved changes').count()).toBe(0)
+  expect(board().content).toBe(html.replace('data-id="all"', 'data-id="all" checked'))
+})

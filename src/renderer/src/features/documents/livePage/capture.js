@@ -12,7 +12,6 @@
   let root = null
   let before = ''
   let posted = ''
-  let committed = ''
   let isReportPlanned = false
   let isReported = false
   let isWaiting = false
@@ -119,10 +118,8 @@
     timer = 0
     if (!isWaiting || isPressed) return
     isWaiting = false
-    const html = read()
-    if (html === committed) return
-    committed = html
-    post('lw:commit', { html })
+    // Also when it is the same as before: what was told since has been taken back.
+    post('lw:commit', { html: read() })
   }
 
   function commitAfter(delay) {
