@@ -9,7 +9,9 @@ it.each([
   ['<a href="https://a.example">', '<a href="[https://a.example/]">'],
 ])('links %s', (text, linked) => {
   const { container } = render(<LinkifiedText text={text} />)
+  const shown = [...container.childNodes].map((part) =>
+    part instanceof HTMLAnchorElement ? `[${part.href}]` : part.textContent,
+  )
   expect(container.textContent).toBe(text)
-  for (const link of container.querySelectorAll('a')) link.replaceWith(`[${link.href}]`)
-  expect(container.textContent).toBe(linked ?? text)
+  expect(shown.join('')).toBe(linked ?? text)
 })
