@@ -147,6 +147,36 @@ it('goes on with the calendar conversation for three hours, and with a named one
   )
 })
 
+it('brings back the chat from before when people leave the calendar, and there what they typed', async () => {
+  const { chat } = openChatWindow(person)
+  const { key } = shown(chat)
+  chat.setComposerDraft(key, 'Half a sentence')
+  await during(chat.openCalendarConversation())
+  const { key: calendarKey } = shown(chat)
+  chat.setComposerDraft(calendarKey, 'Half a question')
+  chat.leaveCalendarConversation()
+  expect(shown(chat)).toMatchObject({ key, draft: 'Half a sentence' })
+  await during(chat.openCalendarConversation())
+  expect(shown(chat)).toMatchObject({ key: calendarKey, draft: 'Half a question' })
+
+  const other = chat.startNewChat()
+  chat.leaveCalendarConversation()
+  expect(shown(chat).key).toBe(other)
+})
+
+it('takes what is being typed along when the calendar begins a new conversation', async () => {
+  const { chat } = openChatWindow(person)
+  await during(chat.openCalendarConversation())
+  await during(chat.submitCalendarMessage(calendarInput()))
+  await rests(chat)
+  const { key } = shown(chat)
+  chat.setComposerDraft(key, 'And on')
+  await person.clock.advance(3.1 * HOUR)
+  chat.expireCalendarConversation()
+  expect(shown(chat)).toMatchObject({ conversationId: null, draft: 'And on' })
+  expect(chat.store.getState().chatThreads.get(key)?.draft).toBe('')
+})
+
 it('hands a message for the calendar to the turn that runs, and shows it there once', async () => {
   const { chat } = openChatWindow(person)
   await during(chat.openCalendarConversation())

@@ -120,6 +120,7 @@ export function createWorkspace({
     enter(session) {
       const left = connection.getState()?.session
       if (!session) chat.rejectReplies()
+      chat.leaveCalendarConversation()
       if (left) snapshots.set(sessionScopeKey(left), capture())
       connection.setState(session && connect(session), true)
       status.clearError()

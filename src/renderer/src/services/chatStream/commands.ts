@@ -30,6 +30,22 @@ export const isUnansweredCommand = (failure: unknown): failure is UnansweredComm
 export const isSteer = (command: ControlCommand): command is SteerTurn =>
   command.type === 'steer_turn'
 
+/** The deployment has said no. Nothing has come of the command, however often it is sent. */
+export class RefusedCommandError extends Error {
+  override readonly name = 'RefusedCommandError'
+}
+
+export const isRefusedCommand = (failure: unknown): failure is RefusedCommandError =>
+  failure instanceof RefusedCommandError
+
+/** After these the same command may still succeed, or has done so already. */
+const OPEN_OUTCOMES = [
+  'backend_error',
+  'command_outcome_unknown',
+  'hollin_unavailable',
+  'internal_error',
+]
+
 /** The conversation and turn that an acknowledgement must name; null where any will do. */
 export interface CommandTarget {
   conversationId: string | null
@@ -52,9 +68,10 @@ export function controlAckTargetsCommand(
 
 export function controlCommandFailure(command: ControlCommand, frame: ChatStreamEvent): Error {
   const message = textOf(frame.message) ?? 'Chat command failed.'
-  return isSteer(command) && frame.code === 'turn_not_running'
-    ? new SteerMissedTurnError(message)
-    : new Error(message)
+  const code = textOf(frame.code)
+  if (isSteer(command) && code === 'turn_not_running') return new SteerMissedTurnError(message)
+  const isOpen = !code || frame.retryable === true || OPEN_OUTCOMES.includes(code)
+  return isOpen ? new Error(message) : new RefusedCommandError(message)
 }
 
 /** What the server's answer means for the command: its acknowledgement, or why it failed. */
@@ -116,7 +133,7 @@ function sendOnce(
       refused = type === 'error'
       if (refused || !isSubmission(command)) return
       if (isRecord(capabilities) && capabilities.calendar_conversations === 1) sendCommand()
-      else settle(new Error('Calendar conversations need a newer Loomwell server.'))
+      else settle(new RefusedCommandError('Calendar conversations need a newer Loomwell server.'))
     }
 
     const socket = openSocket(sessionSocketUrl(session, CHAT_STREAM_PATH), {

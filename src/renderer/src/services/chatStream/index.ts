@@ -1,7 +1,7 @@
 export type * from './activity'
 export type * from './callbacks'
 export { createChatStreams, watchChatStream, type ChatStreams } from './chatStreams'
-export { isSteerMissedTurn, isUnansweredCommand } from './commands'
+export { isRefusedCommand, isSteerMissedTurn, isUnansweredCommand } from './commands'
 export { createChatStreamReads, getCompanyWideSearchCapabilities } from './deploymentReads'
 export type * from './events'
 export type * from './frames'

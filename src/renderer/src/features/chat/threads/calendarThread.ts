@@ -2,19 +2,28 @@ import type { Latest } from '@shared/async/latest'
 import type { StoreApi } from 'zustand/vanilla'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
+import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 import { showSteering } from '../turns/followedTurn'
 import type { ChatThreadState } from './chatSessionTypes'
-import { UNFILED, type ChatThread } from './chatThread'
+import {
+  conversationChatKey,
+  newCalendarChatKey,
+  UNFILED,
+  type ChatThread,
+  type ChatThreadKey,
+  type ProjectTarget,
+} from './chatThread'
 import type { ConversationList } from './conversationList'
 import type { CalendarActions, CalendarInput } from './specialActionTypes'
-import type { ThreadActivation } from './threadActivation'
+import type { ActivationPorts, ThreadActivation } from './threadActivation'
 import type { ThreadTurns } from './threadTurns'
 
 /** After so long without a question the calendar begins a new conversation. */
 const REUSE_MS = 3 * 60 * 60 * 1000
 
-interface CalendarPorts extends Pick<WorkspacePorts, 'connection'> {
+interface CalendarPorts
+  extends Pick<WorkspacePorts, 'connection'>, Pick<ActivationPorts, 'drafts' | 'project'> {
   /** Ends with whatever a person opens later. */
   calendarOpening: Latest
   list: ConversationList
@@ -36,7 +45,7 @@ const lastUsed = (conversations: readonly ConversationSummary[]): ConversationSu
 /** The conversation that a person has with the calendar agent. */
 export function createCalendarActions(
   store: StoreApi<ChatThreadState>,
-  { connection, calendarOpening, list, threads, turns }: CalendarPorts,
+  { connection, calendarOpening, drafts, list, project, threads, turns }: CalendarPorts,
 ): CalendarActions {
   const shown = () => {
     const { activeChatKey, chatThreads } = store.getState()
@@ -45,11 +54,35 @@ export function createCalendarActions(
   const isRecent = (acceptedAt: string | null | undefined, now: number) =>
     now - Date.parse(acceptedAt ?? '') < REUSE_MS
 
-  /** An empty one that is there already stays. */
-  function beginConversation() {
-    const thread = shown()
-    if (thread?.calendarSelection && thread.conversationId === null) return
-    threads.beginThread(UNFILED, { calendarSelection: 'automatic' })
+  /** The chat that was on screen before the calendar's, and the group that was chosen there. */
+  let chatBefore: { key: ChatThreadKey | null; target: ProjectTarget | null } = {
+    key: null,
+    target: null,
+  }
+  store.subscribe(({ activeChatKey, chatThreads }, { activeChatKey: key }) => {
+    if (key === activeChatKey || (key && chatThreads.get(key)?.calendarSelection)) return
+    chatBefore = { key, target: project.store.getState().activeChatProjectTarget }
+  })
+
+  /** The last one that has not begun comes back, with what was typed there. */
+  function beginConversation(typed = '') {
+    const known = [...store.getState().chatThreads.values()].find(
+      ({ calendarSelection, conversationId }) => calendarSelection && conversationId === null,
+    )
+    const thread = known ?? threads.addThread(UNFILED, { key: newCalendarChatKey() })
+    if (thread !== shown()) threads.activate(thread)
+    if (typed)
+      threads.setComposerDraft(thread.key, (own) => [own, typed].filter(Boolean).join('\n'))
+  }
+
+  /** What was typed in a conversation that is over goes on in the next one. */
+  function beginAfter(conversationId: string) {
+    const thread = store.getState().chatThreads.get(threads.keyOf(conversationId))
+    const draftKey = conversationChatKey(conversationId)
+    const typed = thread?.draft ?? drafts.textOf(draftKey)
+    if (thread) threads.updateThread(thread.key, (known) => ({ ...known, draft: '' }))
+    else drafts.write(draftKey, '')
+    beginConversation(typed)
   }
 
   const sendInput = (
@@ -97,12 +130,13 @@ export function createCalendarActions(
         const conversation = id ? await client.getChatConversation(id, signal) : null
         if (isOver()) return
         if (conversation && !isCalendar(conversation))
-          throw new Error('This is not a supported Calendar conversation.')
+          throw new InvalidAnswerError('This is not a supported Calendar conversation.')
         const isUsed =
           explicitId !== undefined ||
           Boolean(conversation?.active_turn) ||
           isRecent(conversation?.last_accepted_user_message_at, clock.now())
-        if (!conversation || !isUsed) return beginConversation()
+        if (!conversation) return beginConversation()
+        if (!isUsed) return beginAfter(conversation.id)
         const { key } = threads.activateConversation(conversation.id)
         turns.receive(conversation)
         threads.updateThread(key, (thread) => ({
@@ -121,7 +155,12 @@ export function createCalendarActions(
         return
       if (!thread.calendarAcceptedAt || isRecent(thread.calendarAcceptedAt, clock.now())) return
       calendarOpening.abort()
-      beginConversation()
+      if (thread.conversationId) beginAfter(thread.conversationId)
+    },
+
+    leaveCalendarConversation() {
+      calendarOpening.abort()
+      if (shown()?.calendarSelection) threads.showAgain(chatBefore.key, chatBefore.target)
     },
 
     async submitCalendarMessage(input) {

@@ -82,6 +82,11 @@ export interface ChatThread {
 /** For a thread that begins on this device. It keeps the key once the deployment knows the conversation. */
 export const newLocalChatKey = (): ChatThreadKey => `local:${uniqueId()}`
 
+/** The same for a conversation with the calendar agent, so that what was typed there comes back there. */
+export const newCalendarChatKey = (): ChatThreadKey => `local:calendar-${uniqueId()}`
+
+export const isCalendarChatKey = (key: string): boolean => key.startsWith('local:calendar-')
+
 /** Lists name a chat by the key of its thread while the deployment has no conversation for it. */
 export const isChatKey = (id: string): boolean => /^(local|conversation):/.test(id)
 
@@ -112,6 +117,7 @@ export const createChatThread = (
   pendingTitleAttachmentId: null,
   localFolderSetupId: null,
   localFolderTitle: null,
+  ...(isCalendarChatKey(fields.key) && { calendarSelection: 'automatic' }),
   ...fields,
 })
 

@@ -38,7 +38,12 @@ export interface CalendarActions {
    * go on with, or else a new one.
    */
   openCalendarConversation(conversationId?: string): Promise<void>
-  /** Goes on with a new conversation when the one that the calendar chose has become old. */
+  /** Brings back the chat from before, unless the person has opened another one. */
+  leaveCalendarConversation(): void
+  /**
+   * Goes on with a new conversation when the one that the calendar chose has become old. What is being typed
+   * goes along.
+   */
   expireCalendarConversation(): void
   submitCalendarMessage(input: CalendarInput): Promise<ChatStreamEventMeta>
 }

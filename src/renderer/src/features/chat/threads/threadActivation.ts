@@ -82,8 +82,15 @@ export function createThreadActivation(
     if (thread.projectTarget) project.selectChatProjectTarget(thread.projectTarget)
   }
 
+  /** Goes back to a chat and the group that was chosen then. Null for the empty page of the start. */
+  function showAgain(key: ChatThreadKey | null, target: ProjectTarget | null) {
+    documentReader.switchDocumentReaderToChat(key ?? getState().fallbackComposerChatKey)
+    setState({ activeChatKey: key })
+    project.selectChatProjectTarget(target)
+  }
+
   function addThread(target = projectTarget(), fields?: Partial<ChatThread>): ChatThread {
-    const thread = createChatThread({ ...fields, key: newLocalChatKey(), projectTarget: target })
+    const thread = createChatThread({ key: newLocalChatKey(), projectTarget: target, ...fields })
     documentReader.updateStoredDocumentReader(thread.key, closedDocumentReaderState)
     setState(({ chatThreads }) => ({ chatThreads: new Map(chatThreads).set(thread.key, thread) }))
     return thread
@@ -179,6 +186,7 @@ export function createThreadActivation(
     updateThread,
     activeKey,
     activate,
+    showAgain,
     addThread,
     beginThread,
     retargetPendingThread,

@@ -17,6 +17,7 @@ import type { ChatThreadState } from './chatSessionTypes'
 import {
   conversationChatKey,
   createChatThread,
+  isCalendarChatKey,
   isLocalChatKey,
   threadHasUnsentContent,
   type ChatThread,
@@ -142,7 +143,7 @@ export function followDrafts(
     for (const key of unknown) changed.set(key, createChatThread({ key, ...begunIn(key, texts) }))
     if (changed.size === 0) return
     // Whoever has closed the window over a new chat goes on with it.
-    const newest = unknown.at(-1)
+    const newest = unknown.filter((key) => !isCalendarChatKey(key)).at(-1)
     const isUntouched = activeChatKey === null && !chatThreads.has(fallbackComposerChatKey)
     store.setState({
       chatThreads: new Map([...chatThreads, ...changed]),
