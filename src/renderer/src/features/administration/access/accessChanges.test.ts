@@ -107,6 +107,22 @@ it('finds out after a reload that a change took effect whose answer got lost', a
   expect([data.access.revision(), kept.size]).toEqual([revision + 1, 0])
 })
 
+it('lets go of what was typed for a change once it is known to have taken effect', async () => {
+  let isDone = false
+  await changes.propose(grant(), data.access.revision(), { onApplied: () => (isDone = true) })
+  await expect.poll(() => review()?.phase).toBe('ready')
+  faults.add({ path: CONFIRM, cut: 'answer' })
+  faults.add({ method: 'GET', path: DRAFT, cut: 'request' })
+  await changes.confirm()
+  changes.cancel()
+  expect(isDone).toBe(false)
+  await changes.resolve('check')
+  expect([isDone, changes.store.getState().lastChange?.revision]).toEqual([
+    true,
+    data.access.revision(),
+  ])
+})
+
 it('offers a second try for a change that never arrived', async () => {
   await propose(grant())
   faults.add({ path: CONFIRM, cut: 'request' })

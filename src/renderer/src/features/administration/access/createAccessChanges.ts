@@ -14,9 +14,10 @@ import {
   AccessConfirmationError,
   type AppliedChange,
   createAccessConfirmations,
+  isApplied,
   type SettledChange,
 } from '@renderer/services/loomwell/access/confirmations'
-import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { failureMessage, LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { AccessRevisionChangedError, loadCompleteRole } from './review/completeRole'
 import { type DraftPreview, previewOf } from './review/draftPreview'
@@ -122,17 +123,19 @@ export function createAccessChanges(
   const confirmations = createAccessConfirmations(connection, storage)
   const store = createStore<AccessChangesState>()(() => NOTHING)
   const reviews = latest()
+  /** Closed before anybody knew what became of it. */
+  let unsettled: AccessReview | null = null
   const limited = <T>(run: () => Promise<T>) => withTimeLimit(clock, LIMIT_MS, run, session.signal)
   noteUnresolved()
 
-  /** What the dialog still works on is not unresolved. */
+  /** What the dialog still works on is not unresolved, unless it was opened to find that out. */
   function noteUnresolved() {
     const { review } = store.getState()
-    store.setState({ isUnresolved: hasPending(review) })
+    store.setState({ isUnresolved: hasPending(review?.command ? review.draft.id : null) })
   }
-  function hasPending(review: AccessReview | null): boolean {
+  function hasPending(exceptId: string | null): boolean {
     try {
-      return confirmations.pending().some(({ id }) => id !== review?.draft.id)
+      return confirmations.pending().some(({ id }) => id !== exceptId)
     } catch {
       return true // Keys that cannot be read may belong to a change that is still carried out.
     }
@@ -235,7 +238,12 @@ export function createAccessChanges(
       if (store.getState().review?.isExpired) return show({ phase: 'ready' })
     }
     try {
-      finish(review, await confirmations.confirm(review.draft))
+      const applied = await confirmations.confirm(review.draft)
+      noteApplied(review, applied)
+      if (!review.command || applied.kind !== 'committed') {
+        store.setState({ outcome: applied.kind })
+      }
+      close()
     } catch (failure) {
       const wasSent = failure instanceof AccessConfirmationError && failure.canRetry
       show({ phase: wasSent ? 'ready' : 'refused', wasSent, error: wordsOf(failure) })
@@ -244,25 +252,26 @@ export function createAccessChanges(
     onAccessChanged()
   }
 
-  function finish({ command, subject }: AccessReview, applied: AppliedChange) {
+  function noteApplied({ command, subject }: AccessReview, applied: AppliedChange) {
     if (command && applied.kind === 'committed') {
       const revision = applied.receipt.committed_revision
       store.setState({ lastChange: { command, subject, revision } })
-    } else store.setState({ outcome: applied.kind })
+    }
     subject.onApplied?.()
-    close()
   }
 
   async function resolve(how: 'check' | 'discard') {
-    const { isChecking, outcome: known } = store.getState()
-    if (isChecking || known) return
+    const { isChecking, outcome: read } = store.getState()
+    if (isChecking || read) return
     store.setState({ isChecking: true, checkError: null })
     try {
       const [pending] = confirmations.pending()
       if (!pending) return acknowledge()
       const outcome = await confirmations[how](pending)
-      if (outcome.kind === 'prepared') open(outcome.draft, null)
-      else store.setState({ outcome: outcome.kind })
+      const known = unsettled?.draft.id === pending.id ? unsettled : null
+      if (outcome.kind === 'prepared') return open(outcome.draft, null, known?.subject)
+      if (known && isApplied(outcome)) noteApplied(known, outcome)
+      store.setState({ outcome: outcome.kind })
     } catch {
       store.setState({ checkError: UNRESOLVED })
     } finally {
@@ -294,7 +303,8 @@ export function createAccessChanges(
       if (!review) return
       if (!review.command) return void resolve('discard')
       // One that was sent to be confirmed is settled by whoever checks it.
-      if (!store.getState().isUnresolved) discard(review.draft)
+      if (store.getState().isUnresolved) unsettled = review
+      else discard(review.draft)
     },
     resolve,
     acknowledge,
@@ -316,8 +326,7 @@ export const canConfirm = ({ isExpired, phase, wasSent }: AccessReview): boolean
 const UNRESOLVED =
   'Confirmation status remains unresolved. No access details are retained here. Check again when your current authority can be verified.'
 
-const wordsOf = (failure: unknown) =>
-  failure instanceof Error ? failure.message : 'Authorized impact unavailable.'
+const wordsOf = (failure: unknown) => failureMessage(failure, 'Authorized impact unavailable.')
 
 const isAboutOldAccess = (failure: unknown) =>
   failure instanceof AccessRevisionChangedError ||

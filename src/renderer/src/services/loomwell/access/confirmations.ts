@@ -256,7 +256,7 @@ function nullIfNotFound(failure: unknown): null {
   throw failure
 }
 
-const isApplied = (outcome: ConfirmationOutcome): outcome is AppliedChange =>
+export const isApplied = (outcome: ConfirmationOutcome): outcome is AppliedChange =>
   outcome.kind === 'committed' || outcome.kind === 'applied-restricted'
 
 const isSame = (one: PendingConfirmation, other: PendingConfirmation) =>

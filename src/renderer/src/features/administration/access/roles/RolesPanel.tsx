@@ -10,7 +10,7 @@ import type { AccessRoleSummary } from '@renderer/services/loomwell/access/acces
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { usePagedList } from '@renderer/services/pagedList'
 import { useAccessProfile } from '../../knownAccess'
-import { useAccessChangesState } from '../accessChangesContext'
+import { useAccessChanges, useAccessChangesState } from '../accessChangesContext'
 import { useAccessPlaces } from '../places'
 import { useAccessApi } from '../useAccessApi'
 import { useProposal } from '../useProposal'
@@ -30,6 +30,7 @@ const isSuperAdminRole = ({ default_key, fixed }: AccessRoleSummary) =>
 /** Roles, each with what it allows, the Spaces that it opens, and its people. */
 export function RolesPanel() {
   const api = useAccessApi()
+  const { cancel } = useAccessChanges()
   const { roles: place } = useAccessPlaces()
   const { edits, roleId } = useStore(place)
   const { revision } = useAccessProfile()
@@ -79,7 +80,10 @@ export function RolesPanel() {
           role={each}
           isChosen={each.id === role?.id}
           seesCapabilities={detail.seesCapabilities}
-          onChoose={() => place.setState({ roleId: each.id, tab: 'capabilities', edits: null })}
+          onChoose={() => {
+            cancel()
+            place.setState({ roleId: each.id, tab: 'capabilities', edits: null })
+          }}
         />
       ))}
       <ListRest

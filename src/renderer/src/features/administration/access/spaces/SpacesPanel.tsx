@@ -10,6 +10,7 @@ import { PageTurner } from '@renderer/kit/settings/PageTurner'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { usePagedList } from '@renderer/services/pagedList'
 import { useAccessProfile } from '../../knownAccess'
+import { useAccessChanges } from '../accessChangesContext'
 import { useAccessPlaces } from '../places'
 import { useAccessApi } from '../useAccessApi'
 import { SpaceAccessDetail } from './SpaceAccessDetail'
@@ -22,6 +23,7 @@ export function SpacesPanel() {
   const { revision } = useAccessProfile()
   const { spaces: place } = useAccessPlaces()
   const chosen = useStore(place, ({ space }) => space)
+  const { cancel } = useAccessChanges()
   const [query, setQuery] = useState('')
   const list = usePagedList((page) => api.listSpaces(page), {
     idOf: ({ id }) => id,
@@ -67,7 +69,10 @@ export function SpacesPanel() {
           ariaPressed={space.id === chosen?.id}
           ariaLabel={space.name}
           tooltip={space.name}
-          onSelect={() => place.setState({ space })}
+          onSelect={() => {
+            cancel()
+            place.setState({ space })
+          }}
         >
           <b>{space.name}</b>
           <span>{space.audience === 'deployment' ? 'Public' : 'Private'}</span>
