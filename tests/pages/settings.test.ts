@@ -63,3 +63,24 @@ it('switches suggestions back when the deployment refuses', async () => {
   await toggle.click()
   await expect.poll(() => site.deployment.data.people[0]?.chat_suggestions_enabled).toBe(false)
 })
+
+it('saves a rule over what a colleague has made of it, once people have seen that', async () => {
+  const { people, rules } = site.deployment.data
+  const [maria] = people
+  if (!maria) throw new Error('Maria is gone.')
+  const page = await openSettings('?section=auto-review-rules')
+  await button(page, 'Edit').click()
+  const text = page.getByLabel('Exact rule text')
+  await text.fill('😀'.repeat(301))
+  expect(await button(page, 'Save rule').isDisabled()).toBe(true)
+  await text.fill(' Ask me first. ')
+  const [rule] = rules.of(maria.id, false)
+  rules.change(maria.id, rule?.rule_id ?? '', 1, maria, 'Never ask me.')
+  await button(page, 'Save rule').click()
+  await page.getByText('This rule has changed meanwhile. It says now:').waitFor()
+  await page.getByText('Never ask me.').waitFor()
+  expect(await text.inputValue()).toBe(' Ask me first. ')
+  await button(page, 'Save rule').click()
+  await text.waitFor({ state: 'detached' })
+  expect(rules.of(maria.id, false)).toMatchObject([{ text: ' Ask me first. ', revision: 3 }])
+})

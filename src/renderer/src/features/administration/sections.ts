@@ -204,6 +204,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Company rules',
         caption: 'Deployment Auto Review rules',
         icon: Scale,
+        load: async () => (await import('@renderer/features/settings')).CompanyRulesPanel,
         needs: ['manage_company_rules'],
       },
       {
@@ -211,6 +212,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'User rules',
         caption: 'Inspect personal rules',
         icon: UserRoundSearch,
+        load: async () => (await import('@renderer/features/settings')).UserRulesPanel,
         needs: ['view_user_rules'],
       },
     ],

@@ -1,4 +1,12 @@
-import { AudioLines, Info, MessageCircle, SlidersHorizontal, UserRound, Video } from 'lucide-react'
+import {
+  AudioLines,
+  Info,
+  MessageCircle,
+  ShieldCheck,
+  SlidersHorizontal,
+  UserRound,
+  Video,
+} from 'lucide-react'
 import type { SectionGroup, SettingsSection } from '@renderer/kit/settings/sections'
 
 const account: SettingsSection = {
@@ -15,6 +23,14 @@ const chat: SettingsSection = {
   caption: 'Display behavior',
   icon: MessageCircle,
   load: async () => (await import('./chat/ChatSettingsPanel')).ChatSettingsPanel,
+}
+
+const autoReview: SettingsSection = {
+  id: 'auto-review-rules',
+  label: 'Auto Review',
+  caption: 'Personal and company rules',
+  icon: ShieldCheck,
+  load: async () => (await import('./rules/rulePanels')).MyRulesPanel,
 }
 
 const dictation: SettingsSection = {
@@ -51,7 +67,7 @@ const disclaimer: SettingsSection = {
 
 export const SECTION_GROUPS: readonly SectionGroup[] = [
   { label: 'Account', sections: [account] },
-  { label: 'Chat', sections: [chat, dictation, meetings] },
+  { label: 'Chat', sections: [chat, autoReview, dictation, meetings] },
   { label: 'Loomwell', sections: [general, disclaimer] },
 ]
 

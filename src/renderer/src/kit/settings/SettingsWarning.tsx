@@ -4,7 +4,7 @@ import { IconButton } from '@renderer/kit/controls/IconButton'
 
 interface SettingsWarningProps {
   title?: string
-  text: string
+  text?: string
   /** The way out. */
   children?: ReactNode
   dismiss?: { label: string; onDismiss(): void }
@@ -16,7 +16,7 @@ export const SettingsWarning = ({ title, text, children, dismiss }: SettingsWarn
     <TriangleAlert />
     <div>
       {title && <b>{title}</b>}
-      <p>{text}</p>
+      {text && <p>{text}</p>}
       {children && <div className="settings-warning-actions">{children}</div>}
     </div>
     {dismiss && (

@@ -1,0 +1,2 @@
+export { CompanyRulesPanel } from './rules/rulePanels'
+export { UserRulesPanel } from './rules/UserRulesPanel'
