@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import type { AccessLevel } from '@renderer/services/loomwell/knowledge/documentAccess'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
@@ -72,7 +73,7 @@ function LivePageView({
 }: HtmlDocumentViewProps & { connection: Connection }) {
   const session = useSaveSession(connection, document, pageText)
   const { access, resolve, isDirty } = useStore(session.store)
-  const [page] = useState(() => createLivePage(session))
+  const page = useStarted(useMemo(() => createLivePage(session), [session]))
   const { loaded } = useStore(page.store)
   const [error, setError] = useState('')
   const sync = useLiveSync(connection, document, session)
@@ -84,7 +85,6 @@ function LivePageView({
     page.setCanEdit(canEdit)
   }, [session, page, canEdit])
   useEffect(() => page.setLive(sync.isLive), [page, sync.isLive])
-  useEffect(() => page.start(), [page])
 
   const isCapturable = loaded.html.includes('data-sync-root')
   const canAuthor = permissionLevel === undefined || permissionLevel === 'full_control'
@@ -120,7 +120,11 @@ function LivePageView({
       <DocumentError text={error} onDismiss={() => setError('')} />
       <DocumentError text={sync.error} onDismiss={sync.dismissError} />
       {!isInSight(access) && <AccessStatus access={access} />}
-      <div className="html-document-page" hidden={!isInSight(access)} inert={resolve !== null}>
+      <div
+        className="html-document-page"
+        hidden={!isInSight(access)}
+        inert={canEdit && resolve !== null}
+      >
         <PageFrame
           newest={loaded}
           title={titleOf(document)}

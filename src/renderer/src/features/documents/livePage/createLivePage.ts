@@ -24,10 +24,12 @@ export interface LivePage {
   start(): () => void
 }
 
+/** Counts all of a window, so that no two frames are taken for the same. */
+let loads = 0
+
 export function createLivePage(session: SaveSession): LivePage {
   let isLive = false
   let canEdit = true
-  let loads = 0
 
   const storedText = () => session.store.getState().stored.content
   const newestText = () => (canEdit ? session.text() : storedText())
