@@ -77,7 +77,7 @@ export interface SaveSession {
   setAutomatic(isAutomatic: boolean): void
   restoreLeftOver(): void
   discardLeftOver(): void
-  /** Writes at once. While a conflict is resolved, the text takes the place of the joined one. */
+  /** Writes at once, or once a conflict is resolved. */
   insertImages(text: string): void
   /** Writes everything now; true once all of it is stored, false when something needs the person first. */
   save(): Promise<boolean>

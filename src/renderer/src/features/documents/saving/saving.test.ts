@@ -293,6 +293,15 @@ it('holds every write while a conflict is resolved, and loses no late key', asyn
   expect(stored()).toBe(`${TEXT.replace('two', 'two by both')}late\n`)
 })
 
+it('puts an image that arrives during a conflict into what comes of it', async () => {
+  const { session } = await openWithConflict()
+  const image = '![a](loomwell-image:a)\n'
+  session.insertImages(TEXT.replace('two', 'two by Maria') + image)
+  await session.resolveConflict(TEXT.replace('two', 'two by Ines'))
+  expect(await session.save()).toBe(true)
+  expect(stored()).toBe(TEXT.replace('two', 'two by Ines') + image)
+})
+
 it('gives up the own text for the latest, and only once that is there', async () => {
   const { session, state, client } = await openWithConflict()
   deployment.faults.add({ method: 'GET', cut: 'request' })

@@ -19,7 +19,10 @@ const RULES: {
 } = {
   edited: (step, { text }) => edited(step, text),
   'edited-behind': (step, { text, was }) => editedBehind(step, text, was),
-  'images-inserted': imagesInserted,
+  'images-inserted'(step, { text }) {
+    edited(step, text)
+    askForWrite(step)
+  },
   'joined-text-edited'({ session }, { text }) {
     if (session.resolve) session.resolve = { ...session.resolve, joinedText: text }
   },
@@ -55,15 +58,6 @@ const RULES: {
   'found-unsaved': (step, { kept }) => foundUnsaved(step, kept),
   'left-over-wanted': restoreLeftOver,
   'left-over-discarded': ({ session }) => void (session.leftOver = []),
-}
-
-function imagesInserted(step: SessionStep, { text }: SessionInput<'images-inserted'>) {
-  const { session } = step
-  edited(step, text)
-  if (!session.resolve) return askForWrite(step)
-  session.parkedText = text
-  const { joinedText: _replaced, ...others } = session.resolve
-  session.resolve = { ...others, mergedContent: text }
 }
 
 function resolveAsked(step: SessionStep, { text, onEnd }: SessionInput<'resolve-asked'>) {
