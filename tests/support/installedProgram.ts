@@ -9,13 +9,13 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs'
-import { once } from 'node:events'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findBrowser } from '@loomwell/desktop-host'
 import type { Page } from 'playwright-core'
 import { makePackage } from '../../scripts/package.mjs'
 import { connectToBrowser, portFileOf } from './browser'
+import { openSession } from './desktopSession'
 import { eventually } from './eventually'
 
 /** Releases refuse to run as root, as which CI runs the tests. */
@@ -55,7 +55,7 @@ export async function installProgram(): Promise<InstalledProgram> {
     { mode: 0o755 },
   )
   const profile = join(home, 'app.loomwell.desktop/browser')
-  const session = await openSession(home)
+  const session = await openSession(home, SOMEBODY)
 
   /** The new version isn't the child of the old one. */
   const running = () =>
@@ -67,11 +67,14 @@ export async function installProgram(): Promise<InstalledProgram> {
         return []
       }
     })
-  const end = () =>
-    eventually(() => {
-      for (const id of running()) process.kill(id)
+  async function end() {
+    const asked = new Set<number>()
+    await eventually(() => {
+      for (const id of running()) if (!asked.has(id)) process.kill(id)
+      for (const id of running()) asked.add(id)
       if (running().length > 0) throw new Error('The program is still there.')
     })
+  }
 
   return {
     folder,
@@ -112,24 +115,4 @@ function install(packageFile: string, root: string) {
   writeFileSync(join(records, 'status'), '')
   const force = ['not-root', 'depends', 'bad-path', 'unsafe-io'].map((what) => `--force-${what}`)
   execFileSync('dpkg', [`--root=${root}`, ...force, '--install', packageFile], { stdio: 'ignore' })
-}
-
-/** Somebody has logged in and unlocked their keyring. */
-async function openSession(home: string) {
-  const script =
-    'echo | gnome-keyring-daemon --unlock --components=secrets >/dev/null; echo "$DBUS_SESSION_BUS_ADDRESS"; read end'
-  const env = { HOME: home, XDG_CONFIG_HOME: home, XDG_RUNTIME_DIR: home }
-  const session = spawn('dbus-run-session', ['--', 'sh', '-c', script], {
-    ...SOMEBODY,
-    stdio: ['pipe', 'pipe', 'ignore'],
-    env: { ...env, PATH: process.env.PATH },
-  })
-  const [address] = (await once(session.stdout, 'data')) as [Buffer]
-  return {
-    env: { ...env, DBUS_SESSION_BUS_ADDRESS: String(address).trim() },
-    async end() {
-      session.stdin.end()
-      await once(session, 'exit')
-    },
-  }
 }

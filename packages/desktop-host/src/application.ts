@@ -16,7 +16,8 @@ export interface ApplicationOptions {
   closeWindows: () => Promise<void>
   /** Ends the browser and whatever else runs for the program. */
   endParts: () => Promise<void>
-  exit: (code: number) => void
+  /** Ends the process; at once and by force if something that never finishes may hold it back. */
+  exit: (code: number, isStuck?: boolean) => void
 }
 
 export interface Application extends HostApp {
@@ -56,7 +57,7 @@ export function createApplication(options: ApplicationOptions): Application {
     return directory
   }
 
-  function exit(code: number) {
+  function exit(code: number, isStuck = false) {
     for (const run of ended) {
       try {
         run()
@@ -65,11 +66,11 @@ export function createApplication(options: ApplicationOptions): Application {
       }
     }
     if (nextLaunch) launch([...options.startCommand, ...nextLaunch])
-    options.exit(code)
+    options.exit(code, isStuck)
   }
 
   async function end(exitCode: number): Promise<void> {
-    const limit = setTimeout(() => exit(1), SHUTDOWN_LIMIT_MS)
+    const limit = setTimeout(() => exit(1, true), SHUTDOWN_LIMIT_MS)
     await Promise.race([options.closeWindows(), sleep(WINDOWS_LIMIT_MS)])
     for (const { run } of shutdown) {
       try {
@@ -93,7 +94,7 @@ export function createApplication(options: ApplicationOptions): Application {
 
   /** The system ends the program, or a terminal does: nobody is there to answer a question. */
   function endOnSignal() {
-    if (isEnding) options.exit(1)
+    if (isEnding) options.exit(1, true)
     endOnce()
   }
   for (const signal of END_SIGNALS) process.on(signal, endOnSignal)

@@ -91,7 +91,18 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
         () => null,
       )
     },
-    exit: options.exit ?? ((code) => process.exit(code)),
+    exit:
+      options.exit ??
+      ((code, isStuck) => {
+        if (isStuck || keychain.isWaiting()) process.kill(process.pid, 'SIGKILL')
+        process.exit(code)
+      }),
+  })
+
+  const keychain = createKeychain({
+    service: productName,
+    account: isPackaged ? name : `${name}.dev`,
+    fallbackDirectory: isPackaged ? undefined : app.dataDirectory,
   })
 
   return {
@@ -102,11 +113,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     dialogs: createDialogs({ browser, productName, windows, askDesktop: parts.askForFile }),
     notifications: parts.notifications,
     tray: parts.tray,
-    keychain: createKeychain({
-      service: productName,
-      account: isPackaged ? name : `${name}.dev`,
-      fallbackDirectory: isPackaged ? undefined : app.dataDirectory,
-    }),
+    keychain,
     clipboard: browserServices.clipboard,
     power: parts.power,
     screen: browserServices.screen,

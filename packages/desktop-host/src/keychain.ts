@@ -12,6 +12,11 @@ export interface KeychainOptions {
   fallbackDirectory?: () => string
 }
 
+export interface SystemKeychain extends HostKeychain {
+  /** It may have asked the person for a password. Until they answer, the process can only be killed. */
+  isWaiting(): boolean
+}
+
 const KEY_BYTES = 32
 const NONCE_BYTES = 12
 const TAG_BYTES = 16
@@ -22,18 +27,26 @@ const FORM = 1
  * The system's keychain holds one random key of the program; texts are encrypted with it. Reading
  * the key takes the keychain a while and may ask the user to unlock it, so it is read once.
  */
-export function createKeychain(options: KeychainOptions): HostKeychain {
+export function createKeychain(options: KeychainOptions): SystemKeychain {
   let key: Promise<Buffer> | null = null
+  let isWaiting = false
 
   function getKey(): Promise<Buffer> {
-    key ??= readKey(options).catch((error: unknown) => {
-      key = null
-      throw error
-    })
+    if (key) return key
+    isWaiting = true
+    key = readKey(options)
+      .catch((error: unknown) => {
+        key = null
+        throw error
+      })
+      .finally(() => {
+        isWaiting = false
+      })
     return key
   }
 
   return {
+    isWaiting: () => isWaiting,
     isAvailable: () =>
       getKey().then(
         () => true,

@@ -25,6 +25,8 @@ export interface InstanceSession {
   /** Null until the first refresh; kept while later ones fail. */
   accessToken(): string | null
   user(): ActiveSessionIdentity | null
+  /** The session waits for somebody to unlock the keychain. */
+  isKeychainLocked(): boolean
   /** Joins a refresh under way, else starts one; resolves when that attempt has ended. */
   refresh(): Promise<void>
   /** A refresh that does not wait for its time. */
@@ -54,6 +56,9 @@ export interface SessionDeps {
  */
 const EXCHANGE_TIMEOUT_MS = 30_000
 
+/** An open keychain answers much sooner. A locked one answers when a person does. */
+const KEYCHAIN_PATIENCE_MS = 1000
+
 export function createInstanceSession(
   context: InstanceContext,
   deps: SessionDeps,
@@ -65,6 +70,7 @@ export function createInstanceSession(
   let failures = 0
   let invalidGrantRetries = 0
   let lockedAttempts = 0
+  let isKeychainLocked = false
 
   const accessToken = () => current?.accessToken ?? null
   const workflowProtocol = createWorkflowProtocol(context)
@@ -134,9 +140,13 @@ export function createInstanceSession(
       console.warn(`${tag} No credentials; session cannot start.`)
       return null
     }
+    const stopWaiting = clock.after(KEYCHAIN_PATIENCE_MS, () => setKeychainLocked(true))
     try {
-      return await deps.refreshTokens.read(instanceId)
+      const refreshToken = await deps.refreshTokens.read(instanceId)
+      setKeychainLocked(false)
+      return refreshToken
     } catch (error) {
+      setKeychainLocked(error instanceof KeychainUnavailableError)
       console.error(`${tag} Failed to decrypt credentials:`, error)
       if (signal.aborted) return null
       if (error instanceof KeychainUnavailableError) {
@@ -147,7 +157,15 @@ export function createInstanceSession(
         await deps.onRefused()
       }
       return null
+    } finally {
+      stopWaiting()
     }
+  }
+
+  function setKeychainLocked(isLocked: boolean) {
+    if (isKeychainLocked === isLocked || signal.aborted) return
+    isKeychainLocked = isLocked
+    context.pushRoster()
   }
 
   function begin(answer: RefreshAnswer) {
@@ -195,6 +213,7 @@ export function createInstanceSession(
   return {
     accessToken,
     user: () => current?.user ?? null,
+    isKeychainLocked: () => isKeychainLocked,
     refresh,
     refreshNow,
     wake() {

@@ -108,9 +108,11 @@ it('keeps a sign-in while the keychain is locked, and goes on with it later', as
   client.keychain.isLocked = true
   await startAgain(id)
   expect(client.savedToken(id)).toBeTruthy()
+  expect(client.rosters.at(-1)?.isKeychainLocked).toBe(true)
   client.keychain.isLocked = false
   await client.clock.advance(6000)
   await waitUntil(() => client.sessions.getSessionAccessToken(id))
+  expect(client.rosters.at(-1)?.isKeychainLocked).toBe(false)
 })
 
 it('asks the deployment once, however often a retry is wanted', async () => {

@@ -66,6 +66,7 @@ export function createSessions(deps: SessionsDeps): Sessions {
     activeId: roster.activeId,
     activeAccessToken: getSessionAccessToken(roster.activeId),
     activeIdentity: getSessionUser(roster.activeId),
+    isKeychainLocked: running.get(roster.activeId ?? '')?.isKeychainLocked(),
   })
   const sendRosterToWindows = () => deps.pushRoster(publicRoster())
 

@@ -29,6 +29,8 @@ export interface PublicRoster {
   activeId: string | null
   activeAccessToken: string | null
   activeIdentity: ActiveSessionIdentity | null
+  /** The active sign-in lies in a keychain that nobody has unlocked yet. */
+  isKeychainLocked?: boolean
 }
 
 export interface ActiveSession {

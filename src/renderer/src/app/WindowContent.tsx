@@ -101,6 +101,7 @@ function ConnectScreen() {
         otherDeployments={auth.otherDeployments}
         onSwitchDeployment={auth.switchSavedDeployment}
         statusMessage={isChecking ? CHECKING_TEXT : undefined}
+        isKeychainLocked={auth.isKeychainLocked}
       />
     </DesktopMainFrame>
   )

@@ -81,6 +81,8 @@ interface ConnectionState {
   /** Those besides the active one that somebody is signed in to. */
   otherDeployments: readonly PublicInstance[]
   isAddingDeployment: boolean
+  /** The saved sign-in can't be read before the person unlocks the keychain. */
+  isKeychainLocked: boolean
   canCancelAddDeployment: boolean
   addAnotherDeployment(): void
   cancelAddDeployment(): void

@@ -48,6 +48,7 @@ export const createAuthStore = (lastBaseUrl: string | null): AuthStore =>
     activeInstanceId: null,
     otherDeployments: [],
     isAddingDeployment: false,
+    isKeychainLocked: false,
     canCancelAddDeployment: false,
 
     showLoginModal: false,

@@ -103,6 +103,7 @@ function rosterValues({ roster, adding }: Binding, before: readonly PublicInstan
     activeInstanceId: roster.activeId,
     otherDeployments: orSameAsBefore(others, before),
     isAddingDeployment: adding !== null,
+    isKeychainLocked: roster.isKeychainLocked === true,
     canCancelAddDeployment: active !== null && !active.signedIn && others.length > 0,
   }
 }

@@ -29,9 +29,19 @@ interface ConnectLoomwellScreenProps {
   onSwitchDeployment(instanceId: string): void
   /** What is being done, while a session is checked. */
   statusMessage?: string
+  /** That is why there is no session yet. */
+  isKeychainLocked: boolean
 }
 
 const NAME = 'Connect to Loomwell'
+const UNREACHABLE = {
+  heading: 'Unable to connect',
+  text: 'We couldn’t reach this Deployment. Your saved session is still here.',
+}
+const LOCKED = {
+  heading: 'Your keyring is locked',
+  text: 'Your sign-in is kept there. Unlock the keyring of this computer to go on.',
+}
 
 /** Where people say which deployment they work with, and wait for it. */
 export function ConnectLoomwellScreen({
@@ -40,6 +50,7 @@ export function ConnectLoomwellScreen({
   isBusy,
   onBack,
   statusMessage = 'Connecting to server and restoring saved session.',
+  isKeychainLocked,
   ...props
 }: ConnectLoomwellScreenProps) {
   const branding = useBranding()
@@ -69,8 +80,8 @@ export function ConnectLoomwellScreen({
         <AuthScreen
           {...saved}
           back={onBack && { label: 'Back from connecting', onClick: onBack }}
-          heading="Checking your session"
-          text={statusMessage}
+          heading={isKeychainLocked ? LOCKED.heading : 'Checking your session'}
+          text={isKeychainLocked ? LOCKED.text : statusMessage}
           className="auth-checking"
         >
           <div className="auth-form">
@@ -82,11 +93,7 @@ export function ConnectLoomwellScreen({
       )
     case 'connection_failed':
       return (
-        <AuthScreen
-          {...saved}
-          heading="Unable to connect"
-          text="We couldn’t reach this Deployment. Your saved session is still here."
-        >
+        <AuthScreen {...saved} {...(isKeychainLocked ? LOCKED : UNREACHABLE)}>
           <FailedConnection {...props} />
         </AuthScreen>
       )
