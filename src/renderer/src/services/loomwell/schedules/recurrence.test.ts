@@ -5,7 +5,11 @@ import {
   recurrenceToBuilderState,
   type RecurrenceBuilderState,
 } from './recurrence'
-import { formatDateTimeLocalInTimeZone, localInputValueToUtcIso } from './zoneTimes'
+import {
+  formatDateTimeLocalInTimeZone,
+  instantOfLocalTime,
+  localInputValueToUtcIso,
+} from './zoneTimes'
 
 it.each<[Partial<RecurrenceBuilderState>, object | null]>([
   [
@@ -69,4 +73,15 @@ it.each([
   ['2026-03-29T01:30', 'Europe/Berlin', '2026-03-28T23:30'],
 ])('finds the instant of %s in %s', (local, zone, instant) => {
   expect(localInputValueToUtcIso(local, zone)).toBe(`${instant}:00.000Z`)
+})
+
+it.each([
+  ['2026-11-01T02:30', 'America/New_York', '2026-11-01T07:30'],
+  ['2026-03-29T01:30', 'Europe/Berlin', '2026-03-29T00:30'],
+  ['2026-07-07T09:00', 'Europe/Berlin', '2026-07-07T07:00'],
+  // There is no such time: the clocks are put forward.
+  ['2026-03-08T02:30', 'America/New_York', '2026-03-08T07:30'],
+  ['2026-03-29T02:30', 'Europe/Berlin', '2026-03-29T01:30'],
+])('keeps %s in %s as typed when the clocks change', (local, zone, instant) => {
+  expect(instantOfLocalTime(local, zone)).toBe(`${instant}:00.000Z`)
 })

@@ -40,6 +40,19 @@ export function localInputValueToUtcIso(local: string, timeZone: string): string
   return new Date(asUtc - (shown - asUtc)).toISOString()
 }
 
+/**
+ * The same, right also near a change of the clocks. Of a time that they skip it is the one an hour later, as
+ * calendars have it.
+ */
+export function instantOfLocalTime(local: string, timeZone: string): string {
+  const guess = Date.parse(localInputValueToUtcIso(local, timeZone))
+  const shownAt = (instant: number) =>
+    parseAsUtc(formatDateTimeLocalInTimeZone(new Date(instant).toISOString(), timeZone))
+  const corrected = guess + parseAsUtc(local) - shownAt(guess)
+  const isSkipped = shownAt(corrected) !== parseAsUtc(local)
+  return new Date(isSkipped ? Math.max(guess, corrected) : corrected).toISOString()
+}
+
 function parseAsUtc(local: string): number {
   const [date = '', time = '00:00'] = local.split('T')
   const [year = NaN, month = NaN, day = NaN] = date.split('-').map(Number)
