@@ -16,7 +16,8 @@ import {
 
 export interface NewAgent {
   name: string
-  description: string
+  /** Absent when empty. */
+  description?: string
   instructions: string
   model_policy: AgentModelPolicy
   thinking_policy: AgentThinkingPolicy

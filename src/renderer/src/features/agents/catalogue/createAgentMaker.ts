@@ -1,0 +1,64 @@
+import type { Clock } from '@shared/time/clock'
+import { createSaving } from '@renderer/kit/lib/createSaving'
+import type {
+  AgentCatalogClient,
+  NewAgent,
+} from '@renderer/services/loomwell/agents/agentCatalogClient'
+import type { AgentCatalogItem } from '@renderer/services/loomwell/agents/agentRecords'
+import { isOutcomeUnknown } from '@renderer/services/loomwell/transport'
+import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { agentSelector } from './agentRecord'
+import type { AgentList } from './createAgentList'
+
+const LIMIT_MS = 30_000
+
+/**
+ * Makes agents. They are sent without a key, so after a lost answer the next attempt looks first whether the agent
+ * is there.
+ */
+export function createAgentMaker(
+  clock: Clock,
+  client: Pick<AgentCatalogClient, 'createAgent' | 'listAgents'>,
+  { resource }: Pick<AgentList, 'resource'>,
+) {
+  const saving = createSaving(clock)
+  /** Which agents there were before the first attempt, by what was to be made. */
+  const earlierAgents = new Map<string, ReadonlySet<string>>()
+
+  return {
+    /** Returns the agent, or why there is none; an empty text when nobody needs to know. */
+    async make(agent: NewAgent): Promise<AgentCatalogItem | string> {
+      const intent = JSON.stringify(agent)
+      const known =
+        earlierAgents.get(intent) ??
+        new Set(resource.store.getState().data?.map((each) => agentSelector(each)))
+      earlierAgents.set(intent, known)
+      let made: AgentCatalogItem | undefined
+      await saving.save(
+        async () => {
+          const { item, draft } = await client.createAgent(agent)
+          made = { ...item, draft }
+        },
+        {
+          limitMs: LIMIT_MS,
+          isUnknown: isOutcomeUnknown,
+          failure: wordDeploymentFailure,
+          addsEntry: true,
+          async hasArrived() {
+            const agents = await client.listAgents()
+            made = agents.find((each) => !known.has(agentSelector(each)) && isMadeAs(each, agent))
+            return made !== undefined
+          },
+        },
+      )
+      if (!made) return saving.store.getState().error
+      earlierAgents.delete(intent)
+      return made
+    },
+  }
+}
+
+const isMadeAs = ({ draft, ...item }: AgentCatalogItem, agent: NewAgent) => {
+  const { name, instructions } = draft ?? item
+  return name === agent.name && instructions === agent.instructions
+}
