@@ -12,6 +12,7 @@ import { createRoutes } from './http/routes.ts'
 import { createTraffic, type Traffic } from './http/traffic.ts'
 import { createOutbox } from './outside/mail.ts'
 import { createProviders } from './outside/providers.ts'
+import { createTelegramBot } from './outside/telegramBot.ts'
 import { createPastClock } from './pastClock.ts'
 import { seedTeam, type TeamOptions } from './seed/team.ts'
 import { createSessions, forgetfulStore, type GrantStore } from './sessions.ts'
@@ -63,6 +64,7 @@ function createWorld(
     idempotent: createIdempotentRequests(),
     storage: createObjectStorage(clock, traffic, faults),
     providers: createProviders(data.people),
+    telegramBot: createTelegramBot(),
   }
   return { ...services, turns: createChatTurns(services) }
 }

@@ -17,6 +17,10 @@ export const settingsSchema = z.strictObject({
   email: z.boolean(),
   googleSignIn: z.boolean(),
   microsoftSignIn: z.boolean(),
+  /** The name of the bot through which people chat from Telegram, or null without one. */
+  telegramBot: z.string().nullable(),
+  /** What becomes of the stored headers of a tool server when a change names only some of them. */
+  toolServerHeaders: z.enum(['replace', 'merge']),
   /** Uploads that go straight to object storage. */
   directUpload: z.boolean(),
   maxUploadBytes: z.number().positive(),
@@ -51,6 +55,8 @@ export const defaultSettings: Settings = {
   email: true,
   googleSignIn: true,
   microsoftSignIn: true,
+  telegramBot: 'northlight_bot',
+  toolServerHeaders: 'replace',
   directUpload: true,
   maxUploadBytes: 2 * 1024 ** 3,
   companyWideSearch: true,

@@ -44,7 +44,7 @@ export function switchRoutes(routes: Routes, deployment: SampleDeployment) {
   trafficSwitches(routes, deployment)
   colleagueSwitches(routes, deployment)
   const { open } = routes
-  const { events, mail, providers, settings } = deployment
+  const { events, mail, providers, settings, telegramBot } = deployment
 
   open.get('/settings', {}, () => settings)
   open.patch('/settings', { body: settingsSchema.partial() }, ({ body }) => {
@@ -57,6 +57,9 @@ export function switchRoutes(routes: Routes, deployment: SampleDeployment) {
   open.post('/sign-ins', { body: chosen }, ({ body }) =>
     providers.decide(body.url, body.email === null ? 'denied' : { email: body.email }),
   )
+
+  const writer = z.strictObject({ telegram_user_id: z.int().positive().optional() })
+  open.post('/telegram', { body: writer }, ({ body }) => telegramBot.greet(body.telegram_user_id))
 
   open.get('/mails', {}, () => mail.mails)
   open.get('/outbox', {}, () => {

@@ -5,6 +5,7 @@ import type { IdempotentRequests } from './http/idempotency.ts'
 import type { Traffic } from './http/traffic.ts'
 import type { Outbox } from './outside/mail.ts'
 import type { Providers } from './outside/providers.ts'
+import type { TelegramBot } from './outside/telegramBot.ts'
 import type { Sessions } from './sessions.ts'
 import type { Settings } from './settings.ts'
 import type { EventHub } from './sockets/eventHub.ts'
@@ -23,6 +24,7 @@ export interface World {
   readonly idempotent: IdempotentRequests
   readonly storage: ObjectStorage
   readonly providers: Providers
+  readonly telegramBot: TelegramBot
   readonly turns: ChatTurns
 }
 

@@ -35,6 +35,7 @@ import { accountRoutes } from './connections/accounts.ts'
 import { appRoutes } from './connections/apps.ts'
 import { catalogueAppRoutes } from './connections/catalogueApps.ts'
 import { googleFileRoutes } from './connections/googleFiles.ts'
+import { telegramRoutes } from './connections/telegram.ts'
 import { toolServerRoutes } from './connections/toolServers.ts'
 import { toolServerSignInRoutes } from './connections/toolServerSignIn.ts'
 import { deploymentRoutes } from './deployment.ts'
@@ -95,6 +96,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   scheduleRoutes,
   calendarRoutes,
   accountRoutes,
+  telegramRoutes,
   googleFileRoutes,
   catalogueAppRoutes,
   toolServerRoutes,

@@ -69,6 +69,8 @@ export interface Data {
 
   connections: AccountConnection[]
   toolServers: ToolServerStore
+  /** By the person's id. */
+  telegram: Map<string, { telegram_user_id: number; connected_at: string }>
   /** Person to the label of their Slack connection. */
   slack: Map<string, string>
 
@@ -138,6 +140,7 @@ export function createEmptyData(
     pins: [],
     connections: [],
     toolServers: createToolServerStore(),
+    telegram: new Map(),
     slack: new Map(),
     invites: [],
     emailSetup: {

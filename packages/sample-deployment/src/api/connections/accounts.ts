@@ -5,6 +5,7 @@ import { ApiError, forbidden, invalid } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import { chosenAccount } from '../../outside/providers.ts'
 import type { World } from '../../world.ts'
+import { telegramStatus } from './telegram.ts'
 
 type Provider = 'google' | 'microsoft'
 
@@ -71,14 +72,16 @@ export function accountRoutes({ open, signedIn }: Routes, world: World) {
       const poll_secret = isSignIn ? secret : null
       return { url, state, claim_id: id, intent, completion, poll_secret }
     })
-    // The program polls while a link may bring the same claim: both get the answer.
+    // The program polls while a link may bring the same claim: whoever asks first gets the answer.
     signedIn.post(
       `/integrations/${provider}/claim`,
       { body: z.strictObject({ claim_id: z.string() }) },
       ({ body, user }) => {
         const visit = providers.find(body.claim_id, LABELS[provider])
         const isOwn = !visit?.userId || visit.userId === user.id
-        return connect(provider, chosenAccount(isOwn ? visit : undefined), user)
+        const email = chosenAccount(isOwn ? visit : undefined)
+        if (visit) providers.forget(visit)
+        return connect(provider, email, user)
       },
     )
     signedIn.get(`/integrations/${provider}`, {}, ({ user }) => status(provider, user))
@@ -98,13 +101,6 @@ export function accountRoutes({ open, signedIn }: Routes, world: World) {
   signedIn.get('/integrations/status', {}, ({ user }) => ({
     google: status('google', user),
     microsoft: status('microsoft', user),
-    telegram: {
-      supported: true,
-      configured: false,
-      connected: false,
-      bot_username: null,
-      telegram_user_id: null,
-      connected_at: null,
-    },
+    telegram: telegramStatus(world, user),
   }))
 }

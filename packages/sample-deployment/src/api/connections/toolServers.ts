@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { toolServerRecord } from '../../data/connections.ts'
+import { type ToolServer, toolServerRecord } from '../../data/connections.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
 
@@ -15,8 +15,10 @@ const fields = z.strictObject({
 })
 
 /** Tool servers that people add for themselves. */
-export function toolServerRoutes({ signedIn }: Routes, { data }: World) {
+export function toolServerRoutes({ signedIn }: Routes, { data, settings }: World) {
   const { toolServers } = data
+  const kept = ({ headers }: ToolServer, change: object | null) =>
+    settings.toolServerHeaders === 'merge' && change ? headers : {}
 
   signedIn.get('/integrations/mcp', {}, ({ user }) =>
     toolServers
@@ -38,7 +40,7 @@ export function toolServerRoutes({ signedIn }: Routes, { data }: World) {
       const changed = {
         ...rest,
         name: label,
-        headers: headers === undefined ? server.headers : (headers ?? {}),
+        headers: headers === undefined ? server.headers : { ...kept(server, headers), ...headers },
         header_env: header_env === undefined ? server.header_env : (header_env ?? {}),
       }
       return toolServerRecord(Object.assign(server, changed))
