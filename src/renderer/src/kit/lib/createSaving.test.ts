@@ -44,6 +44,16 @@ it('tells whoever has left how it ended, unless the end was wanted', async () =>
   expect(state().error).toBe('')
 })
 
+it('repeats no secret, neither on the page nor in a toast', async () => {
+  const { saving, leave, told, state } = begin()
+  const options = { subject: 'GitHub', secrets: ['tok-1'] }
+  await saving.save(fails('Unknown token tok-1'), options)
+  expect(state().error).toBe('Unknown token [redacted]')
+  leave()
+  await saving.save(fails('Unknown token tok-1'), options)
+  expect(told()).toEqual(['GitHub: Unknown token [redacted]'])
+})
+
 /** A server that keeps what it gets, whatever it answers. */
 function createList() {
   const entries: string[] = []

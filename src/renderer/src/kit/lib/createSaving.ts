@@ -3,6 +3,7 @@ import { type Clock, systemClock } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
 import { toast, type ToastStore } from '../toasts/toastStore'
 import type { ReadableStore } from './readableStore'
+import { withoutSecrets } from './withoutSecrets'
 
 export interface SavingState {
   readonly isSaving: boolean
@@ -40,6 +41,8 @@ export interface SaveOptions {
    * other content, people hear of it before anything is sent. `hasArrived` must not take an older entry for it.
    */
   addsEntry?: boolean
+  /** What is sent and must never show: a key, a password. No message repeats it. */
+  secrets?: readonly string[]
 }
 
 /** The signal ends with the time limit. */
@@ -64,10 +67,11 @@ const IDLE: SavingState = { isSaving: false, error: '', notice: '' }
 
 const isAborted = (cause: unknown) => cause instanceof DOMException && cause.name === 'AbortError'
 
-function wordingOf(cause: unknown, { failure }: SaveOptions): string {
+function wordingOf(cause: unknown, { failure, secrets = [] }: SaveOptions): string {
   if (cause instanceof ArrivedEarlierError) return cause.message
   if (typeof failure === 'string') return failure
-  return failure ? failure(cause) : cause instanceof Error ? cause.message : String(cause)
+  const message = failure ? failure(cause) : cause instanceof Error ? cause.message : String(cause)
+  return withoutSecrets(message, secrets)
 }
 
 /** One save at a time, and what people have to know about it. Screens use `useSaving`. */

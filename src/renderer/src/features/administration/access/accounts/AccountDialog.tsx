@@ -86,7 +86,7 @@ function PasswordDialog({ account: { email, id }, onClose, onDone }: AccountDial
         : `The new password of ${email} was set.`
     const write = () =>
       kind === 'reset' ? api.sendAccountPasswordReset(id) : api.setAccountPassword(id, password)
-    if (await save(write, { done })) onDone(done)
+    if (await save(write, { done, secrets: [password] })) onDone(done)
   }
   function submit(event: FormEvent) {
     event.preventDefault()
