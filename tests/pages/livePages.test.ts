@@ -111,3 +111,23 @@ test('has nothing left to save when somebody takes back what they have just done
   expect(await page.getByText('Unsaved changes').count()).toBe(0)
   expect(board().content).toBe(html.replace('data-id="all"', 'data-id="all" checked'))
 })
+
+test('puts a page on the rail under an icon of choice, and says so when that fails', async () => {
+  const { page } = await openBoard()
+  const pinAs = async (...keys: string[]) => {
+    await page.getByRole('button', { name: 'Pin Application' }).click()
+    for (const key of keys) await page.keyboard.press(key)
+    await page.keyboard.press('Enter')
+  }
+  const answer = { status: 403, body: { message: 'Your rail is full.' } }
+  site.deployment.faults.add({ method: 'PUT', path: /pinned/, answer })
+  await pinAs()
+  await page.getByText('Your rail is full.').waitFor()
+  expect(await page.getByText('Added to sidebar').count()).toBe(0)
+  expect(await page.getByRole('button', { name: 'Open Samples' }).count()).toBe(0)
+
+  await pinAs('ArrowDown', 'ArrowRight')
+  await page.getByText('Added to sidebar').waitFor()
+  await page.getByRole('button', { name: 'Open Samples' }).waitFor()
+  await expect.poll(() => site.deployment.data.pins.at(-1)?.icon).toBe('briefcase')
+})

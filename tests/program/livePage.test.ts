@@ -37,6 +37,8 @@ h2 { font-size: 14px; border-bottom: 2px solid #1f6f5c; padding-bottom: 6px }
       <label><input type="checkbox"> Ume&aring; has it</label>
     </section>
   </div>
+  <img id="box" src='IMAGE'>
+  <img id="near" src=Box.webp>
 </main>
 <script>
 let dragged
@@ -58,7 +60,9 @@ it('keeps what is done in a page, and nothing else changes', async () => {
   const { node } = deployment.data.knowledge.open('brand/Packaging/Samples.html', maria)
   const write = (content: string, id = maria.id) =>
     deployment.data.knowledge.commit(node, content, { id, label: id })
-  write(BOARD)
+  const [image = ''] = /loomwell-image:[\w-]+/.exec(node.content) ?? []
+  const html = BOARD.replace('IMAGE', image)
+  write(html)
   node.live_sync = false
   const program = await user.run(`--deployment=${deployment.origin}`)
   const { page } = program
@@ -69,17 +73,21 @@ it('keeps what is done in a page, and nothing else changes', async () => {
     await page.getByText('brand/Packaging/Samples.html').first().click()
     const board = page.frameLocator('.swapped-frame > iframe:last-child')
     await board.locator('#memo').waitFor()
+    for (const id of ['#box', '#near']) {
+      const width = () => board.locator(id).evaluate((shown) => Reflect.get(shown, 'naturalWidth'))
+      await expect.poll(width).toBe(1200)
+    }
     await page.waitForTimeout(3000)
-    expect(node.content).toBe(BOARD)
+    expect(node.content).toBe(html)
 
     // Without live sync.
     await board.locator('input').click()
     await page.getByText('Unsaved changes').waitFor()
     await page.waitForTimeout(1500)
-    expect(node.content).toBe(BOARD)
+    expect(node.content).toBe(html)
     await page.getByRole('button', { name: 'Save now' }).click()
     await page.getByText('Saved just now').waitFor()
-    let wanted = BOARD.replace('type="checkbox"', 'type="checkbox" checked')
+    let wanted = html.replace('type="checkbox"', 'type="checkbox" checked')
     expect(node.content).toBe(wanted)
 
     await page.getByRole('button', { name: 'Turn on auto-sync' }).click()
