@@ -1,6 +1,7 @@
 import { createAdaptorServer } from '@hono/node-server'
 import { LOGO_PATH } from './api/deployment.ts'
 import { apiRoutes } from './api/index.ts'
+import { publicWebhookRoutes } from './api/workflowWebhooks.ts'
 import { systemClock, type DeploymentClock } from './clock.ts'
 import { createEmptyData } from './data/index.ts'
 import { createApp } from './http/app.ts'
@@ -105,6 +106,7 @@ export async function createSampleDeployment(
     },
   }
   apiRoutes(createRoutes(app.basePath('/v1'), data.access.allows), world)
+  publicWebhookRoutes(createRoutes(app.basePath('/public'), data.access.allows), world)
   switchRoutes(createRoutes(app.basePath('/_test'), data.access.allows), deployment)
   app.get(LOGO_PATH, (context) =>
     settings.logo

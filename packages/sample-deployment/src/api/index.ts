@@ -59,6 +59,8 @@ import { scheduleRoutes } from './schedules.ts'
 import { workflowRunRoutes } from './workflowRuns.ts'
 import { workflowRoutes } from './workflows.ts'
 import { workflowSourceRoutes } from './workflowSources.ts'
+import { workflowToolRoutes } from './workflowTools.ts'
+import { workflowWebhookRoutes } from './workflowWebhooks.ts'
 
 /** One file a family; a new one is named here and nowhere else. Earlier paths win over later ones. */
 const families: ((routes: Routes, world: World) => void)[] = [
@@ -115,6 +117,8 @@ const families: ((routes: Routes, world: World) => void)[] = [
   brandingRoutes,
   workflowRoutes,
   workflowSourceRoutes,
+  workflowToolRoutes,
+  workflowWebhookRoutes,
   blueprintRoutes,
   workflowRunRoutes,
   localBridgeRoutes,

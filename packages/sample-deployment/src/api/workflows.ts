@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Person } from '../data/people.ts'
 import { readGraph } from '../data/workflowGraph.ts'
-import { runRecord, RUN_STATUSES, type WorkflowRun } from '../data/workflowRuns.ts'
+import { isWorkflowInput, runRecord, RUN_STATUSES, type WorkflowRun } from '../data/workflowRuns.ts'
 import { workflowRecord, type Workflow } from '../data/workflows.ts'
 import { ApiError, conflict, invalid } from '../http/errors.ts'
 import { cursor, pageOf } from '../http/paging.ts'
@@ -11,7 +11,6 @@ import newWorkflow from '../seed/workflows/new.yaml?raw'
 import type { World } from '../world.ts'
 
 const CENTRE_PAGE = 20
-const MAX_INPUT_BYTES = 32 * 1024
 
 /** Only the newer protocol is named. */
 const protocol = z.strictObject({ protocol: z.literal('3').optional() })
@@ -143,7 +142,7 @@ export function workflowRoutes({ signedIn }: Routes, { data, idempotent }: World
         if (isWebhook !== (input_text !== null)) {
           throw invalid('input_text', 'Only a webhook brings text')
         }
-        if (input_text !== null && !isInput(input_text)) {
+        if (input_text !== null && !isWorkflowInput(input_text)) {
           throw invalid('input_text', 'Expected at most 32 KiB of text')
         }
         return runRecord(workflowRuns.start(workflow, { source_kind: 'manual', input_text }))
@@ -210,6 +209,3 @@ export function workflowRoutes({ signedIn }: Routes, { data, idempotent }: World
 }
 
 const contains = (title: string, search = '') => title.toLowerCase().includes(search.toLowerCase())
-
-const isInput = (text: string) =>
-  text.trim() !== '' && !text.includes('\0') && Buffer.byteLength(text) <= MAX_INPUT_BYTES

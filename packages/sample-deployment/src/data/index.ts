@@ -33,6 +33,7 @@ import { createRunStore, type RunStore } from './runs.ts'
 import type { Schedule } from './schedules.ts'
 import type { DroppedBatch, Pin, StagedAttachment } from './uploads.ts'
 import { createWorkflowRunStore, type WorkflowRunStore } from './workflowRuns.ts'
+import { createWebhookStore, type WebhookStore } from './webhooks.ts'
 import { createWorkflowStore, type WorkflowStore } from './workflows.ts'
 
 /** Everything the deployment keeps, as plain records and the stores that look after some of them. */
@@ -65,6 +66,7 @@ export interface Data {
   fileDrops: DroppedBatch[]
   workflows: WorkflowStore
   workflowRuns: WorkflowRunStore
+  webhooks: WebhookStore
   pins: Pin[]
 
   connections: AccountConnection[]
@@ -137,6 +139,7 @@ export function createEmptyData(
     fileDrops: [],
     workflows: createWorkflowStore(clock, knowledge, person),
     workflowRuns: createWorkflowRunStore(clock),
+    webhooks: createWebhookStore(clock),
     pins: [],
     connections: [],
     toolServers: createToolServerStore(),

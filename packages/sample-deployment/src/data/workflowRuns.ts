@@ -46,6 +46,11 @@ export interface WorkflowRunStore {
 }
 
 const STEP = 3 * SECOND
+const MAX_INPUT_BYTES = 32 * 1024
+
+/** Whether a webhook may bring a text. */
+export const isWorkflowInput = (text: string): boolean =>
+  text.trim() !== '' && !text.includes('\0') && Buffer.byteLength(text) <= MAX_INPUT_BYTES
 
 export function createWorkflowRunStore(clock: DeploymentClock): WorkflowRunStore {
   const runs: WorkflowRun[] = []

@@ -32,6 +32,7 @@ export function createApp(world: World, traffic: Traffic, faults: Faults): Hono<
   const app = new Hono<Env>()
   app.use(switchableCors(world.settings))
   app.use('/v1/*', recordRequests(traffic, ownerOf), faultGate(faults, world.clock), readWholeBody)
+  app.use('/public/*', recordRequests(traffic), readWholeBody)
   app.use('/_test/*', readWholeBody)
   app.notFound((context) => {
     const message = `No such endpoint: ${context.req.method} ${context.req.path}`

@@ -63,6 +63,8 @@ export function seedWorkflows({ clock, data }: World, { maria, tomas }: Team) {
     current_node_id: 'check',
     input_text: 'Lamp 2-100 flickers since Sunday. Bought in Porto, order 48113.\nJoana Reis',
   })
+  data.webhooks.provision(claims)
+  data.webhooks.addKey(claims, 'Form on our web site')
   const invoices = add(maria, 'File supplier invoices', 6, 2)
   for (let hours = 1; hours < 120; hours += 2) ran(invoices, hours * HOUR, { status: 'succeeded' })
   add(maria, 'Welcome new resellers', 17, 0)

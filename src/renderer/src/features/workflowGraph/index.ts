@@ -9,15 +9,6 @@ export {
   updateWorkflowNode,
   withoutRoutes,
 } from './edits'
-export {
-  INTEGRATION_FAMILIES,
-  type IntegrationFamily,
-  type IntegrationLevel,
-  integrationLevel,
-  integrationLevelLabel,
-  isIntegrationLevel,
-  withIntegrationLevel,
-} from './integrationFamilies'
 export { EMAIL_ISSUES, type ShownIssue, shownIssues, workflowEmailIssue } from './issues'
 export {
   normalizeWorkflowText,
