@@ -49,8 +49,8 @@ export interface BuilderClient {
   ): Promise<BuilderEventPage>
   /** Archives the chat; answers the new, empty one. */
   clearBuilderChat(chatId: string, body: Keyed): Promise<{ chat: BuilderChat }>
-  /** Every call makes another chat. */
-  continueBuilderInNewChat(chatId: string): Promise<{ chat: BuilderChat }>
+  /** Without a key of the caller every call makes another chat. */
+  continueBuilderInNewChat(chatId: string, key?: string): Promise<{ chat: BuilderChat }>
 }
 
 const hasChat = having({ chat: isBuilderChat })
@@ -114,8 +114,8 @@ export function createBuilderClient(transport: LoomwellTransport): BuilderClient
     async clearBuilderChat(chatId, body) {
       return admitChat(await ask('clear', { chatId, body }))
     },
-    async continueBuilderInNewChat(chatId) {
-      const body = { idempotency_key: `builder-continue-${uniqueId()}` }
+    async continueBuilderInNewChat(chatId, key = uniqueId()) {
+      const body = { idempotency_key: `builder-continue-${key}` }
       return admitChat(await ask('continue', { chatId, body }))
     },
   }
