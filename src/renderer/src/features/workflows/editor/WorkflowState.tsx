@@ -28,6 +28,7 @@ export function WorkflowState(props: WorkflowStateProps) {
     <div className="workflow-state">
       <Tooltip text="Active enables scheduled runs. Run starts the saved version once.">
         <SlideToggle
+          className="slide-toggle--ink"
           label="Active workflow"
           checked={isLive}
           disabled={disabled || (!isLive && !version)}
