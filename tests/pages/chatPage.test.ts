@@ -142,9 +142,13 @@ it('closes the list of references once a source is chosen from it', async () => 
   await button('Collapse document reader').click()
 })
 
-async function askForApproval() {
+async function chooseManual() {
   await button(/Approve mode/).click()
   await page.getByText('Manual', { exact: true }).first().click()
+}
+
+async function askForApproval() {
+  await chooseManual()
   await ask('approve trash')
   const card = page.getByRole('article', { name: 'Approval proposal' })
   await card.waitFor()
@@ -163,6 +167,19 @@ it('brings an approval back when the decision did not arrive', async () => {
   await page.getByText('You allowed it, and that is done.').waitFor()
   expect(await card.count()).toBe(0)
   expect(await isFieldFocused()).toBe(true)
+})
+
+it('answers an edited question in a chat of its own, which asks as often as the first one', async () => {
+  await chooseManual()
+  await ask('help')
+  await isAnswered()
+  await button('Edit and fork').last().press('Enter')
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('Where does the launch stand?')
+  await page.keyboard.press('Enter')
+  await button('Stop generation').waitFor()
+  await isAnswered()
+  await button('Approve mode: Manual').waitFor()
 })
 
 it('keeps what an agent thought before it was stopped', async () => {

@@ -38,7 +38,7 @@ function copyTurns(source: Conversation, kept: ChatMessage[], copy: Conversation
 
 /** Shorter and other versions of a conversation. */
 export function versionRoutes({ signedIn }: Routes, world: World) {
-  const { clock, data, events, idempotent } = world
+  const { clock, data, events, idempotent, turns } = world
   const { chats } = data
 
   signedIn.post(
@@ -79,13 +79,19 @@ export function versionRoutes({ signedIn }: Routes, world: World) {
         {
           title: source.title,
           project_id: source.project_id,
+          approve_mode: source.approve_mode,
+          company_wide_search: source.company_wide_search,
           parent_conversation_id: source.id,
           fork_kind,
         },
         user,
       )
       copyTurns(source, kept, copy)
-      if (edited_message !== undefined) chats.say(copy, { role: 'user', content: edited_message })
+      if (edited_message !== undefined) {
+        const attachments = source.messages[checkpoint]?.attachments
+        const question = { role: 'user' as const, content: edited_message, attachments }
+        turns.begin(copy, user, chats.say(copy, question))
+      }
       return { conversation_id: copy.id }
     })
   })
