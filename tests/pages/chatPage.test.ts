@@ -155,15 +155,24 @@ async function askForApproval() {
   return card
 }
 
+/** Takes another press when the card moves at that moment. */
+const sayYes = () =>
+  expect
+    .poll(async () => {
+      const count = await button('Yes').count()
+      if (count > 0) await button('Yes').click({ timeout: 2000 })
+      return count
+    })
+    .toBe(0)
+
 it('brings an approval back when the decision did not arrive', async () => {
   const card = await askForApproval()
   const path = /\/proposals\/[^/]+\/decision$/
   const answer = site.deployment.faults.hold({ method: 'POST', path, answer: { status: 503 } })
-  await button('Yes').click()
-  await card.waitFor({ state: 'detached' })
+  await sayYes()
   answer()
   await card.waitFor()
-  await button('Yes').click()
+  await sayYes()
   await page.getByText('You allowed it, and that is done.').waitFor()
   expect(await card.count()).toBe(0)
   expect(await isFieldFocused()).toBe(true)
