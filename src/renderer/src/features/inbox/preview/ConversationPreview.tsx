@@ -9,7 +9,10 @@ import { useStarted } from '@renderer/kit/lib/useStarted'
 import { useChatActions } from '@renderer/services/chatActions'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
-import { createConversationPreview } from './createConversationPreview'
+import {
+  type ConversationPreviewState,
+  createConversationPreview,
+} from './createConversationPreview'
 import { PreviewComposer } from './PreviewComposer'
 import { PreviewMessage } from './PreviewMessage'
 import { PreviewPanel } from './PreviewPanel'
@@ -53,7 +56,9 @@ function OpenConversation({
     [connection, conversationId, chats],
   )
   useStarted(preview)
-  const { status, title, messages, isPending, isReplied, failure } = useStore(preview.store)
+  const state = useStore(preview.store)
+  const { status, title, messages, isPending, isReplied, failure } = state
+  const progress = progressOf(state)
 
   const chatKey = `conversation:${conversationId}`
   const [draft, writeDraft] = useDraft(chatKey)
@@ -129,9 +134,9 @@ function OpenConversation({
               />
             ))}
           </div>
-          {isPending && (
+          {progress && (
             <p className="inbox-preview-status" role="status">
-              Sending follow-up…
+              {progress}
             </p>
           )}
           <PreviewComposer
@@ -146,4 +151,11 @@ function OpenConversation({
       )}
     </PreviewPanel>
   )
+}
+
+/** What happens to a reply until its answer is there. */
+function progressOf({ isPending, isReplied, awaitsApproval }: ConversationPreviewState) {
+  if (!isPending && !isReplied) return null
+  if (awaitsApproval) return 'Waiting for approval…'
+  return isPending ? 'Sending follow-up…' : 'Still working…'
 }

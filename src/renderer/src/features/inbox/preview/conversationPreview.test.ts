@@ -66,14 +66,25 @@ it('waits for the answer to a reply, and takes no second one meanwhile', async (
 })
 
 it('lets people write on while an answer takes long, and shows it all the same', async () => {
-  const { preview, say, state, later } = openPreview(() => Promise.resolve(accepted('turn-1')))
+  const { conversation, preview, say, state, later } = openPreview(() =>
+    Promise.resolve(accepted('turn-1')),
+  )
   await later(() => state().status === 'ready')
   await preview.sendFollowUp('Why?', () => undefined)
   await clock.advance(31_000)
   await later(() => !state().isPending)
   expect(state().isReplied).toBe(true)
+  conversation.active_turn = {
+    turn_id: 'turn-1',
+    status: 'awaiting_approval',
+    resume_from_seq: 0,
+    presentation_id: '',
+  }
+  await later(() => state().awaitsApproval)
+  conversation.active_turn = null
   say('assistant', 'turn-1')
   await later(() => state().messages.length === 1 && !state().isReplied)
+  expect(state().awaitsApproval).toBe(false)
 })
 
 it('keeps a reply that was refused, and one that arrives after the preview was closed is done', async () => {

@@ -33,6 +33,8 @@ export interface ConversationPreviewState {
   readonly isPending: boolean
   /** The suggestions belong to an answer that has a reply already. */
   readonly isReplied: boolean
+  /** The agent goes on only after somebody has allowed what it wants to do. */
+  readonly awaitsApproval: boolean
   /** Why the last reply was not sent. */
   readonly failure: string | null
 }
@@ -64,6 +66,7 @@ export function createConversationPreview({
     messages: [],
     isPending: false,
     isReplied: false,
+    awaitsApproval: false,
     failure: null,
   }))
   /** One reads at a time: a reply ends the wait for suggestions. */
@@ -74,7 +77,8 @@ export function createConversationPreview({
     const conversation = await client.getChatConversation(conversationId, signal)
     signal.throwIfAborted()
     const messages = conversationMessagesForUi(conversation)
-    store.setState({ status: 'ready', title: conversation.title, messages })
+    const awaitsApproval = conversation.active_turn?.status === 'awaiting_approval'
+    store.setState({ status: 'ready', title: conversation.title, messages, awaitsApproval })
     return conversation
   }
 
