@@ -5,7 +5,7 @@ import { useStore } from 'zustand'
 import type { LoomwellBridge } from '@shared/bridge'
 import { isUnstableRelease } from '@shared/releaseIdentity'
 import { activeChatTitle, activeConversationId, useChats } from '@renderer/features/chat'
-import { PendingIntegrationClaimContext } from '@renderer/features/connections'
+import { createReturningClaims, ReturningClaimsProvider } from '@renderer/features/connections'
 import { useScheduleFireToasts } from '@renderer/features/schedules'
 import { useAuth } from '@renderer/features/signIn'
 import { localValues } from '@renderer/kit/lib/storedValues'
@@ -45,9 +45,11 @@ export function AppWorkspace({ isChatWindowReady }: AppWorkspaceProps) {
   const { pathname } = useLocation()
   const { openSettings } = useSettingsNavigation()
   const autoUpdate = useAutoUpdate(platform, isMainWindow)
-  const pendingIntegrationClaim = useProgramRequests(platform.bridge, {
+  const [returningClaims] = useState(createReturningClaims)
+  useProgramRequests(platform.bridge, {
     navigate: useNavigate(),
     openSettings,
+    onClaim: (claim) => returningClaims.receive(claim, connection?.session),
   })
   useScheduleFireToasts(isMainWindow ? connection : null, chat)
   useWorkspaceDictation(platform.bridge, isMainWindow)
@@ -65,9 +67,9 @@ export function AppWorkspace({ isChatWindowReady }: AppWorkspaceProps) {
   return (
     <div className="app-workspace">
       {isChatShown && <title>{chatTitle || 'Chat'}</title>}
-      <PendingIntegrationClaimContext value={pendingIntegrationClaim}>
+      <ReturningClaimsProvider value={returningClaims}>
         <WindowContent screen={screen} />
-      </PendingIntegrationClaimContext>
+      </ReturningClaimsProvider>
       {hasBanners && (
         <AppStatusBanners
           autoUpdate={autoUpdate}

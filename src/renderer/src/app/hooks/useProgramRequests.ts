@@ -1,25 +1,20 @@
 import type { IntegrationClaim, LoomwellBridge } from '@shared/bridge'
-import { isRecord } from '@shared/json/records'
-import { useEffect, useState } from 'react'
-import type { PendingIntegrationClaim } from '@renderer/features/connections'
-
-export function parseIntegrationClaim(value: unknown): IntegrationClaim | null {
-  const { provider, claimId } = isRecord(value) ? value : {}
-  const isKnown = provider === 'google' || provider === 'microsoft'
-  return isKnown && typeof claimId === 'string' && claimId ? { provider, claimId } : null
-}
+import { useEffect, useEffectEvent } from 'react'
+import { parseIntegrationClaim } from '@renderer/features/connections'
 
 interface RequestHandlers {
   navigate(path: string): void
   openSettings(section: string): void
+  /** The person comes back from their browser, where they have connected an account. */
+  onClaim(claim: IntegrationClaim): void
 }
 
 /** Takes people where the tray, a link or the meeting bar sends them. */
 export function useProgramRequests(
   bridge: LoomwellBridge | undefined,
-  { navigate, openSettings }: RequestHandlers,
-): PendingIntegrationClaim | null {
-  const [pendingClaim, setPendingClaim] = useState<PendingIntegrationClaim | null>(null)
+  { navigate, openSettings, onClaim }: RequestHandlers,
+): void {
+  const receiveClaim = useEffectEvent(onClaim)
 
   useEffect(() => {
     if (!bridge) return
@@ -32,12 +27,10 @@ export function useProgramRequests(
       bridge.on('integrations:claim', (payload) => {
         const claim = parseIntegrationClaim(payload)
         if (!claim) return console.warn('[integrations] ignoring malformed claim event')
-        setPendingClaim({ ...claim, receivedAt: Date.now() })
+        receiveClaim(claim)
         openSettings('apps')
       }),
     ]
     return () => subscriptions.forEach((unsubscribe) => unsubscribe())
   }, [bridge, navigate, openSettings])
-
-  return pendingClaim
 }

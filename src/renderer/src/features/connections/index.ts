@@ -1,5 +1,6 @@
 export {
-  type PendingIntegrationClaim,
-  PendingIntegrationClaimContext,
-  usePendingIntegrationClaim,
-} from './pendingIntegrationClaim'
+  createReturningClaims,
+  parseIntegrationClaim,
+  ReturningClaimsProvider,
+} from './returningClaims'
+export { appsSection } from './section'

@@ -7,6 +7,7 @@ import {
   UserRound,
   Video,
 } from 'lucide-react'
+import { appsSection } from '@renderer/features/connections'
 import type { SectionGroup, SettingsSection } from '@renderer/kit/settings/sections'
 
 const account: SettingsSection = {
@@ -66,7 +67,7 @@ const disclaimer: SettingsSection = {
 }
 
 export const SECTION_GROUPS: readonly SectionGroup[] = [
-  { label: 'Account', sections: [account] },
+  { label: 'Account', sections: [account, appsSection] },
   { label: 'Chat', sections: [chat, autoReview, dictation, meetings] },
   { label: 'Loomwell', sections: [general, disclaimer] },
 ]
@@ -74,6 +75,8 @@ export const SECTION_GROUPS: readonly SectionGroup[] = [
 const SECTIONS = SECTION_GROUPS.flatMap(({ sections }) => sections)
 
 export const sectionAt = (search: string): SettingsSection => {
-  const name = new URLSearchParams(search).get('section')
+  const query = new URLSearchParams(search)
+  // Google's page comes back to an address that names no section.
+  const name = query.has('google') ? appsSection.id : query.get('section')
   return SECTIONS.find(({ id }) => id === name) ?? account
 }

@@ -1,12 +1,17 @@
-import type { ReactNode } from 'react'
+import type { ComponentProps } from 'react'
+import { classNames } from './classNames'
 import './StatusPill.css'
 
-export interface StatusPillProps {
-  /** "off": no more. */
-  tone?: 'good' | 'warn' | 'neutral' | 'off'
-  children: ReactNode
+export interface StatusPillProps extends ComponentProps<'span'> {
+  /** "caution": something is left to do; "warn": it fails; "off": no more. */
+  tone?: 'good' | 'caution' | 'warn' | 'neutral' | 'off'
 }
 
-export function StatusPill({ tone = 'neutral', children }: StatusPillProps) {
-  return <span className={`status-pill status-pill--${tone}`}>{children}</span>
+export function StatusPill({ tone = 'neutral', className, ...attributes }: StatusPillProps) {
+  return (
+    <span
+      {...attributes}
+      className={classNames('status-pill', `status-pill--${tone}`, className)}
+    />
+  )
 }

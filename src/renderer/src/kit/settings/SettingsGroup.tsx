@@ -3,6 +3,8 @@ import type { ReactNode } from 'react'
 interface SettingsGroupProps {
   title: string
   caption?: string
+  /** The way back, in the margin above the title, which stays where it is. */
+  back?: ReactNode
   /** The first heading of a page is its title. */
   isFirst?: boolean
   /** Buttons at the end of the heading. */
@@ -12,10 +14,11 @@ interface SettingsGroupProps {
 
 /** Settings of one subject, under a heading of their own. */
 export function SettingsGroup(props: SettingsGroupProps) {
-  const { title, caption, isFirst = false, actions, children } = props
+  const { title, caption, back, isFirst = false, actions, children } = props
   const Title = isFirst ? 'h2' : 'h3'
   return (
     <section className="settings-group" aria-label={title}>
+      {back && <div className="settings-back">{back}</div>}
       <header>
         <Title>{title}</Title>
         {caption && <p>{caption}</p>}

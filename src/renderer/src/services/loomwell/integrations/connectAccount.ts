@@ -11,9 +11,13 @@ const CLAIM_TIMEOUT_MS = 300_000
 
 type ConnectContext = Pick<Connection, 'transport' | 'clock' | 'session'>
 
-/** Connects the person's Google account: in the program through their browser, on the web in a small window. */
+/**
+ * Connects the person's Google account: in the program through their browser, on the web in a small window, which
+ * another attempt takes over when `replaced` fires.
+ */
 export async function startGoogleIntegrationConnect(
   context: ConnectContext,
+  replaced?: AbortSignal,
 ): Promise<IntegrationConnectionStatus> {
   const { transport } = context
   if (isDesktopRuntime())
@@ -29,9 +33,9 @@ export async function startGoogleIntegrationConnect(
     const { url, claim_id } = await client.createGoogleIntegrationAuthUrl()
     if (!isWebAddress(url)) throw new InvalidAnswerError('Google has no web address.')
     popup.location.href = url
-    return await claimAccount(client, claim_id, popup, context)
+    return await claimAccount(client, claim_id, popup, context, replaced)
   } finally {
-    popup.close()
+    if (!replaced?.aborted) popup.close()
   }
 }
 
@@ -40,9 +44,11 @@ async function claimAccount(
   claimId: string,
   popup: Pick<Window, 'closed'>,
   { clock, session }: ConnectContext,
+  replaced?: AbortSignal,
 ) {
   const deadline = clock.now() + CLAIM_TIMEOUT_MS
   while (clock.now() < deadline) {
+    replaced?.throwIfAborted()
     // The window may close itself as soon as the person is done.
     const wasClosed = popup.closed
     try {

@@ -69,7 +69,7 @@ it('connects whom a link or a page brings back', async () => {
   expect(await client.getIntegrationSettingsStatus()).toMatchObject({ google: connected })
 })
 
-it('checks tool servers in the program alone', async () => {
+it('checks tool servers everywhere, and signs in to them in the program alone', async () => {
   const { session } = signInTo(deployment)
   const inProgram = createIntegrationClient(connectAsWindow(session))
   const { id } = await inProgram.createMcpConnection({
@@ -81,9 +81,7 @@ it('checks tool servers in the program alone', async () => {
   })
   expect(await inProgram.recheckMcpConnection(id)).toMatchObject({ last_error: null })
   const onWeb = createIntegrationClient(connectAsPage(session))
-  await expect(onWeb.recheckMcpConnection(id)).rejects.toThrow(
-    'Unsupported command for web runtime: loomwell_mcp_connection_check',
-  )
+  expect(await onWeb.recheckMcpConnection(id)).toMatchObject({ last_error: null })
   await expect(onWeb.connectMcpDesktop(id)).rejects.toThrow('only available in the desktop app')
 })
 

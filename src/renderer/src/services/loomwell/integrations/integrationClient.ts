@@ -1,11 +1,12 @@
 import { admit, admitRows } from '../invalidAnswer'
-import { requestOf } from '../requestCommand'
+import { askOf, requestOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
 import {
   isAccountConnection,
   isConnectionOverview,
   isGoogleAuthUrl,
   isManagedApp,
+  isTelegramConnection,
   isToolServer,
   isWorkspaceApp,
   type McpConnectionChange,
@@ -41,15 +42,32 @@ export function createIntegrationClient(transport: LoomwellTransport) {
     disconnectGoogleIntegration: () => ask('google_integration_disconnect'),
     disconnectMicrosoftIntegration: () => ask('microsoft_integration_disconnect'),
 
+    /** The bot hands out both the number and the code, which works once. */
+    connectTelegram: async (telegram_user_id: number, verification_code: string) =>
+      admit(
+        await request(
+          'POST /integrations/telegram/connect',
+          {},
+          {
+            telegram_user_id,
+            verification_code,
+          },
+        ),
+        isTelegramConnection,
+      ),
+    disconnectTelegram: () => request('DELETE /integrations/telegram'),
+
     listMcpConnections: async () => admitRows(await ask('mcp_connection_list'), isToolServer),
     createMcpConnection: async (payload: McpConnectionChange) =>
       admit(await ask('mcp_connection_create', { payload }), isToolServer),
     updateMcpConnection: async (connectionId: string, payload: McpConnectionChange) =>
       admit(await ask('mcp_connection_update', { connectionId, payload }), isToolServer),
     deleteMcpConnection: (connectionId: string) => ask('mcp_connection_delete', { connectionId }),
-    /** Only in the program. */
     recheckMcpConnection: async (connectionId: string) =>
-      admit(await ask('mcp_connection_check', { connectionId }), isToolServer),
+      admit(
+        await askOf(transport)('loomwell_mcp_connection_check', { connectionId }),
+        isToolServer,
+      ),
     /** Only in the program: signs the person in to the server in their browser. */
     connectMcpDesktop: async (connectionId: string) =>
       admit(await ask('mcp_desktop_connect', { connectionId }), isToolServer),

@@ -28,10 +28,27 @@ export const isAccountConnection = having(
 /** A person's own account at Google or Microsoft. */
 export type IntegrationConnectionStatus = Checked<typeof isAccountConnection>
 
+const telegramIdentity = {
+  telegram_user_id: nullable(wholeNumber()),
+  connected_at: nullable(text),
+}
+export const isTelegramConnection = having({ connected: flag }, telegramIdentity)
+
+export const isTelegramStatus = having(
+  {
+    supported: flag,
+    /** Whether the deployment has a bot. */
+    configured: flag,
+    connected: flag,
+  },
+  { bot_username: nullable(text), ...telegramIdentity },
+)
+export type TelegramStatus = Checked<typeof isTelegramStatus>
+
 export const isConnectionOverview = having(
   { google: isAccountConnection, microsoft: isAccountConnection },
   {
-    /** Older deployments do not know it; its card reads it. */
+    /** Older deployments do not know it; `isTelegramStatus` reads it. */
     telegram: anything,
   },
 )

@@ -1,0 +1,139 @@
+import type { IntegrationClaim } from '@shared/bridge'
+import {
+  startGoogleIntegrationConnect,
+  startMicrosoftIntegrationConnect,
+} from '@renderer/services/loomwell/integrations/connectAccount'
+import type { IntegrationClient } from '@renderer/services/loomwell/integrations/integrationClient'
+import type {
+  IntegrationConnectionStatus,
+  IntegrationSettingsStatus,
+} from '@renderer/services/loomwell/integrations/integrationRecords'
+import {
+  formatLoomwellError,
+  isDesktopRuntime,
+  isNotFound,
+  isRefusal,
+  LoomwellHttpError,
+} from '@renderer/services/loomwell/transport'
+import type { Connection } from '@renderer/services/session/connection'
+import { createResource, type Resource } from '@renderer/services/useResource'
+import type { BrowserVisits } from '../browserVisits'
+import type { Notices } from '../notices'
+
+export type AccountProvider = IntegrationClaim['provider']
+
+export const ACCOUNT_NAMES: Record<AccountProvider, string> = {
+  google: 'Google',
+  microsoft: 'Outlook',
+}
+
+/** The person's own accounts at Google, Microsoft and Telegram. */
+export interface Accounts {
+  readonly statuses: Resource<IntegrationSettingsStatus>
+  /** Sends the person to their browser, and says what came of it. */
+  connect(provider: AccountProvider): Promise<void>
+  /** Ends a connect that a link has brought back from the browser. */
+  finish(claim: IntegrationClaim): Promise<void>
+  /** Shows what is known of one of them, and reads all of them again: older answers count no more. */
+  show(part: Partial<IntegrationSettingsStatus>): void
+}
+
+interface AccountsContext {
+  connection: Connection
+  client: IntegrationClient
+  notices: Notices
+  visits: BrowserVisits
+}
+
+export function createAccounts({ connection, client, notices, visits }: AccountsContext): Accounts {
+  const statuses = createResource<IntegrationSettingsStatus>(connection, {
+    load: () => client.getIntegrationSettingsStatus(),
+  })
+  /** Links that came while the connect itself was still waiting for the same outcome. */
+  const returned = new Map<AccountProvider, string>()
+  const accountOf = (provider: AccountProvider) => statuses.store.getState().data?.[provider]
+
+  function show(part: Partial<IntegrationSettingsStatus>) {
+    const { data } = statuses.store.getState()
+    if (data) statuses.replace({ ...data, ...part })
+    void statuses.refresh()
+  }
+
+  function succeed(provider: AccountProvider, account?: IntegrationConnectionStatus) {
+    returned.delete(provider)
+    if (account) show({ [provider]: account })
+    const message = `${ACCOUNT_NAMES[provider]} connected successfully.`
+    notices.tell({ kind: 'success', message })
+  }
+
+  const fail = (provider: AccountProvider, message: string) =>
+    notices.tell({ kind: 'error', message }, ACCOUNT_NAMES[provider])
+
+  /** Whoever asked first has got the answer, or it was lost: the account may be connected all the same. */
+  async function isConnected(provider: AccountProvider, before?: IntegrationConnectionStatus) {
+    await statuses.refresh()
+    const now = accountOf(provider)
+    const isNew = !before?.connected || before.updated_at !== now?.updated_at
+    return now?.connected === true && !now.needs_reauth && isNew
+  }
+
+  async function claim(provider: AccountProvider, claimId: string) {
+    const name = ACCOUNT_NAMES[provider]
+    try {
+      const ask = {
+        google: client.claimGoogleIntegration,
+        microsoft: client.claimMicrosoftIntegration,
+      }
+      succeed(provider, await ask[provider](claimId))
+    } catch (failure) {
+      const isAnswered = isRefusal(failure) && !isNotFound(failure)
+      if (!isAnswered && (await isConnected(provider))) succeed(provider)
+      else fail(provider, describeIntegrationClaimError(name, failure))
+    }
+  }
+
+  return {
+    statuses,
+    show,
+
+    async connect(provider) {
+      const name = ACCOUNT_NAMES[provider]
+      const before = accountOf(provider)
+      returned.delete(provider)
+      const message = isDesktopRuntime()
+        ? `Finish ${name} connection in your browser, then return here.`
+        : `Opening ${name} sign-in…`
+      notices.tell({ kind: 'progress', message })
+      try {
+        const account = await visits.run(provider, (replaced) =>
+          provider === 'google'
+            ? startGoogleIntegrationConnect(connection, replaced)
+            : startMicrosoftIntegrationConnect(connection),
+        )
+        if (account) succeed(provider, account)
+      } catch (failure) {
+        const claimId = returned.get(provider)
+        if (claimId) return claim(provider, claimId)
+        if (!isRefusal(failure) && (await isConnected(provider, before))) succeed(provider)
+        else fail(provider, formatLoomwellError(failure))
+      }
+    },
+
+    async finish({ provider, claimId }) {
+      const message = `Finishing ${ACCOUNT_NAMES[provider]} connection…`
+      notices.tell({ kind: 'progress', message })
+      // The program asks for the outcome already, and a claim is handed out once.
+      if (visits.isUnderWay(provider)) returned.set(provider, claimId)
+      else await claim(provider, claimId)
+    },
+  }
+}
+
+export function describeIntegrationClaimError(name: string, failure: unknown): string {
+  const status = failure instanceof LoomwellHttpError ? failure.httpStatus : 0
+  const start = `Couldn't finish connecting ${name}: `
+  if (status === 401 || status === 403)
+    return `${start}this sign-in doesn't match the account that started the connection. Try connecting again while signed in as the same user.`
+  if (status === 404) return `${start}the connection request has expired. Try connecting again.`
+  return start + formatLoomwellError(failure)
+}

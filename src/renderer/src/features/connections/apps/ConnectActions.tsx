@@ -1,0 +1,54 @@
+import { RefreshCw, Unplug } from 'lucide-react'
+import { Button } from '@renderer/kit/controls/Button'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Spinner } from '@renderer/kit/controls/Spinner'
+
+interface ConnectActionsProps {
+  label: string
+  /** "Connect", or null where it is connected and can only be connected anew. */
+  connectLabel: string | null
+  /** Why it cannot be connected here. */
+  unavailable?: string
+  isSaving: boolean
+  onConnect(): void
+  /** Absent where there is nothing to disconnect. */
+  onDisconnect?: () => void
+}
+
+export function ConnectActions(props: ConnectActionsProps) {
+  const { label, connectLabel, unavailable, isSaving, onConnect, onDisconnect } = props
+  return (
+    <>
+      {connectLabel ? (
+        <Button
+          loading={isSaving && !onDisconnect}
+          waiting={unavailable !== undefined}
+          title={unavailable}
+          onClick={onConnect}
+        >
+          {connectLabel}
+        </Button>
+      ) : (
+        <IconButton
+          variant="borderless"
+          aria-label={`Reconnect ${label}`}
+          title={unavailable ?? 'Reconnect'}
+          disabled={unavailable !== undefined}
+          onClick={onConnect}
+        >
+          <RefreshCw />
+        </IconButton>
+      )}
+      {onDisconnect && (
+        <IconButton
+          variant="borderless"
+          aria-label={`Disconnect ${label}`}
+          title="Disconnect"
+          onClick={onDisconnect}
+        >
+          {isSaving ? <Spinner /> : <Unplug />}
+        </IconButton>
+      )}
+    </>
+  )
+}

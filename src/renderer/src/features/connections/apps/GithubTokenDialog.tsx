@@ -1,0 +1,73 @@
+import { type FormEvent, useState } from 'react'
+import { AppModal } from '@renderer/kit/controls/AppModal'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { TextField } from '@renderer/kit/controls/TextField'
+import type { ManagedMcpApp } from '@renderer/services/loomwell/integrations/integrationRecords'
+import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import type { Connections } from '../connectionsOf'
+
+const NEW_TOKEN = 'https://github.com/settings/personal-access-tokens/new'
+const TOKEN_DOCS =
+  'https://docs.github.com/en/authentication/keeping-your-account-and-data-secure/managing-your-personal-access-tokens'
+
+interface GithubTokenDialogProps {
+  connections: Connections
+  onConnected(app: ManagedMcpApp): void
+  onClose(): void
+}
+
+export function GithubTokenDialog({ connections, onConnected, onClose }: GithubTokenDialogProps) {
+  const { client, notices } = connections
+  const [token, setToken] = useState('')
+  const { save, isSaving, error } = useDeploymentSaving('GitHub', {
+    done: 'GitHub connected.',
+    tell: notices.tellSuccess,
+  })
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    const write = async () => onConnected(await client.configureManagedGithubMcpToken(token.trim()))
+    if (await save(write)) onClose()
+  }
+
+  return (
+    <AppModal
+      ariaLabel="Configure GitHub MCP token"
+      title="Connect GitHub"
+      description="GitHub MCP uses a personal access token. Loomwell stores it encrypted and sends it as an Authorization header."
+      closeLabel="Cancel GitHub token setup"
+      onClose={isSaving ? () => {} : onClose}
+    >
+      <form className="connect-form" onSubmit={(event) => void submit(event)}>
+        <p className="connect-links">
+          <a href={NEW_TOKEN} target="_blank" rel="noreferrer">
+            Create a GitHub token
+          </a>
+          <a href={TOKEN_DOCS} target="_blank" rel="noreferrer">
+            GitHub token docs
+          </a>
+        </p>
+        {error && <FormMessage role="alert">{error}</FormMessage>}
+        <TextField
+          autoFocus
+          label="Personal access token"
+          type="password"
+          autoComplete="off"
+          placeholder="github_pat_…"
+          disabled={isSaving}
+          value={token}
+          onChange={({ target }) => setToken(target.value)}
+        />
+        <footer className="app-modal-actions">
+          <Button disabled={isSaving} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button type="submit" variant="primary" loading={isSaving} waiting={!token.trim()}>
+            {isSaving ? 'Saving…' : 'Save token'}
+          </Button>
+        </footer>
+      </form>
+    </AppModal>
+  )
+}

@@ -1,0 +1,51 @@
+import { AppRow } from '@renderer/kit/settings/AppRow'
+import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
+import type { WorkspaceApp } from '@renderer/services/loomwell/integrations/integrationRecords'
+import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { type Connections, showInList, withRecord } from '../connectionsOf'
+import type { RowPlace } from './useRows'
+
+interface WorkspaceAppRowProps {
+  connections: Connections
+  app: WorkspaceApp
+  place: RowPlace
+}
+
+/** An application that everybody shares, and that people may switch off for themselves. */
+export function WorkspaceAppRow({ connections, app, place }: WorkspaceAppRowProps) {
+  const { client, notices, workspaceApps } = connections
+  const { blueprint_id, label, app_key, kind, enabled } = app
+  const { save } = useDeploymentSaving(label, { tell: notices.tell })
+
+  const toggle = (isOn: boolean) =>
+    save(
+      async () => {
+        const next = await client.toggleWorkspaceApp(blueprint_id, isOn)
+        showInList(
+          workspaceApps,
+          withRecord(next, (each) => each.blueprint_id),
+        )
+      },
+      { done: `${label} ${isOn ? 'enabled' : 'disabled'}.` },
+    )
+
+  return (
+    <AppRow
+      {...place}
+      label={label}
+      logoKey={app_key}
+      description={
+        kind === 'search'
+          ? 'Search the live web for current information.'
+          : 'Extra tools your admin installed for the workspace.'
+      }
+      actions={
+        <SavedToggle
+          checked={enabled}
+          label={`${enabled ? 'Disable' : 'Enable'} ${label}`}
+          onSave={toggle}
+        />
+      }
+    />
+  )
+}

@@ -1,0 +1,67 @@
+import { type ComponentProps, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { AppLogo } from '../controls/AppLogo'
+import { classNames } from '../controls/classNames'
+import { recoverFocus } from '../controls/recoverFocus'
+import { StatusPill, type StatusPillProps } from '../controls/StatusPill'
+import { Tooltip } from '../controls/Tooltip'
+import './AppRow.css'
+
+interface AppRowProps extends ComponentProps<'li'> {
+  label: string
+  /** Whose logo it has; without one it shows its first letter. */
+  logoKey?: string | null
+  status?: ReactNode
+  description?: string
+  /** Buttons and switches; bins come last. */
+  actions?: ReactNode
+}
+
+/** An application in a list: what it is, how it is, and what can be done with it. */
+export function AppRow({
+  label,
+  logoKey,
+  status,
+  description,
+  actions,
+  className,
+  children,
+  ...attributes
+}: AppRowProps) {
+  const row = useRef<HTMLLIElement>(null)
+  const hasFocus = useRef(false)
+  // A button may go with what it did; the keyboard stays in its row.
+  useLayoutEffect(() => {
+    if (hasFocus.current) recoverFocus(row.current?.querySelector('button:enabled'))
+  })
+  return (
+    <li
+      {...attributes}
+      ref={row}
+      className={classNames('managed-app-card', className)}
+      onFocus={() => (hasFocus.current = true)}
+      onBlur={() => (hasFocus.current = false)}
+    >
+      <AppLogo appKey={logoKey} label={label} />
+      <div>
+        <div className="managed-app-title">
+          <h3>{label}</h3>
+          {status}
+        </div>
+        {description && <p>{description}</p>}
+        {children}
+      </div>
+      {actions && <div className="managed-app-actions">{actions}</div>}
+    </li>
+  )
+}
+
+interface AppStatusProps extends Pick<StatusPillProps, 'tone' | 'children'> {
+  /** Says more, to the pointer and to the keyboard. */
+  detail: string
+}
+
+export const AppStatus = ({ detail, ...status }: AppStatusProps) => (
+  <Tooltip text={detail}>
+    <StatusPill {...status} tabIndex={0} />
+  </Tooltip>
+)
