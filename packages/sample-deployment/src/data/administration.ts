@@ -4,8 +4,9 @@ export interface Invite {
   invite_key: string
   status: 'pending' | 'accepted' | 'revoked'
   expires_at: string
+  /** A name, not an id. */
   created_by: string
-  email_delivery_status: 'manual' | 'sent' | 'failed'
+  email_delivery_status: 'manual' | 'sent' | 'failed' | 'uncertain'
 }
 
 export interface EmailSetup {

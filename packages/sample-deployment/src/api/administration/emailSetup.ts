@@ -1,8 +1,10 @@
 import { z } from 'zod'
 import { isoTime } from '../../clock.ts'
 import type { EmailSetup } from '../../data/administration.ts'
+import { ApiError } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
+import { NO_MAILBOX } from './invites.ts'
 
 /** The provider that sends the deployment's e-mails. */
 export function emailSetupRoutes({ holding }: Routes, { clock, data, mail, settings }: World) {
@@ -35,6 +37,11 @@ export function emailSetupRoutes({ holding }: Routes, { clock, data, mail, setti
     ({ body }) => change(body),
   )
   managers.post('/admin/email-setup/verify', {}, ({ user }) => {
+    if (data.emailSetup.from_address.endsWith(NO_MAILBOX)) {
+      const last_validation_error = 'The domain of the sender is not verified'
+      change({ status: 'invalid', last_validation_error })
+      throw new ApiError(502, last_validation_error)
+    }
     mail.send({ to: user.email, subject: 'It works', text: 'E-mail is set up.', code: null })
     return change({ status: 'valid', last_validated_at: now(), last_validation_error: null })
   })

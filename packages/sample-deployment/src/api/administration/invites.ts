@@ -6,6 +6,11 @@ import type { Routes } from '../../http/routes.ts'
 import { newCode, newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
 
+/** Nobody learns whether an e-mail to such an address has arrived. */
+const NO_RECEIPT = '@no-receipt.example'
+/** No e-mail can be delivered there, nor sent from there. */
+export const NO_MAILBOX = '@no-mailbox.example'
+
 /** Invitations, by e-mail or with a key that the administrator passes on. */
 export function inviteRoutes({ holding }: Routes, world: World) {
   const managers = holding('manage_invitations')
@@ -13,17 +18,19 @@ export function inviteRoutes({ holding }: Routes, world: World) {
 
   const inviteRow = (invite: Invite) => ({
     ...invite,
-    email_can_retry: invite.email_delivery_status === 'failed',
-    email_requires_duplicate_acknowledgement: false,
+    email_can_retry: data.emailSetup.enabled && invite.email_delivery_status !== 'sent',
+    email_requires_duplicate_acknowledgement: invite.email_delivery_status === 'uncertain',
   })
   function inviteOf(id: string): Invite {
     const invite = data.invites.find((each) => each.id === id)
     if (!invite) throw notFound('No such invitation')
     return invite
   }
-  function deliver(invite: Invite) {
-    invite.email_delivery_status = data.emailSetup.enabled ? 'sent' : 'failed'
-    if (!data.emailSetup.enabled) return
+  function deliver(invite: Invite, isRepeated = false) {
+    const isSent = data.emailSetup.enabled && !invite.invited_email.endsWith(NO_MAILBOX)
+    const isUncertain = !isRepeated && invite.invited_email.endsWith(NO_RECEIPT)
+    invite.email_delivery_status = !isSent ? 'failed' : isUncertain ? 'uncertain' : 'sent'
+    if (!isSent) return
     mail.send({
       to: invite.invited_email,
       subject: `Join ${settings.name}`,
@@ -45,7 +52,7 @@ export function inviteRoutes({ holding }: Routes, world: World) {
         invite_key: newCode(4, 'ABCDEFGHJKLMNPQRSTUVWXYZ') + newCode(4, '0123456789'),
         status: 'pending',
         expires_at: isoTime(clock.now() + 14 * DAY),
-        created_by: user.id,
+        created_by: user.full_name ?? user.email,
         email_delivery_status: 'manual',
       }
       data.invites.push(invite)
@@ -65,9 +72,12 @@ export function inviteRoutes({ holding }: Routes, world: World) {
   managers.post(
     '/admin/invites/:inviteId/email',
     { body: z.strictObject({ acknowledge_duplicate_risk: z.boolean() }) },
-    ({ param }) => {
+    ({ body, param }) => {
       const invite = pending(param('inviteId'))
-      deliver(invite)
+      if (invite.email_delivery_status === 'uncertain' && !body.acknowledge_duplicate_risk) {
+        throw conflict('The first e-mail may have arrived')
+      }
+      deliver(invite, true)
       return inviteRow(invite)
     },
   )

@@ -46,6 +46,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Users',
         caption: 'Users and invites',
         icon: UsersRound,
+        load: async () => (await import('./users/UsersPanel')).UsersPanel,
         isForAdministrators: true,
       },
       {
@@ -62,6 +63,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Invitations',
         caption: 'Invite people',
         icon: UserRoundPlus,
+        load: async () => (await import('./invitations/InvitationsPanel')).InvitationsPanel,
         needs: ['manage_invitations'],
       },
       {
@@ -69,6 +71,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Email',
         caption: 'Email Provider',
         icon: Mail,
+        load: async () => (await import('./email/EmailPanel')).EmailPanel,
         isForAdministrators: true,
         needs: ['manage_email'],
       },

@@ -5,10 +5,12 @@ export interface PersonIdentityProps {
   email: string
   isSelf?: boolean
   detail?: string
+  /** A further line, for instance with dates. */
+  note?: string
 }
 
 /** A person in a list of accounts or invitations. */
-export function PersonIdentity({ name, email, isSelf = false, detail }: PersonIdentityProps) {
+export function PersonIdentity({ name, email, isSelf = false, detail, note }: PersonIdentityProps) {
   const primary = name?.trim() || email
   const secondary = [primary !== email && email, detail].filter(Boolean).join(' · ')
   const [initial = '?'] = primary.trim()
@@ -27,6 +29,7 @@ export function PersonIdentity({ name, email, isSelf = false, detail }: PersonId
             {secondary}
           </div>
         )}
+        {note && <small className="person-identity-note">{note}</small>}
       </div>
     </div>
   )

@@ -21,8 +21,8 @@ export interface SaveOutcome {
 export interface SaveOptions {
   /** What people read when it fails. */
   failure?: string | ((cause: unknown) => string)
-  /** What people read once it is saved: in `notice`, or in a toast when they have left. */
-  done?: string
+  /** What people read once it is saved: in `notice`, or in a toast when they have left. A function says it by the answer. */
+  done?: string | (() => string)
   /** Names what is saved to people who have left the page: "Account saved.", "Account: …". Without it nobody is told. */
   subject?: string
   /** For pages that tell every outcome in one place: gets it while somebody sees the state, and null before. */
@@ -132,7 +132,7 @@ export function createSaving(clock: Clock = systemClock, toasts: ToastStore = to
       if (!hasLeft) tell?.(null)
       try {
         if (!(await hasBeenDone(options))) await carryOut(write, options)
-        settle({ kind: 'success', message: done }, options)
+        settle({ kind: 'success', message: typeof done === 'string' ? done : done() }, options)
         return true
       } catch (cause) {
         // Whoever ends it on purpose, by signing out for instance, wants to hear no more of it.

@@ -8,6 +8,8 @@ interface SecretRowProps {
   /** Says whether one is stored: "Saved on server. Enter a new key to rotate it." */
   placeholder?: string
   disabled?: boolean
+  /** While it is being sent: unlike with `disabled`, the focus stays. */
+  readOnly?: boolean
   value: string
   onChange(value: string): void
 }

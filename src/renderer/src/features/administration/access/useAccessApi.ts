@@ -1,10 +1,4 @@
-import { useMemo } from 'react'
 import { type AccessApi, createAccessApi } from '@renderer/services/loomwell/access/accessApi'
-import { useConnection } from '@renderer/services/session/connection'
+import { useClient } from '../useClient'
 
-export function useAccessApi(): AccessApi {
-  const connection = useConnection()
-  if (!connection) throw new Error('Nobody is signed in.')
-  const { transport } = connection
-  return useMemo(() => createAccessApi(transport), [transport])
-}
+export const useAccessApi = (): AccessApi => useClient(createAccessApi)

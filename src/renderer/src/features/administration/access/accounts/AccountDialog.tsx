@@ -1,26 +1,22 @@
 import { type FormEvent, useState } from 'react'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
-import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { TextField } from '@renderer/kit/controls/TextField'
 import type { AccessAccount } from '@renderer/services/loomwell/access/accessRecords'
 import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { type AccountChange, AccountChangeDialog } from '../../users/AccountChangeDialog'
 import { useAccessApi } from '../useAccessApi'
 
 const SHORTEST_PASSWORD = 12
 
-const CHANGES = {
-  deactivate: { title: 'Deactivate account', question: 'Deactivate', done: 'was deactivated' },
-  reactivate: { title: 'Reactivate account', question: 'Reactivate', done: 'was reactivated' },
-  delete: {
-    title: 'Delete account',
-    question: 'Permanently delete inactive account',
-    done: 'was deleted',
-  },
-} as const
+const DONE = {
+  deactivate: 'was deactivated',
+  reactivate: 'was reactivated',
+  delete: 'was deleted',
+}
 
-export type AccountDialogKind = keyof typeof CHANGES | 'password'
+export type AccountDialogKind = AccountChange | 'password'
 
 interface AccountDialogProps {
   account: AccessAccount
@@ -40,35 +36,22 @@ export function AccountDialog({
   )
 }
 
-function ChangeDialog(props: AccountDialogProps & { kind: keyof typeof CHANGES }) {
-  const { account, kind, onClose, onDone } = props
-  const { title, question, done } = CHANGES[kind]
+function ChangeDialog(props: AccountDialogProps & { kind: AccountChange }) {
+  const { account, kind, ...dialog } = props
   const api = useAccessApi()
-  const { save, isSaving, error } = useDeploymentSaving(account.email)
-
-  async function run() {
-    const message = `${account.email} ${done}.`
-    const write = {
-      deactivate: api.deactivateAccount,
-      reactivate: api.reactivateAccount,
-      delete: api.deleteAccount,
-    }
-    if (await save(() => write[kind](account.id), { done: message })) onDone(message)
+  const write = {
+    deactivate: api.deactivateAccount,
+    reactivate: api.reactivateAccount,
+    delete: api.deleteAccount,
   }
-
   return (
-    <ConfirmDialog
-      title={title}
-      ariaLabel="Confirm account action"
-      closeLabel="Close account action"
-      confirmLabel={title}
-      danger={kind === 'delete'}
-      busy={isSaving}
-      onConfirm={() => void run()}
-      onClose={onClose}
-    >
-      {question} {account.email}?{error && <FormMessage role="alert">{error}</FormMessage>}
-    </ConfirmDialog>
+    <AccountChangeDialog
+      {...dialog}
+      kind={kind}
+      email={account.email}
+      done={`${account.email} ${DONE[kind]}.`}
+      onConfirm={() => write[kind](account.id)}
+    />
   )
 }
 

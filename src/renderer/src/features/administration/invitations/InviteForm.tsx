@@ -1,0 +1,102 @@
+import { type FormEvent, useEffect, useId, useRef } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { shouldIncludeInviteIdempotencyKey } from '@renderer/services/loomwell/admin/emailProviderCapability'
+import { useEmailProvider } from '../email/useEmailProvider'
+import type { Inviting } from './createInviting'
+
+interface InviteFormProps {
+  inviting: Inviting
+  /** Somebody has asked for it. */
+  takesFocus: boolean
+  mayCancel: boolean
+  onInvited(): void
+  onClose(): void
+}
+
+export function InviteForm({
+  inviting,
+  takesFocus,
+  mayCancel,
+  onInvited,
+  onClose,
+}: InviteFormProps) {
+  const id = useId()
+  const field = useRef<HTMLTextAreaElement>(null)
+  const { text = '' } = useStore(inviting.store)
+  const { isSaving } = useStore(inviting.saving.store)
+  const { mayKnow, data: capability, error, refresh } = useEmailProvider()
+  const isReady = !mayKnow || capability !== null
+  const setup = capability && 'setup' in capability ? capability.setup : null
+  const sendsEmail = setup?.enabled === true && setup.status === 'valid'
+
+  useEffect(() => {
+    if (takesFocus) field.current?.focus()
+  }, [takesFocus])
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (!isReady || !text.trim()) return
+    const takesKeys = !capability || shouldIncludeInviteIdempotencyKey(capability)
+    if (await inviting.invite({ sendsEmail, takesKeys })) onClose()
+    onInvited()
+  }
+  function cancel() {
+    inviting.type('')
+    onClose()
+  }
+
+  return (
+    <form
+      className="invite-form"
+      aria-labelledby={`${id}-title`}
+      onSubmit={(event) => void submit(event)}
+    >
+      <h3 id={`${id}-title`}>Invite people</h3>
+      <p id={`${id}-help`}>
+        Enter or paste one or more email addresses, separated by spaces or commas.
+      </p>
+      <textarea
+        ref={field}
+        className="text-input text-input--area"
+        aria-label="Invite email addresses"
+        aria-describedby={`${id}-help ${id}-manner`}
+        rows={2}
+        autoComplete="email"
+        spellCheck={false}
+        placeholder="ann@example.com, ben@example.com"
+        readOnly={isSaving}
+        value={text}
+        onChange={({ target }) => inviting.type(target.value)}
+      />
+      <footer className="settings-actions">
+        <p id={`${id}-manner`}>{mannerOf(isReady, sendsEmail, error)}</p>
+        {error && !isReady && <Button onClick={() => void refresh()}>Retry</Button>}
+        {mayCancel && (
+          <Button disabled={isSaving} onClick={cancel}>
+            Cancel
+          </Button>
+        )}
+        <Button
+          type="submit"
+          variant="primary"
+          loading={isSaving}
+          disabled={!isReady || !text.trim()}
+        >
+          {sendsEmail ? 'Send invites' : 'Create invite codes'}
+        </Button>
+      </footer>
+    </form>
+  )
+}
+
+function mannerOf(isReady: boolean, sendsEmail: boolean, error: Error | null): string {
+  if (!isReady)
+    return error
+      ? formatLoomwellError(error)
+      : 'Checking Hollin compatibility before creating an invite…'
+  return sendsEmail
+    ? 'The verified Email Provider will send each invite. You can still copy codes from the list.'
+    : 'Email delivery is not active. Each invite is created as a code to share manually.'
+}
