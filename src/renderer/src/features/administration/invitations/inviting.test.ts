@@ -53,7 +53,9 @@ it('stops with the session, and asks for the others when the administrator is ba
   const back = await open()
   expect(back.text()).toBe('ben@a.example, cleo@a.example, dora@a.example')
   expect(sent()).toHaveLength(2)
+  // The second one was on its way.
   release()
+  await expect.poll(invited).toEqual(['ann@a.example', 'ben@a.example'])
 })
 
 it('invites nobody twice after a lost answer, also when the program was closed meanwhile', async () => {
@@ -99,4 +101,5 @@ it('lets a silent deployment keep nobody waiting for more than one answer', asyn
   expect(await isDone).toBe(false)
   expect([text(), sent().length]).toEqual(['ann@a.example ben@a.example', 1])
   release()
+  await expect.poll(invited).toEqual(['ann@a.example'])
 })
