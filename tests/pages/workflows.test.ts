@@ -66,3 +66,52 @@ it('has edits back after the page was left, and runs a webhook with a text', asy
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(data.workflowRuns.runs.at(-1)?.input_text).toBe('The lamp flickers.')
 })
+
+it('turns a draft with issues into one that can run, by its forms', async () => {
+  const page = await openWorkflows()
+  await page.getByRole('link', { name: 'Welcome new resellers', exact: true }).click()
+  const openStep = async (name: string) => {
+    await page.getByRole('button', { name: `Select ${name}` }).focus()
+    await page.keyboard.press('Enter')
+  }
+  await openStep('Scheduled Start')
+  await page.getByLabel('Schedule cadence').selectOption('Recurring')
+  await page.getByLabel('Repeat').selectOption('Weekly')
+  await page.getByRole('button', { name: 'Thu' }).click()
+  await page.getByRole('button', { name: 'Mon' }).click()
+  await page.getByLabel('Time').fill('09:30')
+
+  await openStep('Write the welcome')
+  await page.getByLabel('Search Spaces').fill('brand')
+  await page.getByRole('checkbox', { name: /Brand/ }).check()
+  await page.keyboard.press('Escape')
+
+  await openStep('Send it')
+  await page.getByLabel('Workflow email sending account').selectOption({ index: 1 })
+  await page.getByRole('button', { name: 'Carriers' }).click()
+  await page.getByRole('button', { name: 'Google None enabled' }).click()
+  await page.getByLabel('Google Contacts').selectOption('Read')
+
+  await page.getByRole('button', { name: 'Save changes' }).click()
+  await page.getByText('Saved version 1').waitFor()
+  const graph = data.workflows
+    .of()
+    .find(({ title }) => title === 'Welcome new resellers')
+    ?.versions.at(-1)?.graph
+  expect(graph?.trigger).toMatchObject({
+    cadence: { kind: 'recurring', recurrence: { type: 'weekly', weekdays: [0, 3], hour: 9 } },
+  })
+  expect(graph?.nodes).toMatchObject([
+    { agent: { scope: { spaces: ['brand'] } } },
+    { id: 'read' },
+    {
+      agent: {
+        capabilities: {
+          email_provider: 'gmail',
+          google_contacts: 'read_only',
+          mcp_connectors: [expect.any(String)],
+        },
+      },
+    },
+  ])
+})

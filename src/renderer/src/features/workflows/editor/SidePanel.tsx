@@ -39,6 +39,9 @@ export function SidePanel(props: SidePanelProps) {
   // What lies in a file is changed by way of the chats.
   const hasBuilder = WorkflowBuilderPanel !== null && !view.hasSourceFiles
   const isDetails = panel === 'details' || !hasBuilder
+  /** Once it was open it stays, with all that it has read. */
+  const [hasDetails, setHasDetails] = useState(isDetails)
+  if (isDetails && !hasDetails) setHasDetails(true)
   return (
     <aside
       className="workflow-side"
@@ -77,7 +80,11 @@ export function SidePanel(props: SidePanelProps) {
             />
           </div>
         )}
-        {isDetails && <Details {...props} />}
+        {hasDetails && (
+          <div className="workflow-view" hidden={!isDetails} inert={!isDetails}>
+            <Details {...props} />
+          </div>
+        )}
       </Tabs>
     </aside>
   )

@@ -1,57 +1,39 @@
-import { CircleAlert } from 'lucide-react'
-import { updateWorkflowNode, WorkflowRoutingDetails } from '@renderer/features/workflowGraph'
-import { TextField } from '@renderer/kit/controls/TextField'
+import { useEffect, useRef } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import type { WorkflowDetailsEditorProps } from '../editorTypes'
+import { StepForm } from './StepForm'
+import { useStepChoices } from './useStepChoices'
 import './WorkflowDetailsEditor.css'
 
-/** The trigger or one step of a workflow, as a form. */
+/** Edits a workflow by hand, step by step. */
 export function WorkflowDetailsEditor(props: WorkflowDetailsEditorProps) {
-  const { graph, selectedNodeId, issues, readOnly, dirty, onChange } = props
-  const { trigger, nodes } = graph
-  const node = nodes.find(({ id }) => id === selectedNodeId)
-  const step = node ?? (selectedNodeId === trigger.id ? trigger : null)
-
-  function setLabel(text: string) {
-    const label = text || undefined
-    onChange(
-      node
-        ? updateWorkflowNode(graph, node.id, (each) => ({ ...each, label }))
-        : { ...graph, trigger: { ...trigger, label } },
-    )
-  }
-
+  const { graph, protocol, selectedNodeId } = props
+  const choices = useStepChoices(protocol)
+  const form = useRef<HTMLDivElement>(null)
+  // A deleted step takes its button along, and a new question the one that made it.
+  useEffect(() => recoverFocus(form.current), [selectedNodeId, graph.nodes.length])
   return (
-    <fieldset className="workflow-form" disabled={readOnly}>
-      {issues.length > 0 && (
-        <section className="form-issues" aria-label="Validation issues">
-          <h4>Validation issues</h4>
-          <ul>
-            {issues.map(({ text }, place) => (
-              <li key={place}>
-                <CircleAlert />
-                {text}
-              </li>
-            ))}
-          </ul>
-        </section>
+    <div ref={form} className="workflow-form" tabIndex={-1}>
+      {choices.isLoading && (
+        <p className="workflow-form-note is-loading" role="status">
+          Loading available capabilities…
+        </p>
       )}
-      {step ? (
-        <TextField
-          label="Label"
-          maxLength={255}
-          placeholder="A name for this step"
-          value={step.label ?? ''}
-          onChange={({ target }) => setLabel(target.value)}
-        />
-      ) : (
-        <p>Select the Workflow Trigger or a graph node to edit it.</p>
+      {choices.error && (
+        <p className="workflow-form-note" role="alert">
+          {choices.error}{' '}
+          <Button variant="link" onClick={choices.retry}>
+            Retry
+          </Button>
+        </p>
       )}
-      {node && <WorkflowRoutingDetails node={node} />}
-      {dirty && (
+      <StepForm {...props} choices={choices} />
+      {props.dirty && (
         <p className="workflow-form-note" role="status">
           Save changes publishes all node edits. To discard them, open the Workflow actions menu.
         </p>
       )}
-    </fieldset>
+    </div>
   )
 }

@@ -24,6 +24,7 @@ const isFolder = having(
     audience: anything,
     everyoneRole: anything,
     members: anything,
+    status: anything,
   },
 )
 
@@ -48,6 +49,8 @@ export interface KnowledgeFolder {
   /** What everybody may do, where the Space is for everybody. */
   everyoneRole?: EveryoneRole
   members: readonly SpaceMember[]
+  /** "trashed" while it can still be restored. */
+  status?: string
 }
 
 /** Null for what is no Space. What a deployment does not say of rights counts as the least. */
@@ -62,6 +65,7 @@ export function normalizeKnowledgeFolder(value: unknown): KnowledgeFolder | null
     role: isSpaceRole(role) ? role : 'reader',
     accessSource: textOf(value.accessSource),
     members: Array.isArray(members) ? members.filter(isMember) : [],
+    status: textOf(value.status),
   }
   return value.audience === 'deployment'
     ? {

@@ -85,7 +85,7 @@ export interface EmailChoices {
   providers: readonly EmailProviderChoice[] | null
 }
 
-const NOTHING: ToolChoices = {
+export const NO_TOOL_CHOICES: ToolChoices = {
   isSupported: false,
   connectors: [],
   webSearch: false,
@@ -113,10 +113,10 @@ export async function readToolChoices(
     try {
       answer = await fetchLoomwellJson(`/workflow-tool-choices${query}`, { signal })
     } catch (failure) {
-      if (!before && isNotFound(failure)) return NOTHING
+      if (!before && isNotFound(failure)) return NO_TOOL_CHOICES
       throw failure
     }
-    if (!isRecord(answer) || answer.supported !== true) return NOTHING
+    if (!isRecord(answer) || answer.supported !== true) return NO_TOOL_CHOICES
     const choices = choicesOf(answer, before)
     const { items, next_cursor } = admit(answer, isPage, UNREADABLE)
     for (const item of items) {
