@@ -116,14 +116,14 @@ it('ends with its display, and leaves nothing', async () => {
   await first.says('open')
   ownDisplay.close()
   vi.unstubAllEnvs()
-  expect(await first.ended).toBe(0)
+  expect(await first.ended).toBe(1)
   expect(first.said.at(-1)).toEqual(['shut down', 0])
   await eventually(async () => expect(await processes()).toEqual([]))
 })
 
 it('ends when there is no display, and does not stand in the way of a later start', async () => {
   const unseen = start(program(directory, pages), { DISPLAY: ':9999' })
-  expect(await unseen.ended).toBe(0)
+  expect(await unseen.ended).toBe(1)
   const seen = start(program(directory, pages))
   await seen.says('open')
   seen.kill('SIGTERM')

@@ -101,10 +101,9 @@ export function createBrowser(options: BrowserOptions): Browser {
     ...(options.extraArguments ?? []),
   ]
 
-  /** A browser that has to be started opens its first window by itself, which saves a process. */
-  function start(...firstWindow: string[]): Promise<BrowserProcess> {
+  function start(): Promise<BrowserProcess> {
     if (running) return running
-    const started = launch(firstWindow)
+    const started = launch()
     running = started
     const forget = () => {
       if (running === started) running = null
@@ -132,12 +131,13 @@ export function createBrowser(options: BrowserOptions): Browser {
     restart = setTimeout(() => void start(), wait)
   }
 
-  async function launch(firstWindow: string[]): Promise<BrowserProcess> {
+  async function launch(): Promise<BrowserProcess> {
     if (isClosing) throw new Error('The program ends, and its windows with it.')
     prepareProfile(options.profileDirectory(), new URL(options.origin).hostname)
-    const window = firstWindow.length > 0 ? firstWindow : ['--no-startup-window']
     const isDark = pageTheme.current() === 'dark'
-    const browser = await startBrowserProcess(executable(), [...flags(), ...window], isDark)
+    // Started with a window, the browser would end with its last one.
+    const allFlags = [...flags(), '--no-startup-window']
+    const browser = await startBrowserProcess(executable(), allFlags, isDark)
     const { protocol } = browser
     protocol.browser.on('Target.attachedToTarget', (page) => void receivePage(protocol, page))
     await protocol.browser.send('Target.setAutoAttach', {
@@ -180,14 +180,14 @@ export function createBrowser(options: BrowserOptions): Browser {
     const ground = kind === firstKind ? options.origin : 'http://localhost'
     const { number } = await silentPort
     const app = `--app=${ground}:${number}/${path}#${id}`
-    const isFirst = !running
+    const sizeFlag = size ? [`--window-size=${size.width},${size.height}`] : []
     let stopWatching = () => {}
     try {
-      const sizeFlag = size ? [`--window-size=${size.width},${size.height}`] : []
-      const { protocol } = await start(app, ...sizeFlag)
+      const { protocol } = await start()
       const failed = new Promise<never>((_resolve, reject) => {
         stopWatching = protocol.browser.onEnded(() => reject(new Error('The browser ended.')))
-        if (!isFirst) handOver(executable(), [...flags(), app], protocol).catch(reject)
+        const launch = { executable: executable(), flags: [...flags(), app, ...sizeFlag] }
+        handOver(options.profileDirectory(), launch, protocol).catch(reject)
       })
       return await withTimeout(Promise.race([opened, failed]), OPEN_TIMEOUT_MS)
     } finally {

@@ -27,13 +27,11 @@ export function browserFlags(windowClass: string, profileDirectory: string): str
     // Answers of a server must not outlive the sign-in that they were meant for.
     `--disk-cache-dir=${join(profileDirectory, 'cache')}`,
     '--disk-cache-size=1',
-    // Takes back what a desktop adds. ("--disable-extensions" ends the browser with its last window.)
+    // Takes back what a desktop adds.
     '--load-extension=',
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
-    // The browser waits for the next window when the last one has closed.
-    '--keep-alive-for-test',
     '--disable-search-engine-choice-screen',
     // The program keeps its secrets itself; the browser must not ask for a keyring password.
     '--password-store=basic',

@@ -1,6 +1,10 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { readlink } from 'node:fs/promises'
+import { connect } from 'node:net'
+import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { connectProtocol, type ProtocolConnection } from './protocol'
 
@@ -70,15 +74,39 @@ function describe(child: ChildProcess, protocol: ProtocolConnection): BrowserPro
   }
 }
 
-/** Runs the browser's program once more: with the same profile it hands over to the running one. */
-export function handOver(
-  executable: string,
-  flags: readonly string[],
+export interface Launch {
+  executable: string
+  flags: readonly string[]
+}
+
+/** Has the running browser do what a later launch with the same profile asks for. */
+export async function handOver(
+  profileDirectory: string,
+  launch: Launch,
   { browser }: ProtocolConnection,
-): Promise<never> {
-  const child = spawn(executable, flags, { stdio: 'ignore', detached: true })
+): Promise<void> {
+  if (await tellRunning(profileDirectory, launch)) return
+  const child = spawn(launch.executable, launch.flags, { stdio: 'ignore', detached: true })
   // With nobody to hand over to it would become a browser itself, and keep the profile from every other.
   const stopWatching = browser.onEnded(() => child.kill('SIGKILL'))
   child.on('exit', stopWatching)
-  return new Promise((_resolve, reject) => child.on('error', reject))
+  await new Promise((_resolve, reject) => child.on('error', reject))
+}
+
+/**
+ * A later launch would say just this to the running browser, and end. Saying it ourselves saves the process.
+ * Returns whether the browser has understood; on Windows it listens elsewhere.
+ */
+async function tellRunning(
+  profileDirectory: string,
+  { executable, flags }: Launch,
+): Promise<boolean> {
+  try {
+    const socket = connect(await readlink(join(profileDirectory, 'SingletonSocket')))
+    socket.setTimeout(CLOSE_TIMEOUT_MS, () => socket.destroy())
+    socket.end(['START', '/', executable, ...flags].join('\0'))
+    return (await text(socket)) === 'ACK'
+  } catch {
+    return false
+  }
 }
