@@ -5,11 +5,14 @@ import productIconUrl from './icon.png?inline'
 const SIZES = [16, 32]
 const FAINT = 0.4
 
-/** The shape of the product's icon in black, faint while dictation is off. */
+/**
+ * The product's icon, faint while dictation is off. As a template it is black, for systems that draw it in the
+ * colours of their bar; elsewhere black would vanish on a dark panel.
+ */
 export function buildTrayIcon(isDictationOn: boolean, isTemplate: boolean): TrayIcon {
   const icon = productIcon()
   const opacity = isDictationOn ? 1 : FAINT
-  const images = SIZES.map((size) => ({ size, pixels: templateBitmap(icon, size, opacity) }))
+  const images = SIZES.map((size) => ({ size, pixels: shrink(icon, size, opacity, isTemplate) }))
   return { images, isTemplate }
 }
 
@@ -22,25 +25,35 @@ function productIcon(): PNG {
   return decoded
 }
 
-/** Every pixel takes the mean opacity of the pixels that it stands for. */
-function templateBitmap(icon: PNG, size: number, opacity: number): Uint8Array {
+function shrink(icon: PNG, size: number, opacity: number, isTemplate: boolean): Uint8Array {
   const pixels = new Uint8Array(size * size * 4)
   const scale = icon.width / size
-  const share = opacity / scale ** 2
   for (let at = 0; at < size * size; at += 1) {
-    const left = (at % size) * scale
-    const top = Math.floor(at / size) * scale
-    pixels[at * 4 + 3] = Math.round(sumOfAlpha(icon, left, top, scale) * share)
+    const [red, green, blue, alpha] = meanOf(
+      icon,
+      (at % size) * scale,
+      Math.floor(at / size) * scale,
+      scale,
+    )
+    if (!isTemplate) pixels.set([red, green, blue], at * 4)
+    pixels[at * 4 + 3] = Math.round(alpha * opacity)
   }
   return pixels
 }
 
-function sumOfAlpha(icon: PNG, left: number, top: number, length: number): number {
-  let sum = 0
+/** The mean colour of a square, in which what can't be seen has no say, and its mean opacity. */
+function meanOf({ data, width }: PNG, left: number, top: number, length: number) {
+  let [red, green, blue, alphas] = [0, 0, 0, 0]
   for (let y = top; y < top + length; y += 1) {
     for (let x = left; x < left + length; x += 1) {
-      sum += icon.data[(y * icon.width + x) * 4 + 3] ?? 0
+      const at = (y * width + x) * 4
+      const alpha = data[at + 3] ?? 0
+      red += (data[at] ?? 0) * alpha
+      green += (data[at + 1] ?? 0) * alpha
+      blue += (data[at + 2] ?? 0) * alpha
+      alphas += alpha
     }
   }
-  return sum
+  const share = 1 / (alphas || 1)
+  return [red * share, green * share, blue * share, alphas / length ** 2] as const
 }
