@@ -78,6 +78,11 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     developerTools: !isPackaged,
     connectSurfaces,
   })
+  const keychain = createKeychain({
+    service: productName,
+    account: isPackaged ? name : `${name}.dev`,
+    fallbackDirectory: isPackaged ? undefined : () => app.dataDirectory(),
+  })
   const app = createApplication({
     version,
     isPackaged,
@@ -97,12 +102,6 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
         if (isStuck || keychain.isWaiting()) process.kill(process.pid, 'SIGKILL')
         process.exit(code)
       }),
-  })
-
-  const keychain = createKeychain({
-    service: productName,
-    account: isPackaged ? name : `${name}.dev`,
-    fallbackDirectory: isPackaged ? undefined : app.dataDirectory,
   })
 
   return {
