@@ -81,12 +81,17 @@ it('follows an answer until the reader scrolls up, and from the end on again', a
   await button('Stop generation').click()
 })
 
-it('keeps the end of an answer in view when its work folds away', async () => {
+it.each([
+  ['', 'Give me the numbers'],
+  [' while pictures come', 'Show me pictures'],
+])('keeps the end of an answer in view when its work folds away%s', async (_when, question) => {
   const size = page.viewportSize()
   onTestFinished(async () => void (size && (await page.setViewportSize(size))))
   await page.setViewportSize({ width: 900, height: 640 })
-  await ask('Give me the numbers')
-  await button('Draft a short update for the team').waitFor()
+  await ask(question)
+  await isAnswered()
+  await page.locator('.quick-actions').waitFor()
+  await page.waitForLoadState('networkidle')
   await expect.poll(distanceToEnd).toBe(0)
 })
 

@@ -3,6 +3,10 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useSta
 /** Closer than this, whoever scrolls down wants to see the end. */
 const NEAR_END_PX = 60
 
+/** What a hand, a wheel or a key sets in motion goes on for so long. */
+const SCROLLS_ON_MS = 400
+const SCROLLING = ['wheel', 'touchmove', 'keydown', 'pointerdown']
+
 const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: Element): number =>
   scrollHeight - scrollTop - clientHeight
 
@@ -38,6 +42,7 @@ export function useFollowEnd(
     const inner = content.current
     if (!element || !inner) return
     let lastTop = element.scrollTop
+    let movedAt = -Infinity
     let heights = { content: 0, field: 0 }
     const isWriting = () => {
       const field = fieldBelow?.()
@@ -50,12 +55,15 @@ export function useFollowEnd(
     const follow = () => {
       const isStill = isWriting()
       if (isFollowing.current && !isStill) scrollToEnd()
+      if (isFollowing.current) lastTop = element.scrollTop
       see()
     }
     const onScroll = () => {
       const distance = distanceToEnd(element)
-      // Work that folds away moves what is in view, too, and nobody has scrolled.
-      const isUpwards = element.scrollTop < lastTop && element.scrollHeight >= heights.content
+      // Work that folds away moves what is in view, too, also while a picture grows. Nobody has scrolled then.
+      const isMoved =
+        element.scrollHeight === heights.content || performance.now() - movedAt < SCROLLS_ON_MS
+      const isUpwards = element.scrollTop < lastTop && isMoved
       lastTop = element.scrollTop
       if (distance <= 1) isFollowing.current = true
       else if (isUpwards) isFollowing.current = false
@@ -69,15 +77,20 @@ export function useFollowEnd(
       const closes = toggle.getAttribute('aria-expanded') === 'true'
       isFollowing.current = closes && distanceToEnd(element) <= NEAR_END_PX
     }
+    const onInput = () => {
+      movedAt = performance.now()
+    }
     const observer = new ResizeObserver(follow)
     observer.observe(element)
     observer.observe(inner)
     inner.addEventListener('click', onToggle, true)
     element.addEventListener('scroll', onScroll, { passive: true })
+    for (const type of SCROLLING) element.addEventListener(type, onInput, { passive: true })
     return () => {
       observer.disconnect()
       inner.removeEventListener('click', onToggle, true)
       element.removeEventListener('scroll', onScroll)
+      for (const type of SCROLLING) element.removeEventListener(type, onInput)
     }
   }, [scroller, content, scrollToEnd, fieldBelow])
 
