@@ -35,7 +35,17 @@ export function readStoredWidth(panel: PanelWidth): number {
   return normalize(Number.isFinite(width) ? width : defaultWidth)
 }
 
-const KEY_STEPS: Partial<Record<string, number>> = { ArrowLeft: -16, ArrowRight: 16 }
+/** Where a key moves the edge: by a step, by a larger one with Shift, or as far as it goes. */
+function edgeMovedBy({ key, shiftKey }: KeyboardEvent, edge: number, hostWidth: number) {
+  const step = shiftKey ? 64 : 16
+  const places: Partial<Record<string, number>> = {
+    ArrowLeft: edge - step,
+    ArrowRight: edge + step,
+    Home: 0,
+    End: hostWidth,
+  }
+  return places[key]
+}
 
 /** Lets people move the edge of a panel. Only the stylesheet follows the pointer; the page redraws at the end. */
 export function useResizablePanel(panel: PanelWidth, host: RefObject<HTMLElement | null>) {
@@ -58,11 +68,11 @@ export function useResizablePanel(panel: PanelWidth, host: RefObject<HTMLElement
   }
 
   function resizeByKey(event: KeyboardEvent) {
-    const step = KEY_STEPS[event.key]
-    if (!step) return
-    event.preventDefault()
     const { hostWidth } = hostBox()
-    keep(panel.widthAt(panel.edgeAt(width, hostWidth) + step, hostWidth))
+    const edge = edgeMovedBy(event, panel.edgeAt(width, hostWidth), hostWidth)
+    if (edge === undefined) return
+    event.preventDefault()
+    keep(panel.widthAt(edge, hostWidth))
   }
 
   function startResize(event: PointerEvent<HTMLElement>) {

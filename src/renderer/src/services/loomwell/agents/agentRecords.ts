@@ -10,7 +10,7 @@ import {
   type Checked,
 } from '@shared/json/checks'
 
-const isModelPolicy = having(
+export const isModelPolicy = having(
   {
     /** "inherit_default" or "pinned", which names the two others. */
     mode: text,
@@ -19,7 +19,7 @@ const isModelPolicy = having(
 )
 export type AgentModelPolicy = Checked<typeof isModelPolicy>
 
-const isThinkingPolicy = having(
+export const isThinkingPolicy = having(
   {
     /** "inherit" or "pinned", which names the level. */
     mode: text,
@@ -28,7 +28,7 @@ const isThinkingPolicy = having(
 )
 export type AgentThinkingPolicy = Checked<typeof isThinkingPolicy>
 
-const isCapabilities = having(
+export const isCapabilities = having(
   {},
   {
     /** Access to the Spaces of the person who starts the agent. */

@@ -1,0 +1,154 @@
+import { Bot, RotateCcw } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { BuilderComposer, BuilderPanel } from '@renderer/features/builder'
+import { LiveStatus } from '@renderer/features/transcript'
+import { Button } from '@renderer/kit/controls/Button'
+import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
+import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
+import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+import { useDraft } from '@renderer/services/drafts/useDraft'
+import { type AgentBuilder, type AgentBuilderState, isReadOnly } from './createAgentBuilder'
+import { PastChats } from './PastChats'
+import { type BuilderNames, TimelineEntry } from './TimelineEntry'
+import { isWorking } from './timeline'
+import './AgentBuilderPanel.css'
+
+interface AgentBuilderPanelProps {
+  builder: AgentBuilder
+  names: BuilderNames
+}
+
+/** A chat in which people say how their agents should change. */
+export function AgentBuilderPanel({ builder, names }: AgentBuilderPanelProps) {
+  const state = useStore(builder.store)
+  const { openChat, timeline, error, canRetry, isOpening } = state
+  const header = <Header builder={builder} state={state} />
+  if (!openChat)
+    return (
+      <section className="agent-builder" aria-label="Agent Builder">
+        {header}
+        {error ? (
+          <EmptyNote icon={null} title={error} role="alert">
+            <Button onClick={builder.retry}>
+              <RotateCcw />
+              Retry
+            </Button>
+          </EmptyNote>
+        ) : (
+          <WaitingCard>Loading Agent Builder…</WaitingCard>
+        )}
+      </section>
+    )
+  return (
+    <div className="agent-builder">
+      <BuilderPanel
+        label="Agent Builder"
+        logLabel="Agent Builder timeline"
+        header={header}
+        count={timeline.rows.filter(({ kind }) => kind === 'request').length}
+        error={error}
+        onRetry={canRetry ? builder.retry : undefined}
+        composer={<Composer builder={builder} state={state} />}
+      >
+        {timeline.rows.length === 0 &&
+          (isOpening ? (
+            <WaitingCard>Loading Agent Builder…</WaitingCard>
+          ) : (
+            <EmptyNote icon={<Bot />} title={<b>What should your Agents do?</b>}>
+              Describe a new Agent, or what one of them should do differently. The Builder writes
+              the drafts, and you commit them.
+            </EmptyNote>
+          ))}
+        {timeline.rows.map((row) => (
+          <TimelineEntry key={row.id} row={row} names={names} />
+        ))}
+        {isWorking(timeline) && <LiveStatus label="Building Agents" />}
+      </BuilderPanel>
+    </div>
+  )
+}
+
+interface PartProps {
+  builder: AgentBuilder
+  state: AgentBuilderState
+}
+
+function Header({ builder, state }: PartProps) {
+  const { openChat, timeline, chats, activeChatId, firstRequests, running } = state
+  const [isClearing, setIsClearing] = useState(false)
+  const clearButton = useRef<HTMLButtonElement>(null)
+  const isBusy = isWorking(timeline)
+
+  async function clear() {
+    if (await builder.clear()) setIsClearing(false)
+  }
+
+  return (
+    <PanelHeader title="Builder" subtitle="Describe changes without committing them.">
+      {openChat && (
+        <>
+          <PastChats {...{ chats, activeChatId, firstRequests }} onSelect={builder.selectChat} />
+          {isReadOnly(state) && (
+            <Button
+              loading={running.has('continue')}
+              onClick={() => void builder.continueInNewChat()}
+            >
+              Continue in new chat
+            </Button>
+          )}
+          <Button
+            ref={clearButton}
+            variant="ghost"
+            aria-label="Clear builder chat"
+            disabled={running.has('clear') || isBusy || isReadOnly(state) || !timeline.hasContent}
+            onClick={() => setIsClearing(true)}
+          >
+            Clear
+          </Button>
+        </>
+      )}
+      {isClearing && (
+        <ConfirmDialog
+          title="Clear chat"
+          ariaLabel="Clear Agent Builder chat"
+          confirmLabel="Confirm"
+          confirmDisabled={isBusy}
+          busy={running.has('clear')}
+          returnFocusRef={clearButton}
+          onConfirm={() => void clear()}
+          onClose={() => setIsClearing(false)}
+        >
+          This archives the idle chat and starts a new empty chat.
+        </ConfirmDialog>
+      )}
+    </PanelHeader>
+  )
+}
+
+function Composer({ builder, state }: PartProps) {
+  const [text, write] = useDraft('agent-builder')
+  const { running, isOpening, timeline } = state
+
+  async function send() {
+    // What was written meanwhile stays.
+    if (await builder.send(text)) write((now) => (now === text ? '' : now))
+  }
+
+  return (
+    <BuilderComposer
+      label="Message Agent Builder"
+      placeholder="Describe a change or ask about this draft…"
+      sendLabel="Send message"
+      stopLabel="Stop Agent Builder"
+      hint="Enter to send · Shift+Enter for a new line"
+      text={text}
+      onChange={write}
+      onSend={() => void send()}
+      onStop={() => void builder.stop()}
+      isWorking={isWorking(timeline)}
+      isWaiting={running.has('send') || running.has('stop') || isOpening || isReadOnly(state)}
+    />
+  )
+}

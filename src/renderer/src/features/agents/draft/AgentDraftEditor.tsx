@@ -1,0 +1,217 @@
+import { type FormEvent, type ReactNode, useMemo, useRef } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
+import { TextArea, TextField } from '@renderer/kit/controls/TextField'
+import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+import { failureMessage } from '@renderer/services/loomwell/transport'
+import type { Resource } from '@renderer/services/useResource'
+import { agentSelector } from '../catalogue/agentRecord'
+import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
+import './AgentDraftEditor.css'
+import { CapabilityFields } from './CapabilityFields'
+import { ChangeList } from './ChangeList'
+import type { NameOf } from './changes'
+import { ConnectorFields } from './ConnectorFields'
+import {
+  type DraftEditor,
+  type DraftEditorState,
+  isCommittable,
+  isDirty,
+} from './createDraftEditor'
+import { draftDiff } from './draftDiff'
+import { type DraftForm, isSaved } from './draftForm'
+import { ModelFields } from './ModelFields'
+
+interface AgentDraftEditorProps {
+  editor: DraftEditor
+  catalogue: AgentCatalogue
+  connectorName: NameOf
+  /** Stands above the buttons. */
+  children: ReactNode
+}
+
+/** The form of an agent's draft. "Update" saves and commits it. */
+export function AgentDraftEditor({
+  editor,
+  catalogue,
+  connectorName,
+  children,
+}: AgentDraftEditorProps) {
+  const state = useStore(editor.store)
+  const isSaving = useStore(catalogue.store, (shown) => shown.isSaving)
+  const element = useRef<HTMLFormElement>(null)
+  const { agent, draft, form, notice, isGone } = state
+  if (!form || !draft) return <WaitingCard>Opening the draft…</WaitingCard>
+
+  /** Controls that are disabled meanwhile drop the focus. */
+  async function run(act: () => Promise<unknown>) {
+    const focused = document.activeElement
+    await act()
+    recoverFocus(focused, element.current)
+  }
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    void run(editor.update)
+  }
+  const isUnchanged = !isGone && isSaved(form, draft)
+  return (
+    <form ref={element} className="draft-editor" onSubmit={submit}>
+      <fieldset className="draft-fields" disabled={isSaving}>
+        {notice && <FormMessage tone="neutral">{notice}</FormMessage>}
+        {isGone && (
+          <FormMessage role="status" tone="neutral">
+            The draft was committed or discarded elsewhere. Update begins a new one with your
+            changes.
+          </FormMessage>
+        )}
+        <DraftFields
+          {...{ catalogue, form, isSaving }}
+          onChange={(change) => editor.change({ ...form, ...change })}
+        />
+        <DraftDiff {...{ state, connectorName }} />
+        {draft.validation_errors && draft.validation_errors.length > 0 && (
+          <div role="alert">
+            {draft.validation_errors.map(({ field, message }, index) => (
+              <FormMessage key={index}>{field ? `${field}: ${message}` : message}</FormMessage>
+            ))}
+          </div>
+        )}
+      </fieldset>
+      {children}
+      <footer>
+        <span role="status">
+          Draft {draft.validation_status}; version {draft.draft_version}.{' '}
+          {isDirty(state) ? 'Unsaved changes.' : 'No unsaved changes.'}
+        </span>
+        {agent?.archived && (
+          <span role="group" aria-label="Agent lifecycle">
+            <Button
+              disabled={isSaving || !agent.lock_version}
+              onClick={() => void run(() => catalogue.changeState(agentSelector(agent), 'restore'))}
+            >
+              Restore
+            </Button>
+          </span>
+        )}
+        <Button
+          disabled={isSaving || (draft.draft_version < 1 && !isDirty(state))}
+          onClick={() => void run(editor.discard)}
+        >
+          Discard
+        </Button>
+        <Button
+          type="submit"
+          variant="primary"
+          loading={isSaving}
+          disabled={!form.name.trim() || (isUnchanged && !isCommittable(draft))}
+        >
+          Update
+        </Button>
+      </footer>
+    </form>
+  )
+}
+
+interface DraftFieldsProps {
+  catalogue: AgentCatalogue
+  form: DraftForm
+  isSaving: boolean
+  onChange(change: Partial<DraftForm>): void
+}
+
+function DraftFields({ catalogue, form, isSaving, onChange }: DraftFieldsProps) {
+  const { models, capabilities, connectors } = catalogue.choices
+  return (
+    <>
+      <TextField
+        label="Name"
+        required
+        autoFocus
+        value={form.name}
+        onChange={({ target }) => onChange({ name: target.value })}
+      />
+      <TextField
+        label="Description"
+        value={form.description}
+        onChange={({ target }) => onChange({ description: target.value })}
+      />
+      <TextArea
+        label="Instructions"
+        required
+        value={form.instructions}
+        onChange={({ target }) => onChange({ instructions: target.value })}
+      />
+      <Choices of={models} name="models">
+        {(choices) => <ModelFields models={choices} disabled={isSaving} {...{ form, onChange }} />}
+      </Choices>
+      <Choices of={capabilities} name="capabilities">
+        {(groups) => (
+          <CapabilityFields
+            groups={groups}
+            value={form.capabilities}
+            onChange={(next) => onChange({ capabilities: next })}
+          />
+        )}
+      </Choices>
+      <Choices of={connectors} name="MCP connectors">
+        {(choices) => (
+          <ConnectorFields
+            connectors={choices}
+            value={form.mcp_connector_ids}
+            onChange={(mcp_connector_ids) => onChange({ mcp_connector_ids })}
+          />
+        )}
+      </Choices>
+    </>
+  )
+}
+
+interface ChoicesProps<Choice> {
+  of: Resource<readonly Choice[]>
+  name: string
+  children(choices: readonly Choice[]): ReactNode
+}
+
+/** What depends on a list of the deployment. Without the list it offers what needs none, and says so. */
+function Choices<Choice>({ of: resource, name, children }: ChoicesProps<Choice>) {
+  const { data, error } = useStore(resource.store)
+  if (!data && !error) return null
+  return (
+    <>
+      {!data && error && (
+        <FormMessage role="alert">
+          {failureMessage(error, `The ${name} could not be read.`)}{' '}
+          <Button variant="link" onClick={() => void resource.refresh()}>
+            Retry
+          </Button>
+        </FormMessage>
+      )}
+      {children(data ?? [])}
+    </>
+  )
+}
+
+function DraftDiff({
+  state: { agent, form },
+  connectorName,
+}: {
+  state: DraftEditorState
+  connectorName: NameOf
+}) {
+  const diff = useMemo(
+    () => agent && form && draftDiff(agent, form, connectorName),
+    [agent, form, connectorName],
+  )
+  if (!diff || diff.changes.length === 0) return null
+  return (
+    <section className="draft-diff" aria-label="Draft diff">
+      <h3 className="field-label">Draft diff</h3>
+      <p className="field-hint">
+        {diff.count} {diff.count === 1 ? 'field' : 'fields'} changed from the active agent.
+      </p>
+      <ChangeList changes={diff.changes} />
+    </section>
+  )
+}

@@ -1,0 +1,132 @@
+import { FilePen } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { Disclosure } from '@renderer/kit/controls/Disclosure'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
+import type { AgentDraft } from '@renderer/services/loomwell/agents/agentRecords'
+import './AgentDraftPanel.css'
+import { ChangeList } from './ChangeList'
+import type { ShownChange } from './changes'
+
+/** A draft beside the agent as it is committed. */
+export interface DraftReview {
+  readonly selector: string
+  readonly draft: AgentDraft
+  readonly changes: readonly ShownChange[]
+  /** This very draft could not be committed. */
+  readonly hasFailed: boolean
+}
+
+interface AgentDraftPanelProps {
+  reviews: readonly DraftReview[]
+  /** The agent whose draft is being committed, or "all". */
+  committing: string | null
+  isDiscarding: boolean
+  onEdit(selector: string): void
+  onCommit(selector: string): void
+  onCommitAll(): void
+  onDiscardAll(): void
+  /** Stands below the drafts: what became of the last change. */
+  children: ReactNode
+}
+
+/** The drafts that wait to be committed, each with what it changes. */
+export function AgentDraftPanel(props: AgentDraftPanelProps) {
+  const { reviews, committing, isDiscarding, children } = props
+  const { onEdit, onCommit, onCommitAll, onDiscardAll } = props
+  const isBusy = committing !== null || isDiscarding
+  const count = `${reviews.length} pending ${reviews.length === 1 ? 'draft' : 'drafts'}`
+  return (
+    <section className="agent-drafts" aria-label="Agent drafts">
+      <PanelHeader title="Drafts" subtitle={count}>
+        <Button
+          variant="ghost"
+          aria-label="Discard all drafts"
+          loading={isDiscarding}
+          disabled={reviews.length === 0 || isBusy}
+          onClick={onDiscardAll}
+        >
+          Discard all
+        </Button>
+        <Button
+          variant={reviews.length > 0 ? 'primary' : 'secondary'}
+          aria-label="Commit all drafts"
+          loading={committing === 'all'}
+          disabled={reviews.length === 0 || isBusy}
+          onClick={onCommitAll}
+        >
+          Commit all
+        </Button>
+      </PanelHeader>
+      <div className="draft-list">
+        {reviews.length === 0 && (
+          <EmptyNote icon={<FilePen />} title={<b>No pending drafts.</b>}>
+            What you or the Builder change of an agent waits here until you commit it.
+          </EmptyNote>
+        )}
+        {reviews.map((review) => (
+          <Draft key={review.draft.id} {...{ review, committing, onEdit, onCommit }} />
+        ))}
+      </div>
+      {children}
+    </section>
+  )
+}
+
+function statusOf({ draft, hasFailed }: DraftReview): { text: string; isWarning: boolean } {
+  if (hasFailed) return { text: 'Commit failed', isWarning: true }
+  if (draft.validation_status === 'invalid') return { text: 'Needs changes', isWarning: true }
+  return {
+    text: draft.validation_status === 'valid' ? 'Ready to commit' : 'Draft',
+    isWarning: false,
+  }
+}
+
+function Draft({
+  review,
+  committing,
+  onEdit,
+  onCommit,
+}: Pick<AgentDraftPanelProps, 'committing' | 'onEdit' | 'onCommit'> & { review: DraftReview }) {
+  const { selector, draft, changes } = review
+  const { name, description, draft_version, validation_errors } = draft
+  const status = statusOf(review)
+  return (
+    <Disclosure
+      className="agent-draft"
+      label={
+        <>
+          <b>{name || 'Unnamed agent'}</b>
+          <span>Draft version {draft_version}</span>
+          <em className={status.isWarning ? 'is-warning' : undefined}>{status.text}</em>
+        </>
+      }
+    >
+      <div className="agent-draft-body">
+        {description && <p>{description}</p>}
+        <ChangeList label="Draft diff" changes={changes} />
+        {validation_errors && validation_errors.length > 0 && (
+          <div role="alert">
+            {validation_errors.map(({ field, message }, index) => (
+              <FormMessage key={index}>{field ? `${field}: ${message}` : message}</FormMessage>
+            ))}
+          </div>
+        )}
+        <div>
+          <Button aria-label={`Edit ${name || 'agent'} draft`} onClick={() => onEdit(selector)}>
+            Edit
+          </Button>
+          <Button
+            aria-label={`Commit ${name || 'agent'} draft`}
+            loading={committing === selector}
+            onClick={() => onCommit(selector)}
+          >
+            Commit
+          </Button>
+        </div>
+      </div>
+    </Disclosure>
+  )
+}

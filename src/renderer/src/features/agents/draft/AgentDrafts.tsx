@@ -1,0 +1,80 @@
+import { useCallback, useState } from 'react'
+import { useStore } from 'zustand'
+import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
+import type { Connection } from '@renderer/services/session/connection'
+import type { AgentBuilder } from '../builder/createAgentBuilder'
+import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
+import { useDraftReviews } from '../useAgentReviews'
+import { AgentDraftPanel } from './AgentDraftPanel'
+import { AgentNotices } from './AgentNotices'
+import type { NameOf } from './changes'
+import { OpenDraftEditor } from './OpenDraftEditor'
+
+interface AgentDraftsProps {
+  connection: Connection
+  catalogue: AgentCatalogue
+  builder: AgentBuilder
+  connectorName: NameOf
+  /** The agent whose draft is open. */
+  editing: string | null
+  onEdit(selector: string): void
+  onClose(): void
+}
+
+/** All drafts, or the form of one of them. */
+export function AgentDrafts(props: AgentDraftsProps) {
+  const { connection, catalogue, builder, connectorName, editing, onEdit, onClose } = props
+  const reviews = useDraftReviews(catalogue, connectorName)
+  const isCommittingAll = useStore(catalogue.store, (state) => state.isCommittingAll)
+  const [committing, setCommitting] = useState<string | null>(null)
+  const [discarding, setDiscarding] = useState<'asking' | 'running' | null>(null)
+  const builderChatId = useCallback(() => builder.store.getState().activeChatId, [builder])
+  const notices = <AgentNotices catalogue={catalogue} reviews={reviews} />
+
+  async function commit(selector: string) {
+    setCommitting(selector)
+    await catalogue.commitDraft(selector, builderChatId())
+    setCommitting((current) => (current === selector ? null : current))
+  }
+  async function discardAll() {
+    setDiscarding('running')
+    await catalogue.discardAll()
+    setDiscarding(null)
+  }
+
+  if (editing !== null)
+    return (
+      <OpenDraftEditor
+        key={editing}
+        selector={editing}
+        {...{ connection, catalogue, builderChatId, connectorName, onClose }}
+      >
+        {notices}
+      </OpenDraftEditor>
+    )
+  return (
+    <AgentDraftPanel
+      reviews={reviews}
+      committing={isCommittingAll ? 'all' : committing}
+      isDiscarding={discarding === 'running'}
+      onEdit={onEdit}
+      onCommit={(selector) => void commit(selector)}
+      onCommitAll={() => void catalogue.commitAll(builderChatId())}
+      onDiscardAll={() => setDiscarding('asking')}
+    >
+      {notices}
+      {discarding !== null && (
+        <ConfirmDialog
+          title="Discard all drafts?"
+          confirmLabel="Discard all"
+          danger
+          busy={discarding === 'running'}
+          onConfirm={() => void discardAll()}
+          onClose={() => setDiscarding(null)}
+        >
+          {`The agents stay as they are committed. What ${reviews.length === 1 ? 'the draft changes' : `the ${reviews.length} drafts change`} is lost.`}
+        </ConfirmDialog>
+      )}
+    </AgentDraftPanel>
+  )
+}

@@ -1,0 +1,110 @@
+import { Plus } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
+import { failureMessage } from '@renderer/services/loomwell/transport'
+import { agentSelector } from '../catalogue/agentRecord'
+import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
+import { AgentCatalogList } from './AgentCatalogList'
+import { AgentDetailsModal } from './AgentDetailsModal'
+import { CreateAgentModal } from './CreateAgentModal'
+
+interface AgentsPaneProps {
+  catalogue: AgentCatalogue
+  /** The agent whose draft is open. */
+  editing: string | null
+  onEdit(selector: string): void
+  /** Opens the runs of all agents. */
+  runsButton: ReactNode
+  /** Beside the list. */
+  children: ReactNode
+}
+
+/** The list of agents, with the dialogs that belong to it. */
+export function AgentsPane(props: AgentsPaneProps) {
+  const { catalogue, editing, onEdit, runsButton, children } = props
+  const { data: agents, error, loading } = useStore(catalogue.agents.store)
+  const { changing, isSaving, error: changeError } = useStore(catalogue.store)
+  const [shown, setShown] = useState<string | null>(null)
+  const [isCreating, setIsCreating] = useState(false)
+  const shownAgent = agents?.find((agent) => agentSelector(agent) === shown)
+  const hasDrafts = agents?.some(({ draft }) => draft)
+
+  return (
+    <>
+      <ListAndDetail
+        className="agents-page"
+        title="Agents"
+        tools={
+          <Button
+            size="xs"
+            variant={agents && !hasDrafts && editing === null ? 'primary' : 'ghost'}
+            onClick={() => setIsCreating(true)}
+          >
+            <Plus />
+            New Agent
+          </Button>
+        }
+        listStart={
+          error && (
+            <FormMessage role="alert">
+              {failureMessage(error, 'The agents could not be read.')}{' '}
+              <Button variant="link" onClick={() => void catalogue.agents.refresh()}>
+                Retry
+              </Button>
+            </FormMessage>
+          )
+        }
+        detailLabel="Builder and drafts"
+        detail={children}
+        empty={{ title: '', text: '' }}
+      >
+        {agents ? (
+          <AgentCatalogList
+            {...{ agents, changing }}
+            selected={editing ?? shown}
+            onSelect={(agent) => setShown(agentSelector(agent))}
+            onToggle={(agent) =>
+              void catalogue.changeState(agentSelector(agent), agent.enabled ? 'disable' : 'enable')
+            }
+          />
+        ) : (
+          loading && (
+            <p className="agent-catalog-waiting" role="status">
+              Loading catalog…
+            </p>
+          )
+        )}
+        <footer>{runsButton}</footer>
+      </ListAndDetail>
+      {shown !== null && shownAgent && (
+        <AgentDetailsModal
+          key={shown}
+          agent={shownAgent}
+          onClose={() => setShown(null)}
+          onEdit={() => {
+            setShown(null)
+            onEdit(shown)
+          }}
+          onRestore={() => void catalogue.changeState(shown, 'restore')}
+          onDelete={() => catalogue.remove(shown)}
+          error={changeError}
+        />
+      )}
+      {isCreating && (
+        <CreateAgentModal
+          isSaving={isSaving}
+          error={changeError}
+          onClose={() => setIsCreating(false)}
+          onCreate={async (agent) => {
+            const selector = await catalogue.create(agent)
+            if (selector !== null) onEdit(selector)
+            return selector !== null
+          }}
+        />
+      )}
+    </>
+  )
+}
