@@ -9,6 +9,10 @@ export interface ComposerAttachment {
   /** Kept for another try; absent where none can help. */
   file?: File
   error?: string
+  /** On its way, but there is no connection at the moment. */
+  isAway?: boolean
+  /** It had not arrived when the program ended, and the file itself is not known any more. */
+  isLost?: boolean
   progressPercent?: number
   /** The uploaded file as it travels with the message. */
   backendAttachment?: ChatAttachment

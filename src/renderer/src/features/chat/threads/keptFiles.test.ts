@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { conversationMessagesForUi } from '@renderer/features/transcript'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
-import { chipOf, textOfFiles, withKeptFiles, withoutTakenFiles } from './keptFiles'
+import { chipOf, textOfFiles, textOfUploads, withKeptFiles, withoutTakenFiles } from './keptFiles'
 
 const uploaded = (filename: string): ChatAttachment => ({
   kind: 'loomwell_document',
@@ -30,4 +30,12 @@ it('brings back the files of a lost message with those of the draft, without wha
     messages: [question],
   })
   expect(withoutTakenFiles(files, messages)).toEqual([files[1]])
+})
+
+it('names a file that was cut off when the program ended, until somebody removes it', () => {
+  const kept = textOfUploads([{ id: '1', filename: 'Offer.pdf', status: 'uploading' }])
+  const files = withKeptFiles([], kept)
+  expect(files).toMatchObject([{ filename: 'Offer.pdf', status: 'failed' }])
+  expect(textOfFiles(files)).toBe(kept)
+  expect(withKeptFiles(files, '')).toEqual([])
 })

@@ -15,6 +15,15 @@ const isKeptFile = having(
   { backendAttachment: isChatAttachment, promptContent: text, icon: oneOf(['workflow']) },
 )
 
+/** A file that was cut off is named, so that the message doesn't go without it. */
+const lost = (id: string, filename: string): ComposerAttachment => ({
+  id,
+  filename,
+  status: 'failed',
+  error: 'It did not arrive. Attach it again.',
+  isLost: true,
+})
+
 /** A file that the deployment has, as it hangs on a message that is being written. */
 export const chipOf = (file: ChatAttachment): ComposerAttachment => ({
   id: file.path,
@@ -32,10 +41,10 @@ export const filesKeyOf = (draftKey: string): string => PREFIX + draftKey
 export const chatOf = (key: string): string =>
   key.startsWith(PREFIX) ? key.slice(PREFIX.length) : key
 
-/** One line for each file that the deployment has by now. The others would need their file on disk again. */
+/** One line for each file that the deployment has by now, and for those of which only the name is left. */
 export const textOfFiles = (files: Files): string =>
   files
-    .filter(({ status }) => status === 'ready')
+    .filter(({ status, isLost }) => status === 'ready' || isLost)
     .map(({ id, filename, backendAttachment, promptContent, icon }) =>
       JSON.stringify({ id, filename, backendAttachment, promptContent, icon }),
     )
@@ -48,9 +57,19 @@ export function withKeptFiles(files: Files, kept = ''): Files {
     .split('\n')
     .map(parseJson)
     .filter(isKeptFile)
-    .map((file) => ({ ...file, status: 'ready' as const }))
-  return [...ready, ...files.filter(({ status }) => status !== 'ready')]
+    .map((file) =>
+      file.backendAttachment || file.promptContent
+        ? { ...file, status: 'ready' as const }
+        : lost(file.id, file.filename),
+    )
+  return [...ready, ...files.filter(({ status, isLost }) => status !== 'ready' && !isLost)]
 }
+
+/** What is left of files that are still on their way if the program ends now. */
+export const textOfUploads = (files: Files): string =>
+  textOfFiles(
+    files.flatMap(({ id, filename, status }) => (status === 'uploading' ? lost(id, filename) : [])),
+  )
 
 /** Those that were sent, and the deployment has not taken yet. */
 export const unacceptedFiles = (messages: Transcript): ChatAttachment[] =>

@@ -10,6 +10,7 @@ import {
   chipOf,
   filesKeyOf,
   textOfFiles,
+  textOfUploads,
   unacceptedFiles,
   withKeptFiles,
 } from './keptFiles'
@@ -88,12 +89,17 @@ const sentTextOf = (thread: ChatThread): string =>
     .join('\n\n')
 
 const sentFilesOf = (thread: ChatThread): string =>
-  textOfFiles(
-    [
-      ...unacceptedFiles(thread.messages),
-      ...keptQueueOf(thread).flatMap(({ attachments }) => attachments),
-    ].map(chipOf),
-  )
+  [
+    textOfFiles(
+      [
+        ...unacceptedFiles(thread.messages),
+        ...keptQueueOf(thread).flatMap(({ attachments }) => attachments),
+      ].map(chipOf),
+    ),
+    textOfUploads(thread.attachments),
+  ]
+    .filter(Boolean)
+    .join('\n')
 
 /** What may come back as a draft: the texts of messages, and beside them their files. */
 const SENT = [

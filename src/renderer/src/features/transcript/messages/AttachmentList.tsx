@@ -47,8 +47,10 @@ export function ChatAttachmentList({
   )
 }
 
-const uploadProgress = ({ progressPercent }: AttachmentChipItem) =>
-  progressPercent === undefined ? 'Uploading' : `Uploading ${progressPercent}%`
+function uploadProgress({ progressPercent, isAway }: AttachmentChipItem) {
+  if (isAway) return 'Waiting for the connection'
+  return progressPercent === undefined ? 'Uploading' : `Uploading ${progressPercent}%`
+}
 
 const DraftChip = ({
   id,

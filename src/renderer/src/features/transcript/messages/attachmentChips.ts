@@ -5,7 +5,7 @@ import type { WorkflowPromptReference } from './workflowPrompt'
 /** What a chip shows of a file or a workflow. */
 export type AttachmentChipItem = Pick<
   ComposerAttachment,
-  'id' | 'filename' | 'status' | 'progressPercent' | 'error' | 'icon' | 'file'
+  'id' | 'filename' | 'status' | 'progressPercent' | 'isAway' | 'error' | 'icon' | 'file'
 >
 
 /** The chips under a sent message: its files, then the workflows that it refers to. */

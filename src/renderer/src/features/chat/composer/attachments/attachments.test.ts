@@ -1,8 +1,9 @@
 import { until } from '@renderer/kit/lib/until'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { startDeployment } from '@shared/testing/startDeployment'
+import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { createOwnAttachments } from './attachmentStores'
 import { createAttachmentQueue } from './createAttachmentQueue'
 import { readyAttachments, reduceAttachments } from './reduceAttachments'
@@ -22,9 +23,12 @@ function signIn() {
   return { connection: testConnection(session), end }
 }
 
-function compose(connection = signIn().connection as ReturnType<typeof testConnection> | null) {
+function compose(
+  connection = signIn().connection as ReturnType<typeof testConnection> | null,
+  clock?: TestClock,
+) {
   const message = createOwnAttachments()
-  const queue = createAttachmentQueue({ connection: () => connection })
+  const queue = createAttachmentQueue({ connection: () => connection, clock })
   const settled = async () => {
     await until(message.store, (list) => list.every(({ status }) => status !== 'uploading'))
     return message.read().map(({ status, error }) => (error ? `${status}: ${error}` : status))
@@ -70,6 +74,23 @@ it('tries again with the same key, and takes a removed file from the deployment'
   queue.remove(message, id)
   expect(message.read()).toEqual([])
   await expect.poll(() => deployment.traffic.to('DELETE', UPLOADS)).toHaveLength(1)
+})
+
+it('waits for the connection, and sends the file again with the same key', async () => {
+  const clock = createTestClock()
+  const { message, queue } = compose(signIn().connection, clock)
+  deployment.faults.add({ method: 'POST', path: UPLOADS, cut: 'answer', times: 2 })
+  queue.add(message, [file('a.png')])
+  await vi.waitFor(async () => {
+    await clock.advance(100)
+    expect(message.read()).toMatchObject([{ status: 'uploading', isAway: true }])
+  })
+  await vi.waitFor(async () => {
+    await clock.advance(1000)
+    expect(message.read()[0]?.status).toBe('ready')
+  })
+  expect(message.read()[0]?.isAway).toBeUndefined()
+  expect(new Set(sentKeys())).toEqual(new Set([message.read()[0]?.id]))
 })
 
 it('gives every message its own copy of a found image, and one message only one', async () => {

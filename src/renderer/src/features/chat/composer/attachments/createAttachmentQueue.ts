@@ -1,6 +1,6 @@
 import { CHAT_ATTACHMENT_EXTENSIONS, hasExtension } from '@shared/knowledge/fileExtensions'
 import { uniqueId } from '@shared/ids/uniqueId'
-import { type Clock, systemClock } from '@shared/time/clock'
+import { type Clock, sleep, systemClock } from '@shared/time/clock'
 import type { ComposerAttachment } from '@renderer/features/transcript'
 import { defaultAuthRuntimeConfig, readAuthRuntimeConfig } from '@renderer/services/loomwell/auth'
 import {
@@ -14,7 +14,9 @@ import {
   describeUnsupportedAttachment,
   describeUploadFailure,
 } from '@renderer/services/loomwell/uploads/uploadErrors'
+import { isUnreachable } from '@renderer/services/loomwell/transport'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import { laterMs } from '../../turns/readUntil'
 import type { AttachmentStore } from './attachmentStores'
 import { type AttachmentEvent, reduceAttachments } from './reduceAttachments'
 
@@ -107,6 +109,7 @@ export function createAttachmentQueue({
       })
       return { type: 'uploaded', id, attachment }
     } catch (failure) {
+      if (isUnreachable(failure)) return { type: 'away', id }
       return { type: 'failed', id, error: describeUploadFailure(failure) }
     }
   }
@@ -126,7 +129,14 @@ export function createAttachmentQueue({
       if (uploadId === id) report({ type: 'progressed', id, bytesSent, totalBytes })
     })
     underWay.add(id)
-    const outcome = await send(current, file, id)
+    let outcome = await send(current, file, id)
+    for (let attempt = 0; outcome.type === 'away'; attempt += 1) {
+      report(outcome)
+      await sleep(clock, laterMs(attempt), current?.session.signal).catch(() => undefined)
+      // Nobody wants it any more.
+      if (isLeft() || !find(target, id)) break
+      outcome = await send(current, file, id)
+    }
     underWay.delete(id)
     stopProgress()
     report(outcome)

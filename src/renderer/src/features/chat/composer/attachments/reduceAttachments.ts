@@ -8,6 +8,8 @@ export type AttachmentEvent = { id: string } & (
   | { type: 'started' }
   | { type: 'progressed'; bytesSent: number; totalBytes: number }
   | { type: 'uploaded'; attachment: ChatAttachment }
+  /** There is no connection. It is tried again by itself. */
+  | { type: 'away' }
   | { type: 'failed'; error: string }
 )
 
@@ -15,14 +17,21 @@ const percentage = (sent: number, total: number) =>
   total > 0 ? Math.min(100, Math.round((sent / total) * 100)) : 0
 
 function changed(chip: ComposerAttachment, event: AttachmentEvent): ComposerAttachment {
-  const { error: _error, progressPercent: _percent, backendAttachment: _sent, ...rest } = chip
+  const {
+    error: _error,
+    isAway: _isAway,
+    progressPercent: _percent,
+    backendAttachment: _sent,
+    ...rest
+  } = chip
   if (event.type === 'started') return { ...rest, status: 'uploading' }
+  if (event.type === 'away') return { ...rest, status: 'uploading', isAway: true }
   if (event.type === 'failed') return { ...rest, status: 'failed', error: event.error }
   if (event.type === 'uploaded')
     return { ...rest, status: 'ready', backendAttachment: event.attachment }
   const progressPercent = percentage(event.bytesSent, event.totalBytes)
   const isNews = chip.status === 'uploading' && chip.progressPercent !== progressPercent
-  return isNews ? { ...chip, progressPercent } : chip
+  return isNews ? { ...rest, progressPercent } : chip
 }
 
 /** The same list when the event changes nothing: its attachment may have been removed. */
