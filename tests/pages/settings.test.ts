@@ -84,3 +84,86 @@ it('saves a rule over what a colleague has made of it, once people have seen tha
   await text.waitFor({ state: 'detached' })
   expect(rules.of(maria.id, false)).toMatchObject([{ text: ' Ask me first. ', revision: 3 }])
 })
+
+/** Maria's tool server with two headers. */
+function addServer() {
+  const { people, toolServers } = site.deployment.data
+  const [maria] = people
+  if (!maria) throw new Error('Maria is gone.')
+  for (const server of toolServers.of(maria)) toolServers.remove(server)
+  const headers = { 'X-Key': 'k', 'X-Team': 't' }
+  return toolServers.add({ name: 'Stock', url: 'https://stock.example/mcp', headers }, maria)
+}
+
+async function editServer() {
+  const page = await openSettings('?section=apps')
+  await page.getByRole('tab', { name: 'MCP' }).click()
+  await button(page, 'Edit MCP server').click()
+  const value = (row: number) => page.getByLabel('header value', { exact: true }).nth(row)
+  return { page, value, save: () => button(page, 'Save changes').click() }
+}
+
+it.each(['replace', 'merge'] as const)(
+  'stores the headers that people see, where the deployment would %s them',
+  async (toolServerHeaders) => {
+    site.deployment.settings.toolServerHeaders = toolServerHeaders
+    const server = addServer()
+    const { page, value, save } = await editServer()
+    expect(await value(0).inputValue()).toBe('')
+    await button(page, 'Remove header').first().click()
+    await save()
+    await notice(page).getByText('Enter the value of X-Team again to keep it.').waitFor()
+    await value(0).fill('team')
+    await save()
+    await notice(page).getByText('MCP server updated.').waitFor()
+    expect(server.headers).toEqual({ 'X-Team': 'team' })
+  },
+)
+
+it('says which header a deployment has forgotten, and stores it again', async () => {
+  site.deployment.settings.toolServerHeaders = 'replace'
+  const server = addServer()
+  const { page, value, save } = await editServer()
+  await value(0).fill('new')
+  await save()
+  await notice(page).getByText('no value is stored for X-Team any more').waitFor()
+  await value(1).fill('team')
+  await save()
+  await notice(page).getByText('MCP server updated.').waitFor()
+  expect(server.headers).toEqual({ 'X-Key': 'new', 'X-Team': 'team' })
+})
+
+it('keeps what was typed about a tool server, but none of its secrets, until it is saved', async () => {
+  addServer()
+  const { page, value, save } = await editServer()
+  await page.getByLabel('Name', { exact: true }).fill('Stock of lamps')
+  await value(0).fill('secret')
+  await page.getByRole('tab', { name: 'Account', exact: true }).click()
+  await page.getByRole('tab', { name: 'Apps', exact: true }).click()
+  expect(await value(0).inputValue()).toBe('secret')
+  await save()
+  await notice(page).waitFor()
+})
+
+it('connects Telegram although the answer to its only code was lost', async () => {
+  const { telegramBot, faults } = site.deployment
+  const { telegram_user_id, verification_code } = telegramBot.greet()
+  const page = await openSettings('?section=apps&connector=telegram')
+  const row = page.locator('.managed-app-card--sought')
+  await row.getByRole('button', { name: 'Connect' }).click()
+  await page.getByLabel('Telegram user ID').fill('@maria')
+  await page.keyboard.press('Enter')
+  await page.getByText('Enter the numeric Telegram user ID sent by the bot.').waitFor()
+  await page.getByLabel('Telegram user ID').fill(` 00${telegram_user_id} `)
+  await page.getByLabel('Verification code').fill(verification_code)
+  faults.add({ path: '/v1/integrations/telegram/connect', method: 'POST', cut: 'answer' })
+  await page.keyboard.press('Enter')
+  await notice(page).getByText('Telegram connected successfully.').waitFor()
+  await row.getByText(`Telegram ID ${telegram_user_id}`).waitFor()
+})
+
+it('says how a connect ended on a page of Google, which names no section', async () => {
+  const page = await openSettings('?google=error&message=Access%20denied')
+  await page.getByRole('heading', { name: 'Apps' }).waitFor()
+  await notice(page).getByText('Access denied').waitFor()
+})

@@ -33,6 +33,8 @@ export interface UserOfProgram {
   /** Where the program keeps what belongs to this user. */
   dataDirectory: string
   run(...launchArguments: string[]): Promise<RunningProgram>
+  /** Opens a link that belongs to the program, as the system does: the one that runs already follows it. */
+  openLink(link: string): Promise<void>
   /** Ends what still runs and forgets everything. */
   close(): Promise<void>
 }
@@ -50,10 +52,8 @@ export async function createUser({
   const dataDirectory = join(home, 'app.loomwell.desktop.dev')
   const running = new Set<() => Promise<void>>()
 
-  async function run(...launchArguments: string[]): Promise<RunningProgram> {
-    const profile = join(dataDirectory, 'browser')
-    await rm(portFileOf(profile), { force: true })
-    const process_ = spawn(process.execPath, [program, ...launchArguments], {
+  const launch = (launchArguments: string[]) =>
+    spawn(process.execPath, [program, ...launchArguments], {
       stdio: 'inherit',
       env: {
         ...process.env,
@@ -64,6 +64,11 @@ export async function createUser({
         LOOMWELL_BROWSER_ARGUMENTS: '--remote-debugging-port=0',
       },
     })
+
+  async function run(...launchArguments: string[]): Promise<RunningProgram> {
+    const profile = join(dataDirectory, 'browser')
+    await rm(portFileOf(profile), { force: true })
+    const process_ = launch(launchArguments)
     const ended = once(process_, 'exit')
     async function end(signal: 'SIGTERM' | 'SIGKILL') {
       running.delete(quit)
@@ -100,6 +105,9 @@ export async function createUser({
   return {
     dataDirectory,
     run,
+    async openLink(link) {
+      await once(launch([link]), 'exit')
+    },
     async close() {
       for (const quit of running) await quit()
       display.close()

@@ -46,7 +46,7 @@ export function ConnectTelegramDialog(props: TelegramDialogProps) {
       )
       accounts.show({ telegram: { ...status, connected, telegram_user_id, connected_at } })
     }
-    // The code works once: whoever tried again after a lost answer would be refused.
+    // The code works once: after a lost answer the next attempt, also one of the browser's own, is refused.
     const hasArrived = async () => {
       const { telegram } = await client.getIntegrationSettingsStatus()
       const isThere =
@@ -54,7 +54,7 @@ export function ConnectTelegramDialog(props: TelegramDialogProps) {
       if (isThere) accounts.show({ telegram })
       return isThere
     }
-    if (await save(write, { hasArrived })) onClose()
+    if (await save(write, { hasArrived, isUnknown: () => true })) onClose()
   }
 
   return (

@@ -1,0 +1,113 @@
+import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import {
+  createSampleDeployment,
+  SAMPLE_PASSWORD,
+  type SampleDeployment,
+} from '@loomwell/sample-deployment'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { eventually } from '../support/eventually'
+import { signIn } from '../support/signIn'
+import { createUser, type UserOfProgram } from './runProgram'
+
+let northlight: SampleDeployment
+let harbour: SampleDeployment
+let user: UserOfProgram
+let page: Page
+/** What the person's own browser was asked to open last. */
+let openedPage: () => Promise<string>
+
+/** Gives the person a browser that only notes what it should open. */
+async function installBrowser(home: string): Promise<() => Promise<string>> {
+  const [program, note] = [join(home, 'browser.sh'), join(home, 'opened-page')]
+  await mkdir(join(home, 'applications'), { recursive: true })
+  await Promise.all([
+    writeFile(program, `#!/bin/sh\necho "$1" > "${note}"\n`),
+    writeFile(
+      join(home, 'applications/browser.desktop'),
+      `[Desktop Entry]\nType=Application\nName=Browser\nExec=${program} %u\n`,
+    ),
+    writeFile(
+      join(home, 'mimeapps.list'),
+      '[Default Applications]\nx-scheme-handler/https=browser.desktop\n',
+    ),
+  ])
+  await chmod(program, 0o755)
+  return async () => (await readFile(note, 'utf8')).trim()
+}
+
+beforeAll(async () => {
+  ;[northlight, harbour, user] = await Promise.all([
+    createSampleDeployment(),
+    createSampleDeployment({ name: 'Harbour' }),
+    createUser(),
+  ])
+  openedPage = await installBrowser(dirname(user.dataDirectory))
+  page = (await user.run(`--deployment=${northlight.origin}`)).page
+  await signIn(page, 'ines@northlight.example')
+})
+afterAll(async () => {
+  await user.close()
+  await Promise.all([northlight.close(), harbour.close()])
+})
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const openSettings = () => page.evaluate(`location.hash = '/settings'`)
+const claims = () => northlight.traffic.to('POST', '/v1/integrations/google/claim')
+
+it('ends a connect once, whichever way the person comes back from the browser', async () => {
+  const [, ines] = northlight.data.people
+  const now = new Date().toISOString()
+  northlight.data.connections.push({
+    user_id: ines?.id ?? '',
+    provider: 'microsoft',
+    email: 'ines@northlight.example',
+    connected_at: now,
+    updated_at: now,
+  })
+  await openSettings()
+  await page.getByRole('tab', { name: 'Apps' }).first().click()
+  await button('Disconnect Outlook').waitFor()
+  await page.locator('[data-connector-key=google]').getByRole('button', { name: 'Connect' }).click()
+  await page.getByText('Finish Google connection in your browser, then return here.').waitFor()
+
+  const { id } = northlight.providers.decide(await eventually(openedPage), {
+    email: 'ines@elsewhere.example',
+  })
+  await user.openLink(`loomwell://integrations/google/claim?claim_id=${id}`)
+  await page.getByText('Google connected successfully.').waitFor()
+  await button('Disconnect Google').waitFor()
+  await button('Disconnect Outlook').waitFor()
+
+  const sent = claims().length
+  await page.keyboard.press('Escape')
+  await openSettings()
+  await page.getByRole('heading', { name: 'User information' }).waitFor()
+  expect(await page.locator('.settings-notice').count()).toBe(0)
+  expect(claims()).toHaveLength(sent)
+})
+
+it('saves a name where it was typed, though the person has gone to another deployment', async () => {
+  await openSettings()
+  await page.getByLabel('Name', { exact: true }).fill('Ines of Northlight')
+  const release = northlight.faults.hold({ method: 'PATCH', path: '/v1/auth/me' })
+  await button('Save Account').click()
+  await eventually(() => expect(northlight.traffic.to('PATCH', '/v1/auth/me')).toHaveLength(1))
+
+  await button('Switch deployment').click()
+  await page.getByRole('menuitem', { name: 'Add Deployment' }).click()
+  await page.getByLabel('Loomwell URL').fill(harbour.origin)
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Email').fill('ines@northlight.example')
+  await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
+  await page.keyboard.press('Enter')
+  await eventually(() => expect(harbour.traffic.to('GET', '/v1/access/profile')).not.toEqual([]))
+  release()
+  await eventually(() => expect(northlight.data.people[1]?.full_name).toBe('Ines of Northlight'))
+  await openSettings()
+  expect(await page.getByLabel('Name', { exact: true }).inputValue()).toBe('Ines Carvalho')
+  expect(await page.getByText('Ines of Northlight').count()).toBe(0)
+  const strangers = harbour.traffic.requests.filter(({ status }) => status === 401)
+  expect(strangers).toEqual([])
+})
