@@ -30,6 +30,13 @@ function run(program, { args = [], env }) {
   })
 }
 
+/** The sample deployment of an earlier start that still runs. */
+async function findSample() {
+  const origin = `http://127.0.0.1:${process.env.SAMPLE_PORT || 8000}`
+  const answer = await fetch(`${origin}/_test/outbox`).catch(() => null)
+  return answer?.ok ? { origin, process: null } : null
+}
+
 /** Resolves once the sample deployment listens and has said who can sign in. */
 async function startSample() {
   const sample = run('sample.js', {
@@ -80,13 +87,13 @@ export async function start(address, env = {}) {
   const browser = hasDisplay() ? ensureBrowser() : undefined
   await build()
 
-  const sample = address ? null : await startSample()
+  const sample = address ? null : ((await findSample()) ?? (await startSample()))
   const deployment = address ?? sample.origin
   if (!hasDisplay()) {
     console.log(
       `\nThere is no display here. The same interface runs as a web page at ${deployment}`,
     )
-    return sample ? follow(sample.process) : 0
+    return sample?.process ? follow(sample.process) : 0
   }
   const program = run('index.js', {
     args: [`--deployment=${deployment}`],
@@ -97,11 +104,12 @@ export async function start(address, env = {}) {
     isHandedOver = true
   })
   const code = await follow(program)
-  if (isHandedOver && sample) {
+  if (isHandedOver && sample?.process) {
     console.log('\nThe program was running already and shows this deployment. Ctrl+C ends it.')
     return follow(sample.process)
   }
-  sample?.process.kill()
+  if (isHandedOver) console.log('\nThe program was running already, and its window is in front.')
+  sample?.process?.kill()
   return code
 }
 

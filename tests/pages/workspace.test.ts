@@ -44,6 +44,21 @@ it('loses nothing when a page cannot be loaded, and shows it once the network is
   expect(await composer().inputValue()).toBe('Ask Ines about the plug')
 })
 
+it('calls nobody offline whose deployment answers from the same machine', async () => {
+  const notice = page.getByText('You’re offline')
+  await page.evaluate(`(() => {
+    Object.defineProperty(navigator, 'onLine', { configurable: true, value: false })
+    dispatchEvent(new Event('offline'))
+  })()`)
+  await page.waitForTimeout(100)
+  expect(await notice.count()).toBe(0)
+  await site.deployment.goDown()
+  await notice.waitFor()
+  await site.deployment.comeBack()
+  await notice.waitFor({ state: 'detached' })
+  await page.evaluate(`(delete navigator.onLine, dispatchEvent(new Event('online')))`)
+})
+
 it('keeps the page as it is behind settings, and comes back to it', async () => {
   const textbox = await composer().elementHandle()
   await press('Account menu')

@@ -33,3 +33,5 @@ function parseUrl(text: string): URL {
     throw refuse('Enter a valid Loomwell URL.')
   }
 }
+
+export const isOnThisMachine = (url: string): boolean => LOOPBACK_HOST.test(new URL(url).hostname)

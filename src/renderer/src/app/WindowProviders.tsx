@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { isOnThisMachine } from '@shared/loomwellProtocol'
 import { type Access, AccessProvider } from '@renderer/features/access'
 import { BrandingProvider } from '@renderer/features/branding'
 import {
@@ -20,6 +21,7 @@ import {
   useReadWorkflowCapabilities,
   WorkflowCapabilitiesProvider,
 } from '@renderer/services/session/workflowCapabilities'
+import { NearbyDeploymentContext } from '@renderer/services/useOnlineStatus'
 import { type WindowStatus, WindowStatusProvider } from '@renderer/services/windowStatus'
 import type { Workspace } from './workspace'
 
@@ -47,35 +49,41 @@ export function WindowProviders({
   children,
 }: WindowProvidersProps) {
   const workflows = useReadWorkflowCapabilities(connection)
+  const isNearby =
+    auth.appConnectionStatus?.state === 'connected' &&
+    connection !== null &&
+    isOnThisMachine(connection.session.apiBase)
   return (
     <ConnectionContext value={connection}>
-      <WindowStatusProvider value={status}>
-        <AuthProvider value={auth}>
-          <AccessProvider value={access}>
-            <BrandingProvider baseUrl={auth.configuredBaseUrl}>
-              <WorkflowCapabilitiesProvider value={workflows}>
-                <FilesSearchProvider value={filesSearch}>
-                  <DocumentReaderProvider value={workspace.documentReader}>
-                    <DraftsProvider value={workspace.drafts}>
-                      <ChatsProvider value={workspace.chat}>
-                        <ChatProjectsProvider value={workspace.project}>
-                          <ReasoningEffortProvider value={workspace.reasoning}>
-                            <AttachmentQueueProvider value={workspace.attachments}>
-                              <ChatActionsProvider value={chatActions}>
-                                {children}
-                              </ChatActionsProvider>
-                            </AttachmentQueueProvider>
-                          </ReasoningEffortProvider>
-                        </ChatProjectsProvider>
-                      </ChatsProvider>
-                    </DraftsProvider>
-                  </DocumentReaderProvider>
-                </FilesSearchProvider>
-              </WorkflowCapabilitiesProvider>
-            </BrandingProvider>
-          </AccessProvider>
-        </AuthProvider>
-      </WindowStatusProvider>
+      <NearbyDeploymentContext value={isNearby}>
+        <WindowStatusProvider value={status}>
+          <AuthProvider value={auth}>
+            <AccessProvider value={access}>
+              <BrandingProvider baseUrl={auth.configuredBaseUrl}>
+                <WorkflowCapabilitiesProvider value={workflows}>
+                  <FilesSearchProvider value={filesSearch}>
+                    <DocumentReaderProvider value={workspace.documentReader}>
+                      <DraftsProvider value={workspace.drafts}>
+                        <ChatsProvider value={workspace.chat}>
+                          <ChatProjectsProvider value={workspace.project}>
+                            <ReasoningEffortProvider value={workspace.reasoning}>
+                              <AttachmentQueueProvider value={workspace.attachments}>
+                                <ChatActionsProvider value={chatActions}>
+                                  {children}
+                                </ChatActionsProvider>
+                              </AttachmentQueueProvider>
+                            </ReasoningEffortProvider>
+                          </ChatProjectsProvider>
+                        </ChatsProvider>
+                      </DraftsProvider>
+                    </DocumentReaderProvider>
+                  </FilesSearchProvider>
+                </WorkflowCapabilitiesProvider>
+              </BrandingProvider>
+            </AccessProvider>
+          </AuthProvider>
+        </WindowStatusProvider>
+      </NearbyDeploymentContext>
     </ConnectionContext>
   )
 }

@@ -1,4 +1,4 @@
-import { useEffect, useSyncExternalStore } from 'react'
+import { createContext, useContext, useEffect, useSyncExternalStore } from 'react'
 import { SERVER_UNREACHABLE_MESSAGE } from './loomwell/transport'
 
 function onConnectionChange(listener: () => void) {
@@ -12,9 +12,14 @@ function onConnectionChange(listener: () => void) {
 
 const readOnline = () => navigator.onLine
 
-/** Whether this machine has a network. */
-export const useOnlineStatus = (): boolean =>
-  useSyncExternalStore(onConnectionChange, readOnline, () => true)
+/** The deployment answers from this very machine, for which no network is needed. */
+export const NearbyDeploymentContext = createContext(false)
+
+/** Whether the deployment may be within reach. */
+export function useOnlineStatus(): boolean {
+  const hasNetwork = useSyncExternalStore(onConnectionChange, readOnline, () => true)
+  return useContext(NearbyDeploymentContext) || hasNetwork
+}
 
 /**
  * The error text to show: an unreachable server is no news while this machine is offline, and is
