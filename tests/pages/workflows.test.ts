@@ -115,3 +115,28 @@ it('turns a draft with issues into one that can run, by its forms', async () => 
     },
   ])
 })
+
+it('shows the secret of a webhook key once, and closes it only by its buttons', async () => {
+  const page = await openWorkflows()
+  await page.getByRole('link', { name: 'Answer warranty requests', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Select Warranty form' }).click()
+  await page.getByLabel('Key label').fill('Shop in Porto')
+  await page.keyboard.press('Enter')
+  const dialog = page.getByRole('dialog', { name: 'One-time Webhook key' })
+  await dialog.waitFor()
+  // Neither a key nor another page takes it away.
+  await page.keyboard.press('Escape')
+  await page.goBack()
+  const secret = await dialog.locator('code').innerText()
+  await dialog.getByRole('button', { name: 'Done' }).click()
+  await page.goForward()
+
+  await page.getByRole('button', { name: 'Select Warranty form' }).click()
+  const url = await page.getByText(/public\/webhooks/).innerText()
+  const headers = { 'X-API-KEY': secret, 'Content-Type': 'text/plain' }
+  expect((await fetch(url, { method: 'POST', headers, body: 'It hums.' })).status).toBe(202)
+  await page.getByRole('button', { name: 'Revoke Shop in Porto' }).click()
+  await page.getByRole('button', { name: 'Revoke key' }).click()
+  await page.getByRole('button', { name: 'Revoke Shop in Porto' }).waitFor({ state: 'detached' })
+  expect((await fetch(url, { method: 'POST', headers, body: 'It hums.' })).status).toBe(401)
+})

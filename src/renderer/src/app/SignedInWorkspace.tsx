@@ -11,6 +11,7 @@ import {
 } from '@renderer/features/documents'
 import { NoteHandOffScope } from '@renderer/features/recordings'
 import { LoggedInAppModals, useAuth } from '@renderer/features/signIn'
+import { NewWebhookKey } from '@renderer/features/workflows'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
 import { CurrentUserProvider } from '@renderer/services/session/currentUser'
@@ -99,6 +100,7 @@ export function SignedInWorkspace() {
         />
       )}
       <DocumentAccessLayer />
+      {connection && <NewWebhookKey connection={connection} />}
     </CurrentUserProvider>
   )
 }

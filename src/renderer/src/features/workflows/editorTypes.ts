@@ -48,6 +48,8 @@ export interface WorkflowDetailsEditorProps extends WorkflowPanelProps {
   savedVersionId: string | null
   /** The saved version is what the editor shows. */
   sourceSaved: boolean
+  /** Something here was refused, since the workflow has changed elsewhere. */
+  onStale(): void
   /** Takes the whole graph after an edit. */
   onChange(graph: WorkflowGraph): void
 }

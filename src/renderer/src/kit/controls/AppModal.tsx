@@ -31,6 +31,8 @@ export interface AppModalProps {
   onClose?: () => void
   closeLabel?: string
   closeOnBackdrop?: boolean
+  /** False for what is lost with the dialog: then only its buttons close it. */
+  closeOnEscape?: boolean
   dialogRef?: Ref<HTMLElement>
   /** Takes the focus on closing, when what opened the dialog is gone by then (an entry of a menu). */
   returnFocusRef?: RefObject<HTMLElement | null>
@@ -53,6 +55,7 @@ export function AppModal({
   onClose,
   closeLabel = 'Close',
   closeOnBackdrop = false,
+  closeOnEscape = true,
   dialogRef,
   returnFocusRef,
   className,
@@ -69,7 +72,7 @@ export function AppModal({
     if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
     // An Escape in a dialog is never meant for the page behind it.
     event.stopPropagation()
-    if (!onClose) return
+    if (!onClose || !closeOnEscape) return
     event.preventDefault()
     onClose()
   }

@@ -91,7 +91,7 @@ export function SidePanel(props: SidePanelProps) {
 }
 
 function Details(props: SidePanelProps) {
-  const { workflow, view, protocol, selectedNodeId, isBusy, isDirty, onChange } = props
+  const { workflow, view, protocol, selectedNodeId, isBusy, isDirty } = props
   const { active_version_id: savedVersionId = null, has_draft_changes, id } = workflow
   const user = useCurrentUser()
   const { graph, issues } = view
@@ -108,7 +108,8 @@ function Details(props: SidePanelProps) {
       defaultTimezone={user?.timezone ?? user?.effective_timezone ?? 'UTC'}
       savedVersionId={savedVersionId}
       sourceSaved={!isDirty && !has_draft_changes && savedVersionId !== null}
-      onChange={onChange}
+      onStale={props.onDraftChanged}
+      onChange={props.onChange}
     />
   )
 }

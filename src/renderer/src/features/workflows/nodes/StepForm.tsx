@@ -62,6 +62,7 @@ export function StepForm(props: StepFormProps) {
           trigger={graph.trigger}
           timezone={props.defaultTimezone}
           hasWebhooks={props.protocol === 3}
+          isSaved={props.sourceSaved}
           onChange={changeTrigger}
         />
       )}

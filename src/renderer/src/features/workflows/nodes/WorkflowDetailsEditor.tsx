@@ -1,7 +1,9 @@
 import { useEffect, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
+import { useConnection } from '@renderer/services/session/connection'
 import type { WorkflowDetailsEditorProps } from '../editorTypes'
+import { WebhookSettings } from '../webhooks/WebhookSettings'
 import { StepForm } from './StepForm'
 import { useStepChoices } from './useStepChoices'
 import './WorkflowDetailsEditor.css'
@@ -10,6 +12,8 @@ import './WorkflowDetailsEditor.css'
 export function WorkflowDetailsEditor(props: WorkflowDetailsEditorProps) {
   const { graph, protocol, selectedNodeId } = props
   const choices = useStepChoices(protocol)
+  const connection = useConnection()
+  const isWebhook = graph.trigger.type === 'webhook' && selectedNodeId === graph.trigger.id
   const form = useRef<HTMLDivElement>(null)
   // A deleted step takes its button along, and a new question the one that made it.
   useEffect(() => recoverFocus(form.current), [selectedNodeId, graph.nodes.length])
@@ -29,6 +33,14 @@ export function WorkflowDetailsEditor(props: WorkflowDetailsEditorProps) {
         </p>
       )}
       <StepForm {...props} choices={choices} />
+      {protocol === 3 && isWebhook && connection && (
+        <WebhookSettings
+          connection={connection}
+          workflowId={props.workflowId}
+          versionId={props.sourceSaved ? props.savedVersionId : null}
+          onStale={props.onStale}
+        />
+      )}
       {props.dirty && (
         <p className="workflow-form-note" role="status">
           Save changes publishes all node edits. To discard them, open the Workflow actions menu.

@@ -21,11 +21,14 @@ interface TriggerFormProps {
   /** The person's own. Whatever they change is meant by its clocks. */
   timezone: string
   hasWebhooks: boolean
+  /** Nothing has changed since it was saved. */
+  isSaved: boolean
   onChange(trigger: WorkflowTrigger): void
 }
 
 /** What starts a workflow. */
-export function TriggerForm({ trigger, timezone, hasWebhooks, onChange }: TriggerFormProps) {
+export function TriggerForm(props: TriggerFormProps) {
+  const { trigger, timezone, hasWebhooks, isSaved, onChange } = props
   const { cadence, id, label, type } = trigger
   const isWebhook = type === 'webhook'
   return (
@@ -37,11 +40,12 @@ export function TriggerForm({ trigger, timezone, hasWebhooks, onChange }: Trigge
         value={isWebhook ? 'webhook' : 'schedule'}
         onChange={(next) => onChange({ id, label, type: next })}
       />
-      {isWebhook ? (
+      {isWebhook && !isSaved && (
         <p className="workflow-form-note">
           Webhook endpoint settings and overlapping keys are available after this source is saved.
         </p>
-      ) : (
+      )}
+      {!isWebhook && (
         <CadenceForm
           cadence={cadence ?? {}}
           timezone={timezone}

@@ -1,0 +1,1 @@
+export { NewWebhookKey } from './webhooks/NewWebhookKey'
