@@ -4,8 +4,11 @@ import { accessRoutes } from './access/index.ts'
 import { modelRoutes } from './administration/aiModels.ts'
 import { aiProviderRoutes } from './administration/aiProviders.ts'
 import { brandingRoutes } from './administration/branding.ts'
+import { connectionLogRoutes } from './administration/connectionLog.ts'
 import { emailSetupRoutes } from './administration/emailSetup.ts'
+import { errorReportingRoutes } from './administration/errorReporting.ts'
 import { inviteRoutes } from './administration/invites.ts'
+import { registrationPolicyRoutes } from './administration/registration.ts'
 import { signInClientRoutes } from './administration/signInClients.ts'
 import { tokenUsageRoutes } from './administration/tokenUsage.ts'
 import { userRoutes } from './administration/users.ts'
@@ -115,6 +118,9 @@ const families: ((routes: Routes, world: World) => void)[] = [
   workspaceAppRoutes,
   signInClientRoutes,
   brandingRoutes,
+  registrationPolicyRoutes,
+  errorReportingRoutes,
+  connectionLogRoutes,
   workflowRoutes,
   workflowSourceRoutes,
   workflowToolRoutes,

@@ -20,6 +20,13 @@ export interface EmailSetup {
   last_validation_error: string | null
 }
 
+export interface ErrorReporting {
+  mode: 'admin' | 'environment' | 'disabled'
+  dsn: string | null
+  /** Whether the processes find an address in their environment. */
+  environment: boolean
+}
+
 export interface AiProvider {
   id: string
   name: string

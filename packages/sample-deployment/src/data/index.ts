@@ -7,6 +7,7 @@ import {
   noOAuthClient,
   type AiProvider,
   type EmailSetup,
+  type ErrorReporting,
   type Invite,
   type ModelSelection,
   type OAuthClient,
@@ -16,6 +17,7 @@ import { createRuleBook, type RuleBook } from './autoReviewRules.ts'
 import { createBuilderStore, type BuilderStore } from './builder.ts'
 import type { CalendarData } from './calendar.ts'
 import { createChatStore, type ChatStore } from './chats.ts'
+import { createConnectionLog, type ConnectionLog } from './connectionLog.ts'
 import {
   createToolServerStore,
   type AccountConnection,
@@ -71,6 +73,7 @@ export interface Data {
 
   connections: AccountConnection[]
   toolServers: ToolServerStore
+  connectionLog: ConnectionLog
   /** By the person's id. */
   telegram: Map<string, { telegram_user_id: number; connected_at: string }>
   /** Person to the label of their Slack connection. */
@@ -78,6 +81,7 @@ export interface Data {
 
   invites: Invite[]
   emailSetup: EmailSetup
+  errorReporting: ErrorReporting
   aiProviders: AiProvider[]
   models: Record<'chat' | 'image' | 'small' | 'review', ModelSelection>
   veskEnabled: boolean
@@ -143,6 +147,7 @@ export function createEmptyData(
     pins: [],
     connections: [],
     toolServers: createToolServerStore(),
+    connectionLog: createConnectionLog(clock),
     telegram: new Map(),
     slack: new Map(),
     invites: [],
@@ -156,6 +161,7 @@ export function createEmptyData(
       last_validated_at: null,
       last_validation_error: null,
     },
+    errorReporting: { mode: 'environment', dsn: null, environment: false },
     aiProviders: [],
     models: { chat: noModel, image: noModel, small: noModel, review: noModel },
     veskEnabled: false,

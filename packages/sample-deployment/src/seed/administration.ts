@@ -47,6 +47,25 @@ export function seedRoles({ clock, data }: World, { ines, jonas, maria, tomas }:
   for (const event of data.access.log) event.occurred_at = isoTime(clock.now() - 30 * DAY)
 }
 
+/** Two pages of what people did with the tools of the team. */
+export function seedConnectionLog({ clock, data }: World, { ines, jonas, tomas }: Team) {
+  const stock = { server_label: 'Stock list', shared: true, host: 'stock.northlight.example' }
+  const key = { ...stock, authentication: 'API key' }
+  const tracker = { server_label: 'Issue tracker', host: 'tracker.northlight.example' }
+  const events = [
+    { ...stock, actor: jonas, event_type: 'connection_created' },
+    { ...key, actor: jonas, event_type: 'connection_updated' },
+    { ...tracker, actor: tomas, event_type: 'connection_created' },
+    { ...tracker, actor: tomas, event_type: 'oauth_authorized', authentication: 'OAuth' },
+    { ...key, actor: null, event_type: 'auth_failed' },
+    { server_label: 'Old notes', actor: ines, event_type: 'connection_removed' },
+  ]
+  for (let day = 30; day > 0; day -= 1) {
+    const { actor, ...event } = events[(30 - day) % events.length] ?? { actor: null }
+    data.connectionLog.add({ ...event, occurred_at: isoTime(clock.now() - day * DAY) }, actor)
+  }
+}
+
 /** Everything outside that the deployment works with: models, tools, e-mail, sign-in. */
 export function seedServices({ clock, data, settings }: World) {
   const now = isoTime(clock.now() - 30 * DAY)

@@ -1,6 +1,6 @@
 import type { PastClock } from '../pastClock.ts'
 import type { World } from '../world.ts'
-import { seedRoles, seedServices } from './administration.ts'
+import { seedConnectionLog, seedRoles, seedServices } from './administration.ts'
 import { openArchive } from './archive.ts'
 import { seedCalendar } from './calendar.ts'
 import { seedChats } from './chats.ts'
@@ -31,6 +31,7 @@ export async function seedTeam(
   seedServices(world)
   seedKnowledge(world, team, workspace)
   seedRoles(world, team)
+  seedConnectionLog(world, team)
   await seedChats(world, clock, team)
   seedDiary(world, team.maria)
   seedInbox(world, team)

@@ -16,7 +16,7 @@ const fields = z.strictObject({
 
 /** Tool servers that people add for themselves. */
 export function toolServerRoutes({ signedIn }: Routes, { data, settings }: World) {
-  const { toolServers } = data
+  const { connectionLog, toolServers } = data
   const kept = ({ headers }: ToolServer, change: object | null) =>
     settings.toolServerHeaders === 'merge' && change ? headers : {}
 
@@ -29,7 +29,9 @@ export function toolServerRoutes({ signedIn }: Routes, { data, settings }: World
   signedIn.post('/integrations/mcp', { body: fields }, ({ body, user }) => {
     const { label: name, headers, header_env, ...rest } = body
     const kept = { headers: headers ?? {}, header_env: header_env ?? {} }
-    return toolServerRecord(toolServers.add({ name, ...rest, ...kept }, user))
+    const server = toolServers.add({ name, ...rest, ...kept }, user)
+    connectionLog.record('connection_created', server, user)
+    return toolServerRecord(server)
   })
   signedIn.patch(
     '/integrations/mcp/:connectionId',
@@ -43,12 +45,15 @@ export function toolServerRoutes({ signedIn }: Routes, { data, settings }: World
         headers: headers === undefined ? server.headers : { ...kept(server, headers), ...headers },
         header_env: header_env === undefined ? server.header_env : (header_env ?? {}),
       }
-      return toolServerRecord(Object.assign(server, changed))
+      connectionLog.record('connection_updated', Object.assign(server, changed), user)
+      return toolServerRecord(server)
     },
   )
-  signedIn.delete('/integrations/mcp/:connectionId', {}, ({ param, user }) =>
-    toolServers.remove(toolServers.find(param('connectionId'), user)),
-  )
+  signedIn.delete('/integrations/mcp/:connectionId', {}, ({ param, user }) => {
+    const server = toolServers.find(param('connectionId'), user)
+    toolServers.remove(server)
+    connectionLog.record('connection_removed', server, user)
+  })
   signedIn.post('/integrations/mcp/:connectionId/check', {}, ({ param, user }) => {
     const server = toolServers.find(param('connectionId'), user)
     return toolServerRecord(Object.assign(server, { last_error: null }))

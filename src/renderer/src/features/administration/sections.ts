@@ -80,6 +80,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Registration',
         caption: 'Sign-up access',
         icon: DoorOpen,
+        load: async () => (await import('./registration/RegistrationPanel')).RegistrationPanel,
         isForAdministrators: true,
         needs: ['manage_registration'],
       },
@@ -109,6 +110,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Branding',
         caption: 'Name and logo',
         icon: Palette,
+        load: async () => (await import('./branding/BrandingPanel')).BrandingPanel,
         isForAdministrators: true,
         needs: ['manage_branding'],
       },
@@ -117,6 +119,8 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Error Reporting',
         caption: 'Sentry / Bugsink',
         icon: Bug,
+        load: async () =>
+          (await import('./errorReporting/ErrorReportingPanel')).ErrorReportingPanel,
         isForAdministrators: true,
         needs: ['manage_workspace_apps'],
       },
@@ -200,6 +204,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'MCP connection log',
         caption: 'Connection history',
         icon: Cable,
+        load: async () => (await import('./connectionLog/ConnectionLogPanel')).ConnectionLogPanel,
         needs: ['view_security_log'],
       },
       {

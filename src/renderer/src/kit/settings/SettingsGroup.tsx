@@ -9,7 +9,7 @@ interface SettingsGroupProps {
   isFirst?: boolean
   /** Buttons at the end of the heading. */
   actions?: ReactNode
-  children: ReactNode
+  children?: ReactNode
 }
 
 /** Settings of one subject, under a heading of their own. */

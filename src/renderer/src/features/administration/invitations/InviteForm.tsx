@@ -59,7 +59,7 @@ export function InviteForm({
       </p>
       <textarea
         ref={field}
-        className="text-input text-input--area"
+        className="text-input text-input--area text-input--md"
         aria-label="Invite email addresses"
         aria-describedby={`${id}-help ${id}-manner`}
         rows={2}

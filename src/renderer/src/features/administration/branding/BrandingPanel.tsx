@@ -1,0 +1,122 @@
+import { type FormEvent, useId, useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { ListRest } from '@renderer/kit/settings/ListRest'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import { type Notice, SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
+import {
+  type BrandingChange,
+  createWorkspaceSettingsApi,
+  type WorkspaceBranding,
+} from '@renderer/services/loomwell/admin/workspaceSettings'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { usePlatform } from '@renderer/services/session/platform'
+import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useResource } from '@renderer/services/useResource'
+import { useClient } from '../useClient'
+import { LogoRow } from './LogoRow'
+
+/** The name and the logo by which people know the deployment. */
+export function BrandingPanel() {
+  const api = useClient(createWorkspaceSettingsApi)
+  const branding = useResource(() => api.getBranding())
+  const [notice, tell] = useState<Notice | null>(null)
+  return (
+    <SettingsGroup
+      isFirst
+      title="Branding"
+      caption={
+        'Set the display name and logo shown on the sign-in screen and Application Rail. Leave the name blank to restore the default "Loomwell".'
+      }
+    >
+      {branding.data && (
+        <BrandingForm branding={branding.data} tell={tell} onSaved={branding.replace} />
+      )}
+      <ListRest
+        isLoading={branding.loading}
+        isAnswered={branding.data !== null}
+        hasItems={branding.data !== null}
+        error={branding.error && formatLoomwellError(branding.error)}
+        texts={{ loading: 'Loading branding…', empty: '' }}
+        onRetry={() => void branding.refresh()}
+      />
+      <SettingsNotice notice={notice} />
+    </SettingsGroup>
+  )
+}
+
+interface BrandingFormProps {
+  branding: WorkspaceBranding
+  tell(notice: Notice | null): void
+  onSaved(branding: WorkspaceBranding): void
+}
+
+function BrandingForm({ branding, tell, onSaved }: BrandingFormProps) {
+  const id = useId()
+  const { bridge, brandings } = usePlatform()
+  const api = useClient(createWorkspaceSettingsApi)
+  const { save, isSaving } = useDeploymentSaving('Branding', { tell })
+  const [typedName, setTypedName] = useState<string>()
+  const [file, setFile] = useState<File | null>(null)
+  const [fileError, setFileError] = useState('')
+  const isRenamed = typedName !== undefined && typedName.trim() !== branding.displayName
+  const isChanged = isRenamed || file !== null
+
+  /** Sends only what this person has changed, so that nothing of a colleague is undone. */
+  const send = (change: BrandingChange, done: string) =>
+    save(
+      async () => {
+        onSaved(await api.saveBranding(change))
+        brandings.clearBrandingCache()
+        bridge?.instances.refreshBranding()
+      },
+      { done },
+    )
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (!isChanged || fileError) return
+    const change = { ...(isRenamed && { displayName: typedName }), ...(file && { logo: file }) }
+    if (!(await send(change, 'Branding saved.'))) return
+    setTypedName(undefined)
+    setFile(null)
+  }
+
+  return (
+    <form onSubmit={(event) => void submit(event)}>
+      <LogoRow
+        file={file}
+        savedUrl={branding.logoUrl}
+        error={fileError}
+        isSaving={isSaving}
+        onChoose={(chosen, error) => {
+          setFile(chosen)
+          setFileError(error)
+        }}
+        onRemove={() => void send({ logo: null }, 'Logo removed.')}
+      />
+      <SettingRow label="Display name" htmlFor={`${id}-name`} hasField>
+        <input
+          id={`${id}-name`}
+          className="text-input text-input--md"
+          placeholder="Loomwell"
+          autoComplete="off"
+          readOnly={isSaving}
+          value={typedName ?? branding.displayName}
+          onChange={({ target }) => setTypedName(target.value)}
+        />
+      </SettingRow>
+      <footer className="settings-actions">
+        <Button
+          type="submit"
+          variant={isChanged && !fileError ? 'primary' : 'secondary'}
+          loading={isSaving}
+          waiting={!isChanged || fileError !== ''}
+          title={isChanged ? undefined : 'Nothing has changed'}
+        >
+          {isSaving ? 'Saving…' : 'Save branding'}
+        </Button>
+      </footer>
+    </form>
+  )
+}

@@ -1,0 +1,108 @@
+import { ImagePlus, Trash2, Upload } from 'lucide-react'
+import { type ChangeEvent, useEffect, useRef } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
+import './LogoRow.css'
+
+const TYPES = ['image/png', 'image/svg+xml', 'image/jpeg']
+const MOST_BYTES = 512 * 1024
+
+interface LogoRowProps {
+  /** Chosen and not saved yet. */
+  file: File | null
+  savedUrl: string | null
+  error: string
+  isSaving: boolean
+  /** The error says why a file cannot be a logo. */
+  onChoose(file: File | null, error: string): void
+  /** Takes the saved logo away, for everybody. */
+  onRemove(): void
+}
+
+export function LogoRow(props: LogoRowProps) {
+  const { file, savedUrl, error, isSaving, onChoose, onRemove } = props
+  const chooser = useRef<HTMLInputElement>(null)
+  const openChooser = () => chooser.current?.click()
+
+  function choose({ target }: ChangeEvent<HTMLInputElement>) {
+    const chosen = target.files?.[0] ?? null
+    // The same file can be chosen again.
+    target.value = ''
+    const problem = chosen && problemOf(chosen)
+    onChoose(problem ? null : chosen, problem ?? '')
+  }
+
+  return (
+    <SettingRow label="Logo" help={error && <FormMessage role="alert">{error}</FormMessage>}>
+      <input
+        ref={chooser}
+        hidden
+        type="file"
+        accept=".png,.jpg,.jpeg,.svg"
+        aria-label="Logo file"
+        onChange={choose}
+      />
+      {file || savedUrl ? (
+        <>
+          {file ? (
+            <FilePreview file={file} />
+          ) : (
+            <img className="logo-preview" src={savedUrl ?? ''} alt="Logo preview" />
+          )}
+          <IconButton
+            variant="borderless"
+            aria-label="Replace logo"
+            title="Replace logo"
+            disabled={isSaving}
+            onClick={openChooser}
+          >
+            <Upload />
+          </IconButton>
+          <IconButton
+            variant="borderless"
+            aria-label="Remove logo"
+            title={file ? 'Keep the saved logo' : 'Remove the logo for everybody'}
+            disabled={isSaving}
+            onClick={() => (file ? onChoose(null, '') : onRemove())}
+          >
+            <Trash2 />
+          </IconButton>
+        </>
+      ) : (
+        <>
+          <button
+            type="button"
+            className="logo-preview logo-preview--none"
+            aria-label="Upload an image"
+            title="Upload an image"
+            disabled={isSaving}
+            onClick={openChooser}
+          >
+            <ImagePlus />
+          </button>
+          <Button disabled={isSaving} onClick={openChooser}>
+            Choose Image
+          </Button>
+        </>
+      )}
+    </SettingRow>
+  )
+}
+
+function problemOf({ size, type }: File): string | null {
+  if (!TYPES.includes(type)) return 'Logo must be a PNG, JPEG, or SVG file.'
+  return size > MOST_BYTES ? 'Logo must be 512 KB or smaller.' : null
+}
+
+/** A file of this computer. */
+function FilePreview({ file }: { file: File }) {
+  const image = useRef<HTMLImageElement>(null)
+  useEffect(() => {
+    const url = URL.createObjectURL(file)
+    if (image.current) image.current.src = url
+    return () => URL.revokeObjectURL(url)
+  }, [file])
+  return <img ref={image} className="logo-preview" alt="Logo preview" />
+}

@@ -1,0 +1,112 @@
+import { useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
+import { ListRest } from '@renderer/kit/settings/ListRest'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import {
+  type ConnectionEvent,
+  readConnectionLog,
+} from '@renderer/services/loomwell/admin/connectionLog'
+import { isNotFound } from '@renderer/services/loomwell/transport'
+import { useResource } from '@renderer/services/useResource'
+import { useOwnConnection } from '../useClient'
+import './ConnectionLogPanel.css'
+
+const EVENTS = new Map([
+  ['connection_created', 'Added'],
+  ['connection_updated', 'Edited'],
+  ['connection_removed', 'Removed'],
+  ['oauth_authorized', 'Authorized'],
+  ['oauth_revoked', 'Authorization revoked'],
+  ['auth_failed', 'Authentication failed'],
+])
+const COLUMNS = ['When', 'Who', 'Connection', 'Event', 'Destination', 'Authentication']
+
+/** What has happened to connections with tool servers, one page at a time. */
+export function ConnectionLogPanel() {
+  const { transport } = useOwnConnection()
+  const [before, setBefore] = useState<string | null>(null)
+  const page = useResource((signal) => readConnectionLog(transport, before, signal), {
+    key: before,
+  })
+  const { events = [], next = null } = page.data ?? {}
+
+  function readLatest() {
+    if (before === null) void page.refresh()
+    else setBefore(null)
+  }
+
+  return (
+    <SettingsGroup
+      isFirst
+      title="MCP connection log"
+      caption="Configuration and authorization history. Adding a connection does not require approval from this log."
+      actions={
+        <Button loading={page.refreshing && page.data !== null} onClick={readLatest}>
+          Refresh from latest
+        </Button>
+      }
+    >
+      {events.length > 0 && (
+        <table className="connection-log">
+          <thead>
+            <tr>
+              {COLUMNS.map((column) => (
+                <th key={column} scope="col">
+                  {column}
+                </th>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {events.map((event) => (
+              <EventRow key={event.id} {...event} />
+            ))}
+          </tbody>
+        </table>
+      )}
+      <ListRest
+        isLoading={page.loading}
+        isAnswered={page.data !== null}
+        hasItems={events.length > 0}
+        error={page.error && wordFailure(page.error)}
+        texts={{
+          loading: 'Loading connection log…',
+          empty: 'No recorded connection changes.',
+          more: 'Older events',
+        }}
+        hasMore={next !== null && !page.error}
+        onLoadMore={() => setBefore(next)}
+        onRetry={() => void page.refresh()}
+      />
+    </SettingsGroup>
+  )
+}
+
+const wordFailure = (error: Error) =>
+  isNotFound(error)
+    ? 'This Deployment does not provide a connection log.'
+    : 'Could not load the MCP connection log.'
+
+function EventRow(event: ConnectionEvent) {
+  const { actor_name, authentication, event_type, host, occurred_at, server_label, shared } = event
+  const time = new Date(occurred_at)
+  return (
+    <tr>
+      <td>
+        <time dateTime={occurred_at}>
+          {Number.isNaN(time.getTime()) ? occurred_at : dateAndTime.format(time)}
+        </time>
+      </td>
+      <td title={actor_name ?? undefined}>{actor_name || 'Unavailable'}</td>
+      <td title={server_label}>
+        <b>{server_label}</b> · {shared ? 'Shared' : 'Personal'}
+      </td>
+      <td className={event_type === 'auth_failed' ? 'connection-failed' : undefined}>
+        {EVENTS.get(event_type) ?? event_type}
+      </td>
+      <td title={host ?? undefined}>{host || '—'}</td>
+      <td>{authentication || '—'}</td>
+    </tr>
+  )
+}
