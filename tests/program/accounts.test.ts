@@ -1,4 +1,4 @@
-import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import {
   createSampleDeployment,
@@ -15,7 +15,7 @@ let northlight: SampleDeployment
 let harbour: SampleDeployment
 let user: UserOfProgram
 let page: Page
-/** What the person's own browser was asked to open last. */
+/** Resolves with the next page that the person's own browser is asked to open. */
 let openedPage: () => Promise<string>
 
 /** Gives the person a browser that only notes what it should open. */
@@ -23,7 +23,7 @@ async function installBrowser(home: string): Promise<() => Promise<string>> {
   const [program, note] = [join(home, 'browser.sh'), join(home, 'opened-page')]
   await mkdir(join(home, 'applications'), { recursive: true })
   await Promise.all([
-    writeFile(program, `#!/bin/sh\necho "$1" > "${note}"\n`),
+    writeFile(program, `#!/bin/sh\necho "$1" > "${note}.new"\nmv "${note}.new" "${note}"\n`),
     writeFile(
       join(home, 'applications/browser.desktop'),
       `[Desktop Entry]\nType=Application\nName=Browser\nExec=${program} %u\n`,
@@ -34,7 +34,12 @@ async function installBrowser(home: string): Promise<() => Promise<string>> {
     ),
   ])
   await chmod(program, 0o755)
-  return async () => (await readFile(note, 'utf8')).trim()
+  return () =>
+    eventually(async () => {
+      const page = (await readFile(note, 'utf8')).trim()
+      await rm(note)
+      return page
+    })
 }
 
 beforeAll(async () => {
@@ -72,7 +77,7 @@ it('ends a connect once, whichever way the person comes back from the browser', 
   await page.locator('[data-connector-key=google]').getByRole('button', { name: 'Connect' }).click()
   await page.getByText('Finish Google connection in your browser, then return here.').waitFor()
 
-  const { id } = northlight.providers.decide(await eventually(openedPage), {
+  const { id } = northlight.providers.decide(await openedPage(), {
     email: 'ines@elsewhere.example',
   })
   await user.openLink(`loomwell://integrations/google/claim?claim_id=${id}`)
@@ -86,6 +91,20 @@ it('ends a connect once, whichever way the person comes back from the browser', 
   await page.getByRole('heading', { name: 'User information' }).waitFor()
   expect(await page.locator('.settings-notice').count()).toBe(0)
   expect(claims()).toHaveLength(sent)
+})
+
+it('begins anew when somebody has closed the page of a service, and connects it', async () => {
+  await page.getByRole('tab', { name: 'Apps' }).first().click()
+  const notion = page.locator('[data-connector-key=notion]')
+  await notion.getByRole('button', { name: 'Connect' }).click()
+  await openedPage()
+  await notion.getByRole('button', { name: 'Continue setup' }).click()
+  const { code, redirectUri, state } = northlight.providers.decide(await openedPage(), {
+    email: 'ines@northlight.example',
+  })
+  await fetch(`${redirectUri}?${new URLSearchParams({ code, state })}`)
+  await page.getByText('Notion connected.').waitFor()
+  await button('Reconnect Notion').waitFor()
 })
 
 it('saves a name where it was typed, though the person has gone to another deployment', async () => {

@@ -4,7 +4,7 @@ import type {
   AutoReviewRulesApi,
   RuleScope,
 } from '@renderer/services/loomwell/autoReviewRules/rulesClient'
-import { isRefusal } from '@renderer/services/loomwell/transport'
+import { isOutcomeUnknown, isRefusal } from '@renderer/services/loomwell/transport'
 import { useDeploymentSaving, wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 
 const GONE = [404, 409]
@@ -27,6 +27,8 @@ export function useRuleChange({ api, scope, rule, rules }: RuleChange) {
   const [newest, setNewest] = useState(rule)
   const [overtaken, setOvertaken] = useState<'changed' | 'deleted' | null>(null)
   const saving = useDeploymentSaving('Auto Review rule', {
+    // A browser may send a change twice when its connection breaks: the second time it is outdated.
+    isUnknown: (cause) => isOutdated(cause) || isOutcomeUnknown(cause),
     failure: (cause) => {
       if (isOutdated(cause)) return ''
       return isRefusal(cause) ? 'Could not save this change.' : wordDeploymentFailure(cause)
