@@ -9,6 +9,8 @@ export const alias = {
   '@shared': at('src/shared'),
   '@main': at('src/main'),
   '@renderer': at('src/renderer/src'),
+  // Its package offers modules only, which cannot stand in the page of a frame.
+  '@reveal': at('node_modules/reveal.js/dist'),
 }
 
 /** Set for a release; other builds belong to the stable channel and call themselves development. */

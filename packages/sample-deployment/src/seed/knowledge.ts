@@ -8,6 +8,7 @@ import { stableId } from '../ids.ts'
 import { pdfOf } from '../outside/pdf.ts'
 import type { World } from '../world.ts'
 import { fillDates } from '../dates.ts'
+import deck from './deck.md?raw'
 import type { Team } from './people.ts'
 
 /** The folder `documents` is the tree that people see; "personal" stands for "~". */
@@ -119,7 +120,11 @@ export function seedKnowledge({ clock, data }: World, team: Team, workspace: boo
   for (const root of roots) folder(root, team.jonas)
   for (const person of people) folder('~/raw', person)
 
-  const files = { ...texts, ...pictures }
+  const files = {
+    ...texts,
+    ...pictures,
+    './documents/engineering/Launch/Launch in four countries.md': deck,
+  }
   for (const [file, content] of Object.entries(files)) {
     const path = knowledgePath(file)
     if (rootOf(path) === 'workspace' && !workspace) continue

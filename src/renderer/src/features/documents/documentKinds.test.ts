@@ -15,7 +15,8 @@ it.each([
   ['slides', { path: 'notes/deck.md', content: DECK.replaceAll('\n', '\r\n') }],
   ['markdown', { path: 'notes/deck.md', content: `A rule\n${DECK}` }],
   ['markdown', { path: 'notes/deck.md', content: '---\ntitle: x\n---\ndeck: reveal' }],
-  ['markdown', { path: 'notes/deck.md', content: '---\ndeck: reveal' }],
+  ['slides', { path: 'notes/deck.md', content: "\uFEFF---\rDeck :'REVEAL#1" }],
+  ['yaml', { path: 'notes/deck.md', contentType: 'yaml', content: DECK }],
 ])('shows %s for %j', (viewer, document) =>
   expect(documentViewer({ content: '', ...document })).toBe(viewer),
 )

@@ -1,4 +1,5 @@
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import { hasDeckFrontMatter } from './deck/deckFormat'
 
 type NamedDocument = Pick<LoomwellDocument, 'path' | 'title' | 'contentType' | 'content'>
 
@@ -17,18 +18,8 @@ export const isHtmlDocument = (document: NamedDocument): boolean =>
   (/\.html?(?:\s|$)/i.test(`${document.path} ${document.title ?? ''}`) ||
     looksLikeHtmlContent(document.content))
 
-/** A deck is Markdown whose front matter says `deck: reveal`. */
-export function isSlideDocument(document: NamedDocument): boolean {
-  if (isYamlDocument(document) || isHtmlDocument(document)) return false
-  const [first = '', ...lines] = document.content.split(/\r?\n/)
-  const end = lines.findIndex((line) => line.trim() === '---')
-  return (
-    first.trim() === '---' &&
-    lines
-      .slice(0, Math.max(end, 0))
-      .some((line) => /^\s*deck\s*:\s*(["']?)reveal\1\s*(?:#.*)?$/i.test(line))
-  )
-}
+export const isSlideDocument = (document: NamedDocument): boolean =>
+  !isYamlDocument(document) && !isHtmlDocument(document) && hasDeckFrontMatter(document.content)
 
 export type DocumentViewer = 'yaml' | 'html' | 'slides' | 'markdown'
 
@@ -45,12 +36,11 @@ export const viewerToolsLabel = (document: NamedDocument): string =>
 
 /** Whether people write where it is shown; what only the search of the whole company shows is there to read. */
 export const hasEditor = (document: NamedDocument & Pick<LoomwellDocument, 'accessSource'>) =>
-  ['markdown', 'html'].includes(documentViewer(document)) &&
-  document.accessSource !== 'company_wide'
+  documentViewer(document) !== 'yaml' && document.accessSource !== 'company_wide'
 
 /** Whether its viewer says itself that somebody may only read it. */
 export const saysReadOnly = (document: NamedDocument & Pick<LoomwellDocument, 'accessSource'>) =>
-  documentViewer(document) === 'html' || hasEditor(document)
+  ['html', 'slides'].includes(documentViewer(document)) || hasEditor(document)
 
 /** How a document is shown. Its name comes first, so that a workflow that holds a page stays a workflow. */
 export function documentViewer(document: NamedDocument): DocumentViewer {

@@ -152,6 +152,7 @@ export function OpenNode({ reader, about, actions, isWide }: OpenNodeProps) {
             <EntityPreview
               node={node}
               {...tools.previewProps}
+              isExpanded={isWide}
               onOpenDocument={(to, event) => void openLoomwellPath(to, { ...options, event })}
               onOpenAsset={(to, hint) => void openLoomwellPath(to, { ...options, hint })}
               onOpenWikiTarget={(target, basePath, event) =>

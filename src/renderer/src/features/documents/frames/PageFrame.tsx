@@ -1,9 +1,8 @@
-import { useEffect, useRef } from 'react'
 import { isRecord } from '@shared/json/records'
-import { useConnection } from '@renderer/services/session/connection'
-import { documentImagesOf, imageInPage, type ImagePlace } from '../images/documentImages'
+import { imageInPage, type ImagePlace } from '../images/documentImages'
 import { framedPage } from './framedPage'
 import { SwappedFrame } from './SwappedFrame'
+import { useFrameImages } from './useFrameImages'
 
 /** One load of a page. */
 export interface PageInFrame {
@@ -31,21 +30,7 @@ export function PageFrame<Page extends PageInFrame>({
   script,
   onMessage,
 }: PageFrameProps<Page>) {
-  const connection = useConnection()
-  const life = useRef(new AbortController())
-  useEffect(() => {
-    const current = (life.current = new AbortController())
-    return () => current.abort()
-  }, [connection])
-
-  async function sendImage(source: string, reply: (message: unknown) => void) {
-    const image = imageInPage(source, place.documentPath)
-    const { signal } = life.current
-    const file =
-      connection && image && (await documentImagesOf(connection).read(image, place, signal))
-    if (!signal.aborted) reply({ type: 'lw:image', source, file: file || null })
-  }
-
+  const sendImage = useFrameImages(place, imageInPage)
   return (
     <SwappedFrame
       newest={newest}
@@ -53,8 +38,8 @@ export function PageFrame<Page extends PageInFrame>({
       build={({ html }) => framedPage(html, script)}
       isReady={isReady}
       onMessage={(page, data, reply) => {
-        if (isImageRequest(data)) void sendImage(data.source, reply)
-        else if (isScroll(data)) scrolls.set(place.documentPath, { x: data.x, y: data.y })
+        sendImage(data, reply)
+        if (isScroll(data)) scrolls.set(place.documentPath, { x: data.x, y: data.y })
         else if (isReady(data)) {
           const scroll = scrolls.get(place.documentPath)
           if (scroll) reply({ type: 'lw:restore-scroll', ...scroll })
@@ -66,9 +51,6 @@ export function PageFrame<Page extends PageInFrame>({
 }
 
 const isReady = (data: unknown): boolean => isRecord(data) && data.type === 'lw:ready'
-
-const isImageRequest = (data: unknown): data is { source: string } =>
-  isRecord(data) && data.type === 'lw:image-request' && typeof data.source === 'string'
 
 const isScroll = (data: unknown): data is { x: number; y: number } =>
   isRecord(data) &&

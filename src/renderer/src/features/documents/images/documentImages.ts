@@ -133,9 +133,9 @@ const PAPER_LIMIT_MS = 10_000
 
 /** Reads images by their sources, for a page that is printed. */
 export const readImagesForPaper =
-  (connection: Connection, place: ImagePlace) =>
+  (connection: Connection, place: ImagePlace, imageOf = imageInPage) =>
   async (source: string): Promise<Blob | null> => {
-    const image = imageInPage(source, place.documentPath)
+    const image = imageOf(source, place.documentPath)
     if (!image) return null
     const read = (signal: AbortSignal) => documentImagesOf(connection).read(image, place, signal)
     return withTimeLimit(connection.clock, PAPER_LIMIT_MS, read).catch(() => null)
@@ -147,4 +147,18 @@ export function imageInPage(source: string, documentPath: string): ImageAsset | 
   if (!image || 'path' in image) return image
   const assetId = image.assetId.trim()
   return assetId ? { assetId } : undefined
+}
+
+const REFERENCE = /^\s*loomwell-image:\s*([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12})\s*$/i
+
+/** The id in a reference that somebody has copied, or has written into a deck. */
+export const referencedImage = (text: unknown): string | null =>
+  typeof text === 'string' ? (REFERENCE.exec(text)?.[1] ?? null) : null
+
+/** The image that a deck names. Its addresses are read as those of Markdown, wherever they stand. */
+export function imageInDeck(source: string, documentPath: string): ImageAsset | undefined {
+  const assetId = referencedImage(source)
+  if (assetId) return { assetId }
+  const image = imageAsset(source.trim(), documentPath)
+  return image && 'path' in image ? image : undefined
 }

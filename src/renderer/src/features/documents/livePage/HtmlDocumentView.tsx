@@ -15,11 +15,12 @@ import { AccessStatus } from '../toolbar/AccessStatus'
 import { DocumentError } from '../toolbar/DocumentError'
 import { LeftOverNotice } from '../toolbar/LeftOverNotice'
 import { ReadOnlyStatus } from '../toolbar/ReadOnlyStatus'
+import { SaveButton } from '../toolbar/SaveButton'
 import { SaveIndicator } from '../toolbar/SaveIndicator'
 import captureScript from './capture.js?raw'
 import { createLivePage } from './createLivePage'
 import { isEditMessage, isPasteMessage } from './frameMessages'
-import { SaveButton, SyncButton } from './liveButtons'
+import { SyncButton } from './liveButtons'
 import './HtmlDocumentView.css'
 import { PageToolbar } from './PageToolbar'
 import { useLiveSync } from './useLiveSync'
@@ -111,7 +112,10 @@ function LivePageView({
               canAuthor={canAuthor}
               onToggle={sync.toggle}
             />
-            <SaveButton session={session} isCapturable={isCapturable} />
+            <SaveButton
+              session={session}
+              refusal={isCapturable ? undefined : 'Save requires a data-sync-root region'}
+            />
           </>
         )}
       </PageToolbar>

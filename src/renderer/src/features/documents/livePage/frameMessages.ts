@@ -1,5 +1,6 @@
 import { isRecord } from '@shared/json/records'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
+import { referencedImage } from '../images/documentImages'
 
 /** What people do in the frame. `html` is the part of the page that they edit. */
 export type EditMessage =
@@ -26,7 +27,7 @@ export function isEditMessage(data: unknown): data is EditMessage {
 export function isPasteMessage(data: unknown): data is PasteMessage {
   if (!isRecord(data)) return false
   const { type, name, mime, bytes, ref } = data
-  if (type === 'lw:paste-ref') return parsePastedImage(ref) !== null
+  if (type === 'lw:paste-ref') return referencedImage(ref) !== null
   return (
     type === 'lw:paste-image' &&
     typeof name === 'string' &&
@@ -36,9 +37,3 @@ export function isPasteMessage(data: unknown): data is PasteMessage {
     bytes.byteLength <= MAX_UPLOAD_BYTES
   )
 }
-
-const REFERENCE = /^\s*loomwell-image:\s*([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12})\s*$/i
-
-/** The id of the image whose reference somebody has copied. */
-export const parsePastedImage = (text: unknown): string | null =>
-  typeof text === 'string' ? (REFERENCE.exec(text)?.[1] ?? null) : null

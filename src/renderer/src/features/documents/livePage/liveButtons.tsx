@@ -1,8 +1,6 @@
-import { Save, Zap, ZapOff } from 'lucide-react'
-import { useStore } from 'zustand'
+import { Zap, ZapOff } from 'lucide-react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
-import type { SaveSession } from '../saving/saveSessionTypes'
 
 interface SyncButtonProps {
   isLive: boolean
@@ -27,29 +25,6 @@ export function SyncButton({ isLive, isCapturable, canAuthor, onToggle }: SyncBu
         onClick={onToggle}
       >
         {isLive ? <Zap /> : <ZapOff />}
-      </IconButton>
-    </Tooltip>
-  )
-}
-
-interface SaveButtonProps {
-  session: SaveSession
-  isCapturable: boolean
-}
-
-export function SaveButton({ session, isCapturable }: SaveButtonProps) {
-  const { isDirty, isSaving } = useStore(session.store)
-  return (
-    // An image that was pasted into any page may still have to be stored.
-    <Tooltip text={isCapturable || isDirty ? 'Save now' : 'Save requires a data-sync-root region'}>
-      <IconButton
-        variant="borderless"
-        size="sm"
-        aria-label="Save now"
-        disabled={!isDirty || isSaving}
-        onClick={() => void session.save()}
-      >
-        <Save />
       </IconButton>
     </Tooltip>
   )

@@ -12,10 +12,11 @@ import {
 } from '@renderer/services/loomwell/uploads/uploadErrors'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { Connection } from '@renderer/services/session/connection'
+import { referencedImage } from '../images/documentImages'
 import { pageText } from '../saving/documentFormat'
 import { saveSessionsOf } from '../saving/saveSessions'
 import type { LivePage } from './createLivePage'
-import { parsePastedImage, type PasteMessage } from './frameMessages'
+import type { PasteMessage } from './frameMessages'
 
 interface PastedImagesOptions {
   connection: Connection
@@ -67,7 +68,7 @@ export function usePastedImages({ connection, document, page, onError }: PastedI
     areUploading: uploads > 0,
     /** From inside the page. */
     take(message: PasteMessage) {
-      const assetId = message.type === 'lw:paste-ref' && parsePastedImage(message.ref)
+      const assetId = message.type === 'lw:paste-ref' && referencedImage(message.ref)
       if (assetId) link(assetId)
       else if (message.type === 'lw:paste-image')
         upload(new File([message.bytes], message.name, { type: message.mime }))
@@ -76,7 +77,7 @@ export function usePastedImages({ connection, document, page, onError }: PastedI
     paste(event: ClipboardEvent) {
       const { files } = event.clipboardData
       const image = Array.from(files).find(isDroppableDocumentImage)
-      const assetId = parsePastedImage(event.clipboardData.getData('text/plain'))
+      const assetId = referencedImage(event.clipboardData.getData('text/plain'))
       if (!image && !assetId) return
       event.preventDefault()
       if (image) upload(image)

@@ -14,7 +14,7 @@ import { MarkdownDocumentView } from '../markdownView/MarkdownDocumentView'
 import { ReadView } from '../markdownView/ReadView'
 import { printHtmlMarkup, printRenderedElement } from '../printing/printDocument'
 import { documentName } from '../reader/documentReaderTypes'
-import { pageText } from '../saving/documentFormat'
+import { deckText, pageText } from '../saving/documentFormat'
 import { saveSessionsOf } from '../saving/saveSessions'
 import { AssetCard } from './AssetCard'
 import type { PreviewAsset, PreviewNode } from './previewNode'
@@ -24,6 +24,8 @@ import './EntityPreview.css'
 const HtmlDocumentView = lazyPage(
   async () => (await import('../livePage/HtmlDocumentView')).HtmlDocumentView,
 )
+
+const DeckView = lazyPage(async () => (await import('../deck/DeckView')).DeckView)
 
 export type PrintAction = () => Promise<void>
 
@@ -35,6 +37,8 @@ export interface EntityPreviewProps extends ReadContext {
   toolbarHost?: HTMLElement | null
   /** The document is on the rail, and its host lets people change its icon. */
   isPinned?: boolean
+  /** It has the room of a whole page, where a deck can be presented. */
+  isExpanded?: boolean
   /** Prints the document as it is shown; null while none is. */
   printRef?: Ref<PrintAction>
   onOpenDocument?: (path: string, event: MouseEvent) => void
@@ -91,13 +95,18 @@ function DocumentPreview({ printRef, ...props }: DocumentPreviewProps) {
       const readImage = readImagesForPaper(connection, placeOf(props))
       return printHtmlMarkup(connection.transport, newest.content, title, readImage)
     }
+    if (viewer === 'slides') {
+      const { content } = saveSessionsOf(connection).newest(document, deckText)
+      const { printDeck } = await import('../deck/printDeck')
+      return printDeck(connection, content, title, placeOf(props))
+    }
     const text = view.current?.querySelector('.message-content, .raw-source')
     if (text) await printRenderedElement(connection.transport, text, title)
   })
 
   return (
     <div ref={view} className="document-preview">
-      {viewer !== 'html' && (
+      {['markdown', 'yaml'].includes(viewer) && (
         <DocumentFindLayer contentRef={view} revision={`${path}:${revision}`} />
       )}
       <DocumentView {...props} />
@@ -123,6 +132,7 @@ function DocumentView(props: DocumentPreviewProps) {
     permissionLevel,
     toolbarHost,
     isPinned,
+    isExpanded,
     onOpenWikiTarget,
   } = props
   const { content, path, displayName } = document
@@ -150,6 +160,17 @@ function DocumentView(props: DocumentPreviewProps) {
         permissionLevel={permissionLevel}
         toolbarHost={toolbarHost}
         isPinned={isPinned}
+      />
+    )
+  }
+  if (viewer === 'slides') {
+    return (
+      <DeckView
+        document={document}
+        place={placeOf(props)}
+        permissionLevel={permissionLevel}
+        toolbarHost={toolbarHost}
+        canPresent={isExpanded}
       />
     )
   }

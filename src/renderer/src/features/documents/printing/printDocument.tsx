@@ -48,22 +48,27 @@ export const printRenderedElement = (
   )
 
 /** The program shows the page as a PDF, to be looked at and exported; a browser prints it at once. */
-async function printStandaloneDocument(
+const printStandaloneDocument = (
   { runCommandOr }: PrintTransport,
   title: string,
   build: () => Promise<string>,
-) {
-  const waiting = toast.loading('Generating print preview…', { icon: <Printer /> })
-  try {
+) =>
+  whilePreparing(async () => {
     const html = await build()
     const request = { html, title: printableTitle(title) }
     await runCommandOr('loomwell_print_document', { request }, async () => printInFrame(html))
-  } catch (failure) {
-    console.error('[print] preview failed:', failure)
-    toast.error("Couldn't generate the print preview.")
-  } finally {
-    toast.dismiss(waiting)
-  }
+  })
+
+/** Says that a preview is on its way, or that there will be none. */
+export async function whilePreparing(prepare: () => Promise<void>): Promise<void> {
+  const waiting = toast.loading('Generating print preview…', { icon: <Printer /> })
+  await prepare().catch(tellPrintFailure)
+  toast.dismiss(waiting)
+}
+
+export function tellPrintFailure(failure: unknown) {
+  console.error('[print] preview failed:', failure)
+  toast.error("Couldn't generate the print preview.")
 }
 
 /** A copy whose images another window can show: it has no access to what this one holds in memory. */
@@ -93,7 +98,7 @@ async function dataUrl(objectUrl: string): Promise<string | null> {
 }
 
 /** Without the right to the program's own origin, so that nothing in the frame reaches it. */
-const PRINT_SANDBOX =
+export const PRINT_SANDBOX =
   'allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-scripts'
 const PRINT_TRIGGER = "<script>addEventListener('load', () => print())</script>"
 const LIMIT_MS = 20_000

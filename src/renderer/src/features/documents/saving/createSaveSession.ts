@@ -5,6 +5,7 @@ import type {
 } from '@renderer/services/loomwell/knowledge/documentClient'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import { findSentText } from './findSentText'
+import { keepOwnSide } from './joinTexts'
 import type { KeptSaveSession, SaveSessionPorts, SessionEditor } from './saveSessionTypes'
 import { advanceSession } from './session/reducer'
 import {
@@ -61,6 +62,8 @@ export function createSaveSession(
     }
   }
 
+  const resolveConflict = (text: string) =>
+    new Promise<void>((onEnd) => dispatch({ type: 'resolve-asked', text, onEnd }))
   const save = () => new Promise<boolean>((onEnd) => void dispatch({ type: 'save-asked', onEnd }))
 
   /** Whoever leaves writes what may be written; the rest is offered to them when they come back. */
@@ -92,8 +95,11 @@ export function createSaveSession(
       }
     },
 
-    resolveConflict: (text) =>
-      new Promise((onEnd) => dispatch({ type: 'resolve-asked', text, onEnd })),
+    resolveConflict,
+    async keepMine() {
+      const { resolve, parkedText } = state()
+      if (resolve) await resolveConflict(keepOwnSide(resolve.mergedContent, parkedText))
+    },
     keepJoined: (text) => dispatch({ type: 'joined-text-edited', text }),
     loadLatest: () => new Promise((onEnd) => dispatch({ type: 'latest-asked', onEnd })),
     async openConflict(conflict) {

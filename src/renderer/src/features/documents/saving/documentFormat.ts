@@ -16,6 +16,8 @@ export interface DocumentFormat {
   isDamaged(text: string): boolean
   /** Text of an earlier visit is offered, not written. */
   asksBeforeRestoring?: boolean
+  /** How long the person has to rest before their text is written. */
+  autosaveMs: number
 }
 
 const same = (text: string) => text
@@ -25,9 +27,12 @@ export const plainText: DocumentFormat = {
   editableMerge: same,
   storedText: same,
   isDamaged: () => false,
+  autosaveMs: 800,
 }
 
-/** For HTML pages and decks: scripts of their own may have changed since. */
+export const deckText: DocumentFormat = { ...plainText, autosaveMs: 750 }
+
+/** For HTML pages: scripts of their own may have changed since. */
 export const pageText: DocumentFormat = { ...plainText, asksBeforeRestoring: true }
 
 /** The sources that a document cites stand at its end. */
@@ -36,4 +41,5 @@ export const markdownText: DocumentFormat = {
   editableMerge: mergedMarkdownBody,
   storedText: preserveDocumentReferenceBundle,
   isDamaged: documentReferenceBundleIsCorrupt,
+  autosaveMs: 800,
 }

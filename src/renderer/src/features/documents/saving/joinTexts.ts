@@ -1,7 +1,8 @@
-import { textMarkers } from '@loomwell/app-html'
 import { diff3Merge } from 'node-diff3'
 
 const lines = (text: string): string[] => text.split('\n')
+
+const [MINE, BETWEEN, THEIRS] = ['<<<<<<< mine', '=======', '>>>>>>> theirs']
 
 interface Sides {
   /** Mine, the text from before, and theirs. */
@@ -33,7 +34,7 @@ export function joinTexts(
     const region = conflict ? joinLineByLine(conflict) : ok
     if (region || !conflict) return region ?? []
     isClean = false
-    return lines(textMarkers(conflict.a.join('\n'), conflict.b.join('\n'))).slice(0, -1)
+    return [MINE, ...conflict.a, BETWEEN, ...conflict.b, THEIRS]
   })
   return { text: joined.join('\n'), isClean }
 }
@@ -42,11 +43,31 @@ export function joinTexts(
 export function holdsText(merged: string, mine: string, base: string): boolean {
   let isTheirs = false
   const side = lines(merged).filter((line) => {
-    if (line === '=======') isTheirs = true
-    const isMine = !isTheirs && line !== '<<<<<<< mine'
-    if (line === '>>>>>>> theirs') isTheirs = false
+    if (line === BETWEEN) isTheirs = true
+    const isMine = !isTheirs && line !== MINE
+    if (line === THEIRS) isTheirs = false
     return isMine
   })
   const text = side.join('\n')
   return side.length < lines(merged).length && joinTexts(mine, base, text).text === text
+}
+
+/** Decides each conflict of a text that joins two for this person, whose own text is `mine`. */
+export function keepOwnSide(merged: string, mine: string): string {
+  const kept: string[] = []
+  let region: string[] | null = null
+  for (const line of lines(merged)) {
+    if (line === MINE) region = []
+    else if (region && line === THEIRS) {
+      kept.push(...ownLines(region, mine))
+      region = null
+    } else (region ?? kept).push(line)
+  }
+  return [...kept, ...(region ?? [])].join('\n')
+}
+
+/** A heading may be underlined by what also stands between the two sides. */
+function ownLines(region: string[], mine: string): string[] {
+  const before = region.flatMap((line, index) => (line === BETWEEN ? [region.slice(0, index)] : []))
+  return before.findLast((own) => mine.includes(own.join('\n'))) ?? before[0] ?? region
 }

@@ -5,6 +5,7 @@ import type {
   LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { DocumentFormat } from './documentFormat'
+import { joinTexts } from './joinTexts'
 
 /** Two texts that a person joins by hand. */
 export interface ResolveState {
@@ -14,6 +15,8 @@ export interface ResolveState {
   readonly tier: 'text' | 'structural'
   readonly baseRevision: string
   readonly currentRevision: string
+  /** The text of the current revision, where it is known. */
+  readonly currentText?: string
   readonly mergedContent: string
   /** What the person has made of it so far. */
   readonly joinedText?: string
@@ -38,15 +41,21 @@ export const resolveStateFromConflict = (
       : conflict.merged_content,
 })
 
-/** For two texts that the deployment has not tried to join. */
-export const resolveStateFromTexts = (
+/** For two texts that the deployment has not tried to join; `base` is the one from before, if it is known. */
+export function resolveStateFromTexts(
   baseRevision: string,
+  base: string | undefined,
   mine: string,
   theirs: Pick<LoomwellDocument, 'content' | 'revision'>,
   format: DocumentFormat,
-): ResolveState => ({
-  tier: 'text',
-  baseRevision,
-  currentRevision: theirs.revision,
-  mergedContent: textMarkers(mine, format.editableText(theirs.content)),
-})
+): ResolveState {
+  const currentText = format.editableText(theirs.content)
+  const joined = base === undefined ? null : joinTexts(mine, base, currentText)
+  return {
+    tier: 'text',
+    baseRevision,
+    currentRevision: theirs.revision,
+    currentText,
+    mergedContent: joined && !joined.isClean ? joined.text : textMarkers(mine, currentText),
+  }
+}

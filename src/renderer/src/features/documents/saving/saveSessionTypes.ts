@@ -66,7 +66,7 @@ export interface SaveSession {
   text(): string
   /** Returns a function that lets the editor go and writes at once what it has typed. */
   attach(editor: SessionEditor): () => void
-  /** A change in the editor, written 800 ms after the last one. A function is asked only when it is written. */
+  /** A change in the editor, written once the person rests. A function is asked only when it is written. */
   edit(text: string | (() => string)): void
   /**
    * A change in an editor that could not show the newest text yet: `was` is what it showed before. What others
@@ -83,6 +83,8 @@ export interface SaveSession {
   save(): Promise<boolean>
 
   resolveConflict(text: string): Promise<void>
+  /** Where both have changed the same lines, those of this person stay; all others are the newest. */
+  keepMine(): Promise<void>
   /** What the person makes of the two texts stays, also when they go elsewhere meanwhile. */
   keepJoined(text: string): void
   /** Gives up what is not stored, in favour of the latest text. */

@@ -65,7 +65,13 @@ function joinDraft(
   const mergedContent = joined.text
   park(
     step,
-    { tier: 'text', baseRevision: revision, currentRevision: revision, mergedContent },
+    {
+      tier: 'text',
+      baseRevision: revision,
+      currentRevision: revision,
+      currentText: editable(step, base),
+      mergedContent,
+    },
     newest,
   )
 }

@@ -1,5 +1,6 @@
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import { failureMessage } from '@renderer/services/loomwell/transport'
+import { joinTexts } from '../joinTexts'
 import { type ResolveState, resolveStateFromTexts } from '../resolveState'
 import type { StoredText } from '../saveSessionTypes'
 import { isStaleRevisionError } from '../writeFailures'
@@ -28,8 +29,13 @@ export function resolved(step: SessionStep, { sent, outcome }: SessionInput<'res
   }
   const { failure, fresh } = outcome
   if (fresh && isStaleRevisionError(failure)) {
-    const { currentRevision } = sent.resolve
-    session.resolve = resolveStateFromTexts(currentRevision, sent.text, fresh, format)
+    const { currentRevision, currentText } = sent.resolve
+    const next = resolveStateFromTexts(currentRevision, currentText, sent.text, fresh, format)
+    // What others have changed since in other lines needs no decision.
+    const isNews = currentText !== undefined && next.currentText !== currentText
+    const joined = isNews && joinTexts(sent.text, currentText, editable(step, fresh))
+    if (joined && joined.isClean) return sendResolved(step, next, joined.text)
+    session.resolve = next
   } else if (fresh && fresh.path !== sent.path) {
     // Somebody has moved the document.
     session.path = fresh.path

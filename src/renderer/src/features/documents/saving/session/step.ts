@@ -47,7 +47,6 @@ export interface SessionStep {
   call<Name extends keyof SessionCalls>(name: Name, ...args: SessionCalls[Name]): void
 }
 
-const AUTOSAVE_DEBOUNCE_MS = 800
 const MAX_OWN_REVISIONS = 50
 
 export const editable = ({ format }: SessionStep, { content }: Pick<StoredText, 'content'>) =>
@@ -62,7 +61,10 @@ export function setDraft({ session }: SessionStep, draft: SessionState['draft'])
   session.isDirty = draft !== null
 }
 
-export function planWrite({ session, call }: SessionStep, waitMs = AUTOSAVE_DEBOUNCE_MS): void {
+export function planWrite(
+  { session, format, call }: SessionStep,
+  waitMs = format.autosaveMs,
+): void {
   if (session.isAutomatic) call('wait', waitMs)
   else call('stopWaiting')
 }

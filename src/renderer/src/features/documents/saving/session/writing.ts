@@ -127,11 +127,16 @@ function recover(
   if (isStale) {
     const isUnchanged =
       [base.content, content].includes(fresh.content) || editable(step, fresh) === mine
-    if (!isUnchanged || attempt >= MAX_FAST_FORWARDS) {
-      park(step, resolveStateFromTexts(base.revision, mine, fresh, format), mine)
+    if (isUnchanged && attempt >= MAX_FAST_FORWARDS) {
+      const before = editable(step, base)
+      park(step, resolveStateFromTexts(base.revision, before, mine, fresh, format), mine)
       return endTask(step)
     }
     session.stored = storedTextOf(fresh)
+    if (!isUnchanged) {
+      continueOn(step, session.stored, editable(step, base))
+      return endTask(step)
+    }
     if (session.draft) setDraft(step, { ...session.draft, base: session.stored })
   } else session.path = fresh.path
   writeDraft(step, attempt + 1)

@@ -1,0 +1,26 @@
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
+import type { SaveSession } from '../saving/saveSessionTypes'
+
+/** Somebody else has changed the same lines. What they did elsewhere in the deck is kept either way. */
+export function DeckConflict({ session }: { session: SaveSession }) {
+  const hasConflict = useStore(session.store, ({ resolve }) => resolve !== null)
+  return hasConflict && <ConflictNotice session={session} />
+}
+
+function ConflictNotice({ session }: { session: SaveSession }) {
+  const { isResolving, resolveError } = useStore(session.store)
+  useFocusReturn()
+  return (
+    <div className="document-notice document-notice--warn" role="alert">
+      <span>{resolveError || 'This deck changed elsewhere.'}</span>
+      <Button variant="ghost" disabled={isResolving} onClick={() => void session.loadLatest()}>
+        Load latest
+      </Button>
+      <Button loading={isResolving} onClick={() => void session.keepMine()}>
+        Keep mine
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,37 @@
+import { useLayoutEffect, useRef } from 'react'
+import type { SaveSession } from '../saving/saveSessionTypes'
+
+/** The Markdown of a deck, front matter included. */
+export function DeckSource({ session }: { session: SaveSession }) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  useLayoutEffect(
+    () =>
+      session.attach({
+        showText(text) {
+          if (field.current) replaceDifference(field.current, text)
+        },
+      }),
+    [session],
+  )
+  return (
+    <textarea
+      ref={field}
+      className="deck-source"
+      aria-label="Deck markdown source"
+      spellCheck={false}
+      defaultValue={session.text()}
+      onChange={({ target }) => session.edit(target.value)}
+    />
+  )
+}
+
+/** Somebody else's change leaves the caret where it is. */
+function replaceDifference(field: HTMLTextAreaElement, text: string) {
+  const { value } = field
+  const room = Math.min(value.length, text.length)
+  let start = 0
+  while (start < room && value[start] === text[start]) start += 1
+  let end = 0
+  while (end < room - start && value.at(-1 - end) === text.at(-1 - end)) end += 1
+  field.setRangeText(text.slice(start, text.length - end), start, value.length - end, 'preserve')
+}

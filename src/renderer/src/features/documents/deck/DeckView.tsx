@@ -1,0 +1,119 @@
+import { Play, Presentation as PresentationBoard, SquarePen } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import { PanelTool } from '@renderer/kit/controls/PanelTool'
+import type { AccessLevel } from '@renderer/services/loomwell/knowledge/documentAccess'
+import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import type { ImagePlace } from '../images/documentImages'
+import { deckText } from '../saving/documentFormat'
+import { useSaveSession } from '../saving/saveSessions'
+import { AccessStatus } from '../toolbar/AccessStatus'
+import { DocumentToolbar } from '../toolbar/DocumentToolbar'
+import { ReadOnlyStatus } from '../toolbar/ReadOnlyStatus'
+import { SaveButton } from '../toolbar/SaveButton'
+import { SaveIndicator } from '../toolbar/SaveIndicator'
+import { DeckConflict } from './DeckConflict'
+import { DeckFrame } from './DeckFrame'
+import { DeckSource } from './DeckSource'
+import './DeckView.css'
+import { Presentation } from './Presentation'
+
+interface DeckViewProps {
+  document: LoomwellDocument
+  place: ImagePlace
+  /** Absent until it is known; then people may already begin. */
+  permissionLevel?: AccessLevel
+  /** Where the tools stand; without it they head the deck. */
+  toolbarHost?: HTMLElement | null
+  /** The deck has the room of a whole page. */
+  canPresent?: boolean
+}
+
+/** A Markdown document that is shown as slides, and edited as text. */
+export function DeckView(props: DeckViewProps) {
+  const connection = useConnection()
+  const { document, toolbarHost } = props
+  if (connection && document.accessSource !== 'company_wide') {
+    return <EditableDeck key={document.id} {...props} connection={connection} />
+  }
+  return (
+    <div className="deck-view">
+      <DocumentToolbar host={toolbarHost}>
+        <ReadOnlyStatus isKept={false} />
+        <PresentButton {...props} text={document.content} />
+      </DocumentToolbar>
+      <Slides {...props} text={document.content} />
+    </div>
+  )
+}
+
+const titleOf = ({ title, path }: LoomwellDocument) => title || path
+
+const Slides = ({ document, place, text }: DeckViewProps & { text: string }) => (
+  <div className="deck-stage">
+    <DeckFrame text={text} title={titleOf(document)} place={place} />
+  </div>
+)
+
+function EditableDeck({ connection, ...props }: DeckViewProps & { connection: Connection }) {
+  const { document, permissionLevel, toolbarHost } = props
+  const session = useSaveSession(connection, document, deckText)
+  const { access, isDirty, stored } = useStore(session.store)
+  const canEdit = permissionLevel !== 'read_only'
+  useEffect(() => session.setCanEdit(canEdit), [session, canEdit])
+  const [isEditing, setIsEditing] = useState(false)
+  if (isEditing && !canEdit) setIsEditing(false)
+  const text = canEdit && isDirty ? session.text() : stored.content
+  return (
+    <div className="deck-view">
+      <DocumentToolbar host={toolbarHost}>
+        {!canEdit && <ReadOnlyStatus isKept={isDirty} />}
+        {canEdit && (isEditing || isDirty) && (
+          <SaveIndicator session={session} isUploading={false} />
+        )}
+        {canEdit && (
+          <PanelTool
+            label={isEditing ? 'View slides' : 'Edit markdown'}
+            aria-pressed={isEditing}
+            onClick={() => setIsEditing(!isEditing)}
+          >
+            {isEditing ? <PresentationBoard /> : <SquarePen />}
+          </PanelTool>
+        )}
+        <PresentButton {...props} text={text} />
+        {isEditing && <SaveButton session={session} />}
+      </DocumentToolbar>
+      {canEdit && <DeckConflict session={session} />}
+      {!isInSight(access) && <AccessStatus access={access} />}
+      <div className="deck-content" hidden={!isInSight(access)}>
+        {isEditing ? <DeckSource session={session} /> : <Slides {...props} text={text} />}
+      </div>
+    </div>
+  )
+}
+
+function PresentButton({ document, place, text, canPresent }: DeckViewProps & { text: string }) {
+  const [isPresenting, setIsPresenting] = useState(false)
+  if (!canPresent) return null
+  return (
+    <>
+      <PanelTool
+        label="Present"
+        tooltip="Present (fullscreen)"
+        onClick={() => setIsPresenting(true)}
+      >
+        <Play />
+      </PanelTool>
+      {isPresenting && (
+        <Presentation
+          text={text}
+          title={titleOf(document)}
+          place={place}
+          onEnd={() => setIsPresenting(false)}
+        />
+      )}
+    </>
+  )
+}
