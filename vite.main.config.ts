@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { defineConfig, type Plugin } from 'vite'
 import { alias, define } from './vite.config.ts'
@@ -25,12 +26,21 @@ const speechLauncher: Plugin = {
   },
 }
 
+/** How desktops show the program while it runs from here. An installed one brings its own. */
+const icon: Plugin = {
+  name: 'icon',
+  generateBundle() {
+    const file = at('src/renderer/src/kit/assets/loomwell-logo.png')
+    this.emitFile({ type: 'asset', fileName: 'icon.png', source: readFileSync(file) })
+  },
+}
+
 /** It has no place in what people install. */
 const sample = { sample: at('packages/sample-deployment/src/serve.ts') }
 
 /** The programs that Node.js runs: the main process, the speech engine and the sample deployment. */
 export default defineConfig({
-  plugins: [speechLauncher],
+  plugins: [speechLauncher, ...(process.env.LOOMWELL_RELEASE_CHANNEL ? [] : [icon])],
   resolve: { alias },
   define,
   ssr: { noExternal: true, external: NATIVE },

@@ -23,6 +23,7 @@ escapeLogLines()
 const host = createDesktopHost({
   name: releaseIdentity.protocol,
   productName: releaseIdentity.productName,
+  icon: isReleaseBuild ? releaseIdentity.protocol : built('icon.png'),
   version,
   isPackaged: isReleaseBuild,
   browser: process.env.LOOMWELL_BROWSER,

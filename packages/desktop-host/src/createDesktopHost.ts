@@ -23,6 +23,8 @@ export interface DesktopHostOptions {
   name: string
   /** What people call the program. */
   productName: string
+  /** A picture file, or the name of a picture that is installed for the desktop. */
+  icon?: string
   version: string
   isPackaged: boolean
   /** The browser that draws the windows; found on the path when left out. */
@@ -69,7 +71,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
   )
   const parts =
     process.platform === 'linux'
-      ? createLinuxParts({ name, productName, startCommand })
+      ? createLinuxParts({ name, productName, icon: options.icon, startCommand })
       : createOtherParts(browserServices.notifications)
   const windows = createWindows({
     browser,

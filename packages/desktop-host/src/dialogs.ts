@@ -8,7 +8,7 @@ import type { FileQuestion } from './platform'
 export interface DialogsOptions {
   browser: Browser
   productName: string
-  windows: Pick<ChromiumWindows, 'find'>
+  windows: Pick<ChromiumWindows, 'find' | 'handleOfFocused'>
   /** The desktop's own file dialog; rejects where there is none. */
   askDesktop: (question: FileQuestion) => Promise<string | null>
 }
@@ -17,9 +17,15 @@ export interface DialogsOptions {
 export function createDialogs(options: DialogsOptions): HostDialogs {
   const { browser, productName, windows, askDesktop } = options
 
-  async function ask(question: FileQuestion, parent: HostWindow | null | undefined) {
+  async function ask(
+    question: Omit<FileQuestion, 'parent'>,
+    parent: HostWindow | null | undefined,
+  ) {
     try {
-      return await askDesktop(question)
+      return await askDesktop({
+        ...question,
+        parent: parent ? await windows.handleOfFocused() : '',
+      })
     } catch {
       const isNew = question.method === 'SaveFile'
       const { title, button = isNew ? 'Save' : 'Open', proposedName, folder, filters } = question

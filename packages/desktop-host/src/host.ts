@@ -269,6 +269,8 @@ export interface HostNotification {
   body: string
   silent?: boolean
   onClick?: () => void
+  /** The desktop did not show it. */
+  onFailed?: () => void
 }
 
 export interface HostNotifications {

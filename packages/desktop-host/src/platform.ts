@@ -8,6 +8,8 @@ export interface LoginItem {
 
 export interface FileQuestion {
   method: 'OpenFile' | 'SaveFile'
+  /** The window that it belongs to, as the desktop calls it, or an empty text. */
+  parent: string
   title: string
   button?: string
   proposedName?: string
@@ -34,6 +36,8 @@ export interface PlatformOptions {
   /** Short and in lower case. */
   name: string
   productName: string
+  /** A picture file, or the name of a picture that is installed for the desktop. */
+  icon?: string
   /** What starts this program again. */
   startCommand: readonly string[]
 }

@@ -32,7 +32,7 @@ export interface Surfaces {
   /** Hides the one window that this process opens meanwhile, for ever. It paints all the same. */
   keepUnseen<Window>(processId: number, openWindow: () => Promise<Window>): Promise<Window>
   pointer(): Promise<{ x: number; y: number }>
-  /** Whose window gets what a person types; null when no window does. */
-  focusedProcess(): Promise<number | null>
+  /** The window that gets what a person types, if any does, and whose it is. */
+  focusedWindow(): Promise<{ id: number; processId: number | null } | null>
   close(): void
 }

@@ -72,7 +72,7 @@ export function createBrowserServices(
     return result.value
   }
 
-  function show({ title, onClick, ...options }: HostNotification): () => void {
+  function show({ title, onClick, onFailed, ...options }: HostNotification): () => void {
     const id = ++lastNotification
     clicks.set(id, onClick)
     const notification = `${JSON.stringify(title)}, ${JSON.stringify({ ...options, tag: id })}`
@@ -81,7 +81,10 @@ export function createBrowserServices(
       shown.onclick = () => clicked('${id}')
       ;(globalThis.notifications ??= new Map()).set(${id}, shown)
     })()`)
-    shown.catch((error) => console.warn('[desktop-host] no notification was shown:', error))
+    shown.catch((error) => {
+      console.warn('[desktop-host] no notification was shown:', error)
+      onFailed?.()
+    })
     return () => {
       clicks.delete(id)
       evaluate(`notifications.get(${id})?.close(), notifications.delete(${id})`).catch(() => {

@@ -22,6 +22,8 @@ export interface WindowsOptions {
 export interface ChromiumWindows extends HostWindows {
   /** The window behind a window that the program holds. */
   find(window: HostWindow | null | undefined): ChromiumWindow | null
+  /** How the desktop's own dialogs know the window in front of which they belong; empty if nobody can tell. */
+  handleOfFocused(): Promise<string>
   closeAll(): Promise<void>
 }
 
@@ -66,6 +68,12 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
     findPage(window)?.pickedFilePath(file),
   )
 
+  /** The window of the program that has the keyboard. */
+  async function findFocused({ focusedWindow }: Surfaces) {
+    const focused = await focusedWindow()
+    return focused && focused.processId === (await browser.processId()) ? focused : null
+  }
+
   function keep(window: ChromiumWindow) {
     windows.set(window.id, window)
     window.onClosed(() => windows.delete(window.id))
@@ -94,7 +102,12 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
       const surfaces = await options.connectSurfaces().catch(() => null)
       // Elsewhere the pages have to be believed.
       if (!surfaces) return [...windows.values()].some(({ isFocused }) => isFocused)
-      return (await surfaces.focusedProcess()) === (await browser.processId())
+      return (await findFocused(surfaces)) !== null
+    },
+    async handleOfFocused() {
+      const surfaces = await options.connectSurfaces().catch(() => null)
+      const focused = surfaces && (await findFocused(surfaces))
+      return focused ? `x11:${focused.id.toString(16)}` : ''
     },
     openAhead: (options) => browser.openAhead(kindOf(options), options),
     all: () => [...windows.values()].filter((window) => !(window instanceof UnseenWindow)),

@@ -31,6 +31,13 @@ afterAll(() => {
 
 const parts = createLinuxParts({ name: 'test', productName: 'Test', startCommand: ['test'] })
 
+it('tells when the desktop shows no notification', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  const onFailed = vi.fn()
+  parts.notifications.show({ title: 'Dictation could not start', body: '', onFailed })
+  await vi.waitFor(() => expect(onFailed).toHaveBeenCalled())
+})
+
 it('shows notifications, hears clicks and takes them back', async () => {
   const shown: unknown[] = []
   const closed: number[] = []
@@ -139,11 +146,15 @@ it('asks with the desktop’s own file dialog', async () => {
     in: { parent: 's', title: 's', options: 'a{sv}' },
     out: { handle: 'o' },
     async handler(
-      { title, options }: { title: string; options: Record<string, unknown> },
+      {
+        parent,
+        title,
+        options,
+      }: { parent: string; title: string; options: Record<string, unknown> },
       { sender = '' }: { sender?: string },
     ) {
       const { handle_token: token, ...rest } = options
-      questions.push([title, rest])
+      questions.push([parent, title, rest])
       const caller = sender.slice(1).replaceAll('.', '_')
       const handle = `/org/freedesktop/portal/desktop/request/${caller}/${token}`
       const registration = await desktop.export(handle, request)
@@ -163,6 +174,7 @@ it('asks with the desktop’s own file dialog', async () => {
 
   const question = {
     method: 'SaveFile' as const,
+    parent: 'x11:2a',
     title: 'Export PDF',
     proposedName: 'Q3.pdf',
     filters: [{ name: 'PDF', extensions: ['pdf'] }],
@@ -174,6 +186,7 @@ it('asks with the desktop’s own file dialog', async () => {
     [0, '*.PDF'],
   ]
   expect(questions[0]).toEqual([
+    'x11:2a',
     'Export PDF',
     { modal: true, current_name: 'Q3.pdf', filters: [['PDF', globs]] },
   ])

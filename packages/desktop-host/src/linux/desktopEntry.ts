@@ -17,11 +17,21 @@ const quote = (part: string) =>
     ? part
     : `"${part.replaceAll(/[\\"`$]/g, (sign) => `\\${sign}`).replaceAll('%', '%%')}"`
 
-const entry = (productName: string, ...lines: string[]) =>
-  ['[Desktop Entry]', 'Type=Application', `Name=${productName}`, ...lines, ''].join('\n')
+/** By the class the desktop finds the entry of a window, and so its name and picture. */
+const entry = ({ name, productName, icon }: PlatformOptions, ...lines: string[]) =>
+  [
+    '[Desktop Entry]',
+    'Type=Application',
+    `Name=${productName}`,
+    ...(icon ? [`Icon=${icon}`] : []),
+    `StartupWMClass=${name}`,
+    ...lines,
+    '',
+  ].join('\n')
 
 /** Desktops start every entry of the autostart folder when the user logs in. */
-export function createLoginItem({ name, productName, startCommand }: PlatformOptions): LoginItem {
+export function createLoginItem(options: PlatformOptions): LoginItem {
+  const { name, startCommand } = options
   const folder = join(configHome(), 'autostart')
   const file = join(folder, `${name}.desktop`)
   return {
@@ -33,22 +43,20 @@ export function createLoginItem({ name, productName, startCommand }: PlatformOpt
     async set(open) {
       if (!open) return rm(file, { force: true })
       await mkdir(folder, { recursive: true })
-      await writeFile(file, entry(productName, `Exec=${line(startCommand)}`))
+      await writeFile(file, entry(options, `Exec=${line(startCommand)}`))
     },
   }
 }
 
 /** Tells the desktop which program follows links of the scheme, unless it knows. */
-export function registerLinkScheme(
-  { name, productName, startCommand }: PlatformOptions,
-  scheme: string,
-): void {
+export function registerLinkScheme(options: PlatformOptions, scheme: string): void {
+  const { name, startCommand } = options
   const folder = join(dataHome(), 'applications')
   const fileName = `${name}-${scheme}.desktop`
   const file = join(folder, fileName)
   const type = `x-scheme-handler/${scheme}`
   const content = entry(
-    productName,
+    options,
     `Exec=${line(startCommand)} %u`,
     `MimeType=${type};`,
     'NoDisplay=true',

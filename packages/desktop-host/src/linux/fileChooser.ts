@@ -45,7 +45,14 @@ export async function askDesktopForFile(
         )
         .then((stop) => {
           stopListening = stop
-          return bus.call(PORTAL, question.method, 'ssa{sv}', '', question.title, options)
+          return bus.call(
+            PORTAL,
+            question.method,
+            'ssa{sv}',
+            question.parent,
+            question.title,
+            options,
+          )
         })
         .catch(reject)
     })

@@ -53,7 +53,10 @@ export function createNotifications(
     isSupported: hasSessionBus(),
     show(notification) {
       const shown = show(notification)
-      shown.catch((error) => console.warn('[desktop-host] no notification was shown:', error))
+      shown.catch((error) => {
+        console.warn('[desktop-host] no notification was shown:', error)
+        notification.onFailed?.()
+      })
       return () => {
         shown
           .then(async (id) => {

@@ -137,9 +137,9 @@ export async function connectSurfaces(): Promise<Surfaces> {
       )
       return { x: rootX, y: rootY }
     },
-    async focusedProcess() {
-      const { focus } = await ask<{ focus: number }>((done) => X.GetInputFocus(done))
-      return focus > ROOT_FOCUS ? processOf(focus) : null
+    async focusedWindow() {
+      const { focus: id } = await ask<{ focus: number }>((done) => X.GetInputFocus(done))
+      return id > ROOT_FOCUS ? { id, processId: await processOf(id) } : null
     },
     close: () => X.terminate(),
   }

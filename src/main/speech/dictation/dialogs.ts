@@ -21,8 +21,9 @@ export function explain(
   title: string,
   body: string,
 ): void {
-  if (notifications.isSupported) notifications.show({ title, body })
-  else void reportFailure(dialogs, new Error(body), title)
+  const showDialog = () => void reportFailure(dialogs, new Error(body), title)
+  if (notifications.isSupported) notifications.show({ title, body, onFailed: showDialog })
+  else showDialog()
 }
 
 const COPY = 0
