@@ -1,0 +1,83 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+let page: Page
+beforeAll(async () => {
+  site = await openWebSite({ pace: 8 })
+  page = await site.visit()
+  await signIn(page)
+  await page.goto(`${site.deployment.origin}/agents`)
+})
+afterAll(() => site.close())
+
+const builder = () => page.getByRole('textbox', { name: 'Message Agent Builder' })
+const drafts = () => page.getByRole('region', { name: 'Agent drafts' })
+const stored = (key: string) => site.deployment.data.agents.find((agent) => agent.key === key)
+
+it('changes an agent by chat while its form is open, and commits both by keyboard', async () => {
+  await page.getByRole('button', { name: /^Researcher / }).press('Enter')
+  await page.keyboard.press('Enter')
+  const form = page.getByRole('dialog', { name: 'Edit Researcher draft' })
+  await form.getByLabel('Description').fill('Reads first')
+
+  site.deployment.data.builder.untold = 2
+  await builder().fill('The researcher names its sources.')
+  await builder().press('Enter')
+  const log = page.getByRole('log', { name: 'Agent Builder timeline' })
+  await log.getByText('Builder finished.').waitFor()
+  const instructions = form.getByLabel('Instructions')
+  await expect.poll(() => instructions.inputValue()).toMatch(/names its sources\.$/)
+  expect(await form.getByLabel('Description').inputValue()).toBe('Reads first')
+  await form.getByLabel('Name').press('Enter')
+  await drafts().getByText('Agent committed.').waitFor()
+  expect(stored('researcher')).toMatchObject({
+    description: 'Reads first',
+    instructions: expect.stringMatching(/names its sources\.$/),
+    draft: null,
+  })
+})
+
+it('keeps the text of a form through another page, and gives the focus back', async () => {
+  await page.getByRole('button', { name: /^Editor / }).click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  const form = page.getByRole('dialog', { name: 'Edit Editor draft' })
+  await form.getByLabel('Description').fill('Half a thought')
+  await page.keyboard.press('Escape')
+  await form.waitFor({ state: 'detached' })
+  expect(await page.locator(':focus').count()).toBe(1)
+  await page.getByRole('button', { name: 'Inbox' }).first().click()
+  await page.goBack()
+  await drafts()
+    .getByRole('button', { name: /^Editor Draft version/ })
+    .click()
+  await drafts().getByRole('button', { name: 'Edit Editor draft' }).click()
+  await expect.poll(() => form.getByLabel('Description').inputValue()).toBe('Half a thought')
+  await form.getByRole('button', { name: 'Discard' }).click()
+  await drafts().getByText('Draft discarded.').waitFor()
+})
+
+it('follows a group of commits over a restart, and offers to repair what has failed', async () => {
+  for (const name of ['researcher', 'editor', 'market scout']) {
+    await builder().fill(`The ${name} writes short sentences.`)
+    await builder().press('Enter')
+    await expect.poll(() => builder().inputValue()).toBe('')
+    await page.getByRole('button', { name: 'Stop Agent Builder' }).waitFor({ state: 'detached' })
+  }
+  await drafts().getByText('3 pending drafts').waitFor()
+  const editor = stored('editor')
+  if (editor?.lock_version) editor.lock_version += 1
+  const { faults, traffic } = site.deployment
+  const release = faults.hold({ method: 'GET', path: /commit-groups/ })
+  await page.getByRole('button', { name: 'Commit all drafts' }).click()
+  await expect.poll(() => traffic.requests.at(-1)?.path).toMatch(/commit-groups\/./)
+  await page.reload()
+  release()
+  const repair = 'Repair status: 1 commit failed. Fix the retained draft and retry Commit.'
+  await drafts().getByText(repair).waitFor()
+  expect(traffic.to('POST', '/v1/agents/commit-groups')).toHaveLength(1)
+  const left = await page.evaluate<string>('Object.keys(localStorage).join()')
+  expect(left).not.toContain('loomwell-agent-commit-group')
+})
