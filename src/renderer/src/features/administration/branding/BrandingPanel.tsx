@@ -58,6 +58,8 @@ function BrandingForm({ branding, tell, onSaved }: BrandingFormProps) {
   const { save, isSaving } = useDeploymentSaving('Branding', { tell })
   const [typedName, setTypedName] = useState<string>()
   const [file, setFile] = useState<File | null>(null)
+  /** Shown in place of the saved logo: under the same address the browser would go on showing the one before. */
+  const [savedFile, setSavedFile] = useState<File | null>(null)
   const [fileError, setFileError] = useState('')
   const isRenamed = typedName !== undefined && typedName.trim() !== branding.displayName
   const isChanged = isRenamed || file !== null
@@ -79,21 +81,25 @@ function BrandingForm({ branding, tell, onSaved }: BrandingFormProps) {
     const change = { ...(isRenamed && { displayName: typedName }), ...(file && { logo: file }) }
     if (!(await send(change, 'Branding saved.'))) return
     setTypedName(undefined)
+    if (file) setSavedFile(file)
     setFile(null)
+  }
+  async function removeLogo() {
+    if (await send({ logo: null }, 'Logo removed.')) setSavedFile(null)
   }
 
   return (
     <form onSubmit={(event) => void submit(event)}>
       <LogoRow
         file={file}
-        savedUrl={branding.logoUrl}
+        saved={branding.logoUrl && (savedFile ?? branding.logoUrl)}
         error={fileError}
         isSaving={isSaving}
         onChoose={(chosen, error) => {
           setFile(chosen)
           setFileError(error)
         }}
-        onRemove={() => void send({ logo: null }, 'Logo removed.')}
+        onRemove={() => void removeLogo()}
       />
       <SettingRow label="Display name" htmlFor={`${id}-name`} hasField>
         <input

@@ -12,7 +12,8 @@ const MOST_BYTES = 512 * 1024
 interface LogoRowProps {
   /** Chosen and not saved yet. */
   file: File | null
-  savedUrl: string | null
+  /** A file, or the address of one. */
+  saved: File | string | null
   error: string
   isSaving: boolean
   /** The error says why a file cannot be a logo. */
@@ -22,8 +23,9 @@ interface LogoRowProps {
 }
 
 export function LogoRow(props: LogoRowProps) {
-  const { file, savedUrl, error, isSaving, onChoose, onRemove } = props
+  const { file, saved, error, isSaving, onChoose, onRemove } = props
   const chooser = useRef<HTMLInputElement>(null)
+  const shown = file ?? saved
   const openChooser = () => chooser.current?.click()
 
   function choose({ target }: ChangeEvent<HTMLInputElement>) {
@@ -44,12 +46,12 @@ export function LogoRow(props: LogoRowProps) {
         aria-label="Logo file"
         onChange={choose}
       />
-      {file || savedUrl ? (
+      {shown ? (
         <>
-          {file ? (
-            <FilePreview file={file} />
+          {typeof shown === 'string' ? (
+            <img className="logo-preview" src={shown} alt="Logo preview" />
           ) : (
-            <img className="logo-preview" src={savedUrl ?? ''} alt="Logo preview" />
+            <FilePreview file={shown} />
           )}
           <IconButton
             variant="borderless"

@@ -1,0 +1,149 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite, type WebSite } from './webPage'
+
+let site: WebSite
+beforeAll(async () => {
+  site = await openWebSite()
+})
+afterAll(() => site.close())
+beforeEach(async () => {
+  await site.leave()
+  site.deployment.traffic.clear()
+  site.deployment.faults.clear()
+  site.deployment.settings.accessManagement = 'active'
+})
+
+async function openSection(section: string) {
+  const page = await site.visit()
+  await signIn(page, 'admin@northlight.example')
+  await page.goto(`${site.deployment.origin}/admin?section=${section}`)
+  await page.getByRole('heading', { name: 'Admin settings' }).waitFor()
+  return page
+}
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const notice = (page: Page) => page.locator('.settings-notice')
+const person = (email: string) =>
+  site.deployment.data.personWithEmail(`${email}@northlight.example`)
+
+it('asks before a colleague can no longer work, and shows a new password until it was read', async () => {
+  site.deployment.settings.accessManagement = 'dormant'
+  const page = await openSection('users')
+  await button(page, 'Actions for Tomás Rey').click()
+  await page.getByText('Deactivate', { exact: true }).click()
+  expect(person('tomas')?.is_active).toBe(true)
+  await button(page, 'Deactivate account').click()
+  await notice(page).getByText('User deactivated.').waitFor()
+  expect(person('tomas')?.is_active).toBe(false)
+  expect(await button(page, 'Actions for Tomás Rey').count()).toBe(0)
+
+  await button(page, 'Actions for Ines Carvalho').click()
+  await page.getByText('Reset password').click()
+  await button(page, 'Generate').click()
+  await button(page, 'Set password').click()
+  await page.getByText('Password set for ines@northlight.example.').waitFor()
+  const password = await page.getByLabel('New password').inputValue()
+  expect(password).toMatch(/^[\w!@#$%^&*()]{20}$/)
+  expect(person('ines')?.password).toBe(password)
+})
+
+it('sends an invitation again only to those who accept that there may be two', async () => {
+  const page = await openSection('invitations')
+  await page.getByLabel('Invite email addresses').fill('ben@no-receipt.example')
+  await button(page, 'Send invites').click()
+  await notice(page).getByText('delivery is uncertain').waitFor()
+  await button(page, 'Actions for invite to ben@no-receipt.example').click()
+  await page.getByText('Send again').click()
+  const again = page.getByRole('dialog').getByRole('button', { name: 'Send again', exact: true })
+  expect(await again.isDisabled()).toBe(true)
+  await page.getByLabel('I understand that the first invite email may have arrived.').check()
+  await again.click()
+  await notice(page).getByText('Invite email sent.').waitFor()
+  await page.getByText('Email sent', { exact: true }).waitFor()
+})
+
+it('tests the stored sender alone, and says why the test failed', async () => {
+  const page = await openSection('email')
+  const test = button(page, 'Send test email')
+  await page.getByLabel('From address').fill('team@no-mailbox.example')
+  expect(await test.isDisabled()).toBe(true)
+  await page.getByLabel('Resend API key').fill('key-7781')
+  await button(page, 'Save configuration').click()
+  await notice(page).getByText('Email Provider configuration saved.').waitFor()
+  expect(await page.getByLabel('Resend API key').inputValue()).toBe('')
+  await test.click()
+  await page.getByText('Verification failed').waitFor()
+  await page.getByText('The domain of the sender is not verified', { exact: true }).waitFor()
+  expect(await page.getByRole('main').innerText()).not.toContain('key-7781')
+})
+
+it('opens or closes sign-up without undoing what a colleague did meanwhile', async () => {
+  const { settings } = site.deployment
+  Object.assign(settings, { registration: 'open', allowedRegistrationDomains: ['a.example'] })
+  const page = await openSection('registration')
+  await page.getByLabel('Allowed email domains').fill('a.example\n@B.example')
+  settings.allowedRegistrationDomains = ['a.example', 'theirs.example']
+  await button(page, 'Require an invite to register').click()
+  await notice(page).getByText('Registration settings saved.').waitFor()
+  expect(settings).toMatchObject({
+    registration: 'invite',
+    allowedRegistrationDomains: ['a.example', 'theirs.example'],
+  })
+
+  // What was typed is still there after a look at another section.
+  await page.getByRole('tab', { name: 'Branding' }).click()
+  await page.getByRole('tab', { name: 'Registration' }).click()
+  await button(page, 'Save domains').click()
+  await notice(page).getByText('Domains saved.').waitFor()
+  expect(settings.allowedRegistrationDomains).toEqual(['a.example', 'theirs.example', 'b.example'])
+  settings.registration = 'open'
+  settings.allowedRegistrationDomains = []
+})
+
+it('changes the name without the logo, and takes only pictures for one', async () => {
+  const { settings } = site.deployment
+  const page = await openSection('branding')
+  const logo = page.getByLabel('Logo file')
+  const svg = (size: number) =>
+    Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>'.padEnd(size))
+  await logo.setInputFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: svg(600_000) })
+  await page.getByText('Logo must be 512 KB or smaller.').waitFor()
+  await logo.setInputFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: svg(60) })
+  await button(page, 'Save branding').click()
+  await notice(page).getByText('Branding saved.').waitFor()
+  expect(settings.logo).toContain('<svg')
+
+  settings.logo = '<svg id="theirs"/>'
+  await page.getByLabel('Display name').fill(' ')
+  await button(page, 'Save branding').click()
+  await expect.poll(() => settings.name).toBe('Loomwell')
+  await expect.poll(() => page.getByLabel('Display name').inputValue()).toBe('Loomwell')
+  expect(settings.logo).toBe('<svg id="theirs"/>')
+  settings.name = 'Northlight'
+})
+
+it('never repeats an address of error reports that was refused', async () => {
+  const page = await openSection('error-reporting')
+  await page.getByLabel('Admin DSN', { exact: true }).fill('key-7781')
+  await button(page, 'Save configuration').click()
+  await notice(page).getByText('Could not save. Check the DSN').waitFor()
+  expect(await page.locator('body').innerText()).not.toContain('key-7781')
+  await page.getByLabel('Admin DSN', { exact: true }).fill('https://key@errors.example/1')
+  await button(page, 'Save configuration').click()
+  await notice(page).getByText('Running processes pick up changes').waitFor()
+  await page.getByLabel('Remove saved admin DSN').check()
+  await button(page, 'Save configuration').click()
+  await page.getByText('No destination configured').waitFor()
+  expect(site.deployment.data.errorReporting).toMatchObject({ mode: 'environment', dsn: null })
+})
+
+it('turns the pages of the connection log, and comes back to the newest', async () => {
+  const page = await openSection('mcp-connection-log')
+  const first = page.getByRole('row').nth(1)
+  const newest = await first.innerText()
+  await button(page, 'Older events').click()
+  await expect.poll(() => first.innerText()).not.toBe(newest)
+  await button(page, 'Refresh from latest').click()
+  await expect.poll(() => first.innerText()).toBe(newest)
+})
