@@ -2,7 +2,7 @@ import type { Element, Root } from 'hast'
 import { createContext, Fragment, memo, useContext, useMemo, type ComponentProps } from 'react'
 import { partsOf, splitNestedList } from './blockParts'
 import { type Definitions, definesTheSame } from './definitions'
-import { Table, toElements } from './elements'
+import { OrderedList, Table, toElements } from './elements'
 import { drawFootnotes } from './footnotes'
 import { addToGroups, GROUP_SIZE, type Block, type Growing, type Item } from './growing'
 import { blockAt, drawBlock, drawShared } from './htmlTree'
@@ -122,16 +122,16 @@ const BlockView = memo(
         </Table>
       )
     }
-    const List = parts.isOrdered ? 'ol' : 'ul'
+    const className = parts.hasTasks ? 'contains-task-list' : undefined
+    const items = parts.sources.map((each, at) => (
+      <ListItems key={at} source={each} isLoose={parts.isLoose} asked={asked} {...common} />
+    ))
+    if (!parts.isOrdered) return <ul className={className}>{items}</ul>
+    const { last, start } = parts
     return (
-      <List
-        start={parts.start === 1 ? undefined : parts.start}
-        className={parts.hasTasks ? 'contains-task-list' : undefined}
-      >
-        {parts.sources.map((items, at) => (
-          <ListItems key={at} source={items} isLoose={parts.isLoose} asked={asked} {...common} />
-        ))}
-      </List>
+      <OrderedList className={className} start={start === 1 ? undefined : start} last={last}>
+        {items}
+      </OrderedList>
     )
   },
   (before, now) =>

@@ -2,6 +2,7 @@ import type { Element } from 'hast'
 import { useContext, type ComponentProps, type ReactNode } from 'react'
 import { isPrivateRootWikiLinkTarget } from '@shared/knowledge/wikiLinks'
 import { CitationMarker } from './citations/AuthoredSources'
+import { isCited } from './citations/citationActions'
 import { ReferenceUnavailable, StableCitationReference } from './citations/StableCitationReference'
 import {
   LOOMWELL_CITATION_PREFIX,
@@ -30,7 +31,7 @@ export function MarkdownLink({ href = '', children, node }: Props) {
   }
   if (href.startsWith(LOOMWELL_CITATION_PREFIX)) {
     const indexes = parseCitationIndexes(decode(href.slice(LOOMWELL_CITATION_PREFIX.length)) ?? '')
-    return indexes.map((index) => <CitationMarker key={index} index={index} />)
+    return <Citations indexes={indexes}>{children}</Citations>
   }
   if (node?.properties['dataFootnoteRef'] !== undefined) {
     return <FootnoteCall label={textOf(node)} />
@@ -45,6 +46,13 @@ export function MarkdownLink({ href = '', children, node }: Props) {
       {link}
     </ImageLink>
   )
+}
+
+/** The sources with these numbers. Numbers without any are no citation, but what they say. */
+function Citations({ indexes, children }: { indexes: readonly number[]; children: ReactNode }) {
+  const surface = useContext(SurfaceContext)
+  if (!indexes.some((index) => isCited(index, surface))) return children
+  return indexes.map((index) => <CitationMarker key={index} index={index} />)
 }
 
 const decode = (text: string): string | null => {

@@ -20,6 +20,14 @@ const wikiLink = (target: string, label: string) =>
   `<button type="button" class="wiki-link" title="${target}">${label}</button>`
 const number = (index: number) =>
   `<span class="citation-link citation-link--static">${index}</span>`
+const citations = [1, 2, 3].map((citationIndex) => ({
+  id: `${citationIndex}`,
+  kind: 'unknown' as const,
+  path: '',
+  title: '',
+  content: '',
+  citationIndex,
+}))
 const unavailable = '<span class="citation-reference-unavailable">Reference unavailable</span>'
 
 describe('the dialect', () => {
@@ -38,7 +46,7 @@ describe('the dialect', () => {
     ['`[[a]] [1]`', '<code>[[a]] [1]</code>'],
     // Numbers
     ['[1, 2, 1] [Citation: 3]', `${number(1)}${number(2)} ${number(3)}`],
-    ['[0]', '[0]'],
+    ['[0] a[4] [2024]', '[0] a[4] [2024]'],
     ['[see [1]](https://a.example)', link('https://a.example', 'see [1]')],
     // Dashes
     ['P2 -- word--word --json a---b `x--y`', 'P2 — word—word --json a---b <code>x--y</code>'],
@@ -47,8 +55,17 @@ describe('the dialect', () => {
     ['a<script>alert(1)</script>b', 'ab'],
     ['<span style="color:red" onclick="x()">a</span>', '<span style="color:red">a</span>'],
     ['a <statrow>3</statrow>', 'a 3'],
+    // Tags that nobody knows
+    ['Hello <your-name>, a Promise<string>!', 'Hello &lt;your-name&gt;, a Promise&lt;string&gt;!'],
+    ['<path> **b**</path>', '&lt;path&gt; <strong>b</strong>&lt;/path&gt;'],
+    ['<Button>\n**b** <b>c</b>', '&lt;Button&gt;\n<strong>b</strong> <b>c</b>'],
+    ['<svg><path d="M0"/></svg>a', 'a'],
   ])('draws %s', (text, html) => {
-    expect(draw(text)).toBe(`<p>${html}</p>`)
+    expect(draw(text, { citations })).toBe(`<p>${html}</p>`)
+  })
+
+  it('escapes a tag that nobody knows within HTML, too', () => {
+    expect(draw('<div>\n<your-name>\n</div>')).toBe('<div>\n&lt;your-name&gt;\n</div>')
   })
 
   it.each<[text: string, words: string, images: number]>([

@@ -8,6 +8,8 @@ export type BlockParts =
       kind: 'list'
       isOrdered: boolean
       start: number
+      /** The number of the last item. */
+      last: number
       hasTasks: boolean
       isLoose: boolean
       sources: string[]
@@ -47,6 +49,7 @@ export function partsOf(source: string): BlockParts | null {
     kind: 'list',
     isOrdered: first.type === 'ordered_list_open',
     start: listStart(first),
+    last: listStart(first) + items.length - 1,
     hasTasks: items.some((at) => TASK.test(lines[at] ?? '')),
     isLoose: paragraph !== undefined && !paragraph.hidden,
     sources: cutLines(lines, items, 4),

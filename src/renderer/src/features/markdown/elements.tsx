@@ -45,6 +45,20 @@ function diagramIn(node: Element | undefined): string | undefined {
   return text?.type === 'text' ? text.value.replace(/\n$/, '') : ''
 }
 
+interface OrderedListProps extends ComponentProps<'ol'> {
+  /** The number of its last item, for which it makes room. */
+  last: number
+}
+
+export const OrderedList = ({ last, ...list }: OrderedListProps) => (
+  <ol {...list} style={last < 100 ? undefined : { '--digits': String(last).length }} />
+)
+
+function AuthoredOrderedList({ node, ...list }: ComponentProps<'ol'> & { node?: Element }) {
+  const items = node?.children.filter((child) => child.type === 'element').length ?? 0
+  return <OrderedList {...list} last={Number(list.start ?? 1) + items - 1} />
+}
+
 export const Table = ({ children }: ComponentProps<'table'>) => (
   <div className="message-table-wrap">
     <table>{children}</table>
@@ -62,6 +76,7 @@ const components: Partial<Components> = {
   h6: heading('h6'),
   img: MarkdownImage,
   li: withImagesBelow('li'),
+  ol: AuthoredOrderedList,
   p: withImagesBelow('p'),
   pre: Preformatted,
   table: Table,

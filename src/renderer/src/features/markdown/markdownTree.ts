@@ -10,6 +10,7 @@ import type {
   Root,
 } from 'mdast'
 import type { Definitions } from './definitions'
+import { withUnknownTagsAsText } from './dialect/knownTags'
 import { environment, parser } from './parser'
 
 /** The tokens of the parser as the standard Markdown tree, on which the dialect's steps work. */
@@ -96,7 +97,7 @@ function blockNode(token: Token, open: Parents[]): Nodes {
     case 'hr':
       return { type: 'thematicBreak' }
     case 'html_block':
-      return { type: 'html', value: withoutLastBreak(token.content) }
+      return { type: 'html', value: withUnknownTagsAsText(withoutLastBreak(token.content)) }
     case 'table_open':
       return { type: 'table', align: [], children: [] }
     case 'tr_open':

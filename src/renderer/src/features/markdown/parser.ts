@@ -1,12 +1,44 @@
 import MarkdownIt from 'markdown-it'
 import footnotes from 'markdown-it-footnote'
 import type { Definitions } from './definitions'
+import { beginsWithUnknownTag } from './dialect/knownTags'
 
 /** Reads blocks and inline text 10 to 30 times faster than the editor's parser, which knows exact places. */
 export const parser = new MarkdownIt({ html: true, linkify: true })
 parser.use(footnotes)
 parser.core.ruler.disable(['footnote_tail', 'replacements', 'smartquotes'], true)
 parser.inline.ruler.disable(['footnote_inline'], true)
+
+// A tag that nobody knows is text: the sanitiser would take it away.
+parser.inline.ruler.before('html_inline', 'unknown_tag', (state, silent) => {
+  if (state.src.charAt(state.pos) !== '<') return false
+  if (!beginsWithUnknownTag(state.src.slice(state.pos), state.src)) return false
+  if (!silent) state.pending += '<'
+  state.pos += 1
+  return true
+})
+const readHtmlBlock = ruleOf('html_block')
+parser.block.ruler.at(
+  'html_block',
+  (state, startLine, endLine, silent) => {
+    const start = (state.bMarks[startLine] ?? 0) + (state.tShift[startLine] ?? 0)
+    const line = state.src.slice(start, state.eMarks[startLine])
+    return !beginsWithUnknownTag(line, line) && readHtmlBlock(state, startLine, endLine, silent)
+  },
+  { alt: ['paragraph', 'reference', 'blockquote'] },
+)
+
+/** The parser names its rules, but hands them out only all at once. */
+function ruleOf(name: string) {
+  const { ruler } = parser.block
+  const all = ruler.getRules('')
+  ruler.disable(name)
+  const others = ruler.getRules('')
+  ruler.enable(name)
+  const rule = all.find((each) => !others.includes(each))
+  if (!rule) throw new Error(`The parser has no rule "${name}".`)
+  return rule
+}
 
 // The sanitiser decides which addresses stay.
 parser.validateLink = () => true

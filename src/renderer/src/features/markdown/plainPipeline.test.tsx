@@ -1,4 +1,5 @@
 import type { Root } from 'hast'
+import type { Nodes } from 'mdast'
 import { raw } from 'hast-util-raw'
 import { sanitize } from 'hast-util-sanitize'
 import { fromMarkdown } from 'mdast-util-from-markdown'
@@ -11,6 +12,7 @@ import { joinAnnotatedLinks } from './dialect/citationAnnotations'
 import { keepAsWritten } from './dialect/codeAsWritten'
 import { convertDashes } from './dialect/emDash'
 import { linkTokens } from './dialect/inlineSyntax'
+import { withUnknownTagsAsText } from './dialect/knownTags'
 import { toElements } from './elements'
 import { insertFigures } from './figures/insertFigures'
 import { grow, startGrowing } from './growing'
@@ -18,6 +20,13 @@ import { MarkdownBlocks } from './MarkdownBlocks'
 import { LOOMWELL_CHAT_SANITIZE_SCHEMA } from './sanitizeSchemas'
 import { randomMarkdown } from './testing/randomMarkdown'
 import { heldLines, newReader, readLine } from './text/textReader'
+
+/** That parser takes any tag for HTML. */
+function showUnknownTags(node: Nodes) {
+  if (node.type === 'html' && withUnknownTagsAsText(node.value) !== node.value)
+    Object.assign(node, { type: 'text' })
+  if ('children' in node) node.children.forEach(showUnknownTags)
+}
 
 /** The steps one after the other on the whole text, read by the editor's parser. */
 function drawPlainly(text: string): string {
@@ -28,6 +37,7 @@ function drawPlainly(text: string): string {
     extensions: [gfm()],
     mdastExtensions: [gfmFromMarkdown()],
   })
+  showUnknownTags(tree)
   keepAsWritten(tree)
   joinAnnotatedLinks(tree)
   linkTokens(tree)

@@ -31,6 +31,14 @@ const citationSourceForIndex = (
 ): CitationSource | undefined =>
   citations.find(({ citationIndex }) => citationIndex === index) ?? citations[index - 1]
 
+/** Whether there is a source with this number. */
+export const isCited = (
+  index: number,
+  { authoredSources, citations }: Pick<MarkdownSurface, 'authoredSources' | 'citations'>,
+): boolean =>
+  authoredSources.some((entry) => entry.index === index) ||
+  citationSourceForIndex(citations, index) !== undefined
+
 export function sourceAction(source: CitationSource, surface: Surface): CitationAction | undefined {
   const { onCitationClick, onWikiLinkClick } = surface
   if (source.url && isSafeCitationUrl(source.url)) return { href: source.url }

@@ -45,7 +45,8 @@ function readTokens(value: string, hardBreaks: boolean): PhrasingContent[] {
   return nodes
 }
 
-function readToken([, wikiLink, ids, indexes]: RegExpExecArray): PhrasingContent | undefined {
+function readToken([written, wikiLink, ids, indexes]: RegExpExecArray):
+  PhrasingContent | undefined {
   if (wikiLink !== undefined) {
     const link = parseWikiLinkContent(wikiLink)
     return link ? linkTo(wikiLinkUrl(link.target), link.label) : undefined
@@ -55,7 +56,8 @@ function readToken([, wikiLink, ids, indexes]: RegExpExecArray): PhrasingContent
     return linkTo(referenceUrl(distinct), distinct.join(','))
   }
   const cited = parseCitationIndexes(indexes ?? '')
-  return cited.length > 0 ? linkTo(citationUrl(cited), cited.join(',')) : undefined
+  // Without a source it stays as it is written.
+  return cited.length > 0 ? linkTo(citationUrl(cited), written) : undefined
 }
 
 const linkTo = (url: string, value: string): PhrasingContent => ({
