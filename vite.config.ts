@@ -31,11 +31,12 @@ const stylesInPage = (): Plugin => {
     apply: 'build',
     transformIndexHtml: {
       order: 'post',
-      handler: (html, { bundle = {} }) =>
+      handler: (html, { path, bundle = {} }) =>
         html.replace(/<link rel="stylesheet"[^>]* href="\/([^"]+)">/g, (link, file: string) => {
           const styles = bundle[file]
           if (styles?.type === 'asset') taken.set(file, String(styles.source))
-          delete bundle[file]
+          // What a smaller page brings along may be loaded later by the program's own.
+          if (path === '/index.html') delete bundle[file]
           const source = taken.get(file)
           return source === undefined
             ? link
