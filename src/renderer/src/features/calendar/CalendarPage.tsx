@@ -6,6 +6,7 @@ import { CalendarDays } from './CalendarDays'
 import { CalendarHead } from './CalendarHead'
 import '@renderer/kit/pages/PageSheet.css'
 import './CalendarPage.css'
+import { CalendarConversation } from './conversation/CalendarConversation'
 import { calendarRange, type CalendarView, navigableDays, syncedFrom } from './dates/calendarRange'
 import { localDay } from './dates/localDates'
 import { EventDetails } from './details/EventDetails'
@@ -72,9 +73,12 @@ function Calendar({ connection }: { connection: Connection }) {
           band={view === 'week' ? range : undefined}
           onPick={(picked) => turnTo(view, picked)}
         />
-        {sources && (
-          <CalendarSources sources={sources} colorOf={colorOf} onSelect={reading.select} />
-        )}
+        <CalendarConversation
+          connection={connection}
+          onCalendarChanged={() => void reading.refresh()}
+        >
+          <CalendarSources sources={sources ?? []} colorOf={colorOf} onSelect={reading.select} />
+        </CalendarConversation>
       </section>
       <section className="calendar-agenda page-sheet" aria-label="Calendar agenda">
         <CalendarHead {...{ view, date, range, synced }} onShow={turnTo} />

@@ -7,6 +7,7 @@ export { OriginCard } from './page/OriginCard'
 export { QuickActions } from './outputs/QuickActions'
 export { WorkflowResultOriginCard } from './outputs/WorkflowResultOriginCard'
 export { composerField } from './composer/composerField'
+export type { ComposerApproval } from './composer/composerTypes'
 export { EmbeddedChat } from './page/EmbeddedChat'
 export { SideChat } from './sideChat/LazySideChat'
 export { ReasoningEffortSelector } from './composer/reasoning/ReasoningEffortSelector'
@@ -19,13 +20,13 @@ export type {
   ChatThreadController,
   NewChatOptions,
 } from './threads/chatSessionTypes'
-export type { NotificationFollowUpResult } from './threads/specialActionTypes'
+export type { CalendarInput, NotificationFollowUpResult } from './threads/specialActionTypes'
 export { withoutTaken } from './threads/unacceptedText'
 export { followCompletionClicks } from './threads/completionClicks'
 export { visibleChatConversations } from './threads/conversationRows'
 export { createChatProjectController } from './threads/createChatProjectController'
 export { createChatThreadController } from './threads/createChatThreadController'
-export { activeChatTitle, activeConversationId } from './threads/selectors'
+export { activeChatTitle, activeConversationId, activeThread } from './threads/selectors'
 export { thinkingVisibility, toggleThinking } from './thinkingVisibility'
 export {
   AttachmentQueueProvider,

@@ -9,8 +9,9 @@ import { activeThread } from './threads/selectors'
 import { useChats } from './useChats'
 
 function restingAnswer(state: ChatThreadState): StoredMessage | null {
-  const { messages, status } = activeThread(state)
-  return status === 'streaming' ? null : latestOrdinaryAnswer(messages)
+  const { calendarSelection, messages, status } = activeThread(state)
+  // What people tell the calendar goes another way.
+  return status === 'streaming' || calendarSelection ? null : latestOrdinaryAnswer(messages)
 }
 
 /** What a person may want to say next in the chat on screen; empty while there is nothing to suggest. */

@@ -10,6 +10,7 @@ const TELLING_KEYS = [
 
 /** Keys that name whose they are. */
 const OWNED_KEYS = [
+  'loomwell.chat.pending-calendar:',
   'loomwell.commandPalette.recentDocuments.',
   'loomwell.files.companyWideSearch.',
   'loomwell.workflowReviewAlerts:',

@@ -1,4 +1,5 @@
 import { classNames } from '@renderer/kit/controls/classNames'
+import { TypingDots } from '@renderer/kit/controls/TypingDots'
 import { useClock } from '@renderer/kit/controls/useClock'
 import { liveVisibleActivities } from '../activities/activityRows'
 import type { LiveActivity } from '../activities/liveActivity'
@@ -19,13 +20,7 @@ export function LiveStatus({ label: text }: { label: string }) {
       aria-label={label}
     >
       <span className="live-status-label">{label}</span>
-      {!isForUser && (
-        <span className="typing-dots" aria-hidden="true">
-          <i />
-          <i />
-          <i />
-        </span>
-      )}
+      {!isForUser && <TypingDots />}
     </div>
   )
 }

@@ -1,0 +1,175 @@
+import { ArrowUp, CornerUpRight, Shield, ShieldCheck, ShieldOff, Square } from 'lucide-react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import type { ComposerApproval } from '@renderer/features/chat'
+import { Button } from '@renderer/kit/controls/Button'
+import { ComposerBox, RoundButton } from '@renderer/kit/controls/ComposerBox'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { ListBoxButton } from '@renderer/kit/controls/ListBoxButton'
+import './CalendarComposer.css'
+import type { TalkState } from './orbState'
+
+interface CalendarComposerProps {
+  approval: ComposerApproval
+  state: TalkState
+  spoken: string
+  draft: string
+  /** Nobody has said anything here yet. */
+  isEmpty: boolean
+  /** A turn runs. */
+  isBusy: boolean
+  /** Stands beside the buttons. */
+  orb: ReactNode
+  onDraftChange(draft: string): void
+  onSubmit(): void
+  onRetry(): void
+  onTakeBack(): void
+  onStop(): void
+  onSetUpVoice(): void
+}
+
+/** Writes to the calendar, or shows what somebody says to it. */
+export function CalendarComposer(props: CalendarComposerProps) {
+  const { approval, state, draft, isBusy, orb, onDraftChange, onSubmit, onStop } = props
+  const field = useRef<HTMLTextAreaElement>(null)
+  const isCapturing = state.phase !== 'idle'
+  const hasDraft = draft.trim() !== ''
+  const canSend = hasDraft && !state.isDisabled
+  useEffect(() => {
+    if (!isCapturing) field.current?.focus({ preventScroll: true })
+  }, [isCapturing])
+
+  function sendByKey(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    if (canSend) onSubmit()
+  }
+
+  return (
+    <ComposerBox>
+      <ComposerHint {...props} />
+      <ComposerAlerts {...props} />
+      {isCapturing ? (
+        <CaptureLine {...props} />
+      ) : (
+        <textarea
+          ref={field}
+          aria-label="Message Calendar"
+          placeholder="Message Calendar…"
+          rows={2}
+          value={draft}
+          // Switched off, it would lose the focus.
+          readOnly={state.isDisabled}
+          onChange={({ target }) => onDraftChange(target.value)}
+          onKeyDown={sendByKey}
+        />
+      )}
+      <div className="composer-actions">
+        <ApproveMode {...approval} />
+        <span className="composer-space" />
+        {orb}
+        {isBusy && !isCapturing && hasDraft && (
+          <IconButton
+            variant="borderless"
+            aria-label="Steer (redirect the running turn)"
+            title="Enter to steer"
+            disabled={!canSend}
+            onClick={onSubmit}
+          >
+            <CornerUpRight />
+          </IconButton>
+        )}
+        {isBusy && (
+          <RoundButton isStop label="Stop response" onClick={onStop}>
+            <Square />
+          </RoundButton>
+        )}
+        {!isBusy && !isCapturing && (
+          <RoundButton label="Send" disabled={!canSend} onClick={onSubmit}>
+            <ArrowUp />
+          </RoundButton>
+        )}
+      </div>
+    </ComposerBox>
+  )
+}
+
+function ComposerHint({ state, isEmpty, onSetUpVoice }: CalendarComposerProps) {
+  const { canSetUpVoice, error, isUnconfirmed, phase } = state
+  if (!isEmpty || phase !== 'idle' || error || isUnconfirmed) return null
+  return (
+    <p className="calendar-composer-note">
+      Ask about your schedule or what to change, like “What’s on tomorrow?” or “Move my 3pm to
+      Friday”.
+      {canSetUpVoice && (
+        <>
+          {' '}
+          <Button variant="link" onClick={onSetUpVoice}>
+            Set up voice
+          </Button>{' '}
+          to talk instead.
+        </>
+      )}
+    </p>
+  )
+}
+
+function ComposerAlerts({ state, onRetry, onTakeBack }: CalendarComposerProps) {
+  const { error, isUnconfirmed } = state
+  if (!error && !isUnconfirmed) return null
+  return (
+    <div className="calendar-composer-note" role="alert">
+      <p className={error && 'is-error'}>{error || 'Your last message may not have been sent.'}</p>
+      {isUnconfirmed && (
+        <div>
+          <Button onClick={onRetry}>Retry sending</Button>
+          <Button variant="ghost" onClick={onTakeBack}>
+            Edit message
+          </Button>
+        </div>
+      )}
+    </div>
+  )
+}
+
+const CaptureLine = ({ state, spoken }: Pick<CalendarComposerProps, 'state' | 'spoken'>) => (
+  <p className="calendar-capture">
+    <i className={state.phase === 'recording' ? 'is-live' : undefined} />
+    {spoken || (state.phase === 'transcribing' ? 'Finishing transcription…' : 'Listening…')}
+  </p>
+)
+
+const MODES = [
+  { value: 'manual', label: 'Manual', help: 'Review calendar changes before they run' },
+  {
+    value: 'auto_review',
+    label: 'Auto approve',
+    help: 'An independent guard reviews every calendar change',
+  },
+  { value: 'always', label: 'Full access', help: 'Approval off; permissions still apply' },
+] as const
+const MODE_ICONS = { manual: Shield, auto_review: ShieldCheck, always: ShieldOff }
+
+function ApproveMode({ mode, autoApproveUnavailable, disabled, onChange }: ComposerApproval) {
+  const options = MODES.map((option) =>
+    option.value === 'auto_review' && autoApproveUnavailable
+      ? { ...option, help: autoApproveUnavailable, disabled: true }
+      : option,
+  )
+  const current = options.find(({ value }) => value === mode) ?? options[0]
+  if (!current) return null
+  const Icon = MODE_ICONS[current.value]
+  return (
+    <ListBoxButton
+      label="Approve mode"
+      buttonLabel={`Approve mode: ${current.label}`}
+      title={current.help}
+      value={current.value}
+      options={options}
+      disabled={disabled}
+      onChoose={async (chosen) => onChange?.(chosen)}
+    >
+      <Icon />
+      {current.label}
+    </ListBoxButton>
+  )
+}
