@@ -9,6 +9,7 @@ import type {
   IntegrationSettingsStatus,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
 import {
+  failureMessage,
   formatLoomwellError,
   isDesktopRuntime,
   isNotFound,
@@ -72,6 +73,7 @@ export function createAccounts({ connection, client, notices, visits }: Accounts
   /** Whoever asked first has got the answer, or it was lost: the account may be connected all the same. */
   async function isConnected(provider: AccountProvider, before?: IntegrationConnectionStatus) {
     await statuses.refresh()
+    if (statuses.store.getState().error) return false
     const now = accountOf(provider)
     const isNew = !before?.connected || before.updated_at !== now?.updated_at
     return now?.connected === true && !now.needs_reauth && isNew
@@ -115,7 +117,7 @@ export function createAccounts({ connection, client, notices, visits }: Accounts
         const claimId = returned.get(provider)
         if (claimId) return claim(provider, claimId)
         if (!isRefusal(failure) && (await isConnected(provider, before))) succeed(provider)
-        else fail(provider, formatLoomwellError(failure))
+        else fail(provider, wordConnectFailure(failure))
       }
     },
 
@@ -128,6 +130,12 @@ export function createAccounts({ connection, client, notices, visits }: Accounts
     },
   }
 }
+
+/** What the person did themselves, such as closing the page, is no error of the server. */
+const wordConnectFailure = (failure: unknown) =>
+  failure instanceof LoomwellHttpError
+    ? formatLoomwellError(failure)
+    : failureMessage(failure, 'Connection failed. Please try again.')
 
 export function describeIntegrationClaimError(name: string, failure: unknown): string {
   const status = failure instanceof LoomwellHttpError ? failure.httpStatus : 0
