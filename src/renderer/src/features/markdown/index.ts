@@ -10,6 +10,7 @@ export {
   preserveDocumentReferenceBundle,
 } from './citations/referenceBundle'
 export { sanitizeAuthorHtml } from './authorHtml'
+export { isCopiedMarkdown, rememberCopied } from './copiedMarkdown'
 export { type ImageAsset, imageAsset } from './images/imagePaths'
 export { useAssetImage } from './images/useAssetImage'
 export { MarkdownMessage, type MarkdownMessageProps } from './MarkdownMessage'

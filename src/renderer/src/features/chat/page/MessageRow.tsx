@@ -1,6 +1,10 @@
 import { memo, useContext, useMemo } from 'react'
 import { useStore } from 'zustand'
-import { copyableChatText, type MarkdownMessageProps } from '@renderer/features/markdown'
+import {
+  copyableChatText,
+  type MarkdownMessageProps,
+  rememberCopied,
+} from '@renderer/features/markdown'
 import {
   AgentMessage,
   type ChatMessage,
@@ -116,7 +120,7 @@ function AnswerActions({
   return (
     <MessageActionBar
       createdAt={createdAt}
-      copyText={() => copyableChatText(text, sources)}
+      copyText={() => rememberCopied(copyableChatText(text, sources))}
       feedback={rating === undefined ? (message.feedback ?? null) : rating}
       onFeedback={(chosen) => actions.rate(id, chosen)}
       canFeedback={!isRunning}

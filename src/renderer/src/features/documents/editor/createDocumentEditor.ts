@@ -1,6 +1,7 @@
 import { Editor, type Extensions } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
+import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
+import { isCopiedMarkdown } from '@renderer/features/markdown'
 import { documentExtensions } from './editorExtensions'
 import { keepUnwritten } from './keepUnwritten'
 import { readMarkdown } from './markdown/readMarkdown'
@@ -48,6 +49,16 @@ export function createDocumentEditor({
         class: 'markdown-doc-editor-content message-content',
         spellcheck: 'true',
         'aria-label': label,
+      },
+      /** An answer keeps its form; any other text is pasted as a text. */
+      handlePaste(view, event) {
+        const copied = event.clipboardData?.getData('text/plain') ?? ''
+        const isInCode = view.state.selection.$from.parent.type.spec.code === true
+        if (isInCode || !isCopiedMarkdown(copied)) return false
+        const nodes = read(copied).blocks.map(({ node }) => node)
+        const slice = Slice.maxOpen(Fragment.from(nodes))
+        view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView().setMeta('paste', true))
+        return true
       },
       handleDOMEvents: {
         // Browsers put the caret at the start of a text that is given the focus back, and the next letter would land

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { rememberCopied } from '@renderer/features/markdown'
 import { filterSlashMenuItems, SLASH_MENU_ITEMS } from './blocks/slashMenuItems'
 import { createDocumentEditor, type DocumentEditor } from './createDocumentEditor'
 import { renderColumnWidths } from './tables/columnWidths'
@@ -81,6 +82,20 @@ describe('an edited document', () => {
     editor.commands.insertContent({ type: 'text', text: ' of <Button>' })
     expect(text()).toBe('# Title of \\<Button>\n')
     expect(open(text()).editor.state.doc.textContent).toBe('Title of <Button>')
+  })
+
+  it('keeps the form of an answer that is pasted, and pastes any other text as a text', () => {
+    const answer = '# Plan\n\n| a | b |\n| - | - |\n| 1 | 2 |\n\n```\nif x:\n    go()\n```\n'
+    const paste = (copied: string) => {
+      const { editor, text } = open('')
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/plain', copied)
+      editor.view.pasteText(copied, new ClipboardEvent('paste', { clipboardData }))
+      return text()
+    }
+    rememberCopied(answer)
+    expect(paste(answer.replaceAll('\n', '\r\n')).trim()).toBe(answer.trim())
+    expect(paste('# Other')).toBe('\\# Other')
   })
 
   it('shows code that wraps as one piece, and leaves it as it is stored', () => {

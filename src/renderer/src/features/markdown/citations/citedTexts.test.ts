@@ -98,6 +98,10 @@ test('records that are all still cited stay as they were written', () => {
 
 test.each([
   [source({}), '[Title](<https://example.org/a>)'],
+  [
+    source({ title: 'A `rate` [b]' }),
+    String.raw`[A ` + '`rate`' + String.raw` \[b\]](<https://example.org/a>)`,
+  ],
   [source({ title: '' }), '[Source](<https://example.org/a>)'],
   [source({ title: 'a\nb' }), 'Reference unavailable'],
   [source({ url: 'https://example.org/a b' }), 'Reference unavailable'],

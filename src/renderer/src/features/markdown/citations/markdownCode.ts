@@ -25,24 +25,3 @@ export function maskMarkdownCode(markdown: string): string {
   }
   return mask
 }
-
-type Transform = (prose: string, line: string) => string
-
-/** Changes the prose between code, one stretch of a line at a time. */
-export function transformMarkdownProse(markdown: string, transform: Transform): string {
-  let text = ''
-  for (const [line, isCode] of readLines(markdown)) {
-    text += isCode ? line : transformInlineProse(line, transform)
-  }
-  return text
-}
-
-function transformInlineProse(line: string, transform: Transform): string {
-  let text = ''
-  let end = 0
-  for (const { 0: code, index } of line.matchAll(CODE_SPAN)) {
-    text += transform(line.slice(end, index), line) + code
-    end = index + code.length
-  }
-  return text + transform(line.slice(end), line)
-}

@@ -2,7 +2,7 @@ import { wikiLinkUrl, LOOMWELL_WIKI_PREFIX } from '../dialect/links'
 import { ANNOTATED_LINK, CITATION_MARKER, isEscaped } from './citationMarks'
 import type { CitationSource } from './citationSource'
 import { isSafeCitationUrl } from './citationUrl'
-import { maskMarkdownCode, transformMarkdownProse } from './markdownCode'
+import { maskMarkdownCode } from './markdownCode'
 import { documentMarkdownBody, documentReferenceCitations } from './referenceBundle'
 
 const UNAVAILABLE = 'Reference unavailable'
@@ -33,14 +33,20 @@ function portableTarget({
     : undefined
 }
 
-/** Makes plain links of those that cite a record. */
-const stripCitationAnnotations = (prose: string, line: string): string =>
-  prose.replace(ANNOTATED_LINK, (link: string, label: string, target: string, _, at: number) => {
-    if (isEscaped(prose, at)) return link
-    const plain = plainLink(label, target)
-    // In the row of a table, a bar would end the cell.
-    return /^\s*\|/.test(line) ? plain.replace(/(?<!\\)\|/g, '\\|') : plain
-  })
+/** Makes plain links of those that cite a record, also where a title has code in it. */
+function withoutAnnotations(text: string): string {
+  const mask = maskMarkdownCode(text)
+  return text.replace(
+    ANNOTATED_LINK,
+    (link: string, label: string, target: string, _, at: number) => {
+      if (mask.charAt(at) !== '[' || isEscaped(text, at)) return link
+      const plain = plainLink(label, target)
+      // In the row of a table, a bar would end the cell.
+      const isInTable = /^\s*\|/.test(text.slice(text.lastIndexOf('\n', at) + 1))
+      return isInTable ? plain.replace(/(?<!\\)\|/g, '\\|') : plain
+    },
+  )
+}
 
 function plainLink(label: string, target: string): string {
   const link = `[${label}](${target})`
@@ -65,7 +71,7 @@ export function copyableChatText(text: string, citations: readonly CitationSourc
     copy += text.slice(end, index) + links.join(' ')
     end = index + marker.length
   }
-  return transformMarkdownProse(copy + text.slice(end), stripCitationAnnotations)
+  return withoutAnnotations(copy + text.slice(end))
 }
 
 export const copyableDocumentText = (markdown: string): string =>
