@@ -12,7 +12,7 @@ export const plainText = (markdown: string): string =>
   markdown
     .replace(/```[\s\S]*?(```|$)/g, ' ')
     .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
-    .replace(/^\s{0,3}(#{1,6}\s+|>\s?|[-*+]\s+|\d+\.\s+)/gm, '')
+    .replace(/^[^\S\n]{0,3}(#{1,6}\s+|>[^\S\n]?|[-*+]\s+|\d+\.\s+)/gm, '')
     .replace(/\*\*|__|~~|[*_`]/g, '')
     .replace(/\|/g, ' ')
     .replace(/[ \t]+/g, ' ')
