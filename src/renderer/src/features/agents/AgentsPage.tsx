@@ -3,6 +3,7 @@ import { useRunHistory } from '@renderer/features/agentRuns'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { usePlatform } from '@renderer/services/session/platform'
 import './AgentsPage.css'
 import { AgentWorkbench } from './AgentWorkbench'
@@ -16,7 +17,8 @@ import { useAgentNames } from './useAgentReviews'
 /** All agents, and beside them the Builder with the drafts that it makes. */
 export function AgentsPage() {
   const connection = useConnection()
-  return connection ? <Agents connection={connection} /> : <WaitingCard />
+  if (!connection) return <WaitingCard />
+  return <Agents key={sessionScopeKey(connection.session)} connection={connection} />
 }
 
 function Agents({ connection }: { connection: Connection }) {

@@ -25,22 +25,22 @@ function nameIn(entries: string | undefined): NameOf {
   return (id) => names.get(id) || id
 }
 
-/** Every draft beside the agent as it is committed. */
+/** Every draft beside the agent as it is committed; null until the agents have been read. */
 export function useDraftReviews(
   { agents, store }: AgentCatalogue,
   connectorName: NameOf,
-): readonly DraftReview[] {
+): readonly DraftReview[] | null {
   const listed = useStore(agents.store, ({ data }) => data)
   const failedDrafts = useStore(store, (state) => state.failedDrafts)
   return useMemo(
     () =>
-      (listed ?? []).flatMap((agent) => {
+      listed?.flatMap((agent) => {
         const { draft } = agent
         if (!draft) return []
         const selector = agentSelector(agent)
         const hasFailed = failedDrafts.get(selector) === draftMark(draft)
         return { selector, draft, changes: draftChanges(agent, draft, connectorName), hasFailed }
-      }),
+      }) ?? null,
     [listed, failedDrafts, connectorName],
   )
 }

@@ -1,4 +1,4 @@
-import { Check, CircleAlert } from 'lucide-react'
+import { Check, CircleAlert, Minus } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { MarkdownMessage, type StreamingText } from '@renderer/features/markdown'
 import { UserMessage } from '@renderer/features/transcript'
@@ -22,7 +22,8 @@ export const BuilderAnswer = memo(function BuilderAnswer({
   return <MarkdownMessage text={text} preserveSourceText />
 })
 
-export type StepState = 'running' | 'done' | 'failed'
+/** "stopped": nobody knows how far it came. */
+export type StepState = 'running' | 'done' | 'failed' | 'stopped'
 
 interface BuilderStepProps {
   state: StepState
@@ -46,6 +47,7 @@ const STEP_ICONS: Readonly<Record<StepState, ReactNode>> = {
   running: <Spinner />,
   done: <Check aria-hidden="true" />,
   failed: <CircleAlert aria-hidden="true" />,
+  stopped: <Minus aria-hidden="true" />,
 }
 
 /** What the Builder did, a line each. */

@@ -5,6 +5,7 @@ import {
   BuilderRequest,
   BuilderStep,
   BuilderSteps,
+  type StepState,
 } from '@renderer/features/builder'
 import { ChangeList } from '../draft/ChangeList'
 import { type NameOf, shownChanges } from '../draft/changes'
@@ -22,6 +23,8 @@ const OPERATION_LABELS: Readonly<Record<ToolRow['operation'], string>> = {
   list_mcp_catalogue: 'List connectors',
   list_space_catalogue: 'List spaces',
 }
+
+const END_STATES: Readonly<Record<string, StepState>> = { failed: 'failed', stopped: 'stopped' }
 
 /** What people call the agents and connectors that the Builder names by their ids. */
 export interface BuilderNames {
@@ -101,14 +104,14 @@ export const TimelineEntry = memo(function TimelineEntry({ row, names }: Timelin
       )
     case 'end':
       return (
-        <Step state={row.status === 'failed' ? 'failed' : 'done'}>
+        <Step state={END_STATES[row.status] ?? 'done'}>
           {row.status === 'succeeded' ? 'Builder finished.' : `Builder ${row.status}.`}
         </Step>
       )
   }
 })
 
-const Step = ({ state, children }: { state: ToolRow['state']; children: ReactNode }) => (
+const Step = ({ state, children }: { state: StepState; children: ReactNode }) => (
   <BuilderSteps>
     <BuilderStep state={state}>{children}</BuilderStep>
   </BuilderSteps>

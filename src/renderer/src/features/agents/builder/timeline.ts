@@ -120,7 +120,10 @@ function addJobStatus(timeline: Timeline, { id, payload }: EventOf<'job_status'>
   const { status } = payload
   const next = { ...timeline, jobStatus: status }
   if (isWorking(next)) return next
-  return { ...next, rows: [...endAnswers(timeline.rows), { kind: 'end', id, status }] }
+  const rows = endAnswers(timeline.rows).map((row): TimelineRow =>
+    row.kind === 'tool' && row.state === 'running' ? { ...row, state: 'stopped' } : row,
+  )
+  return { ...next, rows: [...rows, { kind: 'end', id, status }] }
 }
 
 /** An answer stands where its first piece does. */

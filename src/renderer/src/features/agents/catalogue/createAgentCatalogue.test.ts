@@ -202,6 +202,18 @@ it('names the runs that keep an agent from being deleted', async () => {
   expect(catalogue.state().changing.size).toBe(0)
 })
 
+it('takes back a draft that was only looked at, and none that the Builder has changed', async () => {
+  const catalogue = await open()
+  await catalogue.openDraft('researcher')
+  await Promise.all([catalogue.closeDraft('researcher'), catalogue.openDraft('researcher')])
+  expect(stored('researcher')?.draft?.draft_version).toBe(1)
+  const draft = stored('researcher')?.draft
+  if (draft) draft.draft_version += 1
+  await catalogue.closeDraft('researcher')
+  expect(stored('researcher')?.draft).toBe(draft)
+  await catalogue.discardAll()
+})
+
 it('leaves a draft committable when its agent is switched off and on', async () => {
   const catalogue = await open()
   await draftOf(catalogue, 'researcher', 'Switched')

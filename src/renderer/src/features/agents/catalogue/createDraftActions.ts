@@ -26,6 +26,8 @@ import { type AgentWithDraft, createGroupCommits, keyOf } from './createGroupCom
 export interface DraftActions {
   /** Sees to it that an agent has a draft. */
   openDraft(selector: string): Promise<boolean>
+  /** Takes back a draft that was begun here and that nobody has changed since. */
+  closeDraft(selector: string): Promise<void>
   saveDraft(selector: string, fields: AgentDraftFields): Promise<boolean>
   validateDraft(selector: string): Promise<boolean>
   /** `builderChatId` is the chat with the Builder beside the drafts; null until it is open. */
@@ -65,6 +67,9 @@ export function createDraftActions(host: DraftHost): DraftActions & {
   const keys = keysOf(connection)
   const groups = createGroupCommits({ ...connection, client }, host.values)
   let visit: AbortSignal = session.signal
+  /** Drafts that were begun to be looked at, as they were then. */
+  const opened = new Set<string>()
+  const closing = new Map<string, Promise<void>>()
 
   const withDraft = () => (list.resource.store.getState().data ?? []).filter(hasDraft)
 
@@ -78,7 +83,9 @@ export function createDraftActions(host: DraftHost): DraftActions & {
   /** Somebody else may have begun a draft meanwhile. */
   async function createOrRead(selector: string, expected_definition_version: number) {
     try {
-      return await client.createAgentDraft(selector, { expected_definition_version })
+      const draft = await client.createAgentDraft(selector, { expected_definition_version })
+      opened.add(draftMark(draft))
+      return draft
     } catch (failure) {
       if (!isConflict(failure)) throw failure
     }
@@ -92,21 +99,33 @@ export function createDraftActions(host: DraftHost): DraftActions & {
     }
   }
 
+  async function takeBack(selector: string, draftVersion: number) {
+    try {
+      const { item } = await discard(client, selector, draftVersion)
+      if (item) list.put(item)
+      else list.amend(selector, { draft: null })
+    } catch {
+      // Somebody has changed it after all, or it stays in the list of drafts.
+      list.refreshSoon()
+    }
+  }
+
   /** Waits for the end of a group, and marks what it has left behind. */
   async function followGroup(
     wait: () => Promise<AgentCommitGroup | null>,
     sent: readonly AgentWithDraft[] = [],
   ) {
-    if (store.getState().isCommittingAll) return
+    const begun = visit
     store.setState({ isCommittingAll: true })
     try {
       const group = await wait()
       await list.resource.refresh()
       if (group) markFailedMembers(group, sent)
     } catch (failure) {
-      if (!visit.aborted && !session.signal.aborted) tell({ error: wordDeploymentFailure(failure) })
+      if (!begun.aborted) tell({ error: wordDeploymentFailure(failure) })
     } finally {
-      store.setState({ isCommittingAll: false })
+      // The next visit follows the group itself.
+      if (begun === visit) store.setState({ isCommittingAll: false })
     }
   }
 
@@ -128,12 +147,22 @@ export function createDraftActions(host: DraftHost): DraftActions & {
     },
 
     async openDraft(selector) {
+      await closing.get(selector)
       const agent = list.find(selector)
       if (!agent || agent.archived) return false
       if (openDraftOf(agent)) return true
       const draft = await attempt(() => createOrRead(selector, agent.lock_version ?? 0))
       if (draft) list.amend(selector, { draft })
       return draft !== null
+    },
+
+    async closeDraft(selector) {
+      const draft = list.find(selector)?.draft
+      if (!draft || !opened.delete(draftMark(draft))) return
+      const closed = takeBack(selector, draft.draft_version)
+      closing.set(selector, closed)
+      await closed
+      closing.delete(selector)
     },
 
     async saveDraft(selector, fields) {

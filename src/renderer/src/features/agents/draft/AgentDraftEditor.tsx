@@ -182,7 +182,7 @@ function Choices<Choice>({ of: resource, name, children }: ChoicesProps<Choice>)
     <>
       {!data && error && (
         <FormMessage role="alert">
-          {failureMessage(error, `The ${name} could not be read.`)}{' '}
+          The {name} could not be read. {failureMessage(error)}{' '}
           <Button variant="link" onClick={() => void resource.refresh()}>
             Retry
           </Button>

@@ -20,7 +20,8 @@ export interface DraftReview {
 }
 
 interface AgentDraftPanelProps {
-  reviews: readonly DraftReview[]
+  /** Null while nobody knows them. */
+  reviews: readonly DraftReview[] | null
   /** The agent whose draft is being committed, or "all". */
   committing: string | null
   isDiscarding: boolean
@@ -34,13 +35,14 @@ interface AgentDraftPanelProps {
 
 /** The drafts that wait to be committed, each with what it changes. */
 export function AgentDraftPanel(props: AgentDraftPanelProps) {
-  const { reviews, committing, isDiscarding, children } = props
+  const { committing, isDiscarding, children } = props
+  const reviews = props.reviews ?? []
   const { onEdit, onCommit, onCommitAll, onDiscardAll } = props
   const isBusy = committing !== null || isDiscarding
   const count = `${reviews.length} pending ${reviews.length === 1 ? 'draft' : 'drafts'}`
   return (
     <section className="agent-drafts" aria-label="Agent drafts">
-      <PanelHeader title="Drafts" subtitle={count}>
+      <PanelHeader title="Drafts" subtitle={props.reviews && count}>
         <Button
           variant="ghost"
           aria-label="Discard all drafts"
@@ -61,7 +63,7 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
         </Button>
       </PanelHeader>
       <div className="draft-list">
-        {reviews.length === 0 && (
+        {props.reviews?.length === 0 && (
           <EmptyNote icon={<FilePen />} title={<b>No pending drafts.</b>}>
             What you or the Builder change of an agent waits here until you commit it.
           </EmptyNote>
@@ -106,7 +108,11 @@ function Draft({
     >
       <div className="agent-draft-body">
         {description && <p>{description}</p>}
-        <ChangeList label="Draft diff" changes={changes} />
+        {changes.length > 0 ? (
+          <ChangeList label="Draft diff" changes={changes} />
+        ) : (
+          <p>No changes yet.</p>
+        )}
         {validation_errors && validation_errors.length > 0 && (
           <div role="alert">
             {validation_errors.map(({ field, message }, index) => (

@@ -72,7 +72,7 @@ export function AgentDrafts(props: AgentDraftsProps) {
           onConfirm={() => void discardAll()}
           onClose={() => setDiscarding(null)}
         >
-          {`The agents stay as they are committed. What ${reviews.length === 1 ? 'the draft changes' : `the ${reviews.length} drafts change`} is lost.`}
+          The agents stay as they are committed. What their drafts change is lost.
         </ConfirmDialog>
       )}
     </AgentDraftPanel>

@@ -5,14 +5,14 @@ import type { DraftReview } from './AgentDraftPanel'
 
 interface AgentNoticesProps {
   catalogue: AgentCatalogue
-  reviews: readonly DraftReview[]
+  reviews: readonly DraftReview[] | null
 }
 
 /** What became of the last change, and which commits have to be repaired. */
 export function AgentNotices({ catalogue, reviews }: AgentNoticesProps) {
   const error = useStore(catalogue.store, (state) => state.error)
   const notice = useStore(catalogue.store, (state) => state.notice)
-  const failed = reviews.filter(({ hasFailed }) => hasFailed).length
+  const failed = reviews?.filter(({ hasFailed }) => hasFailed).length ?? 0
   if (!error && !notice && failed === 0) return null
   return (
     <div className="agent-notices">

@@ -61,6 +61,7 @@ export function AgentsPane(props: AgentsPaneProps) {
         detail={children}
         empty={{ title: '', text: '' }}
       >
+        <p className="visually-hidden">Review committed Agents and shape drafts with Builder.</p>
         {agents ? (
           <AgentCatalogList
             {...{ agents, changing }}
@@ -72,7 +73,7 @@ export function AgentsPane(props: AgentsPaneProps) {
           />
         ) : (
           loading && (
-            <p className="agent-catalog-waiting" role="status">
+            <p className="agent-catalog-empty" role="status">
               Loading catalog…
             </p>
           )
