@@ -73,6 +73,32 @@ it('prints a document with its pictures, and saves it as a file', async () => {
     await (await program.findWindow('Save file')).getByText('Save', { exact: true }).click()
     await expect.poll(() => saved('Packaging.md')).toMatch(/^# Packaging/)
   } finally {
+    await program.quit()
+    await deployment.close()
+  }
+})
+
+it('prints a deck with a slide on each page', async () => {
+  const deployment = await createSampleDeployment()
+  const program = await user.run(`--deployment=${deployment.origin}`)
+  const { page } = program
+  try {
+    await signIn(page)
+    await page.keyboard.press('Control+k')
+    await page.keyboard.type('Launch in four')
+    await page.getByText('engineering/Launch/Launch in four countries.md').first().click()
+    await page.locator('.deck-stage').waitFor()
+    await page.getByRole('button', { name: 'More options' }).click()
+    await page.getByRole('button', { name: 'Print page' }).click()
+    await program.findWindow('Launch in four countries — Preview (⌘S to export)')
+    const [folder = ''] = await previewFolders()
+    const file = join(user.dataDirectory, 'previews', folder, 'Launch_in_four_countries.pdf')
+    const pdf = await readFile(file, 'latin1')
+    // 998 pixels, as near as the browser cuts paper.
+    expect(pdf.match(/MediaBox \[0 0 749\.0\d* 546\]/g)).toHaveLength(12)
+    expect(pdf).toMatch(/\/Subtype \/Image/)
+  } finally {
+    await program.quit()
     await deployment.close()
   }
 })

@@ -293,6 +293,33 @@ it('holds every write while a conflict is resolved, and loses no late key', asyn
   expect(stored()).toBe(`${TEXT.replace('two', 'two by both')}late\n`)
 })
 
+it('keeps the own lines of a conflict, and what others write elsewhere meanwhile', async () => {
+  const { session, state } = await openWithConflict()
+  colleagueWrites(TEXT.replace('two', 'two by Ines').replace('three', 'three by Ines'))
+  await session.keepMine()
+  expect(state()).toMatchObject({ resolve: null, isDirty: false })
+  expect(stored()).toBe(TEXT.replace('two', 'two by Maria').replace('three', 'three by Ines'))
+})
+
+it('joins two texts itself where the deployment only says that there is a newer one', async () => {
+  const { session, state } = await open()
+  colleagueWrites(TEXT.replace('three', 'three by Ines'))
+  deployment.faults.add(STALE)
+  session.edit(TEXT.replace('one', 'ONE'))
+  expect(await session.save()).toBe(true)
+  expect(stored()).toBe('ONE\n\ntwo\n\nthree by Ines\n')
+
+  colleagueWrites('ONE\n\ntwo\n\n3\n')
+  deployment.faults.add(STALE)
+  session.edit('ONE\n\ntwo\n\nthree by Maria\n')
+  expect(await session.save()).toBe(false)
+  colleagueWrites('ONE\n\n2\n\n3\n')
+  deployment.faults.add(STALE)
+  await session.keepMine()
+  expect(state()).toMatchObject({ resolve: null, isDirty: false })
+  expect(stored()).toBe('ONE\n\n2\n\nthree by Maria\n')
+})
+
 it('puts an image that arrives during a conflict into what comes of it', async () => {
   const { session } = await openWithConflict()
   const image = '![a](loomwell-image:a)\n'
