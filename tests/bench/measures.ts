@@ -4,6 +4,7 @@ import { measureEditor } from './editor'
 import { measureFileTree } from './fileTree'
 import { measureBridge } from './host'
 import { measureInstalled } from './installed'
+import { measureOpenDeck } from './openDeck'
 import { measureOpenDocument } from './openDocument'
 import { measurePalette } from './palette'
 import { measureScripts } from './scripts'
@@ -146,6 +147,11 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
       },
       { name: 'All of it', result: whole, unit: 'ms', atMost: 300 },
     ]
+  },
+
+  async deck() {
+    const firstSlide = await measureOpenDeck()
+    return [{ name: 'First slide of a deck of 40', result: firstSlide, unit: 'ms', atMost: 500 }]
   },
 
   async editor() {
