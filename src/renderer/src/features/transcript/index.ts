@@ -33,7 +33,7 @@ export { workflowPromptContext } from './messages/workflowPrompt'
 export { REASONING_EFFORTS, admittedEffort } from './reasoningEfforts'
 export { renewTranscript } from './renewTranscript'
 export { RestoreUnavailableError } from './restoreUnavailableError'
-export { rowsForScene, sceneForConversation, sceneForPrompt, titleForScene } from './searchScenes'
+export { sceneForConversation, sceneForPrompt, titleForScene } from './searchScenes'
 export {
   type Transcript,
   answerText,

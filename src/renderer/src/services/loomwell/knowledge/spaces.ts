@@ -99,6 +99,12 @@ export interface SpacesClient {
   removeKnowledgeFolderMember(folderId: string, userId: string): Promise<void>
 }
 
+const known = new WeakMap<LoomwellTransport, readonly KnowledgeFolder[]>()
+
+/** The person's own Spaces as they were listed last, if anybody has asked for them yet. */
+export const knownSpaces = (transport: LoomwellTransport): readonly KnowledgeFolder[] =>
+  known.get(transport) ?? []
+
 const hasFolders = having({}, { folders: nullable(listOf(anything)) })
 
 export function createSpacesClient(transport: LoomwellTransport): SpacesClient {
@@ -118,7 +124,9 @@ export function createSpacesClient(transport: LoomwellTransport): SpacesClient {
         await askOf(transport)('loomwell_knowledge_folders', args),
         hasFolders,
       )
-      return (folders ?? []).flatMap((folder) => normalizeKnowledgeFolder(folder) ?? [])
+      const spaces = (folders ?? []).flatMap((folder) => normalizeKnowledgeFolder(folder) ?? [])
+      if (!companyWide) known.set(transport, spaces)
+      return spaces
     },
     createKnowledgeFolder: (name, audience = 'members', members) =>
       change('create', { name, audience, members }),
