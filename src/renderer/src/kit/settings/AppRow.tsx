@@ -1,10 +1,10 @@
-import { type ComponentProps, type ReactNode, useLayoutEffect, useRef } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { AppLogo } from '../controls/AppLogo'
 import { classNames } from '../controls/classNames'
-import { recoverFocus } from '../controls/recoverFocus'
 import { StatusPill, type StatusPillProps } from '../controls/StatusPill'
 import { Tooltip } from '../controls/Tooltip'
 import './AppRow.css'
+import { useFocusInRow } from './useFocusInRow'
 
 interface AppRowProps extends ComponentProps<'li'> {
   label: string
@@ -27,20 +27,9 @@ export function AppRow({
   children,
   ...attributes
 }: AppRowProps) {
-  const row = useRef<HTMLLIElement>(null)
-  const hasFocus = useRef(false)
-  // A button may go with what it did; the keyboard stays in its row.
-  useLayoutEffect(() => {
-    if (hasFocus.current) recoverFocus(row.current?.querySelector('button:enabled'))
-  })
+  const focus = useFocusInRow<HTMLLIElement>()
   return (
-    <li
-      {...attributes}
-      ref={row}
-      className={classNames('managed-app-card', className)}
-      onFocus={() => (hasFocus.current = true)}
-      onBlur={() => (hasFocus.current = false)}
-    >
+    <li {...attributes} {...focus} className={classNames('managed-app-card', className)}>
       <AppLogo appKey={logoKey} label={label} />
       <div>
         <div className="managed-app-title">

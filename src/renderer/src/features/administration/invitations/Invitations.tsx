@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { SearchField } from '@renderer/kit/controls/SearchField'
@@ -29,6 +29,7 @@ export function Invitations({ tell }: InvitationsProps) {
   const changes = useInviteChanges(tell, (invite) =>
     list.replace([invite, ...(list.data ?? []).filter(({ id }) => id !== invite.id)]),
   )
+  const opener = useRef<HTMLButtonElement>(null)
   const [query, setQuery] = useState('')
   const [isOpened, setIsOpened] = useState(false)
   useEffect(() => inviting.attend(tell), [inviting, tell])
@@ -48,7 +49,7 @@ export function Invitations({ tell }: InvitationsProps) {
           onChange={setQuery}
         />
         {!isFormOpen && (
-          <Button size="md" onClick={() => setIsOpened(true)}>
+          <Button ref={opener} size="md" onClick={() => setIsOpened(true)}>
             Invite
           </Button>
         )}
@@ -60,6 +61,7 @@ export function Invitations({ tell }: InvitationsProps) {
           mayCancel={invites.length > 0}
           onInvited={() => void list.refresh()}
           onClose={() => setIsOpened(false)}
+          findOpener={() => opener.current}
         />
       )}
       <ul className="settings-rows" aria-label="Invitation list">

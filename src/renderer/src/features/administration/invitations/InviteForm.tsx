@@ -1,6 +1,7 @@
 import { type FormEvent, useEffect, useId, useRef } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { shouldIncludeInviteIdempotencyKey } from '@renderer/services/loomwell/admin/emailProviderCapability'
 import { useEmailProvider } from '../email/useEmailProvider'
@@ -13,6 +14,8 @@ interface InviteFormProps {
   mayCancel: boolean
   onInvited(): void
   onClose(): void
+  /** Where the keyboard goes on once the form is closed. */
+  findOpener(): HTMLElement | null
 }
 
 export function InviteForm({
@@ -21,6 +24,7 @@ export function InviteForm({
   mayCancel,
   onInvited,
   onClose,
+  findOpener,
 }: InviteFormProps) {
   const id = useId()
   const field = useRef<HTMLTextAreaElement>(null)
@@ -31,6 +35,7 @@ export function InviteForm({
   const setup = capability && 'setup' in capability ? capability.setup : null
   const sendsEmail = setup?.enabled === true && setup.status === 'valid'
 
+  useFocusReturn(findOpener)
   useEffect(() => {
     if (takesFocus) field.current?.focus()
   }, [takesFocus])

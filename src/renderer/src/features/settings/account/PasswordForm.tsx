@@ -33,6 +33,7 @@ export function PasswordForm({ connection: { transport }, tell }: PasswordFormPr
   const { save, isSaving } = useDeploymentSaving('Password', {
     done: 'Password updated.',
     failure: wordFailure,
+    secrets: [currentPassword, newPassword],
     tell,
   })
 
