@@ -133,7 +133,7 @@ it('says which header a deployment has forgotten, and stores it again', async ()
   expect(server.headers).toEqual({ 'X-Key': 'new', 'X-Team': 'team' })
 })
 
-it('keeps what was typed about a tool server, but none of its secrets, until it is saved', async () => {
+it('keeps a begun tool server, with its secrets, while people look at another section', async () => {
   addServer()
   const { page, value, save } = await editServer()
   await page.getByLabel('Name', { exact: true }).fill('Stock of lamps')

@@ -31,6 +31,7 @@ export const integrationCalls = {
   },
   loomwell_mcp_connection_delete: {
     call: 'DELETE /integrations/mcp/{connectionId}',
+    goneIsDone: true,
     result: nothing,
   },
   loomwell_mcp_connection_check: { call: 'POST /integrations/mcp/{connectionId}/check' },
@@ -39,6 +40,7 @@ export const integrationCalls = {
   loomwell_managed_mcp_app_connect: { call: 'POST /integrations/mcp/apps/{appKey}' },
   loomwell_managed_mcp_app_disconnect: {
     call: 'DELETE /integrations/mcp/apps/{appKey}',
+    goneIsDone: true,
     result: nothing,
   },
   loomwell_managed_github_mcp_token: {

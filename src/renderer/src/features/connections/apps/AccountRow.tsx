@@ -1,11 +1,11 @@
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
 import type { IntegrationConnectionStatus } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
 import { localTime } from '../localTime'
 import { ACCOUNT_NAMES, type AccountProvider } from '../accounts/createAccounts'
 import { scopeSummary } from '../accounts/scopes'
 import type { Connections } from '../connectionsOf'
+import { useListSaving } from '../useListSaving'
 import { ConnectActions } from './ConnectActions'
 import type { RowPlace } from './useRows'
 
@@ -25,7 +25,7 @@ interface AccountRowProps {
 export function AccountRow({ connections, provider, account, place }: AccountRowProps) {
   const { accounts, client, notices } = connections
   const name = ACCOUNT_NAMES[provider]
-  const { save, isSaving } = useDeploymentSaving(name, { tell: notices.tell })
+  const { save, isSaving } = useListSaving(name, accounts.statuses, notices)
   const isConnected = account.connected
   const isExpired = !isConnected && account.needs_reauth === true
   const mayConnect = provider === 'google' || isDesktopRuntime()

@@ -2,8 +2,9 @@ import { useState } from 'react'
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
 import type { ManagedMcpApp } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
-import { useDeploymentSaving, wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 import { type Connections, showInList, withRecord } from '../connectionsOf'
+import { useListSaving } from '../useListSaving'
 import { ConnectActions } from './ConnectActions'
 import { GithubTokenDialog } from './GithubTokenDialog'
 import type { RowPlace } from './useRows'
@@ -89,7 +90,7 @@ function CatalogueStatus({ connection }: { connection: NonNullable<ManagedMcpApp
 function useCatalogueApp(connections: Connections, app: ManagedMcpApp) {
   const { client, catalogue, notices, visits } = connections
   const { app_key, label } = app
-  const { save, isSaving } = useDeploymentSaving(label, { tell: notices.tell })
+  const { save, isSaving } = useListSaving(label, catalogue, notices)
   const show = (next: ManagedMcpApp) =>
     showInList(
       catalogue,

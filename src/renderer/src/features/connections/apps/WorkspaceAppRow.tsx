@@ -1,8 +1,8 @@
 import { AppRow } from '@renderer/kit/settings/AppRow'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { WorkspaceApp } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
 import { type Connections, showInList, withRecord } from '../connectionsOf'
+import { useListSaving } from '../useListSaving'
 import type { RowPlace } from './useRows'
 
 interface WorkspaceAppRowProps {
@@ -15,7 +15,7 @@ interface WorkspaceAppRowProps {
 export function WorkspaceAppRow({ connections, app, place }: WorkspaceAppRowProps) {
   const { client, notices, workspaceApps } = connections
   const { blueprint_id, label, app_key, kind, enabled } = app
-  const { save } = useDeploymentSaving(label, { tell: notices.tell })
+  const { save } = useListSaving(label, workspaceApps, notices)
 
   const toggle = (isOn: boolean) =>
     save(

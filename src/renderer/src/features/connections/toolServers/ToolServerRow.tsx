@@ -7,8 +7,9 @@ import { AppRow } from '@renderer/kit/settings/AppRow'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { McpConnection } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
-import { useDeploymentSaving, wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 import { type Connections, showInList, withRecord } from '../connectionsOf'
+import { useListSaving } from '../useListSaving'
 import { transportName } from './transportNames'
 
 interface ToolServerRowProps {
@@ -91,7 +92,7 @@ function useToolServer(
   server: McpConnection,
 ) {
   const { id, label } = server
-  const { save, isSaving } = useDeploymentSaving(label, { tell: notices.tell })
+  const { save, isSaving } = useListSaving(label, toolServers, notices)
   const show = (next: McpConnection) =>
     showInList(
       toolServers,

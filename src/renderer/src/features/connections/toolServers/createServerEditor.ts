@@ -29,7 +29,9 @@ export interface ServerEditor {
 
 const NEW = 'new'
 
-export function createServerEditor(connection: Connection): ServerEditor {
+export function createServerEditor(
+  connection: Pick<Connection, 'session' | 'drafts'>,
+): ServerEditor {
   const store = createStore<{ edited: EditedServer | null }>()(() => ({ edited: null }))
   const kept = keptValuesOf<ServerForm>(connection, 'tool-server', isServerForm)
   const typed = new Map<string, ServerForm>()
