@@ -39,6 +39,8 @@ const faultBody = z
 
 const which = { path: z.string().optional(), owner: z.string().optional() }
 
+const HTML = { 'content-type': 'text/html; charset=utf-8' }
+
 /** The switches of the returned object once more over HTTP, for people with a terminal. */
 export function switchRoutes(routes: Routes, deployment: SampleDeployment) {
   trafficSwitches(routes, deployment)
@@ -58,8 +60,12 @@ export function switchRoutes(routes: Routes, deployment: SampleDeployment) {
     providers.decide(body.url, body.email === null ? 'denied' : { email: body.email }),
   )
 
-  const writer = z.strictObject({ telegram_user_id: z.int().positive().optional() })
-  open.post('/telegram', { body: writer }, ({ body }) => telegramBot.greet(body.telegram_user_id))
+  open.get('/telegram', {}, () => {
+    const { telegram_user_id, verification_code } = telegramBot.greet()
+    const answer = html`<p>Your Telegram user ID is <b>${telegram_user_id}</b>.</p>
+      <p>Your verification code is <b>${verification_code}</b>. It works once.</p>`
+    return new Response(String(page(`@${settings.telegramBot}`, answer)), { headers: HTML })
+  })
 
   open.get('/mails', {}, () => mail.mails)
   open.get('/outbox', {}, () => {
@@ -71,8 +77,7 @@ export function switchRoutes(routes: Routes, deployment: SampleDeployment) {
         </article>`,
     )
     const outbox = page('Outbox', mails.length > 0 ? mails : 'No e-mail has been sent yet.')
-    const headers = { 'content-type': 'text/html; charset=utf-8', refresh: '3' }
-    return new Response(String(outbox), { headers })
+    return new Response(String(outbox), { headers: { ...HTML, refresh: '3' } })
   })
 }
 
