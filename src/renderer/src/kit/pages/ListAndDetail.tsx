@@ -1,11 +1,4 @@
-import {
-  type ReactNode,
-  type Ref,
-  type RefObject,
-  useImperativeHandle,
-  useLayoutEffect,
-  useRef,
-} from 'react'
+import { type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
 import { classNames } from '../controls/classNames'
 import { ResizeHandle } from '../controls/ResizeHandle'
 import { type PanelWidth, useResizablePanel } from '../controls/useResizablePanel'
@@ -69,6 +62,7 @@ export function ListAndDetail(props: ListAndDetailProps) {
   const Title = isPage ? 'h1' : 'h2'
   const host = useRef<HTMLDivElement>(null)
   useImperativeHandle<HTMLDivElement | null, HTMLDivElement | null>(props.ref, () => host.current)
+  const { width, startResize, resizeByKey } = useResizablePanel(listWidth, host)
   return (
     <div
       ref={host}
@@ -77,6 +71,7 @@ export function ListAndDetail(props: ListAndDetailProps) {
         isPage ? 'page-with-sheet' : 'list-and-detail--section',
         className,
       )}
+      style={isPage ? { [listWidth.cssVariable]: `${width}px` } : undefined}
     >
       <ListPane className="list-pane">
         <header>
@@ -86,7 +81,14 @@ export function ListAndDetail(props: ListAndDetailProps) {
         {listStart}
         <div className="list-pane-entries">{children}</div>
       </ListPane>
-      {isPage && <ListEdge title={title} host={host} />}
+      {isPage && (
+        <ResizeHandle
+          label={`Resize ${title}`}
+          className="list-edge"
+          onResizeStart={startResize}
+          onResizeByKey={resizeByKey}
+        />
+      )}
       <section
         className={classNames('list-detail', isPage && 'page-sheet')}
         aria-label={detailLabel}
@@ -99,20 +101,5 @@ export function ListAndDetail(props: ListAndDetailProps) {
         )}
       </section>
     </div>
-  )
-}
-
-function ListEdge({ title, host }: { title: string; host: RefObject<HTMLElement | null> }) {
-  const { width, startResize, resizeByKey } = useResizablePanel(listWidth, host)
-  useLayoutEffect(() => {
-    host.current?.style.setProperty(listWidth.cssVariable, `${width}px`)
-  }, [host, width])
-  return (
-    <ResizeHandle
-      label={`Resize ${title}`}
-      className="list-edge"
-      onResizeStart={startResize}
-      onResizeByKey={resizeByKey}
-    />
   )
 }

@@ -112,3 +112,23 @@ it('shows what the deployment says on the socket, and follows the chat after a b
   await builder.send('After the break')
   await hasFinished(builder)
 })
+
+it('asks the deployment nothing more once its person has left', async () => {
+  const { session, end } = signInTo(deployment, 1)
+  const builder = createAgentBuilder({
+    connection: testConnection(session),
+    openSocket: socketsOf(WebSocket),
+    onDraftChanged: () => {},
+  })
+  const release = faults.hold({ method: 'GET', path: CHATS })
+  atEnd(builder.start())
+  await expect.poll(() => traffic.to('GET', CHATS)).toHaveLength(1)
+  end()
+  release()
+  await expect.poll(() => traffic.to('GET', CHATS).at(0)?.status).not.toBeNull()
+  const other = await open(2)
+  expect(other.state().chats).not.toEqual([])
+  const { email } = signInTo(deployment, 1).person
+  expect(traffic.requests.filter(({ owner }) => owner === email)).toHaveLength(1)
+  expect(builder.store.getState()).toMatchObject({ error: '', openChat: null })
+})
