@@ -1,4 +1,9 @@
-import { createTestHost, type TestHost, type TestHostOptions } from '@loomwell/desktop-host/testing'
+import {
+  createTestHost,
+  type TestHost,
+  type TestHostOptions,
+  type TestWindow,
+} from '@loomwell/desktop-host/testing'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import type { SpeechEvent } from '@shared/speechProtocol'
 import { beforeEach, expect, it, vi } from 'vitest'
@@ -194,15 +199,26 @@ it('types into a window of its own that has the focus', async () => {
   expect(keys.pasted).toEqual([])
 })
 
-it('types into another program that has the keyboard, whatever its own window believes', async () => {
-  const window = host.windows.create({ width: 800, height: 600 })
-  window.receiveFocus()
-  host.machine.isElsewhere = true
-  await speak()
-  await letGo()
-  expect(host.log.of('window.insertText')).toEqual([])
-  expect(keys.pasted).toEqual(['Hello there. '])
-})
+it.each([
+  ['window', () => {}],
+  [
+    'page that listens',
+    (window: TestWindow) =>
+      conversation.registerConversationSpeech({ window, isTopFrame: true }, 'calendar'),
+  ],
+])(
+  'types into another program that has the keyboard, whatever its own %s believes',
+  async (_, prepare) => {
+    const window = host.windows.create({ width: 800, height: 600 })
+    window.receiveFocus()
+    prepare(window)
+    host.machine.isElsewhere = true
+    await speak()
+    await letGo()
+    expect(host.log.of('window.insertText')).toEqual([])
+    expect(keys.pasted).toEqual(['Hello there. '])
+  },
+)
 
 it('gives the words to a page that listens for them, which shows so itself', async () => {
   const window = host.windows.create({ width: 800, height: 600 })

@@ -136,13 +136,21 @@ export function createDictation(deps: DictationDeps): Dictation {
   function answerCall() {
     if (!isCalling || session || isDelivering || isDeaf) return
     isCalling = false
-    arm()
+    const page = conversation.focusedConversationTarget()
+    if (!page) return arm(null)
+    host.windows
+      .hasKeyboard()
+      .then((isInFront) => {
+        // Whoever has let go of the keys meanwhile wants nothing any more.
+        if (isHeld(hotkey) && !session) arm(isInFront ? page : null)
+      })
+      .catch((error) => console.error('[dictation] a session failed', error))
   }
 
   // A session
 
-  function arm() {
-    const page = conversation.focusedConversationTarget()
+  /** Without a page, the text goes to the program in front. */
+  function arm(page: ConversationTarget | null) {
     const started: Session = {
       signal: attempts(),
       phase: 'arming',
