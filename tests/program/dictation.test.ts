@@ -7,14 +7,18 @@ import { chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import { connectToBrowser } from '../support/browser'
+import {
+  HEARD,
+  HOTKEY,
+  NOTES,
+  person,
+  press,
+  release,
+  switchDictationOn,
+} from '../support/dictation'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { startWindowManager } from '../support/windowManager'
 import { createUser, type UserOfProgram } from './runProgram'
-
-const NOTES = 'please send the meeting notes before friday morning'
-/** The recogniser mishears a word now and then, but not most of them. */
-const HEARD = /notes|friday|morning/
-const HOTKEY = ['Control_L', 'Alt_L']
 
 let sound: SoundServer
 let user: UserOfProgram
@@ -22,9 +26,6 @@ let user: UserOfProgram
 let editor: Page
 const endings: (() => unknown)[] = []
 
-const person = (...actions: string[]) => execFileSync('xdotool', actions)
-const press = (...keys: string[]) => person('keydown', ...keys)
-const release = (...keys: string[]) => person('keyup', ...keys)
 const written = () => editor.locator('textarea').inputValue()
 const clear = () => editor.locator('textarea').fill('')
 
@@ -37,14 +38,7 @@ beforeAll(async () => {
   endings.push(manager.stop)
 
   const program = await user.run()
-  await program.page.evaluate(async () => {
-    // The page tells what it remembers at a moment of its own.
-    Reflect.get(globalThis, 'localStorage').setItem('loomwell.speech.dictation.enabled.v1', 'true')
-    const { speech } = Reflect.get(globalThis, 'loomwell')
-    await speech.setHotkeyConfig({ keys: ['ControlLeft', 'AltLeft'], mode: 'hold', minHoldMs: 150 })
-    await speech.setDictationEnabled(true)
-    await speech.preload()
-  })
+  await switchDictationOn(program.page)
   await program.release()
 
   const profile = mkdtempSync(join(tmpdir(), 'editor-'))

@@ -1,0 +1,63 @@
+import { execFile, execFileSync, spawn } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startSoundServer, type SoundServer } from '../speech/soundServer'
+import {
+  HEARD,
+  HOTKEY,
+  NOTES,
+  person,
+  press,
+  release,
+  switchDictationOn,
+} from '../support/dictation'
+import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
+import { createUser } from './runProgram'
+
+let sound: SoundServer
+const endings: (() => unknown)[] = []
+beforeAll(async () => {
+  sound = await startSoundServer()
+  const user = await createUser()
+  endings.push(sound.stop, user.close)
+  const folder = mkdtempSync(join(tmpdir(), 'i3-'))
+  const config = join(folder, 'config')
+  writeFileSync(config, 'font monospace 8\n')
+  const manager = spawn('i3', ['-c', config], { stdio: 'ignore' })
+  endings.push(
+    () => rmSync(folder, { recursive: true }),
+    () => manager.kill(),
+  )
+  await eventually(() => promisify(execFile)('i3-msg', ['workspace 1']))
+
+  const program = await user.run()
+  await switchDictationOn(program.page)
+  await program.release()
+})
+afterAll(async () => {
+  for (const end of endings.reverse()) await end()
+})
+
+it('writes what a person says into a GTK program on another workspace', async () => {
+  execFileSync('i3-msg', ['workspace 2'])
+  const field = spawn('zenity', ['--entry', '--title=Notes'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  const typed = text(field.stdout)
+  await eventually(() => person('search', '--name', '^Notes$'))
+  press(...HOTKEY)
+  await sound.speak('microphone', NOTES)
+  release(...HOTKEY)
+  // The text comes by way of the clipboard, right before it is pasted.
+  const copied = () =>
+    execFileSync('xclip', ['-o', '-selection', 'clipboard'], { encoding: 'utf8' })
+  await eventually(() => expect(copied()).toMatch(HEARD), TRANSCRIPTION_MS)
+  await sleep(500)
+  person('key', 'Return')
+  expect(await typed).toMatch(HEARD)
+})
