@@ -23,6 +23,8 @@ export interface RunningProgram {
   findWindow(title: string): Promise<Page>
   /** Lets go of the windows: as long as a test holds them, each believes that it has the focus. */
   release(): Promise<void>
+  /** Resolves when the program has ended, by whatever. */
+  ended: Promise<unknown>
   /** Ends the program as the system does, and waits until it is gone. */
   quit(): Promise<void>
   /** Ends the program without a warning, as a crash does. */
@@ -97,6 +99,7 @@ export async function createUser({
           throw new Error(`No window is titled ${title}, but there are: ${titles.join(', ')}`)
         }),
       release: () => browser.close(),
+      ended,
       quit,
       kill: () => end('SIGKILL'),
     }
