@@ -49,13 +49,16 @@ export function useServerSaving(connections: Connections, editor: ServerEditor) 
   const known = useRef<ReadonlySet<string>>(null)
   async function readKnown() {
     if (!toolServers.store.getState().data) await toolServers.refresh()
-    return new Set(toolServers.store.getState().data?.map(({ id }) => id))
+    const { data } = toolServers.store.getState()
+    return data && new Set(data.map(({ id }) => id))
   }
   const lookFor = (form: ServerForm) => async () => {
+    const before = known.current
+    if (!before) return false
     const servers = await client.listMcpConnections()
     const isThere = servers.some(
       ({ id, label, url }) =>
-        !known.current?.has(id) && label === form.label.trim() && url === form.url.trim(),
+        !before.has(id) && label === form.label.trim() && url === form.url.trim(),
     )
     if (isThere) toolServers.replace(servers)
     return isThere
