@@ -2,7 +2,10 @@ import { startDeployment } from '@shared/testing/startDeployment'
 import { atEnd } from '@shared/testing/atEnd'
 import { beforeEach, expect, it } from 'vitest'
 import { createStoredValues } from '@renderer/kit/lib/storedValues'
-import type { AgentDraftFields } from '@renderer/services/loomwell/agents/agentCatalogClient'
+import type {
+  AgentDraftFields,
+  NewAgent,
+} from '@renderer/services/loomwell/agents/agentCatalogClient'
 import { DEFAULT_CAPABILITIES } from '@renderer/services/loomwell/agents/capabilities'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createAgentCatalogue } from './createAgentCatalogue'
@@ -23,6 +26,11 @@ const fields = (change: Partial<AgentDraftFields> = {}): AgentDraftFields => ({
   mcp_connector_ids: [],
   ...change,
 })
+
+function newAgent(name: string): NewAgent {
+  const { capabilities: _, mcp_connector_ids: __, ...agent } = fields({ name })
+  return agent
+}
 
 /** What a browser keeps, as long as the test. */
 function browserValues() {
@@ -183,7 +191,7 @@ it('reads the list twice at most, however many drafts the Builder changes at onc
 
 it('makes an agent once, also when the answer is lost', async () => {
   const catalogue = await open()
-  const { capabilities: _, mcp_connector_ids: __, ...agent } = fields({ name: 'Proofreader' })
+  const agent = newAgent('Proofreader')
   faults.add({ method: 'POST', path: '/v1/agents', cut: 'answer' })
   faults.add({ method: 'GET', path: '/v1/agents', answer: { status: 503 } })
   expect(await catalogue.create(agent)).toBeNull()
@@ -220,4 +228,19 @@ it('leaves a draft committable when its agent is switched off and on', async () 
   await catalogue.changeState('researcher', 'disable')
   await catalogue.changeState('researcher', 'enable')
   expect(await catalogue.commitDraft('researcher', 'chat')).toBe(true)
+})
+
+it('checks a draft, and gives an agent back what it came with', async () => {
+  const catalogue = await open()
+  await draftOf(catalogue, 'editor', ' ')
+  expect(await catalogue.validateDraft('editor')).toBe(false)
+  expect(catalogue.state().notice).toBe('Draft needs changes before it can be committed.')
+  expect(await catalogue.resetDraft('editor')).toBe(true)
+  expect(await catalogue.validateDraft('editor')).toBe(true)
+  expect(catalogue.find('editor')?.draft?.name).toBe('Editor')
+
+  const made = await catalogue.create(newAgent('Without a seed'))
+  expect(await catalogue.resetDraft(made ?? '')).toBe(false)
+  expect(catalogue.state().error).toMatch(/^This Agent no longer has a built-in seed\./)
+  await catalogue.discardAll()
 })
