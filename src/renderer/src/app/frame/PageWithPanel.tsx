@@ -129,6 +129,11 @@ function ReaderPanel({ reader, onCollapse }: ReaderPanelProps) {
     // In a narrow window it covers what it was opened with, and the focus is gone once that is drawn.
     void painted().then(() => recoverFocus(panel.current))
   }, [])
+  const { openedAs } = reader
+  useEffect(() => {
+    // Whoever follows a link of an answer goes on in what it opens.
+    if (document.activeElement?.closest('.chat-panel .message-content')) panel.current?.focus()
+  }, [openedAs])
   return (
     <aside
       ref={panel}

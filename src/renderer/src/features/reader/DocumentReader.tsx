@@ -1,5 +1,5 @@
 import { ArrowLeft, File, FileText, FileX, Folder, Image, Maximize2, Minimize2 } from 'lucide-react'
-import { type MouseEvent, useLayoutEffect, useState } from 'react'
+import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
 import {
   documentName,
   type DocumentReaderState,
@@ -10,6 +10,7 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
+import { usePageEscape } from '@renderer/kit/controls/usePageEscape'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { lazyPage } from '@renderer/services/lazyPage'
 import './DocumentReader.css'
@@ -36,14 +37,23 @@ function usePageCover(coversPage: boolean) {
   }, [coversPage])
 }
 
+/** Somebody edits in it, or looks for something: Escape is not for the reader then. */
+const STAYS_OPEN = '.reader-content :is([contenteditable="true"], textarea, [role="search"])'
+
 /** What is open, with everything that can be done with it. */
 export function DocumentReader({ isWindow = false, ...reader }: DocumentReaderProps) {
-  const { goBackDocumentReader, openDocumentWindow } = useDocumentReader()
+  const { goBackDocumentReader, openDocumentWindow, resetDocumentReader } = useDocumentReader()
   const [coversPage, setCoversPage] = useState(false)
   /** Where the open node puts its tools: the head is there before they are. */
   const [about, setAbout] = useState<HTMLElement | null>(null)
   const [actions, setActions] = useState<HTMLElement | null>(null)
   usePageCover(coversPage)
+  const root = useRef<HTMLDivElement>(null)
+  usePageEscape(() => {
+    if (isWindow || root.current?.querySelector(STAYS_OPEN)) return
+    if (coversPage) setCoversPage(false)
+    else resetDocumentReader()
+  })
   const { document, path, companyWide } = reader
   const canGoBack = (reader.history ?? []).length > 0
   const fullscreen = coversPage ? 'Exit fullscreen' : 'Fullscreen'
@@ -56,6 +66,7 @@ export function DocumentReader({ isWindow = false, ...reader }: DocumentReaderPr
 
   return (
     <div
+      ref={root}
       className={classNames(
         'reader',
         !isWindow && 'reader--panel',

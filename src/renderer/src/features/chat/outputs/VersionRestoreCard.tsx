@@ -33,7 +33,7 @@ export function VersionRestoreCard({ request, onRestore }: VersionRestoreCardPro
 
   return (
     <section
-      className="message-output"
+      className="message-output message-output--card"
       aria-label={`Restore version ${seq} of ${title}`}
       data-document-id={documentId}
       data-proposal-revision={proposalRevision}

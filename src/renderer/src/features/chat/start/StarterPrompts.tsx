@@ -119,7 +119,11 @@ function StarterPromptPanel({
       className="starter-panel"
       aria-label={group.label}
       tabIndex={-1}
-      onKeyDown={({ key }) => key === 'Escape' && onClose()}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return
+        event.preventDefault()
+        onClose()
+      }}
     >
       <header>
         <Icon />

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { isRecord } from '@shared/json/records'
 import { systemClock } from '@shared/time/clock'
 import { FramedDocument } from '@renderer/kit/framedDocument/FramedDocument'
 import { STORED_PAGE_SANDBOX } from './framedPage'
@@ -64,6 +65,10 @@ function Frame<Page extends { id: number }>({
     function receive({ source, data }: MessageEvent) {
       const window = frame.current?.contentWindow
       if (!window || source !== window) return
+      if (isKey(data) && document.activeElement === frame.current) {
+        const key = new KeyboardEvent('keydown', { ...data, bubbles: true, cancelable: true })
+        frame.current?.dispatchEvent(key)
+      }
       onMessage(page, data, (message) => window.postMessage(message, '*'))
       if (isReady(data)) show()
     }
@@ -81,3 +86,7 @@ function Frame<Page extends { id: number }>({
     />
   )
 }
+
+/** Pressed in the frame, and meant for the program. */
+const isKey = (data: unknown): data is KeyboardEventInit =>
+  isRecord(data) && data.type === 'lw:key' && typeof data.key === 'string'

@@ -105,6 +105,19 @@
   for (const type of ['wheel', 'pointerdown', 'keydown'])
     addEventListener(type, () => clearTimeout(retryTimer), { capture: true, passive: true })
 
+  // Keys that nothing here has taken belong to the program: those of its palette, and Escape from whoever only reads.
+  function passKeyOn(event) {
+    const { key, ctrlKey, metaKey, shiftKey, altKey } = event
+    if (event.defaultPrevented || event.isComposing || altKey) return
+    const isOfPalette = /^k$/i.test(key)
+      ? ctrlKey || metaKey
+      : /^p$/i.test(key) && ctrlKey && shiftKey
+    if (isOfPalette) event.preventDefault()
+    else if (key !== 'Escape' || document.activeElement !== document.body) return
+    post('lw:key', { key, ctrlKey, metaKey, shiftKey })
+  }
+  addEventListener('keydown', passKeyOn)
+
   addEventListener('message', (event) => {
     if (event.source !== parent) return
     const { type, ...fields } = event.data ?? {}

@@ -77,7 +77,11 @@ function HistoryPanel(props: DocumentHistoryPanelProps) {
     <section
       className="document-history"
       aria-label={title}
-      onKeyDown={(event) => event.key === 'Escape' && !event.defaultPrevented && onClose()}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || event.defaultPrevented) return
+        event.preventDefault()
+        onClose()
+      }}
     >
       <div className="history-columns">
         <div ref={list} className="history-list">

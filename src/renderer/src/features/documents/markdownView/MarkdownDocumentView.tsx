@@ -61,6 +61,7 @@ function ConnectedView({
   useEffect(() => session.setCanEdit(canEdit), [session, canEdit])
   const body = useRef<HTMLDivElement>(null)
   const uploads = useUploads()
+  useReadingFocus(body)
   const { isEditing, hasEdited, startEditing, stopEditing } = useEditing(
     session,
     canEdit,
@@ -89,6 +90,7 @@ function ConnectedView({
       <DocumentError text={imageError} onDismiss={() => setImageError('')} />
       <div
         ref={body}
+        tabIndex={-1}
         className={classNames('markdown-doc-body', resolve && 'markdown-doc-body--parked')}
         hidden={isHidden}
         inert={resolve !== null || isHidden}
@@ -109,6 +111,14 @@ function ConnectedView({
       </div>
     </div>
   )
+}
+
+/** Whoever came to the panel around a document reads on with the keys. */
+function useReadingFocus(body: React.RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    const panel = document.activeElement?.closest('aside')
+    if (panel === document.activeElement && panel?.contains(body.current)) body.current?.focus()
+  }, [body])
 }
 
 async function prepareEditor(text: string, signal: AbortSignal) {
