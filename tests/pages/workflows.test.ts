@@ -2,7 +2,7 @@ import { afterAll, afterEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
 import { openWebSite } from './webPage'
 
-const site = await openWebSite()
+const site = await openWebSite({ pace: 5 })
 const { data } = site.deployment
 afterEach(site.leave)
 afterAll(site.close)
@@ -114,6 +114,36 @@ it('turns a draft with issues into one that can run, by its forms', async () => 
       },
     },
   ])
+})
+
+it('builds a workflow by chat, which is saved once and switched on', async () => {
+  const page = await openWorkflows()
+  await page.getByRole('button', { name: 'New workflow' }).first().click()
+  const field = page.getByLabel('Workflow Builder message')
+  await field.fill('Every Monday, write a report about the launch.')
+  await page.keyboard.press('Enter')
+  await page.getByText('Builder is editing the workflow…').waitFor()
+  await page.getByRole('tab', { name: 'Details' }).click()
+  expect(await page.getByLabel('Label').isDisabled()).toBe(true)
+  await page.getByRole('button', { name: 'Select Write it down' }).waitFor()
+  await page.getByRole('tab', { name: 'Builder', exact: true }).click()
+  await page.getByText('Weekly report has these steps now').waitFor()
+
+  const { faults, traffic } = site.deployment
+  // Browsers send anew by themselves what was cut before its first byte.
+  faults.add({ path: /\/save$/, cut: 'answer', afterBytes: 5 })
+  const save = page.getByRole('button', { name: 'Save changes' })
+  await save.click()
+  await page.getByRole('alert').waitFor()
+  await save.click()
+  await page.getByText('Saved version 1').waitFor()
+  const workflow = data.workflows.of().find(({ title }) => title === 'Weekly report')
+  const [first, second] = traffic.to('POST', `/v1/workflows/${workflow?.id}/save`)
+  expect(second?.body).toEqual(first?.body)
+  expect(workflow?.versions).toHaveLength(1)
+  await page.getByRole('button', { name: 'Active workflow' }).click()
+  await page.getByText('Active', { exact: true }).waitFor()
+  expect(workflow?.status).toBe('live')
 })
 
 it('shows the secret of a webhook key once, and closes it only by its buttons', async () => {

@@ -201,6 +201,10 @@ function colleagueSwitches({ open }: Routes, deployment: SampleDeployment) {
   open.post('/builder/untold', { body: untold }, ({ body }) => {
     data.builder.untold = body.count
   })
+  const mistold = z.strictObject({ untold: z.int(), repeated: z.int() }).partial()
+  open.post('/workflow-builder', { body: mistold }, ({ body }) => {
+    Object.assign(data.workflowBuilder, body)
+  })
   const firing = z.strictObject({ fails: z.boolean().optional() })
   open.post('/schedules/:id/fire', { body: firing }, ({ body, param }) => {
     const schedule = data.schedules.find(({ id }) => id === param('id'))

@@ -59,6 +59,7 @@ import { localBridgeRoutes } from './localBridge.ts'
 import { localOperationRoutes } from './localOperations.ts'
 import { recordingSummaryRoutes } from './recordingSummaries.ts'
 import { scheduleRoutes } from './schedules.ts'
+import { workflowBuilderRoutes } from './workflowBuilder.ts'
 import { workflowRunRoutes } from './workflowRuns.ts'
 import { workflowRoutes } from './workflows.ts'
 import { workflowSourceRoutes } from './workflowSources.ts'
@@ -123,6 +124,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   connectionLogRoutes,
   workflowRoutes,
   workflowSourceRoutes,
+  workflowBuilderRoutes,
   workflowToolRoutes,
   workflowWebhookRoutes,
   blueprintRoutes,

@@ -34,6 +34,7 @@ import type { Person } from './people.ts'
 import { createRunStore, type RunStore } from './runs.ts'
 import type { Schedule } from './schedules.ts'
 import type { DroppedBatch, Pin, StagedAttachment } from './uploads.ts'
+import { createWorkflowBuilderStore, type WorkflowBuilderStore } from './workflowBuilder.ts'
 import { createWorkflowRunStore, type WorkflowRunStore } from './workflowRuns.ts'
 import { createWebhookStore, type WebhookStore } from './webhooks.ts'
 import { createWorkflowStore, type WorkflowStore } from './workflows.ts'
@@ -69,6 +70,7 @@ export interface Data {
   workflows: WorkflowStore
   workflowRuns: WorkflowRunStore
   webhooks: WebhookStore
+  workflowBuilder: WorkflowBuilderStore
   pins: Pin[]
 
   connections: AccountConnection[]
@@ -144,6 +146,7 @@ export function createEmptyData(
     workflows: createWorkflowStore(clock, knowledge, person),
     workflowRuns: createWorkflowRunStore(clock),
     webhooks: createWebhookStore(clock),
+    workflowBuilder: createWorkflowBuilderStore(clock),
     pins: [],
     connections: [],
     toolServers: createToolServerStore(),

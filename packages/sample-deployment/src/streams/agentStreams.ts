@@ -6,6 +6,8 @@ import { createRunStatusFeed } from './agentRunStatusFeed.ts'
 import { startRunWorkers } from './agentRunWorkers.ts'
 import { builderSocket } from './builderSocket.ts'
 import { startBuilderWorker } from './builderWorker.ts'
+import { workflowBuilderSocket } from './workflowBuilderSocket.ts'
+import { startWorkflowBuilder } from './workflowBuilderWorker.ts'
 
 export interface AgentStreams {
   channels: [string, ChannelSource][]
@@ -15,9 +17,10 @@ export interface AgentStreams {
 /** Sets the agents to work and lets people follow them. */
 export function startAgents(world: World): AgentStreams {
   const { data, sessions, settings } = world
-  const { builder, chats, runs } = data
+  const { builder, chats, runs, workflowBuilder, workflows } = data
   startRunWorkers(world)
   startBuilderWorker(world)
+  startWorkflowBuilder(world)
 
   const owners = { sessions, person: data.person }
   const sources = {
@@ -30,6 +33,10 @@ export function startAgents(world: World): AgentStreams {
     sockets: [
       ['/v1/agent-runs/stream', agentRunSocket(sources, owners)],
       ['/v1/v2/agent-builder/chats/stream', builderSocket(builder, owners)],
+      [
+        '/v1/workflow-builder/stream',
+        workflowBuilderSocket({ builder: workflowBuilder, workflows, ...owners }),
+      ],
     ],
   }
 }

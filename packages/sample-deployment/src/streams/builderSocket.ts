@@ -59,5 +59,5 @@ export function builderSocket(
   }
 }
 
-const refuse = (connection: Connection, code: string, message: string) =>
+export const refuse = (connection: Connection, code: string, message: string) =>
   connection.refuse(code, { type: 'error', code, message })

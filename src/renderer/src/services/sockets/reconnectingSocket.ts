@@ -29,6 +29,8 @@ export interface ReconnectingSocketHandle {
   resetBackoff(): void
   /** Call it when the server refuses the token of the first frame. The next connection brings the newest one. */
   replaceToken(): void
+  /** Call it when the connection has lost something. The next one asks for it in its first frame. */
+  reconnect(): void
   close(): void
   isOpen(): boolean
 }
@@ -64,11 +66,14 @@ export function openReconnectingLoomwellSocket(
       const refused = socket
       void hasNewerToken({ session, clock }, sentToken).then(() => {
         // Most servers have hung up themselves by now.
-        if (!socket || socket !== refused) return
-        socket.close(1000, 'app-socket-closed')
-        socket = null
-        scheduleReconnect()
+        if (socket === refused) handle.reconnect()
       })
+    },
+    reconnect() {
+      if (!socket) return
+      socket.close(1000, 'app-socket-closed')
+      socket = null
+      scheduleReconnect()
     },
     close() {
       if (closed) return

@@ -60,12 +60,13 @@ function isVisible(
 }
 
 interface WorkTimeProps extends Pick<WorkDisclosureProps, 'stoppedAtMs'> {
+  /** How long it has taken until then; null when nobody knows. */
   durationMs: ShownTurn['durationMs']
   isOver: boolean
 }
 
-/** Only this line is drawn again every second. */
-function WorkTime({ durationMs, isOver, stoppedAtMs }: WorkTimeProps) {
+/** "Working for 12s". Only this line is drawn again every second. */
+export function WorkTime({ durationMs, isOver, stoppedAtMs }: WorkTimeProps) {
   const isRunning = !isOver && stoppedAtMs === undefined
   const nowMs = useClock(isRunning)
   const duration = durationMs(stoppedAtMs ?? nowMs)

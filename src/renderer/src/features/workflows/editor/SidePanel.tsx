@@ -5,7 +5,7 @@ import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
-import { WorkflowBuilderPanel } from '../builder'
+import { WorkflowBuilderPanel } from '../builder/WorkflowBuilderPanel'
 import type { ClearAction } from '../editorTypes'
 import { WorkflowDetailsEditor } from '../nodes/WorkflowDetailsEditor'
 import type { EditorView } from './editorView'
@@ -37,7 +37,7 @@ export function SidePanel(props: SidePanelProps) {
   const { isHidden, panel, workflow, view, protocol, isBusy, isDirty, onPanel } = props
   const [clearAction, setClearAction] = useState<ClearAction | null>(null)
   // What lies in a file is changed by way of the chats.
-  const hasBuilder = WorkflowBuilderPanel !== null && !view.hasSourceFiles
+  const hasBuilder = !view.hasSourceFiles
   const isDetails = panel === 'details' || !hasBuilder
   /** Once it was open it stays, with all that it has read. */
   const [hasDetails, setHasDetails] = useState(isDetails)
@@ -67,7 +67,7 @@ export function SidePanel(props: SidePanelProps) {
           )
         }
       >
-        {hasBuilder && WorkflowBuilderPanel && (
+        {hasBuilder && (
           <div className="workflow-view" hidden={isDetails} inert={isDetails}>
             <WorkflowBuilderPanel
               workflowId={workflow.id}

@@ -14,12 +14,12 @@ import { admit } from '../invalidAnswer'
 import type { LoomwellTransport } from '../transport'
 import type { WorkflowProtocol } from './workflowRequests'
 
-const isChat = having(
+export const isWorkflowBuilderChat = having(
   { last_message_seq: wholeNumber(), last_event_seq: wholeNumber() },
   { active_job_status: nullable(text) },
 )
 /** The one conversation in which an agent builds a workflow, and how far it is. */
-export type WorkflowBuilderChat = Checked<typeof isChat>
+export type WorkflowBuilderChat = Checked<typeof isWorkflowBuilderChat>
 
 const isMessage = having({
   id: text,
@@ -44,7 +44,7 @@ export const isWorkflowBuilderEvent = having(
 )
 export type WorkflowBuilderEvent = Checked<typeof isWorkflowBuilderEvent>
 
-const hasChat = having({ chat: isChat })
+const hasChat = having({ chat: isWorkflowBuilderChat })
 const hasMessages = having({ messages: listOf(isMessage) })
 const isEventPage = having({
   events: listOf(isWorkflowBuilderEvent),

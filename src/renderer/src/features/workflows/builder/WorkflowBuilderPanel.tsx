@@ -1,0 +1,142 @@
+import { Workflow } from 'lucide-react'
+import { memo, useEffect, useEffectEvent, useMemo } from 'react'
+import { useStore } from 'zustand'
+import {
+  BuilderAnswer,
+  BuilderComposer,
+  BuilderPanel,
+  BuilderRequest,
+} from '@renderer/features/builder'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
+import { useStarted } from '@renderer/kit/lib/useStarted'
+import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+import { useDraft } from '@renderer/services/drafts/useDraft'
+import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { usePlatform } from '@renderer/services/session/platform'
+import type { WorkflowBuilderPanelProps } from '../editorTypes'
+import { comingRows, type ConversationRow, isActiveStatus, messageRows } from './conversation'
+import {
+  createWorkflowBuilder,
+  type WorkflowBuilder,
+  type WorkflowBuilderState,
+} from './createWorkflowBuilder'
+import { WorkflowBuilderWork } from './WorkflowBuilderWork'
+
+/** The chat in which an agent builds a workflow. */
+export function WorkflowBuilderPanel(props: WorkflowBuilderPanelProps) {
+  const connection = useConnection()
+  return connection && <OpenBuilder {...props} connection={connection} />
+}
+
+function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection }) {
+  const { connection, workflowId, protocol, editorDirty, readOnly } = props
+  const { openSocket } = usePlatform()
+  const builder = useStarted(
+    useMemo(
+      () => createWorkflowBuilder({ connection, openSocket, workflowId, protocol }),
+      [connection, openSocket, workflowId, protocol],
+    ),
+  )
+  const state = useStore(builder.store)
+  const [text, write] = useDraft(`workflow-builder:${workflowId}`)
+  useReports(builder, state, props)
+
+  const { coming, error, isBusy, isFollowing, isRefused, jobStatus, readError } = state
+  const { messages, segments, work } = state
+  const stored = useMemo(
+    () => messageRows({ messages, segments, work }),
+    [messages, segments, work],
+  )
+  const rows = [...stored, ...comingRows(coming)]
+  const isActive = isActiveStatus(jobStatus)
+
+  async function send() {
+    if (readOnly || editorDirty) return
+    // What was written meanwhile stays.
+    if (await builder.send(text)) write((now) => (now === text ? '' : now))
+  }
+  return (
+    <BuilderPanel
+      label="Workflow Builder"
+      count={messages.filter(({ role }) => role === 'user').length}
+      error={error || readError}
+      onRetry={isRefused ? builder.retry : undefined}
+      composer={
+        <BuilderComposer
+          label="Workflow Builder message"
+          placeholder="Ask the Builder to edit this Workflow…"
+          sendLabel="Send Builder message"
+          stopLabel="Stop Workflow Builder"
+          text={text}
+          onChange={write}
+          onSend={() => void send()}
+          onStop={() => void builder.stop()}
+          isWorking={isActive}
+          isWaiting={isBusy || !isFollowing}
+          isLocked={readOnly}
+          obstacle={editorDirty ? 'Save or discard your Details edits before sending.' : undefined}
+        />
+      }
+    >
+      {rows.length === 0 && !isFollowing && !isRefused && (
+        <WaitingCard>Loading Builder…</WaitingCard>
+      )}
+      {rows.length === 0 && isFollowing && !isActive && (
+        <EmptyNote icon={<Workflow />} title={<b>What should this Workflow do?</b>}>
+          Describe the goal, when it should run, and anything that needs your review. The Builder
+          will create and validate the Draft for you.
+        </EmptyNote>
+      )}
+      {rows.map((row) => (
+        <Row key={row.key} row={row} />
+      ))}
+    </BuilderPanel>
+  )
+}
+
+const Row = memo(function Row({ row }: { row: ConversationRow }) {
+  switch (row.kind) {
+    case 'request':
+      return <BuilderRequest text={row.text} />
+    case 'work':
+      return <WorkflowBuilderWork events={row.events} />
+    case 'answer':
+      return (
+        <div
+          role={row.isComing ? 'group' : undefined}
+          aria-label={row.isComing ? 'Workflow Builder response in progress' : undefined}
+        >
+          <BuilderAnswer text={row.text} />
+        </div>
+      )
+  }
+})
+
+/** Tells the page what it has to know of the Builder. */
+function useReports(
+  builder: WorkflowBuilder,
+  { draftChanges, isBusy, isFollowing, jobStatus, messages }: WorkflowBuilderState,
+  props: WorkflowBuilderPanelProps,
+) {
+  const isActive = isActiveStatus(jobStatus)
+  const cannotClear = props.readOnly || isBusy || !isFollowing || isActive || messages.length === 0
+  const tellActive = useEffectEvent(props.onActiveChange)
+  const tellChange = useEffectEvent(props.onDraftChanged)
+  const tellClearAction = useEffectEvent(props.onClearActionChange)
+
+  useEffect(() => tellActive(isActive), [isActive])
+  useEffect(() => {
+    if (draftChanges > 0) tellChange()
+  }, [draftChanges])
+  useEffect(
+    () => tellClearAction({ disabled: cannotClear, onClick: () => void builder.clear() }),
+    [builder, cannotClear],
+  )
+  useEffect(
+    () => () => {
+      tellActive(false)
+      tellClearAction(null)
+    },
+    [],
+  )
+}

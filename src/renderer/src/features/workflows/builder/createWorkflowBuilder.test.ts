@@ -1,0 +1,124 @@
+import { atEnd } from '@shared/testing/atEnd'
+import { startDeployment } from '@shared/testing/startDeployment'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
+import { socketsOf } from '@renderer/services/sockets/socket'
+import { isActiveStatus, messageRows } from './conversation'
+import { createWorkflowBuilder } from './createWorkflowBuilder'
+
+const deployment = await startDeployment({ pace: 50 })
+const { data, faults, sockets, traffic } = deployment
+const { person, session } = signInTo(deployment)
+// What is streamed waits for the next frame of a display.
+beforeAll(() => {
+  vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 1))
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout)
+})
+afterAll(() => void vi.unstubAllGlobals())
+beforeEach(() => {
+  faults.clear()
+  traffic.clear()
+})
+
+const newWorkflow = () => {
+  const trigger = { id: 'start', type: 'schedule' }
+  const draft = { schema_version: 1, name: 'New', action_mode: 'auto', trigger, nodes: [] }
+  return data.workflows.add(person, { text: JSON.stringify(draft) })
+}
+
+function open(workflow = newWorkflow(), connection = testConnection(session)) {
+  const builder = createWorkflowBuilder({
+    connection,
+    openSocket: socketsOf(WebSocket),
+    workflowId: workflow.id,
+    protocol: 3,
+  })
+  atEnd(builder.start())
+  const state = builder.store.getState
+  return {
+    ...builder,
+    workflow,
+    state,
+    kinds: () => messageRows(state()).map(({ kind }) => kind),
+    isReady: () => state().isFollowing && !isActiveStatus(state().jobStatus),
+  }
+}
+const READY = ['request', 'work', 'answer']
+
+it('builds a workflow, and misses nothing that the socket skips or tells twice', async () => {
+  const builder = open()
+  await expect.poll(builder.isReady).toBe(true)
+  Object.assign(data.workflowBuilder, { repeated: 2 })
+  expect(await builder.send('Every Monday at 9, write a weekly report.')).toBe(true)
+  await expect.poll(() => builder.state().work.length).toBeGreaterThan(2)
+  data.workflowBuilder.untold = 1
+  await expect.poll(builder.kinds).toEqual(READY)
+  expect(builder.workflow.draft_graph).toMatchObject({
+    trigger: { cadence: { recurrence: { type: 'weekly', weekdays: [0], hour: 9 } } },
+    nodes: [{ id: 'collect' }, { id: 'write' }, { id: 'done' }],
+  })
+
+  const { events } = data.workflowBuilder.of(builder.workflow)
+  const isWork = ({ type }: { type: string }) => !type.startsWith('assistant_')
+  expect(builder.state().work.map(({ seq }) => seq)).toEqual(
+    events.filter(isWork).map(({ seq }) => seq),
+  )
+  // It asked again from where the event was missing.
+  const told = traffic.frames.flatMap(({ frame }) => (frame ? [frame] : []))
+  expect(told.filter((frame) => typeof frame === 'object' && 'after_seq' in frame)).toHaveLength(2)
+})
+
+it('goes on when an answer comes after the end of its job', async () => {
+  const real = testConnection(session)
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  const fetchLoomwellJson: typeof real.transport.fetchLoomwellJson = async (path, options) => {
+    const answer = await real.transport.fetchLoomwellJson(path, options)
+    if (path.includes('/messages')) await released
+    return answer
+  }
+  const builder = open(undefined, {
+    ...real,
+    transport: { ...real.transport, fetchLoomwellJson },
+  })
+  await expect.poll(builder.isReady).toBe(true)
+  const sent = builder.send('Every day, count the lamps.')
+  await expect.poll(builder.kinds).toEqual(READY)
+  release()
+  expect(await sent).toBe(true)
+  expect(builder.isReady()).toBe(true)
+  expect(builder.kinds()).toEqual(READY)
+})
+
+it('opens as soon as the deployment answers, and reads everything anew when it has to', async () => {
+  const workflow = newWorkflow()
+  data.workflowBuilder.say(workflow, 'user', 'What is this?')
+  faults.add({ path: /builder$/, answer: { status: 503 } })
+  const builder = open(workflow)
+  await expect.poll(() => builder.state().readError).not.toBe('')
+  expect(await builder.send('Sent while it opens')).toBe(true)
+  await expect.poll(builder.kinds).toEqual(['request', ...READY])
+  expect(builder.state().readError).toBe('')
+
+  data.workflowBuilder.say(workflow, 'user', 'Said elsewhere')
+  const { id: workflow_id } = workflow
+  sockets.emit({ type: 'sync_required', workflow_id, last_confirmed_seq: 0 }, {})
+  await expect.poll(builder.kinds).toEqual(['request', ...READY, 'request'])
+})
+
+it('sends a message once after a lost answer, and begins anew when somebody clears the chat', async () => {
+  const workflow = newWorkflow()
+  const [here, there] = [open(workflow), open(workflow)]
+  await expect.poll(() => here.isReady() && there.isReady()).toBe(true)
+  faults.add({ path: /messages$/, cut: 'answer' })
+  expect(await here.send('Every day, read the news.')).toBe(false)
+  await expect.poll(here.kinds).toEqual(READY)
+  expect(await here.send('Every day, read the news.')).toBe(true)
+  expect(data.workflowBuilder.of(workflow).messages).toHaveLength(2)
+
+  await there.clear()
+  await expect.poll(() => [here.kinds(), there.kinds()]).toEqual([[], []])
+  await here.send('Every day, read the news.')
+  await expect.poll(there.kinds).toEqual(READY)
+})
