@@ -63,8 +63,8 @@ it('tells each call once, and none as running when its job is over', () => {
   const { durationMs, steps: shown } = jobWork(eventsOf(...steps, job('stopped')))
   expect(shown.map(({ state, text }) => [text, state])).toEqual([
     ['Read workflow', 'done'],
-    ['Read workflow', 'failed'],
-    ['Stopped.', 'failed'],
+    ['Read workflow', 'stopped'],
+    ['Stopped.', 'stopped'],
   ])
   expect(durationMs(0)).toBe(4000)
 })

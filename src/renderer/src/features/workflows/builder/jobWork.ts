@@ -30,12 +30,13 @@ const OPERATIONS: Readonly<Record<string, string>> = {
 const STATE_LABELS: Readonly<Record<StepState, string>> = {
   running: 'Working: ',
   failed: 'Needs correction: ',
+  stopped: 'Stopped: ',
   done: 'Done: ',
 }
 
-const ENDINGS: Readonly<Record<string, string>> = {
-  stopped: 'Stopped.',
-  failed: 'The request could not be completed.',
+const ENDINGS: Readonly<Record<string, WorkStep>> = {
+  stopped: { key: 'end', state: 'stopped', text: 'Stopped.' },
+  failed: { key: 'end', state: 'failed', text: 'The request could not be completed.' },
 }
 
 export function jobWork(events: readonly WorkflowBuilderEvent[]): JobWork {
@@ -53,10 +54,7 @@ export function jobWork(events: readonly WorkflowBuilderEvent[]): JobWork {
       const duration = (isOver ? end : nowMs) - start
       return Number.isNaN(duration) ? null : Math.max(0, duration)
     },
-    steps: [
-      ...stepsOf(events, isOver),
-      ...(ending ? [{ key: 'end', state: 'failed' as const, text: ending }] : []),
-    ],
+    steps: [...stepsOf(events, isOver), ...(ending ? [ending] : [])],
   }
 }
 
@@ -85,6 +83,6 @@ function stepsOf(events: readonly WorkflowBuilderEvent[], isOver: boolean): Work
 
 /** What had not ended with its job never will. */
 function stepState(state: unknown, isOver: boolean): StepState {
-  if (state === 'started') return isOver ? 'failed' : 'running'
+  if (state === 'started') return isOver ? 'stopped' : 'running'
   return state === 'failed' ? 'failed' : 'done'
 }
