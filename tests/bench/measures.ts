@@ -1,3 +1,4 @@
+import { measureCalendar } from './calendar'
 import { measureLiveTurn, measureTranscript } from './chatModel'
 import { measureChatPage } from './chatPage'
 import { measureEditor } from './editor'
@@ -116,6 +117,14 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
     return [
       { name: 'Next screen of a tree of 5,000 files', result: screen, unit: 'ms', atMost: 16 },
       { name: 'Closing the folder that holds them', result: closing, unit: 'ms', atMost: 16 },
+    ]
+  },
+
+  async calendar() {
+    const { opening, turning } = await measureCalendar()
+    return [
+      { name: 'Week of 41 events, once answered', result: opening, unit: 'ms', atMost: 100 },
+      { name: 'Turning to the next one', result: turning, unit: 'ms', atMost: 16 },
     ]
   },
 

@@ -2,7 +2,7 @@ import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calenda
 import { classNames } from '@renderer/kit/controls/classNames'
 import { CalendarStatus, ConnectCalendar } from './CalendarStatus'
 import type { CalendarView } from './dates/calendarRange'
-import { eventsOn } from './dates/eventDays'
+import { isOnDay } from './dates/eventDays'
 import { daysOf } from './dates/localDates'
 import { AgendaList, AgendaPlaceholder } from './day/AgendaList'
 import type { EventView } from './events/eventView'
@@ -23,7 +23,7 @@ export function CalendarDays({ view, date, reading, eventView, onShow }: Calenda
   const { range, error, events, isAnswered, isKnown, sources } = reading
   if (sources?.length === 0) return <ConnectCalendar />
 
-  const hasEvents = daysOf(range).some((day) => eventsOn(events, day).length > 0)
+  const hasEvents = daysOf(range).some((day) => events.some(isOnDay(day)))
   /** With a single calendar on screen it goes without saying. */
   const sourceNameOf = ({ sourceId }: CalendarEvent) =>
     sources && sources.filter(({ selected }) => selected).length > 1
@@ -31,7 +31,7 @@ export function CalendarDays({ view, date, reading, eventView, onShow }: Calenda
       : undefined
   return (
     <>
-      <CalendarStatus reading={reading} hasEvents={hasEvents} />
+      <CalendarStatus reading={reading} hasEvents={hasEvents} isList={view === 'day'} />
       <div
         className={classNames('calendar-view', !isAnswered && 'is-loading')}
         aria-busy={!isAnswered}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
+import { classNames } from '@renderer/kit/controls/classNames'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { CalendarDays } from './CalendarDays'
@@ -61,7 +62,12 @@ function Calendar({ connection }: { connection: Connection }) {
   }
   const isOneDay = view === 'day'
   return (
-    <div className="calendar-page page-with-sheet">
+    <div
+      className={classNames(
+        'calendar-page page-with-sheet',
+        isOneDay && openedEvent && 'calendar-page--beside',
+      )}
+    >
       <h1 className="visually-hidden">Calendar</h1>
       <section className="calendar-side" aria-label="Your calendars">
         <DateNavigator

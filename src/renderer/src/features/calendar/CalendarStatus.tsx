@@ -1,5 +1,6 @@
 import { CalendarPlus } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
+import { classNames } from '@renderer/kit/controls/classNames'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
@@ -9,21 +10,24 @@ interface CalendarStatusProps {
   reading: CalendarReading
   /** The days on screen have any. */
   hasEvents: boolean
+  /** Stands where the rows of a list would begin if there were any. */
+  isList: boolean
 }
 
 /** What people have to know besides the events: one thing at a time. */
-export function CalendarStatus({ reading, hasEvents }: CalendarStatusProps) {
+export function CalendarStatus({ reading, hasEvents, isList }: CalendarStatusProps) {
+  const className = classNames('calendar-status', isList && !hasEvents && 'is-first')
   const { error, hasFailed, hasMore, isAnswered, sources } = reading
   if (error && isNotFound(error)) {
     return (
-      <p className="calendar-status" role="status">
+      <p className={className} role="status">
         Calendar needs a newer Loomwell server. Your other destinations are still available.
       </p>
     )
   }
   if (error || hasFailed) {
     return (
-      <div className="calendar-status" role="alert">
+      <div className={className} role="alert">
         <p>Could not update your calendar. Saved events may be out of date.</p>
         <Button onClick={reading.retry}>Try again</Button>
       </div>
@@ -38,7 +42,7 @@ export function CalendarStatus({ reading, hasEvents }: CalendarStatusProps) {
   }
   if (hasEvents && !hasMore) return null
   return (
-    <div className="calendar-status">
+    <div className={className}>
       {!hasEvents && (
         <p role="status">
           {emptyText(

@@ -36,10 +36,19 @@ export const rangeLabel = ({ start, days }: DayRange): string =>
     ? dayName(start)
     : `${shortDay.format(start)} – ${shortDayOfYear.format(addDays(start, days - 1))}`
 
-export const systemZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone
+/** That of this computer. */
+export const SYSTEM_ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone
+
+const zoneNames = new Map<string, string>()
 
 /** "Central European Time"; the id of a zone that has no such name. */
 export function zoneName(timeZone: string): string {
+  const name = zoneNames.get(timeZone) ?? findZoneName(timeZone)
+  zoneNames.set(timeZone, name)
+  return name
+}
+
+function findZoneName(timeZone: string): string {
   try {
     const parts = new Intl.DateTimeFormat(undefined, {
       timeZone,

@@ -2,17 +2,21 @@ import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calenda
 import { clockTimeOf } from './dateWords'
 import { addDays, dateKey, localDay } from './localDates'
 
-/** The events that touch a day. One that ends at midnight doesn't touch the day that begins then. */
-export function eventsOn(events: readonly CalendarEvent[], date: Date): CalendarEvent[] {
+type EventTest = (event: CalendarEvent) => boolean
+
+/** Whether events touch a day. One that ends at midnight doesn't touch the day that begins then. */
+export function isOnDay(date: Date): EventTest {
   const key = dateKey(date)
   const midnight = localDay(date).getTime()
   const nextMidnight = addDays(date, 1).getTime()
-  return events.filter(({ isAllDay, startDate, endDate, start, end }) =>
+  return ({ isAllDay, startDate, endDate, start, end }) =>
     isAllDay && startDate && endDate
       ? startDate <= key && key < endDate
-      : start < nextMidnight && (start >= midnight || end > midnight),
-  )
+      : start < nextMidnight && (start >= midnight || end > midnight)
 }
+
+export const eventsOn = (events: readonly CalendarEvent[], date: Date): CalendarEvent[] =>
+  events.filter(isOnDay(date))
 
 /** When an event is: on one of its days, or as a whole. */
 export function eventTime({ isAllDay, start, end }: CalendarEvent, day?: Date): string {

@@ -4,7 +4,7 @@ import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calenda
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { fullDayName, monthName, weekdayLetter } from '../dates/dateWords'
-import { eventsOn } from '../dates/eventDays'
+import { isOnDay } from '../dates/eventDays'
 import {
   addDays,
   dateKey,
@@ -63,6 +63,7 @@ export function DateNavigator(props: DateNavigatorProps) {
   const inTabOrder = isOfMonth(selected)
     ? selected
     : days.find((date) => isOfMonth(date) && isAvailable(date))
+  const lastOfMonth = addDays(monthStart(month, 1), -1)
   const last = addDays(available.start, available.days - 1)
 
   function moveByKey(event: KeyboardEvent<HTMLElement>, date: Date) {
@@ -103,7 +104,7 @@ export function DateNavigator(props: DateNavigatorProps) {
         ))}
         {days.map((date) => {
           if (!isOfMonth(date)) return <i key={dateKey(date)} />
-          const hasEvents = isAvailable(date) && eventsOn(events, date).length > 0
+          const hasEvents = isAvailable(date) && events.some(isOnDay(date))
           const isSelected = isSameDay(date, selected)
           const isToday = isSameDay(date, today)
           return (
@@ -113,6 +114,8 @@ export function DateNavigator(props: DateNavigatorProps) {
               data-day={dateKey(date)}
               className={classNames(
                 band && isInRange(date, band) && 'in-band',
+                (date.getDay() === 0 || date.getDate() === 1) && 'begins-strip',
+                (date.getDay() === 6 || isSameDay(date, lastOfMonth)) && 'ends-strip',
                 isSelected && !band && 'is-selected',
                 isToday && 'is-today',
                 hasEvents && 'has-events',

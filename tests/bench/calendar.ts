@@ -1,0 +1,67 @@
+import { fillCalendar } from '@loomwell/sample-deployment'
+import { openWebSite } from '../pages/webPage'
+import { signIn } from '../support/signIn'
+
+/** Each in ms, for a week of 41 events. */
+export interface CalendarFigures {
+  /** From the answer of the deployment until they are laid out. */
+  opening: number
+  /** From the press on a button until the next week is laid out with its events. */
+  turning: number
+}
+
+const ROUNDS = 7
+
+/** An event that goes on over midnight stands on both days. */
+const SHOWN = "document.querySelectorAll('.week-timeline .calendar-event').length >= 41"
+const press = (label: string) => `document.querySelector('[aria-label="${label}"]').click()`
+
+const OPEN = `(async () => {
+  performance.clearResourceTimings()
+  ${press('Show calendar')}
+  while (!(${SHOWN})) await new Promise(requestAnimationFrame)
+  const drawnAt = performance.now()
+  const answers = performance.getEntriesByType('resource')
+  return drawnAt - answers.find(({ name }) => name.includes('/calendar/events?')).responseEnd
+})()`
+
+/** There and back again, several times; the quickest turn counts. */
+const TURN = `(async () => {
+  const title = document.querySelector('.calendar-head > h2')
+  const costs = []
+  for (const way of ['next', 'previous', 'next', 'previous', 'next', 'previous']) {
+    const before = title.textContent
+    const start = performance.now()
+    document.querySelector('[aria-label="Show ' + way + ' week"]').click()
+    while (title.textContent === before) await null
+    document.body.getBoundingClientRect()
+    costs.push(performance.now() - start)
+    if (!(${SHOWN})) throw new Error('The week is empty.')
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+  return Math.min(...costs)
+})()`
+
+export async function measureCalendar(): Promise<CalendarFigures> {
+  const site = await openWebSite()
+  try {
+    fillCalendar(site.deployment)
+    const page = await site.visit()
+    await page.evaluate("localStorage.setItem('loomwell.calendar.view', 'week')")
+    await signIn(page)
+    const rounds: CalendarFigures[] = []
+    while (rounds.length < ROUNDS) {
+      const opening = await page.evaluate<number>(OPEN)
+      // The weeks around it are read while people look at this one.
+      await page.waitForTimeout(500)
+      rounds.push({ opening, turning: await page.evaluate<number>(TURN) })
+      await page.evaluate(press('Show chats'))
+      await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
+    }
+    // A busy machine only adds.
+    const best = (name: keyof CalendarFigures) => Math.min(...rounds.map((round) => round[name]))
+    return { opening: best('opening'), turning: best('turning') }
+  } finally {
+    await site.close()
+  }
+}
