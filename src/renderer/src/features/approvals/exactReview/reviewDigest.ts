@@ -1,3 +1,4 @@
+import { sha256 } from '@shared/sha256'
 import { canonicalJson } from './canonicalJson'
 
 /**
@@ -33,12 +34,6 @@ export interface KnowledgeApprovalBinding {
   descriptor_sha256: string
   envelope_sha256: string
   exact_hash: string
-}
-
-/** In lower-case hexadecimal. Fails where the page has no secure context. */
-export async function sha256(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
 export function reviewDigest<Owner extends ReviewOwner>(

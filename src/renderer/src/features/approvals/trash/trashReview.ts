@@ -8,9 +8,9 @@ import {
   type Checked,
 } from '@shared/json/checks'
 import { isRecord, type JsonRecord } from '@shared/json/records'
+import { sha256 } from '@shared/sha256'
 import type { ChangeProposal } from '../changeProposal'
 import { canonicalJson, isSameJson } from '../exactReview/canonicalJson'
-import { sha256 } from '../exactReview/reviewDigest'
 import {
   areDifferent,
   isClassification,

@@ -1,0 +1,184 @@
+import {
+  anything,
+  type Checked,
+  flag,
+  having,
+  listOf,
+  nullable,
+  number,
+  oneOf,
+  text,
+  where,
+  wholeNumber,
+} from '@shared/json/checks'
+import { textOf } from '@shared/json/records'
+import { admit, InvalidAnswerError } from '../invalidAnswer'
+import { areFilesApart, isSkillPackage } from './packageLayout'
+
+/** Deployments of version 2 install folders of skills, those of version 1 also documents. */
+export type PackageVersion = 1 | 2
+
+export const filled = where(text, (value) => value.trim() !== '')
+const count = wholeNumber()
+export const isDigest = where(text, (value) => /^[0-9a-f]{64}$/.test(value))
+
+// Whether a deployment has blueprints
+
+const connection = { installed: flag, enabled: flag, configured: flag }
+const isAdminStatus = having(connection, {
+  repository_url: anything,
+  allow_local_repository: anything,
+})
+
+/** What administrators know of the repository that a deployment takes its blueprints from. */
+export interface BlueprintAdminStatus {
+  installed: boolean
+  enabled: boolean
+  /** The repository has been given a key. */
+  configured: boolean
+  repositoryUrl?: string
+  /** Whether another repository than the usual one may be named. */
+  allowLocalRepository?: boolean
+}
+
+export function parseAdminStatus(answer: unknown): BlueprintAdminStatus {
+  const status = admit(answer, isAdminStatus, 'Malformed Blueprints capability response.')
+  const { installed, enabled, configured, allow_local_repository: allowLocal } = status
+  return {
+    installed,
+    enabled,
+    configured,
+    repositoryUrl: textOf(status.repository_url),
+    allowLocalRepository: flag(allowLocal) ? allowLocal : undefined,
+  }
+}
+
+const isState = oneOf([
+  'not_installed',
+  'disabled',
+  'key_required',
+  'authorization_required',
+  'unreachable',
+  'browse_only',
+  'available',
+])
+export type BlueprintState = Checked<typeof isState>
+
+const isStatus = having(
+  { ...connection, reachable: flag, loomwell_scaffold_v1: flag, state: isState },
+  {
+    repository_protocol_version: nullable(oneOf([1])),
+    review_content_v1: flag,
+    skill_package_v2: flag,
+    error: nullable(having({ code: text, message: text })),
+  },
+)
+
+export interface BlueprintStatus {
+  state: BlueprintState
+  /** Installed, switched on and with a key: only then is there a library to open. */
+  isConnected: boolean
+  version: PackageVersion
+  /** Whether people can see each file before it is installed. Without that nothing is. */
+  showsFiles: boolean
+}
+
+export function parseStatus(answer: unknown): BlueprintStatus {
+  const status = admit(answer, isStatus, 'Malformed Blueprints capability status.')
+  const isSecondVersion = status.skill_package_v2 === true
+  return {
+    state: status.state,
+    isConnected: status.installed && status.enabled && status.configured,
+    version: isSecondVersion ? 2 : 1,
+    showsFiles: isSecondVersion || status.review_content_v1 === true,
+  }
+}
+
+// What the repository offers
+
+const isCategory = having({ slug: filled, name: filled })
+export type BlueprintCategory = Checked<typeof isCategory>
+
+const summary = {
+  slug: filled,
+  title: filled,
+  category: isCategory,
+  blueprint_generation: filled,
+  package_sha256: isDigest,
+  counts: having({ skills: count, documents: count, images: count }),
+}
+const description = { description: anything }
+const isItem = having(summary, description)
+const isSkill = having({ package_path: filled, name: filled }, description)
+const isFile = having({
+  path: filled,
+  kind: oneOf(['text', 'image']),
+  content_type: filled,
+  size_bytes: count,
+  sha256: isDigest,
+})
+const isReadme = having({ path: filled, markdown: text, truncated: flag })
+
+interface Described {
+  /** Empty where nobody has written one. */
+  description: string
+}
+export type BlueprintItem = Omit<Checked<typeof isItem>, 'description'> & Described
+export type BlueprintSkill = Omit<Checked<typeof isSkill>, 'description'> & Described
+export type BlueprintFile = Checked<typeof isFile>
+
+const described = <Row extends { description?: unknown }>(row: Row) => ({
+  ...row,
+  description: textOf(row.description) ?? '',
+})
+
+export interface BlueprintPage {
+  categories: BlueprintCategory[]
+  items: BlueprintItem[]
+  /** Null on the last page. */
+  next_cursor: string | null
+}
+
+const isPage = having(
+  {
+    protocol_version: number,
+    capabilities: listOf(text),
+    categories: listOf(having({ slug: filled, name: filled }, { display_order: count })),
+    items: listOf(isItem),
+  },
+  { next_cursor: nullable(text) },
+)
+
+export function parsePage(answer: unknown, version: PackageVersion): BlueprintPage {
+  const isOfVersion = where(
+    isPage,
+    ({ protocol_version, capabilities }) =>
+      protocol_version === version &&
+      capabilities.toSorted().join() === `canonical_package_v${version},catalogue_v${version}`,
+  )
+  const page = admit(answer, isOfVersion, 'Malformed Blueprint catalogue response.')
+  const { categories, items, next_cursor = null } = page
+  return { categories, items: items.map(described), next_cursor }
+}
+
+export interface BlueprintDetail extends BlueprintItem {
+  skills: BlueprintSkill[]
+  /** Their contents come in the same order. */
+  files: BlueprintFile[]
+  readme_preview: Checked<typeof isReadme> | null
+}
+
+const isDetail = having(
+  { ...summary, package_size_bytes: count, skills: listOf(isSkill), files: listOf(isFile) },
+  { ...description, readme_preview: nullable(isReadme) },
+)
+
+export function parseDetail(answer: unknown, version: PackageVersion): BlueprintDetail {
+  const detail = admit(answer, isDetail, 'Malformed Blueprint detail response.')
+  if (!areFilesApart(detail.files)) throw new InvalidAnswerError('Malformed Blueprint file tree.')
+  if (version === 2 && !isSkillPackage(detail)) {
+    throw new InvalidAnswerError('Malformed v2 Blueprint skill package.')
+  }
+  const { skills, readme_preview = null } = detail
+  return { ...described(detail), skills: skills.map(described), readme_preview }
+}
