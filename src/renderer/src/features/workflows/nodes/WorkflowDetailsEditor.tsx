@@ -1,8 +1,8 @@
-import { useEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
-import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { useConnection } from '@renderer/services/session/connection'
 import type { WorkflowDetailsEditorProps } from '../editorTypes'
+import { useLostFocus } from '../useLostFocus'
 import { WebhookSettings } from '../webhooks/WebhookSettings'
 import { StepForm } from './StepForm'
 import { useStepChoices } from './useStepChoices'
@@ -16,7 +16,7 @@ export function WorkflowDetailsEditor(props: WorkflowDetailsEditorProps) {
   const isWebhook = graph.trigger.type === 'webhook' && selectedNodeId === graph.trigger.id
   const form = useRef<HTMLDivElement>(null)
   // A deleted step takes its button along, and a new question the one that made it.
-  useEffect(() => recoverFocus(form.current), [selectedNodeId, graph.nodes.length])
+  useLostFocus(form, `${selectedNodeId} ${graph.nodes.length}`)
   return (
     <div ref={form} className="workflow-form" tabIndex={-1}>
       {choices.isLoading && (

@@ -1,10 +1,9 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { type FormEvent, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
-import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { TextField } from '@renderer/kit/controls/TextField'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
 import {
@@ -14,6 +13,7 @@ import {
   type WebhookKey,
 } from '@renderer/services/loomwell/workflows/webhooksApi'
 import type { ResourceActions, ResourceState } from '@renderer/services/useResource'
+import { useLostFocus } from '../useLostFocus'
 import type { WebhookDesk } from './createWebhookDesk'
 
 interface WebhookKeysProps {
@@ -36,7 +36,7 @@ export function WebhookKeys({ desk, versionId, endpoint, list, onChanged }: Webh
   const active = keys?.filter(isActive) ?? []
   const section = useRef<HTMLDivElement>(null)
   // A revoked key takes its button along.
-  useEffect(() => recoverFocus(section.current), [active.length])
+  useLostFocus(section, active.length)
 
   function startRevoking(key: WebhookKey) {
     desk.clearError()
