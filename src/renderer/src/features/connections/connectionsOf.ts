@@ -1,3 +1,4 @@
+import { type BrowserVisits, createBrowserVisits } from '@renderer/services/browserVisits'
 import {
   createIntegrationClient,
   type IntegrationClient,
@@ -7,11 +8,10 @@ import type {
   McpConnection,
   WorkspaceApp,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
+import { createNotices, type Notices } from '@renderer/services/notices'
 import type { Connection } from '@renderer/services/session/connection'
 import { createResource, type Resource } from '@renderer/services/useResource'
 import { type Accounts, createAccounts } from './accounts/createAccounts'
-import { type BrowserVisits, createBrowserVisits } from './browserVisits'
-import { createNotices, type Notices } from './notices'
 
 /** What somebody has connected to the deployment, for themselves. */
 export interface Connections {
@@ -53,19 +53,3 @@ function createConnections(connection: Connection): Connections {
     toolServers: listOf(client.listMcpConnections),
   }
 }
-
-/** Shows a record as the deployment has just answered it, and reads the list again: older answers count no more. */
-export function showInList<Row>(
-  list: Resource<Row[]>,
-  change: (rows: readonly Row[]) => Row[],
-): void {
-  const { data } = list.store.getState()
-  if (data) list.replace(change(data))
-  void list.refresh()
-}
-
-/** Puts a record in the place of the one with the same name. */
-export const withRecord =
-  <Row>(record: Row, nameOf: (row: Row) => string) =>
-  (rows: readonly Row[]): Row[] =>
-    rows.map((row) => (nameOf(row) === nameOf(record) ? record : row))

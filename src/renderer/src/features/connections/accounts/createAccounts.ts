@@ -1,4 +1,5 @@
 import type { IntegrationClaim } from '@shared/bridge'
+import type { BrowserVisits } from '@renderer/services/browserVisits'
 import {
   startGoogleIntegrationConnect,
   startMicrosoftIntegrationConnect,
@@ -16,10 +17,9 @@ import {
   isRefusal,
   LoomwellHttpError,
 } from '@renderer/services/loomwell/transport'
+import type { Notices } from '@renderer/services/notices'
 import type { Connection } from '@renderer/services/session/connection'
 import { createResource, type Resource } from '@renderer/services/useResource'
-import type { BrowserVisits } from '../browserVisits'
-import type { Notices } from '../notices'
 
 export type AccountProvider = IntegrationClaim['provider']
 

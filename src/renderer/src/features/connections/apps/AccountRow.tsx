@@ -1,11 +1,11 @@
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
 import type { IntegrationConnectionStatus } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
+import { useListSaving } from '@renderer/services/useListSaving'
 import { localTime } from '../localTime'
 import { ACCOUNT_NAMES, type AccountProvider } from '../accounts/createAccounts'
 import { scopeSummary } from '../accounts/scopes'
 import type { Connections } from '../connectionsOf'
-import { useListSaving } from '../useListSaving'
 import { ConnectActions } from './ConnectActions'
 import type { RowPlace } from './useRows'
 

@@ -1,8 +1,8 @@
 import { AppRow } from '@renderer/kit/settings/AppRow'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { WorkspaceApp } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { type Connections, showInList, withRecord } from '../connectionsOf'
-import { useListSaving } from '../useListSaving'
+import { showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
+import type { Connections } from '../connectionsOf'
 import type { RowPlace } from './useRows'
 
 interface WorkspaceAppRowProps {

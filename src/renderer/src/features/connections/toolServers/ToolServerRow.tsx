@@ -8,8 +8,8 @@ import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { McpConnection } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
-import { type Connections, showInList, withRecord } from '../connectionsOf'
-import { useListSaving } from '../useListSaving'
+import { showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
+import type { Connections } from '../connectionsOf'
 import { transportName } from './transportNames'
 
 interface ToolServerRowProps {

@@ -2,7 +2,8 @@ import { useRef } from 'react'
 import type { McpConnection } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { isOutcomeUnknown } from '@renderer/services/loomwell/transport'
 import { useDeploymentSaving, wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
-import { type Connections, showInList } from '../connectionsOf'
+import { showInList } from '@renderer/services/useListSaving'
+import type { Connections } from '../connectionsOf'
 import type { EditedServer, ServerEditor } from './createServerEditor'
 import {
   changeOf,

@@ -1,3 +1,4 @@
+import { relativeTime } from '@shared/time/relativeTime'
 import { Bell } from 'lucide-react'
 import { type KeyboardEvent, type MouseEvent, memo } from 'react'
 import { Link } from 'react-router'
@@ -10,7 +11,7 @@ import { Button, buttonClassName } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { useClock } from '@renderer/kit/controls/useClock'
 import { type InboxNotification, isResultNotice } from '../notification'
-import { notificationLabel, relativeTime } from './timeline'
+import { notificationLabel } from './timeline'
 
 export type OpenNotification = (
   notification: InboxNotification,

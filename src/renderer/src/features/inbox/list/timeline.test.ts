@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { parseNotification } from '../notification'
-import { groupNotificationsByDay, notificationLabel, relativeTime } from './timeline'
+import { groupNotificationsByDay, notificationLabel } from './timeline'
 
 const noteOf = (given: object) => {
   const notification = parseNotification({ id: 'n', created_at: '2026-09-07T10:00:00', ...given })
@@ -34,18 +34,6 @@ it.each([
   [{ sender: { id: 'ines', full_name: 'Ines' } }, 'Ines'],
 ])('says who sent %j', (given, label) => {
   expect(notificationLabel(noteOf(given), 'me')).toBe(label)
-})
-
-it.each([
-  [-1, ''],
-  [59, 'just now'],
-  [60, '1m ago'],
-  [3599, '59m ago'],
-  [86_399, '23h ago'],
-  [86_400, '1d ago'],
-])('says how long ago %i seconds are', (seconds, text) => {
-  const now = Date.parse('2026-09-07T10:00:00Z')
-  expect(relativeTime(new Date(now - seconds * 1000).toISOString(), now)).toBe(text)
 })
 
 it('opens a review only with what is sound of its notice', () => {

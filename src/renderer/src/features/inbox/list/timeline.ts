@@ -7,20 +7,7 @@ export interface NotificationDay {
   notifications: readonly InboxNotification[]
 }
 
-const MINUTE_MS = 60_000
-const HOUR_MS = 60 * MINUTE_MS
-const DAY_MS = 24 * HOUR_MS
 const UNKNOWN = 'unknown'
-
-/** Empty for a time that is unknown or still to come. */
-export function relativeTime(createdAt: string, nowMs: number): string {
-  const age = nowMs - Date.parse(createdAt)
-  if (!(age >= 0)) return ''
-  if (age < MINUTE_MS) return 'just now'
-  if (age < HOUR_MS) return `${Math.floor(age / MINUTE_MS)}m ago`
-  if (age < DAY_MS) return `${Math.floor(age / HOUR_MS)}h ago`
-  return `${Math.floor(age / DAY_MS)}d ago`
-}
 
 /** Who or what sent it. */
 export function notificationLabel(

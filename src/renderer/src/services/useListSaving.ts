@@ -1,0 +1,40 @@
+import type { UsedSaving } from '@renderer/kit/lib/useSaving'
+import type { Notices } from './notices'
+import { useDeploymentSaving } from './useDeploymentSaving'
+import type { Resource, ResourceActions } from './useResource'
+
+/**
+ * Saves something of one row, and tells the outcome where the section tells all of them. When it fails, the list is
+ * read again: nobody knows what has become of a change whose answer was lost.
+ */
+export function useListSaving(
+  subject: string,
+  list: Pick<ResourceActions<unknown>, 'refresh'>,
+  { tell }: Pick<Notices, 'tell'>,
+): Pick<UsedSaving, 'save' | 'isSaving'> {
+  const { save, isSaving } = useDeploymentSaving(subject, { tell })
+  return {
+    isSaving,
+    async save(write, options) {
+      const isSaved = await save(write, options)
+      if (!isSaved) await list.refresh()
+      return isSaved
+    },
+  }
+}
+
+/** Shows a record as the deployment has just answered it, and reads the list again: older answers count no more. */
+export function showInList<Row>(
+  list: Resource<Row[]>,
+  change: (rows: readonly Row[]) => Row[],
+): void {
+  const { data } = list.store.getState()
+  if (data) list.replace(change(data))
+  void list.refresh()
+}
+
+/** Puts a record in the place of the one with the same name. */
+export const withRecord =
+  <Row>(record: Row, nameOf: (row: Row) => string) =>
+  (rows: readonly Row[]): Row[] =>
+    rows.map((row) => (nameOf(row) === nameOf(record) ? record : row))
