@@ -110,7 +110,7 @@ it('is read from the keyboard, and empties the badge only when nothing is unread
   expect(await page.locator(':focus').innerText()).toContain('Reseller price list')
   /** Among those that can be opened. */
   const focusedPlace = () =>
-    page.evaluate(`[...document.querySelectorAll('[data-notification][tabindex]')]
+    page.evaluate(`[...document.querySelectorAll('[data-notification] [data-list-entry]')]
       .indexOf(document.activeElement)`)
   // The workflow goes on after its review, and says so when it is done.
   await page.getByText('Reseller price list is done.').first().waitFor()

@@ -1,4 +1,5 @@
 import { useStore } from 'zustand'
+import { MarkdownMessage } from '@renderer/features/markdown'
 import { Button } from '@renderer/kit/controls/Button'
 import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
@@ -11,7 +12,7 @@ import {
 import { AddFile, AttachmentChip } from './EmailAttachments'
 import { EmailBodyEditor } from './EmailBodyEditor'
 import { EmailError } from './EmailError'
-import { EmailFrame } from './EmailFrame'
+import { EmailFrame, hasColours } from './EmailFrame'
 import { isEdited } from './draftText'
 import { CHANGED_ELSEWHERE } from './emailDraftErrors'
 
@@ -172,7 +173,15 @@ function EmailSignature({ state, disabled, onRetry }: EmailSignatureProps) {
   if (signaturePreviewHtml) {
     return (
       <div className="email-signature">
-        <EmailFrame title="Read-only email signature" html={signaturePreviewHtml} />
+        {hasColours(signaturePreviewHtml) ? (
+          <EmailFrame title="Read-only email signature" html={signaturePreviewHtml} />
+        ) : (
+          // A blank line would begin another text.
+          <MarkdownMessage
+            text={signaturePreviewHtml.replace(/\s*\n\s*/g, ' ')}
+            preserveSourceText
+          />
+        )}
         <small>Signature from Gmail · read-only</small>
       </div>
     )

@@ -3,7 +3,7 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { FramedDocument } from '@renderer/kit/framedDocument/FramedDocument'
 
 /** Ready-made HTML may rely on white paper; only one without colours takes those of the program. */
-const HAS_COLOURS = /color|background|<img/i
+export const hasColours = (html: string): boolean => /color|background|<img/i.test(html)
 const PLAIN_STYLE =
   '<style>:root{opacity:.72}body{margin:0;font:13px/20px system-ui,sans-serif;overflow-wrap:anywhere}p{margin:0 0 8px}p:last-child{margin:0}</style>'
 const PAPER_STYLE =
@@ -19,7 +19,7 @@ function fitHeight(frame: HTMLIFrameElement) {
 
 /** A part of an e-mail that the deployment has written: to look at, as high as its content. */
 export function EmailFrame({ title, html }: { title: string; html: string }) {
-  const isPlain = !HAS_COLOURS.test(html)
+  const isPlain = !hasColours(html)
   const frame = useRef<HTMLIFrameElement>(null)
   useEffect(() => {
     const { current } = frame

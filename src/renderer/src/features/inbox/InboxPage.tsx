@@ -67,7 +67,7 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
   function close() {
     const { notificationId } = previewed ?? {}
     const entry = page.current?.querySelector<HTMLElement>(
-      `[data-notification="${CSS.escape(notificationId ?? '')}"]`,
+      `[data-notification="${CSS.escape(notificationId ?? '')}"] [data-list-entry]`,
     )
     setPreviewed(null)
     // The list may have lain under the preview until now.

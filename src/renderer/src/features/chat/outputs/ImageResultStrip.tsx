@@ -27,7 +27,11 @@ interface ImageResultStripProps {
 export function ImageResultStrip({ results, attachingIds, onAttach }: ImageResultStripProps) {
   if (results.length === 0) return null
   return (
-    <ul className="image-results">
+    <ul
+      className="image-results"
+      // Browsers leave what has the focus half out of view.
+      onFocus={({ target }) => target.scrollIntoView({ block: 'nearest', inline: 'nearest' })}
+    >
       {results.map((result) => (
         <li key={result.id}>
           <ImageTile

@@ -1,6 +1,6 @@
 import { relativeTime } from '@shared/time/relativeTime'
 import { Bell } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, memo } from 'react'
+import { type MouseEvent, memo } from 'react'
 import { Link } from 'react-router'
 import {
   MarkdownMessage,
@@ -13,10 +13,7 @@ import { useClock } from '@renderer/kit/controls/useClock'
 import { type InboxNotification, isResultNotice } from '../notification'
 import { notificationLabel } from './timeline'
 
-export type OpenNotification = (
-  notification: InboxNotification,
-  event: MouseEvent | KeyboardEvent,
-) => void
+export type OpenNotification = (notification: InboxNotification, event: MouseEvent) => void
 
 interface NotificationCardProps {
   notification: InboxNotification
@@ -47,18 +44,9 @@ export const NotificationCard = memo(function NotificationCard({
   const isUnread = readAt === null
   const isPlainRun = run !== null && !isResultNotice(notification)
   const isLinked = Boolean(conversationId || run || documentPath)
+  const canOpen = isLinked && !isPlainRun
   const label = notificationLabel(notification, userId)
   const age = relativeTime(createdAt, nowMs)
-
-  const opening = {
-    onClick: (event: MouseEvent) => isInteractive(event.target) || onOpen(notification, event),
-    onKeyDown(event: KeyboardEvent) {
-      if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' '))
-        return
-      event.preventDefault()
-      onOpen(notification, event)
-    },
-  }
 
   return (
     <div
@@ -67,21 +55,27 @@ export const NotificationCard = memo(function NotificationCard({
         'notification',
         isUnread ? 'notification--unread' : 'notification--read',
         isPriority && 'notification--priority',
-        isLinked && !isPlainRun && 'notification--linked',
+        canOpen && 'notification--linked',
         isOpen && 'notification--open',
       )}
-      {...(!isPlainRun && opening)}
-      {...(isLinked &&
-        !isPlainRun && {
-          'data-list-entry': '',
-          role: 'button',
-          tabIndex: 0,
-          'aria-pressed': isOpen,
-        })}
+      // The pointer may press anywhere beside the controls; the keyboard finds the button with its name.
+      onClick={(event) => isPlainRun || isInteractive(event.target) || onOpen(notification, event)}
     >
       <Bell aria-hidden="true" />
       <div className="notification-meta">
-        <b>{label}</b>
+        {canOpen ? (
+          <button
+            type="button"
+            data-list-entry=""
+            className="notification-name"
+            aria-pressed={isOpen}
+            onClick={(event) => onOpen(notification, event)}
+          >
+            {label}
+          </button>
+        ) : (
+          <b className="notification-name">{label}</b>
+        )}
         {age && (
           <span>
             {'· '}

@@ -3,7 +3,7 @@ import { pendingOperationLabel } from '../activities/progressLabel'
 import type { LiveAnswer, StoredMessage } from '../chatMessage'
 import { normalizeTurnPresentation } from '../turnWork/history'
 import { isTerminalLifecycle } from '../turnWork/lifecycle'
-import type { TurnWorkItem } from '../turnWork/records'
+import type { TurnLifecycle, TurnWorkItem } from '../turnWork/records'
 import { AgentTurn, type AgentTurnProps } from './AgentTurn'
 import { LiveProgress, LiveStatus } from './LiveStatus'
 import { showLiveTurn, showStoredTurn } from './shownTurn'
@@ -65,9 +65,7 @@ export function AgentMessage({
       stoppedAtMs={message.kind === 'live' ? message.workStoppedAtMs : undefined}
       markdown={withCitations}
       // Whoever sees that a turn failed or was stopped knows that its answer is not whole.
-      note={
-        message.kind === 'stored' && turn.lifecycle === 'succeeded' ? message.statusNote : undefined
-      }
+      note={noteOf(message, turn.lifecycle)}
       missingWork={record && isOver && !items ? (isRefused ? 'refused' : 'loading') : undefined}
     >
       {message.kind === 'live' && <LiveAnswerStatus answer={message} />}
@@ -79,6 +77,11 @@ export function AgentMessage({
         ))}
     </AgentTurn>
   )
+}
+
+function noteOf(message: LiveAnswer | StoredMessage, lifecycle: TurnLifecycle) {
+  if (lifecycle === 'stopped') return 'Stopped'
+  return message.kind === 'stored' && lifecycle === 'succeeded' ? message.statusNote : undefined
 }
 
 /** What the turn does or waits for. */
