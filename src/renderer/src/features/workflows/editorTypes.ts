@@ -10,8 +10,6 @@ import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/wor
 export interface WorkflowPanelProps {
   workflowId: string
   protocol: WorkflowProtocol
-  /** Something is being saved, or nobody may change the workflow now. */
-  readOnly: boolean
 }
 
 /** Empties the Builder's conversation; the button stands in the head of the panel. */
@@ -22,6 +20,10 @@ export interface ClearAction {
 
 /** Stays mounted while the other panel shows: what was typed and what runs go on. */
 export interface WorkflowBuilderPanelProps extends WorkflowPanelProps {
+  /** The workflow cannot be changed any more. */
+  readOnly: boolean
+  /** Something is being saved: people can write on, and send it after that. */
+  isSaving: boolean
   /** There are edits that were not saved. The Builder does not see them, so nothing is sent to it. */
   editorDirty: boolean
   /** The Builder has begun to work, or has stopped. */
@@ -34,6 +36,8 @@ export interface WorkflowBuilderPanelProps extends WorkflowPanelProps {
 
 /** The form of the trigger or of one step. */
 export interface WorkflowDetailsEditorProps extends WorkflowPanelProps {
+  /** Something is being saved, or nobody may change the workflow now. */
+  readOnly: boolean
   /** With all edits that were not saved yet. */
   graph: WorkflowGraph
   /** The trigger's, or that of a node. */

@@ -119,7 +119,8 @@ function useReports(
   props: WorkflowBuilderPanelProps,
 ) {
   const isActive = isActiveStatus(jobStatus)
-  const cannotClear = props.readOnly || isBusy || !isFollowing || isActive || messages.length === 0
+  const isWaiting = props.isSaving || isBusy || !isFollowing || isActive
+  const cannotClear = props.readOnly || isWaiting || messages.length === 0
   const tellActive = useEffectEvent(props.onActiveChange)
   const tellChange = useEffectEvent(props.onDraftChanged)
   const tellClearAction = useEffectEvent(props.onClearActionChange)

@@ -72,7 +72,8 @@ export function SidePanel(props: SidePanelProps) {
             <WorkflowBuilderPanel
               workflowId={workflow.id}
               protocol={protocol}
-              readOnly={isBusy || workflow.status === 'archived'}
+              readOnly={workflow.status === 'archived'}
+              isSaving={isBusy}
               editorDirty={isDirty}
               onActiveChange={props.onBuilderActive}
               onDraftChanged={props.onDraftChanged}
