@@ -29,7 +29,7 @@ export function WorkflowBuilderPanel(props: WorkflowBuilderPanelProps) {
 }
 
 function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection }) {
-  const { connection, workflowId, protocol, editorDirty, readOnly } = props
+  const { connection, workflowId, protocol, editorDirty, readOnly, isSaving } = props
   const { openSocket } = usePlatform()
   const builder = useStarted(
     useMemo(
@@ -51,7 +51,7 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
   const isActive = isActiveStatus(jobStatus)
 
   async function send() {
-    if (readOnly || editorDirty) return
+    if (readOnly || isSaving || editorDirty) return
     // What was written meanwhile stays.
     if (await builder.send(text)) write((now) => (now === text ? '' : now))
   }
@@ -72,7 +72,7 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
           onSend={() => void send()}
           onStop={() => void builder.stop()}
           isWorking={isActive}
-          isWaiting={isBusy || !isFollowing}
+          isWaiting={isBusy || isSaving || !isFollowing}
           isLocked={readOnly}
           obstacle={editorDirty ? 'Save or discard your Details edits before sending.' : undefined}
         />
