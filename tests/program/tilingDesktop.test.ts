@@ -55,7 +55,10 @@ it('writes what a person says into a GTK program on another workspace', async ()
   release(...HOTKEY)
   // The text comes by way of the clipboard, right before it is pasted.
   const copied = () =>
-    execFileSync('xclip', ['-o', '-selection', 'clipboard'], { encoding: 'utf8' })
+    execFileSync('xclip', ['-o', '-selection', 'clipboard'], {
+      encoding: 'utf8',
+      stdio: ['ignore', 'pipe', 'ignore'],
+    })
   await eventually(() => expect(copied()).toMatch(HEARD), TRANSCRIPTION_MS)
   await sleep(500)
   person('key', 'Return')
