@@ -102,6 +102,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Web Search',
         caption: 'Search providers',
         icon: Globe,
+        load: async () => (await import('./search/WebSearchPanel')).WebSearchPanel,
         isForAdministrators: true,
         needs: ['manage_search'],
       },

@@ -14,6 +14,8 @@ interface AppRowProps extends ComponentProps<'li'> {
   description?: string
   /** Buttons and switches; bins come last. */
   actions?: ReactNode
+  /** What has opened under the row. */
+  below?: ReactNode
 }
 
 /** An application in a list: what it is, how it is, and what can be done with it. */
@@ -23,6 +25,7 @@ export function AppRow({
   status,
   description,
   actions,
+  below,
   className,
   children,
   ...attributes
@@ -40,6 +43,7 @@ export function AppRow({
         {children}
       </div>
       {actions && <div className="managed-app-actions">{actions}</div>}
+      {below && <div className="managed-app-below">{below}</div>}
     </li>
   )
 }

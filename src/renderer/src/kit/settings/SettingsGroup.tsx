@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 
 interface SettingsGroupProps {
   title: string
-  caption?: string
+  caption?: ReactNode
   /** The way back, in the margin above the title, which stays where it is. */
   back?: ReactNode
   /** The first heading of a page is its title. */

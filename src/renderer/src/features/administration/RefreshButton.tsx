@@ -1,0 +1,28 @@
+import { RefreshCw } from 'lucide-react'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { Spinner } from '@renderer/kit/controls/Spinner'
+
+interface RefreshButtonProps {
+  /** What it is called where "Refresh" alone says too little. */
+  label?: string
+  isRefreshing: boolean
+  onRefresh(): void
+}
+
+/** Reads a section again, whenever somebody wants to be sure. */
+export const RefreshButton = ({
+  label = 'Refresh',
+  isRefreshing,
+  onRefresh,
+}: RefreshButtonProps) => (
+  <IconButton
+    variant="borderless"
+    size="sm"
+    aria-label={label}
+    title="Refresh"
+    aria-disabled={isRefreshing}
+    onClick={() => !isRefreshing && onRefresh()}
+  >
+    {isRefreshing ? <Spinner /> : <RefreshCw />}
+  </IconButton>
+)

@@ -1,0 +1,159 @@
+import { KeyRound, Trash2 } from 'lucide-react'
+import { Button } from '@renderer/kit/controls/Button'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
+import type { Notice } from '@renderer/kit/settings/SettingsNotice'
+import { createAppBlueprintClient } from '@renderer/services/loomwell/integrations/appBlueprints'
+import type { ToolProvider } from '@renderer/services/loomwell/integrations/integrationRecords'
+import { showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
+import type { Resource } from '@renderer/services/useResource'
+import { useClient } from '../useClient'
+import { SearchKeyForm } from './SearchKeyForm'
+import './SearchProviderRow.css'
+
+interface SearchProviderRowProps {
+  providers: Resource<ToolProvider[]>
+  provider: ToolProvider
+  asksForKey: boolean
+  onAskForKey(isAsking: boolean): void
+  tell(notice: Notice | null): void
+}
+
+export function SearchProviderRow(props: SearchProviderRowProps) {
+  const { providers, provider, asksForKey, onAskForKey, tell } = props
+  const { app_key, label, installed, configured, enabled, transport, url } = provider
+  const client = useClient(createAppBlueprintClient)
+  const { save, isSaving } = useListSaving(label, providers, { tell })
+
+  /** The deployment has done it: whatever is certain shows at once, and the rest is read again. */
+  const show = (known: Partial<ToolProvider>) =>
+    showInList(
+      providers,
+      withRecord({ ...provider, ...known }, (each) => each.app_key),
+    )
+  const change = (write: () => Promise<unknown>, known: Partial<ToolProvider>, done: string) =>
+    save(
+      async () => {
+        await write()
+        show(known)
+      },
+      { done },
+    )
+
+  const install = () =>
+    change(
+      () => client.upsertAppBlueprint({ app_key }),
+      { installed: true },
+      `${label} installed. Add the shared API key to finish setup.`,
+    )
+  const toggle = () =>
+    change(
+      () => client.upsertAppBlueprint({ app_key, enabled: !enabled }),
+      { enabled: !enabled },
+      `${label} ${enabled ? 'disabled' : 'enabled'}.`,
+    )
+  async function remove() {
+    const gone = { installed: false, configured: false, enabled: false }
+    const isGone = await change(() => client.deleteAppBlueprint(app_key), gone, `${label} removed.`)
+    if (isGone && asksForKey) onAskForKey(false)
+  }
+
+  return (
+    <AppRow
+      label={label}
+      logoKey={app_key}
+      status={
+        <>
+          {app_key === 'exa' && (
+            <AppStatus tone="good" detail="Zero-data-retention search — recommended.">
+              Recommended
+            </AppStatus>
+          )}
+          <ProviderStatus {...provider} />
+        </>
+      }
+      actions={
+        installed ? (
+          <>
+            <Button variant="ghost" waiting={isSaving} onClick={() => void toggle()}>
+              {enabled ? 'Disable' : 'Enable'}
+            </Button>
+            <IconButton
+              variant="borderless"
+              aria-label={`Set API key for ${label}`}
+              title="Set API key"
+              onClick={() => {
+                tell(null)
+                onAskForKey(true)
+              }}
+            >
+              <KeyRound />
+            </IconButton>
+            <IconButton
+              variant="borderless"
+              aria-label={`Remove ${label}`}
+              title={configured ? `Remove ${label} with its stored key` : `Remove ${label}`}
+              onClick={() => void remove()}
+            >
+              <Trash2 />
+            </IconButton>
+          </>
+        ) : (
+          <Button variant="primary" loading={isSaving} onClick={() => void install()}>
+            Install
+          </Button>
+        )
+      }
+      below={
+        asksForKey && (
+          <SearchKeyForm
+            provider={provider}
+            tell={tell}
+            onSaved={() => show({ configured: true })}
+            onClose={() => onAskForKey(false)}
+          />
+        )
+      }
+    >
+      <dl className="search-provider-facts">
+        <div>
+          <dt className="visually-hidden">Transport</dt>
+          <dd>{transport === 'sse' ? 'SSE' : 'Streamable HTTP'}</dd>
+        </div>
+        <div>
+          <dt className="visually-hidden">Endpoint</dt>
+          <dd>{url}</dd>
+        </div>
+        <div>
+          <dt>API key:</dt>
+          <dd>{configured ? 'Stored' : 'Not set'}</dd>
+        </div>
+      </dl>
+    </AppRow>
+  )
+}
+
+function ProviderStatus({ installed, configured, enabled }: ToolProvider) {
+  if (!installed)
+    return (
+      <AppStatus detail="Install this provider to make it available as a Search App.">
+        Not installed
+      </AppStatus>
+    )
+  if (!configured)
+    return (
+      <AppStatus
+        tone="caution"
+        detail="Add the shared API key before users can turn this search provider on."
+      >
+        Key required
+      </AppStatus>
+    )
+  return enabled ? (
+    <AppStatus tone="good" detail="Configured and enabled — users can toggle it on for web search.">
+      Ready
+    </AppStatus>
+  ) : (
+    <AppStatus detail="Installed and configured, but disabled Deployment-wide.">Disabled</AppStatus>
+  )
+}
