@@ -8,7 +8,7 @@ import { CalendarHead } from './CalendarHead'
 import '@renderer/kit/pages/PageSheet.css'
 import './CalendarPage.css'
 import { CalendarConversation } from './conversation/CalendarConversation'
-import { calendarRange, type CalendarView, navigableDays, syncedFrom } from './dates/calendarRange'
+import { calendarRange, type CalendarView, syncedFrom } from './dates/calendarRange'
 import { localDay } from './dates/localDates'
 import { EventDetails } from './details/EventDetails'
 import type { EventView } from './events/eventView'
@@ -74,7 +74,7 @@ function Calendar({ connection }: { connection: Connection }) {
           today={today}
           selected={isOneDay ? date : today}
           shown={date}
-          available={navigableDays(synced, reading.windowDays)}
+          available={reading.available}
           events={events}
           band={view === 'week' ? range : undefined}
           onPick={(picked) => turnTo(view, picked)}

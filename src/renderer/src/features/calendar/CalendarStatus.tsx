@@ -2,7 +2,6 @@ import { CalendarPlus } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
-import { isNotFound } from '@renderer/services/loomwell/transport'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import type { CalendarReading } from './reading/useCalendarReading'
 
@@ -18,7 +17,7 @@ interface CalendarStatusProps {
 export function CalendarStatus({ reading, hasEvents, isList }: CalendarStatusProps) {
   const className = classNames('calendar-status', isList && !hasEvents && 'is-first')
   const { error, hasFailed, hasMore, isAnswered, sources } = reading
-  if (error && isNotFound(error)) {
+  if (reading.isUnsupported) {
     return (
       <p className={className} role="status">
         Calendar needs a newer Loomwell server. Your other destinations are still available.

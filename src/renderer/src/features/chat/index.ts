@@ -20,6 +20,7 @@ export type {
   ChatThreadController,
   NewChatOptions,
 } from './threads/chatSessionTypes'
+export { CALENDAR_REUSE_MS } from './threads/calendarThread'
 export type { CalendarInput, NotificationFollowUpResult } from './threads/specialActionTypes'
 export { withoutTaken } from './threads/unacceptedText'
 export { followCompletionClicks } from './threads/completionClicks'

@@ -4,6 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import {
   activeConversationId,
   activeThread,
+  CALENDAR_REUSE_MS,
   type CalendarInput,
   type ChatThreadController,
 } from '@renderer/features/chat'
@@ -15,8 +16,6 @@ import type { Connection } from '@renderer/services/session/connection'
 import { type PendingMessage, pendingMessageOf } from './pendingMessage'
 
 const REOPENING_MS = 15_000
-/** "Move my 3pm to Friday" means something else later. */
-const FRESH_MS = 3 * 60 * 60 * 1000
 
 const UNKNOWN_OUTCOME = 'The message may have been accepted. Reconcile it before sending another.'
 
@@ -108,7 +107,9 @@ export function createCalendarMessages({
     try {
       const pending = stored.read()
       if (!pending) return
-      if (clock.now() - (pending.sentAt ?? 0) < FRESH_MS) void send(pending)
+      // "Move my 3pm to Friday" means something else later.
+      const isFresh = clock.now() - (pending.sentAt ?? 0) < CALENDAR_REUSE_MS
+      if (isFresh) void send(pending)
       else store.setState({ pending })
     } catch (failure) {
       store.setState({ error: failure instanceof Error ? failure.message : String(failure) })

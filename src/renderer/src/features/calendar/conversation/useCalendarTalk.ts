@@ -2,7 +2,12 @@ import { useEffect, useEffectEvent, useLayoutEffect, useMemo } from 'react'
 import { useSearchParams } from 'react-router'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { activeThread, type ChatThreadController, useChats } from '@renderer/features/chat'
+import {
+  activeThread,
+  CALENDAR_REUSE_MS,
+  type ChatThreadController,
+  useChats,
+} from '@renderer/features/chat'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
 import { localValues } from '@renderer/kit/lib/storedValues'
 import type { Connection } from '@renderer/services/session/connection'
@@ -12,9 +17,6 @@ import { createCalendarReplies } from './createCalendarReplies'
 import { createCalendarSpeech } from './createCalendarSpeech'
 import type { TalkState } from './orbState'
 import { useSpeechReady } from './useSpeechReady'
-
-/** After so long without a question the calendar begins a new conversation. */
-const EXPIRY_MS = 3 * 60 * 60 * 1000
 
 export type CalendarTalk = ReturnType<typeof useCalendarTalk>
 
@@ -98,7 +100,7 @@ function useExpiry(
   forgetReply: () => void,
 ) {
   const acceptedMs = Date.parse(acceptedAt ?? '')
-  const isOver = useHasPassed(Number.isNaN(acceptedMs) ? null : acceptedMs + EXPIRY_MS)
+  const isOver = useHasPassed(Number.isNaN(acceptedMs) ? null : acceptedMs + CALENDAR_REUSE_MS)
   useEffect(() => {
     if (!isOver) return
     forgetReply()

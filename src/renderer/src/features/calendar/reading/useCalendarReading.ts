@@ -1,10 +1,12 @@
 import { useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { createCalendarClient } from '@renderer/services/loomwell/calendar/calendarClient'
+import { isNotFound } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { useResource } from '@renderer/services/useResource'
 import {
   type CalendarRange,
+  navigableDays,
   type SyncedDays,
   syncedDays,
   syncedWindows,
@@ -59,6 +61,9 @@ export function useCalendarReading(
     selected: chosen.get(source.id) ?? source.selected,
   }))
   const hidden = new Set(sources.filter(({ selected }) => !selected).map(({ id }) => id))
+  const error = catalog.error ?? shown.error
+  /** The deployment is too old to have calendars. */
+  const isUnsupported = isNotFound(error)
   const isAnswered = isOf(shown.data, range.loaded)
   const isRestKnown = around.data?.every(({ hasMore }) => !hasMore) ?? around.loading
   return {
@@ -66,7 +71,11 @@ export function useCalendarReading(
     range,
     /** Null until they are known. */
     sources: catalog.data && sources,
-    windowDays: catalog.data?.windowDays,
+    /** The days that people can turn to. */
+    available: isUnsupported
+      ? { start: today, days: 0 }
+      : navigableDays(synced, catalog.data?.windowDays),
+    isUnsupported,
     events: joinDays(shown.data, around.data ?? []).filter(({ sourceId }) => !hidden.has(sourceId)),
     /** The days on screen have been read. */
     isAnswered,
@@ -74,7 +83,7 @@ export function useCalendarReading(
       isInRange(day, range.loaded) || (around.data !== null && isInRange(day, syncedDays(synced))),
     hasMore: isAnswered && shown.data?.hasMore === true && !isRestKnown,
     isReadingMore: shown.refreshing && pages > 1,
-    error: catalog.error ?? shown.error,
+    error,
     hasFailed,
     select: (sourceId: string, selected: boolean) =>
       void choices.select(sourceId, selected, refresh),

@@ -38,7 +38,10 @@ export function createSourceChoices(
     forgetFailure: () => store.setState({ hasFailed: false }),
     async select(sourceId, selected, refresh) {
       unsettled += 1
-      store.setState(({ chosen }) => ({ chosen: new Map(chosen).set(sourceId, selected) }))
+      store.setState(({ chosen }) => ({
+        chosen: new Map(chosen).set(sourceId, selected),
+        hasFailed: false,
+      }))
       try {
         await queue(() =>
           withTimeLimit(clock, LIMIT_MS, (signal) => client.select(sourceId, selected, signal)),

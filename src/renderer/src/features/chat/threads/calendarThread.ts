@@ -20,7 +20,7 @@ import type { ActivationPorts, ThreadActivation } from './threadActivation'
 import type { ThreadTurns } from './threadTurns'
 
 /** After so long without a question the calendar begins a new conversation. */
-const REUSE_MS = 3 * 60 * 60 * 1000
+export const CALENDAR_REUSE_MS = 3 * 60 * 60 * 1000
 
 interface CalendarPorts
   extends Pick<WorkspacePorts, 'connection'>, Pick<ActivationPorts, 'drafts' | 'project'> {
@@ -52,7 +52,7 @@ export function createCalendarActions(
     return (activeChatKey !== null && chatThreads.get(activeChatKey)) || null
   }
   const isRecent = (acceptedAt: string | null | undefined, now: number) =>
-    now - Date.parse(acceptedAt ?? '') < REUSE_MS
+    now - Date.parse(acceptedAt ?? '') < CALENDAR_REUSE_MS
 
   /** The chat that was on screen before the calendar's, and the group that was chosen there. */
   let chatBefore: { key: ChatThreadKey | null; target: ProjectTarget | null } = {
