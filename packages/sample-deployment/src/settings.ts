@@ -30,6 +30,11 @@ export const settingsSchema = z.strictObject({
   /** How long somebody may look at a change of access before they confirm it. */
   accessDraftSeconds: z.number().positive(),
   workflowProtocol: z.union([z.literal(2), z.literal(3)]),
+  /**
+   * What can be installed from the repository of blueprints: folders of skills, by older deployments also documents.
+   * "unseen" is one that cannot show their files, "browsing" one that installs nothing.
+   */
+  blueprints: z.enum(['skills', 'documents', 'unseen', 'browsing', 'absent']),
   /** Whether the event socket carries agent runs; older deployments have a socket for them alone. */
   runsOnEventSocket: z.boolean(),
   /** Whether a reviewer may approve what agents do. */
@@ -63,6 +68,7 @@ export const defaultSettings: Settings = {
   accessManagement: 'active',
   accessDraftSeconds: 600,
   workflowProtocol: 3,
+  blueprints: 'skills',
   runsOnEventSocket: true,
   autoReview: true,
   keepsEmailDrafts: true,

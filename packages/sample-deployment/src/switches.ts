@@ -197,6 +197,13 @@ function colleagueSwitches({ open }: Routes, deployment: SampleDeployment) {
     reviseDraft(agent, body)
     return agent
   })
+  const edition = z.strictObject({ damages: z.string().optional() })
+  open.post('/blueprints/:slug', { body: edition }, ({ body: { damages }, param }) => {
+    const { blueprints } = data
+    const blueprint = blueprints.find(param('slug'))
+    if (damages === undefined) blueprints.publish(blueprint)
+    else blueprints.damaged = damages
+  })
   const untold = z.strictObject({ count: z.int().nonnegative() })
   open.post('/builder/untold', { body: untold }, ({ body }) => {
     data.builder.untold = body.count

@@ -24,7 +24,8 @@ import { providerSignInRoutes } from './auth/providerSignIn.ts'
 import { registrationRoutes } from './auth/registration.ts'
 import { sessionRoutes } from './auth/sessions.ts'
 import { autoReviewRuleRoutes } from './autoReviewRules.ts'
-import { blueprintRoutes } from './blueprints.ts'
+import { blueprintAppRoutes } from './blueprints/app.ts'
+import { blueprintPackageRoutes } from './blueprints/packages.ts'
 import { calendarRoutes } from './calendar.ts'
 import { approvalRoutes } from './chat/approvals.ts'
 import { conversationRoutes } from './chat/conversations.ts'
@@ -116,6 +117,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   aiProviderRoutes,
   modelRoutes,
   tokenUsageRoutes,
+  blueprintAppRoutes,
   workspaceAppRoutes,
   signInClientRoutes,
   brandingRoutes,
@@ -127,7 +129,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   workflowBuilderRoutes,
   workflowToolRoutes,
   workflowWebhookRoutes,
-  blueprintRoutes,
+  blueprintPackageRoutes,
   workflowRunRoutes,
   localBridgeRoutes,
   localOperationRoutes,

@@ -14,6 +14,7 @@ import {
 } from './administration.ts'
 import type { Agent } from './agents.ts'
 import { createRuleBook, type RuleBook } from './autoReviewRules.ts'
+import { type BlueprintStore, createBlueprintStore } from './blueprints.ts'
 import { createBuilderStore, type BuilderStore } from './builder.ts'
 import type { CalendarData } from './calendar.ts'
 import { createChatStore, type ChatStore } from './chats.ts'
@@ -70,6 +71,7 @@ export interface Data {
   workflows: WorkflowStore
   workflowRuns: WorkflowRunStore
   webhooks: WebhookStore
+  blueprints: BlueprintStore
   workflowBuilder: WorkflowBuilderStore
   pins: Pin[]
 
@@ -146,6 +148,7 @@ export function createEmptyData(
     workflows: createWorkflowStore(clock, knowledge, person),
     workflowRuns: createWorkflowRunStore(clock),
     webhooks: createWebhookStore(clock),
+    blueprints: createBlueprintStore(),
     workflowBuilder: createWorkflowBuilderStore(clock),
     pins: [],
     connections: [],

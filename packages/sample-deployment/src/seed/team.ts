@@ -2,6 +2,7 @@ import type { PastClock } from '../pastClock.ts'
 import type { World } from '../world.ts'
 import { seedConnectionLog, seedRoles, seedServices } from './administration.ts'
 import { openArchive } from './archive.ts'
+import { seedBlueprints } from './blueprints.ts'
 import { seedCalendar } from './calendar.ts'
 import { seedChats } from './chats.ts'
 import { seedDiary } from './diary.ts'
@@ -39,6 +40,7 @@ export async function seedTeam(
   seedCalendar(world, team)
   seedPins(world, team)
   seedWorkflows(world, team)
+  seedBlueprints(world)
   for (let number = 1; number <= extraFolders; number += 1) {
     world.data.knowledge.create(
       { kind: 'folder', path: `operations/Archive ${number}` },
