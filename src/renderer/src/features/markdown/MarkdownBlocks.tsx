@@ -2,7 +2,7 @@ import type { Element, Root } from 'hast'
 import { createContext, Fragment, memo, useContext, useMemo, type ComponentProps } from 'react'
 import { partsOf, splitNestedList } from './blockParts'
 import { type Definitions, definesTheSame } from './definitions'
-import { OrderedList, Table, toElements } from './elements'
+import { BulletList, OrderedList, Table, toElements } from './elements'
 import { drawFootnotes } from './footnotes'
 import { addToGroups, GROUP_SIZE, type Block, type Growing, type Item } from './growing'
 import { blockAt, drawBlock, drawShared } from './htmlTree'
@@ -126,7 +126,7 @@ const BlockView = memo(
     const items = parts.sources.map((each, at) => (
       <ListItems key={at} source={each} isLoose={parts.isLoose} asked={asked} {...common} />
     ))
-    if (!parts.isOrdered) return <ul className={className}>{items}</ul>
+    if (!parts.isOrdered) return <BulletList className={className}>{items}</BulletList>
     const { last, start } = parts
     return (
       <OrderedList className={className} start={start === 1 ? undefined : start} last={last}>

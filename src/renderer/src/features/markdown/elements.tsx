@@ -50,8 +50,11 @@ interface OrderedListProps extends ComponentProps<'ol'> {
   last: number
 }
 
+/** Its signs stand where its text begins. */
+export const BulletList = (list: ComponentProps<'ul'>) => <ul {...list} dir="auto" />
+
 export const OrderedList = ({ last, ...list }: OrderedListProps) => (
-  <ol {...list} style={last < 100 ? undefined : { '--digits': String(last).length }} />
+  <ol {...list} dir="auto" style={last < 100 ? undefined : { '--digits': String(last).length }} />
 )
 
 function AuthoredOrderedList({ node, ...list }: ComponentProps<'ol'> & { node?: Element }) {
@@ -81,6 +84,7 @@ const components: Partial<Components> = {
   pre: Preformatted,
   table: Table,
   td: withImagesBelow('td'),
+  ul: ({ node: _node, ...list }) => <BulletList {...list} />,
 }
 
 /** The tree as elements of the page; `more` draws further tags. */
