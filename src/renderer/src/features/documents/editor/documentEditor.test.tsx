@@ -33,6 +33,16 @@ function putCaretAfter(editor: Editor, words: string) {
   })
 }
 
+/** Letter by letter, as the browser tells it. */
+function type({ view }: Editor, letters: string) {
+  for (const letter of letters) {
+    const { from, to } = view.state.selection
+    const insert = () => view.state.tr.insertText(letter, from, to)
+    const isTaken = view.someProp('handleTextInput', (take) => take(view, from, to, letter, insert))
+    if (!isTaken) view.dispatch(insert())
+  }
+}
+
 const TEXT = `---
 name: Plan
 ---
@@ -75,6 +85,56 @@ describe('an edited document', () => {
       .run()
     expect(text()).toBe(written)
   })
+
+  it.each([
+    ['2 * 3 * 4', '2 * 3 * 4'],
+    ['a ** b ** or ~~ c ~~', 'a ** b ** or ~~ c ~~'],
+    ['a *b* and **c d** e', 'a *b* and **c d** e'],
+    ['- [ ] one', '- [ ] one'],
+    ['- [x] one', '- [x] one'],
+  ])('is stored as it was typed: %s', (typed, written) => {
+    const { editor, text } = open('')
+    type(editor, typed)
+    expect(text()).toBe(written)
+  })
+
+  it('shows the tasks of a list as soon as all its items have boxes', () => {
+    const { editor, text } = open('- [ ] one\n- two\n')
+    putCaretAfter(editor, 'two')
+    editor.commands.setTextSelection(editor.state.selection.$from.start())
+    type(editor, '[x] and ')
+    expect(editor.state.doc.firstChild?.type.name).toBe('taskList')
+    expect(text()).toBe('- [ ] one\n- [x] and two\n')
+  })
+
+  it.each([
+    ['a paragraph', 'One^\n\nTwo\n', 'One\\\nmore\n\nTwo\n'],
+    ['an item', '- One^\n- Two\n', '- One\\\n  more\n- Two\n'],
+    ['a cell', '| a |\n|---|\n| One^ |\n', '| a |\n|---|\n| One<br>more |\n'],
+  ])('has a new line in %s once there is something in it', (_, before, after) => {
+    const { editor, text } = open(before.replace('^', ''))
+    putCaretAfter(editor, 'One')
+    editor.commands.setHardBreak()
+    expect(text()).toBe(before.replace('^', ''))
+    type(editor, 'more')
+    expect(text()).toBe(after)
+    const again = open(after)
+    putCaretAfter(again.editor, 'more')
+    type(again.editor, '!')
+    expect(again.text()).toBe(after.replace('more', 'more!'))
+  })
+
+  it.each(['[plan][]', '[Plan]', '[plan][p]'])(
+    'keeps the label of %s when its words change',
+    (link) => {
+      const rest = '__and__ the rest\nof it, see [plan].\n\n[plan]: https://a.example\n[p]: /p\n'
+      const { editor, text } = open(`A ${link} ${rest}`)
+      editor.commands.setTextSelection('A pla'.length + 1)
+      type(editor, 'ce')
+      const label = link === '[plan][p]' ? 'p' : link.slice(1, 5)
+      expect(text()).toBe(`A [${link.slice(1, 4)}cen][${label}] ${rest}`)
+    },
+  )
 
   it('keeps a tag that was typed into a heading', () => {
     const { editor, text } = open('# Title\n')

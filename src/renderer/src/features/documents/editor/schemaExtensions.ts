@@ -2,14 +2,15 @@ import type { Extensions } from '@tiptap/core'
 import { Code } from '@tiptap/extension-code'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { TableRow } from '@tiptap/extension-table'
-import { StarterKit } from '@tiptap/starter-kit'
+import { TextKit } from './markSigns'
 import { BlockImage } from './nodes/BlockImage'
 import { HtmlBlock } from './nodes/HtmlBlock'
 import { SourceBlock, SourceInline } from './nodes/sourceNodes'
 import { DocumentTable, MessageTable, TableBodyCell, TableHeaderCell } from './tables/tableNodes'
+import { TypedTasks } from './typedTasks'
 
 const schemaExtensions = (isDocument: boolean): Extensions => [
-  StarterKit.configure({
+  TextKit.configure({
     code: false,
     // Markdown has no sign for it: documents do without.
     ...(isDocument && { underline: false }),
@@ -26,6 +27,7 @@ const schemaExtensions = (isDocument: boolean): Extensions => [
   TableBodyCell,
   TaskList,
   TaskItem.configure({ nested: true }),
+  TypedTasks,
   HtmlBlock,
   SourceBlock,
   SourceInline,

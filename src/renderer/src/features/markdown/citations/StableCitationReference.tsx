@@ -14,7 +14,7 @@ import { SurfaceContext } from '../surface'
 import { isSourceClosed, sourceAction } from './citationActions'
 import { CitationElement } from './CitationElement'
 import type { CitationSource } from './citationSource'
-import { citationLocator, citationSourceTitle } from './citationText'
+import { citationLocator, citationPill, citationSourceTitle } from './citationText'
 import './citations.css'
 
 export const ReferenceUnavailable = () => (
@@ -30,9 +30,12 @@ export function StableCitationReference({ referenceIds }: { referenceIds: readon
   })
   const [source] = sources
   if (surface.awaitsCitations && !source) return <AwaitedReference count={sources.length} />
-  if (sources.length > 1) return <ReferenceList sources={sources} />
+  const { kind, title } = citationPill(
+    referenceIds,
+    sources.filter((each) => each !== undefined),
+  )
+  if (kind === 'several') return <ReferenceList title={title} sources={sources} />
   if (!source) return <ReferenceUnavailable />
-  const title = citationSourceTitle(source)
   return (
     <span className="citation-reference">
       <CitationElement
@@ -41,7 +44,7 @@ export function StableCitationReference({ referenceIds }: { referenceIds: readon
         title={title}
         aria-label={`Citation: ${title}`}
       >
-        {source.kind === 'web_search_result' ? <Globe /> : <FileText />}
+        {kind === 'web' ? <Globe /> : <FileText />}
         <span>{title}</span>
       </CitationElement>
     </span>
@@ -60,10 +63,9 @@ const AwaitedReference = ({ count }: { count: number }) => (
 type Sources = readonly (CitationSource | undefined)[]
 
 /** Its list shows while the pointer or the focus is on it. */
-function ReferenceList({ sources }: { sources: Sources }) {
+function ReferenceList({ title, sources }: { title: string; sources: Sources }) {
   const trigger = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(false)
-  const count = `${sources.length} references`
 
   /** The focus does not go with the list. */
   const close = useCallback(() => {
@@ -98,12 +100,12 @@ function ReferenceList({ sources }: { sources: Sources }) {
         ref={trigger}
         type="button"
         className="citation-reference-trigger"
-        aria-label={`Citations: ${count}`}
+        aria-label={`Citations: ${title}`}
         aria-expanded={isOpen}
         onClick={() => setIsOpen(true)}
       >
         <Layers aria-hidden />
-        <span>{count}</span>
+        <span>{title}</span>
       </button>
       {isOpen && <ReferencePreview anchorRef={trigger} sources={sources} onChoose={close} />}
     </span>

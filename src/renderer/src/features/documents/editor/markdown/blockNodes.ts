@@ -11,6 +11,8 @@ export interface ReadingContext {
   links: ReadonlyMap<string, { href: string; title: string | null }>
   /** Line ends within quotes are drawn as breaks. */
   isQuoted: boolean
+  /** A cell has one line only, and a tag for each further one. */
+  isInCell?: boolean
 }
 
 /** The editor's node of a block; what the editor has no node for keeps its source. */
@@ -111,7 +113,7 @@ function tableNode(table: Table, context: ReadingContext): Node {
           schema.node(
             'paragraph',
             null,
-            inlineNodes(row.children[column]?.children ?? [], context),
+            inlineNodes(row.children[column]?.children ?? [], { ...context, isInCell: true }),
           ),
         ),
       ),
@@ -152,6 +154,9 @@ function inlineNodes(
       case 'text':
         return textNodes(child.value, context, marks)
       case 'break':
+        return [schema.node('hardBreak', null, undefined, marks)]
+      case 'html':
+        if (!context.isInCell || !/^<br\s*\/?>$/i.test(child.value)) break
         return [schema.node('hardBreak', null, undefined, marks)]
       case 'inlineCode': {
         // Markdown means a blank by the end of a line. The editor would take it for a break, and cut the code in two.

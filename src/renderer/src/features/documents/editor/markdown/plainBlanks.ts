@@ -2,7 +2,8 @@ import { Fragment, type Mark, type Node } from '@tiptap/pm/model'
 
 const isCode = ({ marks }: Node) => marks.some(({ type }) => type.name === 'code')
 
-const isBlank = (node: Node): boolean =>
+/** Whether a node has neither words nor anything else to see. */
+export const isBlank = (node: Node): boolean =>
   node.isText ? !isCode(node) && !node.text?.trim() : node.type.name === 'hardBreak'
 
 /** A text and the blanks at its ends. */

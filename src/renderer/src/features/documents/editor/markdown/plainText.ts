@@ -11,7 +11,7 @@ import type {
 import { gfmToMarkdown } from 'mdast-util-gfm'
 import { defaultHandlers, type Handle, type Handlers, toMarkdown } from 'mdast-util-to-markdown'
 import type { Habits } from './habits'
-import { withPlainBlanks } from './plainBlanks'
+import { isBlank, withPlainBlanks } from './plainBlanks'
 import { isMarkdownTable, tableHtml } from './tableHtml'
 
 /** A paragraph without content: Markdown has none. */
@@ -110,7 +110,7 @@ function block(node: Node, isQuoted = false): BlockContent & RootContent {
           type: 'tableRow',
           children: row.children.map((cell) => ({
             type: 'tableCell',
-            children: cell.firstChild ? inline(cell.firstChild, isQuoted) : [],
+            children: cell.firstChild ? inline(cell.firstChild, false).map(inCell) : [],
           })),
         })),
       }
@@ -123,12 +123,22 @@ function block(node: Node, isQuoted = false): BlockContent & RootContent {
   }
 }
 
+/** Markdown has no blanks and breaks at the ends of a line. */
 function inline(parent: Node, isQuoted: boolean): PhrasingContent[] {
-  const words = phrases(withPlainBlanks(parent.children), isQuoted)
+  const nodes = withPlainBlanks(parent.children)
+  const start = nodes.findIndex((node) => !isBlank(node))
+  const end = nodes.findLastIndex((node) => !isBlank(node)) + 1
+  const words = phrases(nodes.slice(Math.max(start, 0), end), isQuoted)
   const [first, last] = [words[0], words.at(-1)]
   if (first?.type === 'text') first.value = first.value.trimStart()
   if (last?.type === 'text') last.value = last.value.trimEnd()
-  return words.filter((word) => word.type !== 'text' || word.value)
+  return words
+}
+
+/** A cell has one line only. */
+const inCell = (word: PhrasingContent): PhrasingContent => {
+  if (word.type === 'break') return { type: 'html', value: '<br>' }
+  return 'children' in word ? { ...word, children: word.children.map(inCell) } : word
 }
 
 /** From the outermost to the innermost, where several begin and end together. */

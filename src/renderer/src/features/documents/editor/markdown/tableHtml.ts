@@ -14,8 +14,7 @@ export const isMarkdownTable = (table: Node): boolean =>
         !renderColumnWidths(cell.attrs).colwidth &&
         cell.childCount === 1 &&
         cell.firstChild?.type.name === 'paragraph' &&
-        !cell.textContent.includes('\n') &&
-        cell.firstChild.children.every(({ type }) => type.name !== 'hardBreak')
+        !cell.textContent.includes('\n')
       )
     }),
   )

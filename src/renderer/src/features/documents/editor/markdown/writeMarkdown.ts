@@ -3,6 +3,7 @@ import { type Change, changesBetween } from './changes'
 import { habitsOf, withOtherMarkers } from './habits'
 import { meaningOf } from './meaning'
 import { mergeWords } from './mergeWords'
+import { withLabels } from './linkLabels'
 import { isEmptyParagraph, plainMarkdown } from './plainText'
 import { type Block, type Reading, readPiece } from './readMarkdown'
 import { withWrittenBox } from './taskBoxes'
@@ -245,12 +246,18 @@ function* formsOf(stretch: Stretch): Generator<string> {
     stretch,
   )
   const nodesNow = inList(now, stretch)
+  const labelled = withLabels(source, reading)
   const plain: string[] = []
   for (const asTyped of [true, false]) {
     const write = (nodes: readonly Node[]) =>
       withLineEnds(plainMarkdown(nodes, habits, asTyped), reading)
     const text = write(nodesNow)
     if (was.length > 0) yield* mergeWords(write(nodesBefore), text, source)
+    if (was.length > 0 && labelled.text !== source) {
+      for (const form of mergeWords(write(nodesBefore), text, labelled.text)) {
+        yield labelled.restore(form)
+      }
+    }
     plain.push(text)
   }
   yield* plain
