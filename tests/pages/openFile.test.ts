@@ -170,3 +170,23 @@ it('steps through the images of a folder, and comes back to the last one', async
   await page.reload()
   await page.getByRole('img', { name: 'c.webp' }).waitFor()
 })
+
+it('cuts a long title, and none of the tools beside it', async () => {
+  await button('Done editing').click()
+  await page.setViewportSize({ width: 1100, height: 700 })
+  write(`# ${'A plan for everybody who travels '.repeat(5)}\n\nThe end.\n`)
+  await page.getByRole('heading', { name: /^A plan/, level: 2 }).waitFor()
+  const isOnTop = (name: string) =>
+    button(name).evaluate((tool) => {
+      const { x, y, width } = tool.getBoundingClientRect()
+      const { ownerDocument } = tool
+      return [x + 1, x + width - 1].every((at) =>
+        tool.contains(ownerDocument.elementFromPoint(at, y + 9)),
+      )
+    })
+  expect(await Promise.all(['Edit', 'Print page', 'More options'].map(isOnTop))).toEqual([
+    true,
+    true,
+    true,
+  ])
+})
