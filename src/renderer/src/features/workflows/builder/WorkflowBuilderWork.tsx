@@ -3,7 +3,7 @@ import { BuilderStep, BuilderSteps } from '@renderer/features/builder'
 import { WorkTime } from '@renderer/features/transcript'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import type { WorkflowBuilderEvent } from '@renderer/services/loomwell/workflows/builderApi'
-import { jobWork } from './jobWork'
+import { jobWork, type WorkStep } from './jobWork'
 import './WorkflowBuilderWork.css'
 
 /** What the Builder did for one message: open while it works, folded once it is done. */
@@ -13,21 +13,27 @@ export const WorkflowBuilderWork = memo(function WorkflowBuilderWork({
   /** Those of its job. */
   events: readonly WorkflowBuilderEvent[]
 }) {
-  const { durationMs, isOver, steps } = useMemo(() => jobWork(events), [events])
+  const { durationMs, ending, isOver, steps } = useMemo(() => jobWork(events), [events])
   return (
-    <Disclosure
-      key={isOver ? 'over' : 'running'}
-      className="builder-work"
-      label={<WorkTime durationMs={durationMs} isOver={isOver} />}
-      isInitiallyOpen={!isOver}
-    >
-      <BuilderSteps>
-        {steps.map(({ key, state, stateLabel, text }) => (
-          <BuilderStep key={key} state={state} stateLabel={stateLabel}>
-            {text}
-          </BuilderStep>
-        ))}
-      </BuilderSteps>
-    </Disclosure>
+    <div className="builder-work">
+      <Disclosure
+        key={isOver ? 'over' : 'running'}
+        label={<WorkTime durationMs={durationMs} isOver={isOver} />}
+        isInitiallyOpen={!isOver}
+      >
+        <Steps steps={steps} />
+      </Disclosure>
+      {ending && <Steps steps={[ending]} />}
+    </div>
   )
 })
+
+const Steps = ({ steps }: { steps: readonly WorkStep[] }) => (
+  <BuilderSteps>
+    {steps.map(({ key, state, stateLabel, text }) => (
+      <BuilderStep key={key} state={state} stateLabel={stateLabel}>
+        {text}
+      </BuilderStep>
+    ))}
+  </BuilderSteps>
+)

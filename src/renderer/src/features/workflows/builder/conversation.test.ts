@@ -49,6 +49,14 @@ it('keeps the place of an answer from its first word until it is stored', () => 
   expect(keys[2]).toEqual(keys[0])
 })
 
+it('shows the work of a job that ended without an answer', () => {
+  const events = eventsOf(asked, job('failed'))
+  const next = eventsOf(['user_message', { message_id: 'again', text: 'Again' }], job('running'))
+  const later = next.map((event) => ({ ...event, seq: event.seq + 2, job_id: 'next' }))
+  const rows = messageRows(addEvents(EMPTY, [...events, ...later]))
+  expect(rows.map(({ key }) => key)).toEqual(['q', 'job', 'again', 'next'])
+})
+
 it('leaves nothing of a conversation that was cleared', () => {
   const events = eventsOf(asked, job('succeeded'), ['chat_status', { cleared: true }])
   expect(addEvents(EMPTY, events)).toEqual(EMPTY)
@@ -60,11 +68,11 @@ it('tells each call once, and none as running when its job is over', () => {
     { call_id, state, operation: 'read_workflow' },
   ]
   const steps = [job('running'), call('a', 'started'), call('a', 'completed'), call('b', 'started')]
-  const { durationMs, steps: shown } = jobWork(eventsOf(...steps, job('stopped')))
-  expect(shown.map(({ state, text }) => [text, state])).toEqual([
+  const work = jobWork(eventsOf(...steps, job('stopped')))
+  expect(work.steps.map(({ state, text }) => [text, state])).toEqual([
     ['Read workflow', 'done'],
     ['Read workflow', 'stopped'],
-    ['Stopped.', 'stopped'],
   ])
-  expect(durationMs(0)).toBe(4000)
+  expect(work.ending?.text).toBe('Stopped.')
+  expect(work.durationMs(0)).toBe(4000)
 })

@@ -175,29 +175,33 @@ export function messageRows({
       .map(({ job_id, payload }) => [payload.message_id, job_id]),
   )
   const answers = messages.filter(({ role }) => role === 'builder')
+  const rows: ConversationRow[] = []
   let job: string | null | undefined
 
-  const rows = messages.flatMap((message): ConversationRow[] => {
+  /** Each job shows once. */
+  function addWork(jobId: string | null | undefined) {
+    const events = jobs.get(jobId ?? '')?.filter(({ type }) => type !== 'user_message')
+    if (!jobId || !events?.length) return
+    jobs.delete(jobId)
+    rows.push({ kind: 'work', key: jobId, events })
+  }
+  for (const message of messages) {
     const { content, id, role } = message
     if (role === 'user') {
+      // It may have ended without an answer.
+      addWork(job)
       job = jobsOfRequests.get(id)
-      return [{ kind: 'request', key: id, text: content }]
+      rows.push({ kind: 'request', key: id, text: content })
+    } else {
+      // Both lists end with the newest answer, wherever they begin.
+      const segment = segments.at(answers.indexOf(message) - answers.length)
+      addWork(job ?? segment?.jobId)
+      const key = answerKey(segment?.id ?? id)
+      rows.push({ kind: 'answer', key, text: content, isComing: false })
     }
-    // Both lists end with the newest answer, wherever they begin.
-    const segment = segments.at(answers.indexOf(message) - answers.length)
-    const key = answerKey(segment?.id ?? id)
-    const jobId = job ?? segment?.jobId ?? ''
-    const events = jobs.get(jobId)
-    jobs.delete(jobId)
-    return [
-      ...(events ? [{ kind: 'work' as const, key: jobId, events }] : []),
-      { kind: 'answer', key, text: content, isComing: false },
-    ]
-  })
-  // Only the newest job can be without an answer that is stored.
-  const newest = work.findLast(({ job_id }) => job_id)?.job_id ?? ''
-  const events = jobs.get(newest)?.filter(({ type }) => type !== 'user_message') ?? []
-  return events.length > 0 ? [...rows, { kind: 'work', key: newest, events }] : rows
+  }
+  addWork(work.findLast(({ job_id }) => job_id)?.job_id)
+  return rows
 }
 
 const answerKey = (segmentId: string) => `answer ${segmentId}`

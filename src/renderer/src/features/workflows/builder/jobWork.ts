@@ -17,6 +17,8 @@ export interface JobWork {
   /** How long it has taken until then; null when nobody knows. */
   durationMs(nowMs: number): number | null
   readonly steps: readonly WorkStep[]
+  /** Why there may be no answer; undefined when all went well. */
+  readonly ending: WorkStep | undefined
 }
 
 const OPERATIONS: Readonly<Record<string, string>> = {
@@ -47,14 +49,14 @@ export function jobWork(events: readonly WorkflowBuilderEvent[]): JobWork {
   const begun = (name: string) => statuses.find(({ payload }) => payload.status === name)?.at
   const start = Date.parse(begun('running') ?? begun('queued') ?? '')
   const end = Date.parse(last?.at ?? '')
-  const ending = isOver ? ENDINGS[status] : undefined
   return {
     isOver,
     durationMs(nowMs) {
       const duration = (isOver ? end : nowMs) - start
       return Number.isNaN(duration) ? null : Math.max(0, duration)
     },
-    steps: [...stepsOf(events, isOver), ...(ending ? [ending] : [])],
+    steps: stepsOf(events, isOver),
+    ending: ENDINGS[status],
   }
 }
 
