@@ -1,3 +1,4 @@
+import { askForReview } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
@@ -112,8 +113,8 @@ it('is read from the keyboard, and empties the badge only when nothing is unread
   const focusedPlace = () =>
     page.evaluate(`[...document.querySelectorAll('[data-notification] [data-list-entry]')]
       .indexOf(document.activeElement)`)
-  // The workflow goes on after its review, and says so when it is done.
-  await page.getByText('Reseller price list is done.').first().waitFor()
+  // The workflow has written the list anew after its review, and asks once more.
+  await page.getByText('Reseller price list waits for your review.').first().waitFor()
   await page.keyboard.press('Home')
   expect(await focusedPlace()).toBe(0)
   await page.keyboard.press('ArrowDown')
@@ -144,11 +145,11 @@ it('leads from an alert of the system to the review that waits', async () => {
   })
   const [maria] = site.deployment.data.people
   if (!maria) throw new Error('The team is not there.')
-  site.deployment.data.inbox.askForReview(maria, { title: 'Packing slips' })
+  askForReview(site.deployment, maria, 'Packing slips')
   await page.waitForFunction('window.alerted?.title === "Workflow: Packing slips"')
   await page.evaluate('window.alerted.onclick()')
   const review = page.getByRole('region', { name: 'Workflow review' })
-  await review.getByRole('heading', { name: 'Packing slips' }).waitFor()
+  await review.getByRole('heading', { name: 'Look at the prices' }).waitFor()
 
   await button('Close review').click()
   await review.waitFor({ state: 'detached' })

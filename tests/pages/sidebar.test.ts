@@ -1,3 +1,4 @@
+import { askForReview } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
@@ -168,8 +169,9 @@ it('alerts once to a workflow that waits, and leads to its review', async () => 
   const notices = () => page.evaluate('Notification.shown.map(({ title, body }) => [title, body])')
   const unread = inbox.of(maria).filter(({ read_at }) => !read_at).length
 
-  inbox.askForReview(maria, { title: 'Price list', runId: 'run-1' })
-  inbox.askForReview(maria, { title: 'Price list', runId: 'run-1' })
+  const run = askForReview(site.deployment, maria, 'Price list')
+  // The same notice once more, as it comes after a socket was lost.
+  inbox.send(maria, maria, { body: '', ...run.waits[0]?.notice, id: 'again' })
   await button(`Inbox, ${unread + 2} unread`).waitFor()
   await expect
     .poll(notices)
@@ -178,7 +180,7 @@ it('alerts once to a workflow that waits, and leads to its review', async () => 
     ])
   await page.evaluate('Notification.shown[0].onclick()')
   await page.waitForURL('**/inbox')
-  expect(await page.evaluate('history.state.usr.workflowReview')).toMatchObject({ runId: 'run-1' })
+  expect(await page.evaluate('history.state.usr.workflowReview')).toMatchObject({ runId: run.id })
   expect(await notices()).toHaveLength(1)
 })
 

@@ -64,7 +64,7 @@ it('has edits back after the page was left, and runs a webhook with a text', asy
   await page.getByLabel('Text input').fill('The lamp flickers.')
   await page.getByRole('dialog').getByRole('button', { name: 'Run' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
-  expect(data.workflowRuns.runs.at(-1)?.input_text).toBe('The lamp flickers.')
+  expect(data.workflowRuns.runs.at(-1)?.input?.text).toBe('The lamp flickers.')
 })
 
 it('turns a draft with issues into one that can run, by its forms', async () => {

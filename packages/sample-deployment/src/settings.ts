@@ -29,6 +29,12 @@ export const settingsSchema = z.strictObject({
   accessManagement: z.enum(['active', 'dormant', 'absent']),
   /** How long somebody may look at a change of access before they confirm it. */
   accessDraftSeconds: z.number().positive(),
+  /** Whether there are workflows at all. */
+  workflows: z.boolean(),
+  /** Older deployments have no summary of all workflows, and other ways to save and run one. */
+  workflowCentre: z.boolean(),
+  /** Whether reviewers of a workflow can answer with words of their own. */
+  workflowReviews: z.boolean(),
   workflowProtocol: z.union([z.literal(2), z.literal(3)]),
   /**
    * What can be installed from the repository of blueprints: folders of skills, by older deployments also documents.
@@ -67,6 +73,9 @@ export const defaultSettings: Settings = {
   companyWideSearch: true,
   accessManagement: 'active',
   accessDraftSeconds: 600,
+  workflows: true,
+  workflowCentre: true,
+  workflowReviews: true,
   workflowProtocol: 3,
   blueprints: 'skills',
   runsOnEventSocket: true,

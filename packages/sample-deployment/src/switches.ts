@@ -1,6 +1,7 @@
 import { html } from 'hono/html'
 import { z } from 'zod'
 import { findAgent } from './api/agents/lookup.ts'
+import { isoTime } from './clock.ts'
 import { reviseDraft } from './data/agents.ts'
 import { parentOf } from './data/knowledge/nodes.ts'
 import { actorOf } from './data/knowledge/store.ts'
@@ -11,6 +12,8 @@ import type { Routes } from './http/routes.ts'
 import { openArchive } from './seed/archive.ts'
 import { inviteCrowd } from './seed/crowd.ts'
 import { fillCalendar } from './seed/fullWeek.ts'
+import { fillMailbox } from './seed/mailbox.ts'
+import { askForReview } from './seed/workflows.ts'
 import { settingsSchema } from './settings.ts'
 import type { SampleDeployment } from './world.ts'
 
@@ -36,6 +39,9 @@ const faultBody = z
     ...fault,
     path: pattern ? new RegExp(pattern) : path,
   }))
+
+/** What can happen to a run of a workflow. The first three end its current step. */
+const RUN_EVENTS = ['well', 'badly', 'unfinished', 'hold', 'gap', 'expire'] as const
 
 const which = { path: z.string().optional(), owner: z.string().optional() }
 
@@ -218,8 +224,24 @@ function colleagueSwitches({ open }: Routes, deployment: SampleDeployment) {
     if (!schedule) throw notFound('No such schedule')
     void fireSchedule(deployment, schedule, body)
   })
+  const owner = z.strictObject({ of: person })
+  open.post('/workflow-runs', { body: owner }, ({ body: { of } }) =>
+    fillMailbox({ clock, data }, of),
+  )
+  const happening = z.strictObject({ event: z.enum(RUN_EVENTS) })
+  open.post('/workflow-runs/:id', { body: happening }, ({ body: { event }, param }) => {
+    const run = data.workflowRuns.runs.find(({ id }) => id === param('id'))
+    if (!run) throw notFound('No such run')
+    if (event === 'hold') run.stepMs = null
+    else if (event === 'gap') run.missingEvent = run.events.length + 1
+    else if (event === 'expire')
+      Object.assign(run.input ?? {}, { expires_at: isoTime(clock.now()) })
+    else data.workflowRuns.step(run, event)
+  })
   const review = z.strictObject({ of: person, title: z.string() })
-  open.post('/reviews', { body: review }, ({ body: { of, title } }) =>
-    data.inbox.askForReview(of, { title }),
+  open.post(
+    '/reviews',
+    { body: review },
+    ({ body: { of, title } }) => void askForReview({ data }, of, title),
   )
 }

@@ -12,9 +12,9 @@ export function deploymentRoutes({ open }: Routes, { settings }: World) {
     logo_url: settings.logo ? LOGO_PATH : null,
   }))
   open.get('/deployment/capabilities', {}, () => ({
-    workflows: true,
-    workflowCommandCentreV2: true,
-    workflowHumanResponsesV1: true,
+    workflows: settings.workflows,
+    workflowCommandCentreV2: settings.workflowCentre,
+    workflowHumanResponsesV1: settings.workflowReviews,
     workflowTriggersV3: settings.workflowProtocol === 3,
   }))
   open.get('/public/capability', {}, () => {

@@ -61,7 +61,10 @@ import { localOperationRoutes } from './localOperations.ts'
 import { recordingSummaryRoutes } from './recordingSummaries.ts'
 import { scheduleRoutes } from './schedules.ts'
 import { workflowBuilderRoutes } from './workflowBuilder.ts'
-import { workflowRunRoutes } from './workflowRuns.ts'
+import { workflowInputRoutes } from './workflowRuns/inputs.ts'
+import { workflowResultRoutes } from './workflowRuns/results.ts'
+import { workflowReviewRoutes } from './workflowRuns/reviews.ts'
+import { workflowRunRoutes } from './workflowRuns/runs.ts'
 import { workflowRoutes } from './workflows.ts'
 import { workflowSourceRoutes } from './workflowSources.ts'
 import { workflowToolRoutes } from './workflowTools.ts'
@@ -131,6 +134,9 @@ const families: ((routes: Routes, world: World) => void)[] = [
   workflowWebhookRoutes,
   blueprintPackageRoutes,
   workflowRunRoutes,
+  workflowReviewRoutes,
+  workflowResultRoutes,
+  workflowInputRoutes,
   localBridgeRoutes,
   localOperationRoutes,
   autoReviewRuleRoutes,

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { endpointRecord, keyRecord } from '../data/webhooks.ts'
 import type { Workflow } from '../data/workflows.ts'
-import { isWorkflowInput } from '../data/workflowRuns.ts'
+import { isWorkflowInput } from '../data/workflowRuns/input.ts'
 import { ApiError, conflict, notFound } from '../http/errors.ts'
 import type { Routes } from '../http/routes.ts'
 import type { World } from '../world.ts'

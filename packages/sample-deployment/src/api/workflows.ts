@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import type { Person } from '../data/people.ts'
 import { readGraph } from '../data/workflowGraph.ts'
-import { isWorkflowInput, runRecord, RUN_STATUSES, type WorkflowRun } from '../data/workflowRuns.ts'
+import { isWorkflowInput } from '../data/workflowRuns/input.ts'
+import { runRecord, RUN_STATUSES, type WorkflowRun } from '../data/workflowRuns/run.ts'
 import { workflowRecord, type Workflow } from '../data/workflows.ts'
 import { ApiError, conflict, invalid } from '../http/errors.ts'
 import { cursor, pageOf } from '../http/paging.ts'
@@ -17,7 +18,8 @@ const protocol = z.strictObject({ protocol: z.literal('3').optional() })
 const key = z.string().min(1)
 
 /** Workflows: their drafts, their versions, and what starts them. */
-export function workflowRoutes({ signedIn }: Routes, { data, idempotent }: World) {
+export function workflowRoutes({ onlyWhile, signedIn }: Routes, world: World) {
+  const { data, idempotent, settings } = world
   const { workflows, workflowRuns } = data
   const answer = (workflow: Workflow) => ({ workflow: workflowRecord(workflow) })
   const runsOf = (user: Person) => workflowRuns.runs.filter(({ user_id }) => user_id === user.id)
@@ -59,16 +61,41 @@ export function workflowRoutes({ signedIn }: Routes, { data, idempotent }: World
     ({ body, param, user }) => {
       const workflow = workflows.open(param('id'), user)
       return idempotent.once(`${workflow.id} draft`, body.idempotency_key, body, () => {
-        const { draft_version, draft_writer, source, status } = workflow
+        const { draft_writer, source, status } = workflow
         if (status === 'archived') throw conflict('This workflow is archived')
         if (draft_writer === 'builder') throw conflict('The Builder edits this draft')
         if (source?.validation_state === 'pending') throw conflict('The file is being checked')
-        if (body.expected_draft_version !== draft_version) {
-          throw conflict('The draft has changed since', { code: 'stale_revision' })
-        }
+        requireDraft(workflow, body.expected_draft_version)
         const { graph, issues } = readGraph(body.draft_yaml)
         if (!graph) requireValid({ validation: { valid: false, issues, graph_current: false } })
         workflows.write(workflow, body.draft_yaml)
+        return answer(workflow)
+      })
+    },
+  )
+
+  const version = z.strictObject({ expected_draft_version: z.int() })
+  function requireDraft({ draft_version }: Workflow, expected: number) {
+    if (draft_version === expected) return
+    throw conflict('The draft has changed since', { code: 'stale_revision' })
+  }
+  signedIn.post('/workflows/:id/draft/validate', { body: version }, ({ body, param, user }) => {
+    const workflow = workflows.open(param('id'), user)
+    requireDraft(workflow, body.expected_draft_version)
+    const { issues, valid } = workflow.validation
+    return { valid, issues }
+  })
+  /** In older deployments a saved workflow is in service. */
+  signedIn.post(
+    '/workflows/:id/publish',
+    { body: version.extend({ idempotency_key: key }) },
+    ({ body, param, user }) => {
+      const workflow = workflows.open(param('id'), user)
+      return idempotent.once(`${workflow.id} publish`, body.idempotency_key, body, () => {
+        requireDraft(workflow, body.expected_draft_version)
+        requireValid(workflow)
+        workflows.publish(workflow)
+        workflow.status = 'live'
         return answer(workflow)
       })
     },
@@ -156,7 +183,8 @@ export function workflowRoutes({ signedIn }: Routes, { data, idempotent }: World
     search: key.optional(),
     workflow_status: status.optional(),
   })
-  signedIn.get('/workflow-command-centre', { query: centre }, ({ query, user }) => {
+  const centreRoutes = onlyWhile(() => settings.workflowCentre)
+  centreRoutes.signedIn.get('/workflow-command-centre', { query: centre }, ({ query, user }) => {
     const all = workflows.of(user)
     const latest = new Map(
       runsOf(user)
@@ -187,7 +215,7 @@ export function workflowRoutes({ signedIn }: Routes, { data, idempotent }: World
   })
 
   const log = z.strictObject({
-    protocol: z.enum(['2', '3']),
+    protocol: z.enum(['2', '3']).optional(),
     limit: positiveNumber,
     workflow_id: key.optional(),
     before: cursor.optional(),

@@ -24,6 +24,8 @@ type NewNotification = Pick<InboxNotification, 'body'> & Partial<InboxNotificati
 interface WaitingRun {
   title: string
   runId?: string
+  nodeId?: string
+  waitSeq?: number
   /** Rises whenever the run goes on. */
   generation?: number
 }
@@ -77,14 +79,18 @@ export function createInbox(clock: DeploymentClock, events: EventHub): Inbox {
       events.publish('notifications', 'notification.received', { notification }, { to: [to.id] })
       return notification
     },
-    askForReview(owner, { title, runId = newId(), generation = 1 }, notification) {
+    askForReview(
+      owner,
+      { title, runId = newId(), nodeId = 'review', waitSeq = 1, generation = 1 },
+      notification,
+    ) {
       const origin_ref = {
         title,
         workflow_run_id: runId,
         review_available: true,
         result_available: false,
-        review_node_id: 'review',
-        review_wait_seq: 1,
+        review_node_id: nodeId,
+        review_wait_seq: waitSeq,
         state_generation: generation,
       }
       const body = `**${title}** waits for your review.`

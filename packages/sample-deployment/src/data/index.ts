@@ -1,6 +1,7 @@
 import type { DeploymentClock } from '../clock.ts'
 import { notFound } from '../http/errors.ts'
 import type { Settings } from '../settings.ts'
+import { workAt } from '../stories/workflowSteps.ts'
 import type { EventHub } from '../sockets/eventHub.ts'
 import { createAccessDesk, type AccessDesk } from './access/desk.ts'
 import {
@@ -36,7 +37,7 @@ import { createRunStore, type RunStore } from './runs.ts'
 import type { Schedule } from './schedules.ts'
 import type { DroppedBatch, Pin, StagedAttachment } from './uploads.ts'
 import { createWorkflowBuilderStore, type WorkflowBuilderStore } from './workflowBuilder.ts'
-import { createWorkflowRunStore, type WorkflowRunStore } from './workflowRuns.ts'
+import { createWorkflowRunStore, type WorkflowRunStore } from './workflowRuns/store.ts'
 import { createWebhookStore, type WebhookStore } from './webhooks.ts'
 import { createWorkflowStore, type WorkflowStore } from './workflows.ts'
 
@@ -116,6 +117,7 @@ export function createEmptyData(
     return settings.companyWideSearch && isGranted
   })
   const access = createAccessDesk(clock, events, people, knowledge, settings)
+  const inbox = createInbox(clock, events)
   const waiting = new Map<string, (decision: 'allow' | 'deny') => void>()
   function person(id: string) {
     const found = people.find((each) => each.id === id)
@@ -132,7 +134,7 @@ export function createEmptyData(
     access,
     chats: createChatStore(clock),
     runs: createRunStore(clock),
-    inbox: createInbox(clock, events),
+    inbox,
     rules: createRuleBook(clock),
     builder: createBuilderStore(clock),
     agents: [],
@@ -146,7 +148,7 @@ export function createEmptyData(
     emailDrafts: [],
     fileDrops: [],
     workflows: createWorkflowStore(clock, knowledge, person),
-    workflowRuns: createWorkflowRunStore(clock),
+    workflowRuns: createWorkflowRunStore({ clock, inbox, person, workAt }),
     webhooks: createWebhookStore(clock),
     blueprints: createBlueprintStore(),
     workflowBuilder: createWorkflowBuilderStore(clock),

@@ -1,6 +1,5 @@
 import { isoTime } from '../clock.ts'
 import { fillDates } from '../dates.ts'
-import { stableId } from '../ids.ts'
 import type { World } from '../world.ts'
 import { durationOf, headerOf } from './header.ts'
 import notes from './inbox.txt?raw'
@@ -20,17 +19,4 @@ export function seedInbox({ clock, data }: World, team: Team) {
       document_path: header['about'] ?? null,
     })
   }
-  data.inbox.askForReview(
-    team.maria,
-    { title: 'Reseller price list', runId: stableId('run prices') },
-    {
-      body: 'The list for both tiers is written. Two prices need your answer before it goes out.',
-      created_at: ago('2 hours'),
-    },
-  )
-  data.inbox.bringResult(team.maria, 'Weekly stock', stableId('run stock'), {
-    body: 'Nothing is below 100 pieces. The diffusers come close with 112.',
-    created_at: ago('74 hours'),
-    read_at: ago('73 hours'),
-  })
 }

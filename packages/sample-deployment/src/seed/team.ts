@@ -39,7 +39,7 @@ export async function seedTeam(
   await seedSchedules(world, clock, team)
   seedCalendar(world, team)
   seedPins(world, team)
-  seedWorkflows(world, team)
+  await seedWorkflows(world, clock, team)
   seedBlueprints(world)
   for (let number = 1; number <= extraFolders; number += 1) {
     world.data.knowledge.create(

@@ -1,4 +1,4 @@
-import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { askForReview as writeList, type SampleDeployment } from '@loomwell/sample-deployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
@@ -58,12 +58,20 @@ async function openPage() {
   }
 }
 
-const askForReview = (run = {}, notification = {}) =>
-  deployment.data.inbox.askForReview(maria.person, { title: 'Price list', ...run }, notification)
+type Run = ReturnType<typeof writeList>
+function noticeOf(run: Run, change: Partial<Notification> = {}): Notification {
+  const notice = run.waits.at(-1)?.notice
+  if (!notice) throw new Error('The run does not wait.')
+  return Object.assign(notice, change)
+}
+/** A workflow of hers waits. */
+const askForReview = (change?: Partial<Notification>, title = 'Price list') =>
+  noticeOf(writeList(deployment, maria.person, title), change)
 
 it('alerts once for each time that a run waits, also when the page is loaded again', async () => {
   const page = await openPage()
-  const notice = askForReview({ runId: 'run-1' })
+  const run = writeList(deployment, maria.person, 'Price list')
+  const notice = noticeOf(run)
   page.receive(notice)
   page.receive(notice)
   await expect.poll(() => shown).toHaveLength(1)
@@ -75,12 +83,15 @@ it('alerts once for each time that a run waits, also when the page is loaded aga
 
   const reloaded = await openPage()
   reloaded.receive(notice)
-  reloaded.receive(askForReview({ runId: 'run-1', generation: 2 }))
+  deployment.data.workflowRuns.respond(run, { choice: 'change', response_text: 'Shorter.' })
+  deployment.data.workflowRuns.step(run)
+  reloaded.receive(noticeOf(run))
   await expect.poll(() => shown).toHaveLength(2)
 
   shown[1]?.onClick()
   const [target] = reloaded.openReview.mock.lastCall ?? []
-  expect(target).toMatchObject({ runId: 'run-1', nodeId: 'review', noticeGeneration: 2 })
+  const noticeGeneration = run.state_generation
+  expect(target).toMatchObject({ runId: run.id, nodeId: 'review', noticeGeneration })
   const { origin } = deployment
   expect(workflowReviewAlertTarget(target, maria.person.id, origin)).toEqual(target)
   expect(workflowReviewAlertTarget(target, 'somebody else', origin)).toBeNull()
@@ -92,15 +103,15 @@ it('leaves people alone about what is old, read, answered or not theirs to answe
   const sentAt = (secondsAgo: number) => ({
     created_at: new Date(clock.now() - secondsAgo * 1000).toISOString(),
   })
-  page.receive(askForReview({}, sentAt(180)))
-  page.receive(askForReview({}, { read_at: sentAt(0).created_at }))
-  page.receive(askForReview({}, { origin: 'schedule' }))
+  page.receive(askForReview(sentAt(180)))
+  page.receive(askForReview({ read_at: sentAt(0).created_at }))
+  page.receive(askForReview({ origin: 'schedule' }))
   expect(reviews()).toEqual([])
 
   const answered = askForReview()
-  const before = { ...answered, origin_ref: { ...answered.origin_ref, state_generation: 7 } }
+  const before = { ...answered, origin_ref: { ...answered.origin_ref, state_generation: 70 } }
   page.receive(before)
-  page.receive(askForReview({ title: 'Sent by a clock that is ahead' }, sentAt(-20)))
+  page.receive(askForReview(sentAt(-20), 'Sent by a clock that is ahead'))
   await expect.poll(() => shown).toHaveLength(1)
   expect(shown[0]?.title).toBe('Workflow: Sent by a clock that is ahead')
   expect(reviews()).toHaveLength(2)

@@ -18,7 +18,7 @@ it('lets another program start a workflow, until its key is revoked', async () =
   const headers = { 'X-API-KEY': secret ?? '', 'Content-Type': 'text/plain' }
   const send = () => fetch(url, { method: 'POST', headers, body: 'It flickers.' })
   expect((await send()).status).toBe(202)
-  expect(runs.at(-1)).toMatchObject({ source_kind: 'webhook', input_text: 'It flickers.' })
+  expect(runs.at(-1)).toMatchObject({ source_kind: 'webhook', input: { text: 'It flickers.' } })
 
   // Sent once more after a lost answer: no second key, and no second look at the secret.
   expect(await api.createKey('Shop', versionId, operation)).toMatchObject({
