@@ -1,6 +1,5 @@
-import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
+import { button, notice, openSection as openAdministration } from './administrationSection'
 import { openWebSite, type WebSite } from './webPage'
 
 let site: WebSite
@@ -15,15 +14,7 @@ beforeEach(async () => {
   site.deployment.settings.accessManagement = 'active'
 })
 
-async function openSection(section: string) {
-  const page = await site.visit()
-  await signIn(page, 'admin@northlight.example')
-  await page.goto(`${site.deployment.origin}/admin?section=${section}`)
-  await page.getByRole('heading', { name: 'Admin settings' }).waitFor()
-  return page
-}
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-const notice = (page: Page) => page.locator('.settings-notice')
+const openSection = (section: string) => openAdministration(site, section)
 const person = (email: string) =>
   site.deployment.data.personWithEmail(`${email}@northlight.example`)
 

@@ -17,6 +17,8 @@ export const settingsSchema = z.strictObject({
   email: z.boolean(),
   googleSignIn: z.boolean(),
   microsoftSignIn: z.boolean(),
+  /** Whether it says itself where Google and Microsoft send people back to. */
+  managesCallbacks: z.boolean(),
   /** The name of the bot through which people chat from Telegram, or null without one. */
   telegramBot: z.string().nullable(),
   /** What becomes of the stored headers of a tool server when a change names only some of them. */
@@ -66,6 +68,7 @@ export const defaultSettings: Settings = {
   email: true,
   googleSignIn: true,
   microsoftSignIn: true,
+  managesCallbacks: false,
   telegramBot: 'northlight_bot',
   toolServerHeaders: 'replace',
   directUpload: true,

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { isoTime } from '../../clock.ts'
-import { noOAuthClient, type OAuthClient } from '../../data/administration.ts'
+import { noOAuthClient } from '../../data/administration.ts'
 import { conflict, invalid } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import type { World } from '../../world.ts'
@@ -12,27 +12,45 @@ export function signInClientRoutes({ holding }: Routes, { clock, data, settings 
   const managers = holding('manage_registration')
   const now = () => isoTime(clock.now())
 
-  const common = ({ client_id, client_secret, redirect_uri, updated_at }: OAuthClient) => ({
-    configured: client_id !== null,
-    source: client_id === null ? 'unset' : 'db',
-    client_id,
-    has_client_secret: client_secret !== null,
-    redirect_uri,
-    updated_at,
-  })
+  type Provider = keyof typeof data.oauth
+  const common = (provider: Provider) => {
+    const { client_id, client_secret, redirect_uri, updated_at } = data.oauth[provider]
+    return {
+      configured: client_id !== null,
+      source: client_id === null ? 'unset' : 'db',
+      client_id,
+      has_client_secret: client_secret !== null,
+      redirect_uri,
+      updated_at,
+      ...(settings.managesCallbacks && {
+        callback_uri: `https://hollin.northlight.example/v1/integrations/${provider}/callback`,
+      }),
+    }
+  }
+  function refuseOwnCallback({ redirect_uri }: { redirect_uri?: string | undefined }) {
+    if (settings.managesCallbacks && redirect_uri !== undefined)
+      throw invalid('redirect_uri', 'This deployment manages its callback itself')
+  }
   const googleRecord = () => ({
-    ...common(data.oauth.google),
+    ...common('google'),
     enabled: data.oauth.google.enabled,
     login_redirect_uri: data.oauth.google.redirect_uri,
   })
-  const microsoftRecord = () => ({
-    ...common(data.oauth.microsoft),
-    tenant: data.oauth.microsoft.tenant,
-    tenant_is_directory_id: DIRECTORY_ID.test(data.oauth.microsoft.tenant),
-    graph_base_url: data.oauth.microsoft.graph_base_url,
-    admin_consent_url: null,
-    required_permissions: ['User.Read', 'Mail.ReadWrite', 'Calendars.ReadWrite'],
-  })
+  const microsoftRecord = () => {
+    const { client_id, client_secret, graph_base_url, tenant } = data.oauth.microsoft
+    const isDirectory = DIRECTORY_ID.test(tenant)
+    return {
+      ...common('microsoft'),
+      tenant,
+      tenant_is_directory_id: isDirectory,
+      graph_base_url,
+      admin_consent_url:
+        isDirectory && client_id && client_secret
+          ? `https://entra.northlight.example/${tenant}/adminconsent?client_id=${client_id}`
+          : null,
+      required_permissions: ['User.Read', 'Mail.ReadWrite', 'Calendars.ReadWrite'],
+    }
+  }
   /** Replacing a client breaks everybody's connection, so it has to be confirmed. */
   function requireAcknowledgement(replaced: boolean, acknowledged: boolean | undefined) {
     if (replaced && !acknowledged) throw conflict('Everyone will have to connect again')
@@ -48,6 +66,7 @@ export function signInClientRoutes({ holding }: Routes, { clock, data, settings 
   })
   managers.put('/admin/google-oauth', { body: google }, ({ body }) => {
     const { acknowledge_reconnect, ...given } = body
+    refuseOwnCallback(body)
     const held = data.oauth.google
     requireAcknowledgement(
       held.client_id !== null && held.client_id !== body.client_id,
@@ -75,6 +94,7 @@ export function signInClientRoutes({ holding }: Routes, { clock, data, settings 
   })
   managers.put('/admin/microsoft-oauth', { body: microsoft }, ({ body }) => {
     const { acknowledge_reconnect, ...given } = body
+    refuseOwnCallback(body)
     const held = data.oauth.microsoft
     const replaced = held.client_id !== body.client_id || held.tenant !== body.tenant
     requireAcknowledgement(held.client_id !== null && replaced, acknowledge_reconnect)

@@ -2,6 +2,8 @@ import type { ReactNode } from 'react'
 
 interface SettingsGroupProps {
   title: string
+  /** Stands beside the title. */
+  status?: ReactNode
   caption?: ReactNode
   /** The way back, in the margin above the title, which stays where it is. */
   back?: ReactNode
@@ -14,13 +16,20 @@ interface SettingsGroupProps {
 
 /** Settings of one subject, under a heading of their own. */
 export function SettingsGroup(props: SettingsGroupProps) {
-  const { title, caption, back, isFirst = false, actions, children } = props
+  const { title, status, caption, back, isFirst = false, actions, children } = props
   const Title = isFirst ? 'h2' : 'h3'
   return (
     <section className="settings-group" aria-label={title}>
       {back && <div className="settings-back">{back}</div>}
       <header>
-        <Title>{title}</Title>
+        {status ? (
+          <div className="settings-group-title">
+            <Title>{title}</Title>
+            {status}
+          </div>
+        ) : (
+          <Title>{title}</Title>
+        )}
         {caption && <p>{caption}</p>}
         {actions && <div className="settings-group-actions">{actions}</div>}
       </header>

@@ -1,7 +1,7 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { SecretField } from '@renderer/kit/controls/SecretField'
-import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 import { createAppBlueprintClient } from '@renderer/services/loomwell/integrations/appBlueprints'
 import type { ToolProvider } from '@renderer/services/loomwell/integrations/integrationRecords'
@@ -22,7 +22,13 @@ export function SearchKeyForm({ provider, tell, onSaved, onClose }: SearchKeyFor
   const [typed, setTyped] = useState('')
   const { save, isSaving } = useDeploymentSaving(label, { tell })
   const api_key = typed.trim()
-  useFocusReturn()
+  const form = useRef<HTMLFormElement>(null)
+  const [opener] = useState(() => document.activeElement)
+
+  function close() {
+    recoverFocus(opener, form.current)
+    onClose()
+  }
 
   async function submit(event: FormEvent) {
     event.preventDefault()
@@ -32,11 +38,11 @@ export function SearchKeyForm({ provider, tell, onSaved, onClose }: SearchKeyFor
       onSaved()
     }
     const done = `Shared credential saved for ${label}.`
-    if (await save(write, { done, secrets: [api_key] })) onClose()
+    if (await save(write, { done, secrets: [api_key] })) close()
   }
 
   return (
-    <form className="search-key-form" onSubmit={(event) => void submit(event)}>
+    <form ref={form} className="search-key-form" onSubmit={(event) => void submit(event)}>
       <SecretField
         autoFocus
         label="API key"
@@ -50,7 +56,7 @@ export function SearchKeyForm({ provider, tell, onSaved, onClose }: SearchKeyFor
       <Button type="submit" variant="primary" size="md" loading={isSaving} waiting={!api_key}>
         Save API key
       </Button>
-      <Button size="md" disabled={isSaving} onClick={onClose}>
+      <Button size="md" disabled={isSaving} onClick={close}>
         Cancel
       </Button>
     </form>

@@ -12,20 +12,24 @@ it.each(runtimes)('introduces the deployment to Google and Microsoft %s', async 
   const change = { client_id: 'new', client_secret: 's', acknowledge_reconnect: true }
   const callback = `${deployment.origin}/v1/integrations/google/callback`
 
-  await expect(client.saveGoogleOAuthSetup({ client_id: 'new' })).rejects.toMatchObject({
+  const before = await client.getGoogleOAuthSetup()
+  await expect(client.saveGoogleOAuthSetup({ client_id: 'new' }, before)).rejects.toMatchObject({
     httpStatus: 409,
   })
-  expect(await client.saveGoogleOAuthSetup(change)).toMatchObject({ redirect_uri: callback })
-  await client.saveGoogleOAuthSetup({ client_id: 'new', enabled: false }, { callbackManaged: true })
-  expect(deployment.traffic.to('PUT', '/v1/admin/google-oauth').at(-1)?.body).toEqual({
-    client_id: 'new',
-    enabled: false,
-  })
+  const saved = await client.saveGoogleOAuthSetup(change, before)
+  expect(saved).toMatchObject({ redirect_uri: callback })
+  const lastBody = () => deployment.traffic.to('PUT', '/v1/admin/google-oauth').at(-1)?.body
+  const off = { client_id: 'new', enabled: false }
+  await client.saveGoogleOAuthSetup(off, { redirect_uri: 'https://other.example/back' })
+  expect(lastBody()).toEqual({ ...off, redirect_uri: 'https://other.example/back' })
+  await client.saveGoogleOAuthSetup(off, { callback_uri: callback })
+  expect(lastBody()).toEqual(off)
   await client.clearGoogleOAuthSetup()
   expect(await client.getGoogleOAuthSetup()).toMatchObject({ configured: false })
 
-  const saved = { ...change, tenant: 'common', graph_base_url: null }
-  expect(await client.saveMicrosoftOAuthSetup(saved)).toMatchObject({
+  const common = { ...change, tenant: 'common', graph_base_url: null }
+  const managed = { callback_uri: callback }
+  expect(await client.saveMicrosoftOAuthSetup(common, managed)).toMatchObject({
     redirect_uri: null,
     tenant_is_directory_id: false,
   })

@@ -59,8 +59,9 @@ export interface MicrosoftOAuthChange extends SavedClient {
   client_id: string | null
   tenant: string
   graph_base_url: string | null
-  redirect_uri?: string
 }
+
+type StoredCallback = Pick<GoogleOAuthSetup, 'callback_uri' | 'redirect_uri'>
 
 /** Microsoft's name for a tenant that signs people in. */
 export const isDirectoryTenantId = (value: string): boolean => isUuid(value.trim())
@@ -70,28 +71,42 @@ export type OAuthSetupClient = ReturnType<typeof createOAuthSetupClient>
 /** The clients with which a deployment introduces itself to Google and Microsoft. */
 export function createOAuthSetupClient(transport: LoomwellTransport) {
   const ask = askOf(transport)
-  const inferredGoogleOAuthCallbackUrl = `${transport.apiBase}/integrations/google/callback`
+
+  /** Where people come back to: what the deployment says, else what was saved, else the usual place. */
+  const callbackAt =
+    (provider: 'google' | 'microsoft') =>
+    ({ callback_uri, redirect_uri }: StoredCallback): string =>
+      callback_uri || redirect_uri || `${transport.apiBase}/integrations/${provider}/callback`
+  const googleCallbackOf = callbackAt('google')
+  const microsoftCallbackOf = callbackAt('microsoft')
 
   return {
-    /** Where people come back to, unless the deployment says otherwise. */
-    inferredGoogleOAuthCallbackUrl,
-    inferredMicrosoftOAuthCallbackUrl: `${transport.apiBase}/integrations/microsoft/callback`,
+    googleCallbackOf,
+    microsoftCallbackOf,
 
     getGoogleOAuthSetup: async () =>
       admit(await ask('loomwell_admin_google_oauth_get', {}), isGoogleSetup),
-    /** `callbackManaged` when the setup names a `callback_uri`. */
-    async saveGoogleOAuthSetup(change: GoogleOAuthChange, { callbackManaged = false } = {}) {
-      const body = callbackManaged
-        ? change
-        : { ...change, redirect_uri: inferredGoogleOAuthCallbackUrl }
+    /** Takes the newest setup, too: its callback stays as it is. */
+    async saveGoogleOAuthSetup(change: GoogleOAuthChange, now: StoredCallback) {
+      const body = withCallback(change, now, googleCallbackOf)
       return admit(await ask('loomwell_admin_google_oauth_save', { body }), isGoogleSetup)
     },
     clearGoogleOAuthSetup: () => ask('loomwell_admin_google_oauth_clear', {}),
 
     getMicrosoftOAuthSetup: async () =>
       admit(await ask('loomwell_admin_microsoft_oauth_get', {}), isMicrosoftSetup),
-    saveMicrosoftOAuthSetup: async (body: MicrosoftOAuthChange) =>
-      admit(await ask('loomwell_admin_microsoft_oauth_save', { body }), isMicrosoftSetup),
+    /** As for Google. */
+    async saveMicrosoftOAuthSetup(change: MicrosoftOAuthChange, now: StoredCallback) {
+      const body = withCallback(change, now, microsoftCallbackOf)
+      return admit(await ask('loomwell_admin_microsoft_oauth_save', { body }), isMicrosoftSetup)
+    },
     clearMicrosoftOAuthSetup: () => ask('loomwell_admin_microsoft_oauth_clear', {}),
   }
 }
+
+/** A deployment that manages its callback itself is told none. */
+const withCallback = <Change extends object>(
+  change: Change,
+  now: StoredCallback,
+  callbackOf: (setup: StoredCallback) => string,
+) => (now.callback_uri ? change : { ...change, redirect_uri: callbackOf(now) })

@@ -1,0 +1,110 @@
+import { type FormEvent, type Ref, useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
+import { FieldRow } from '@renderer/kit/settings/FieldRow'
+import { SecretRow } from '@renderer/kit/settings/SecretRow'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import { createOAuthSetupClient } from '@renderer/services/loomwell/oauthSetup/oauthSetupClient'
+import { useListSaving } from '@renderer/services/useListSaving'
+import { useClient } from '../useClient'
+import type { GoogleClientProps } from './clientProps'
+import { GoogleCallbackRow } from './GoogleCallbackRow'
+import { ReconnectWarning, useReconnecting } from './reconnecting'
+import { SourceBadge } from './SourceBadge'
+
+const RECONNECT_WARNING =
+  'Changing the Google client requires every user to reconnect Google — mail sync, calendar sync, and Google sign-in will fail until each reconnects.'
+
+interface GoogleClientFormProps extends GoogleClientProps {
+  firstField: Ref<HTMLInputElement>
+  findOpener(): HTMLElement | null
+  onSaved(): void
+  onClear(): void
+}
+
+export function GoogleClientForm(props: GoogleClientFormProps) {
+  const { setup, stored, tell, firstField, findOpener, onSaved, onClear } = props
+  const api = useClient(createOAuthSetupClient)
+  const { save, isSaving } = useListSaving('Google OAuth', stored, { tell })
+  const reconnecting = useReconnecting(RECONNECT_WARNING)
+  /** What was not typed follows the stored setup. */
+  const [typedId, setTypedId] = useState<string>()
+  const [typedSecret, setTypedSecret] = useState<string>()
+  useFocusReturn(findOpener)
+
+  const storedId = setup.client_id ?? ''
+  const clientId = (typedId ?? storedId).trim()
+  const secret = typedSecret?.trim() ?? ''
+  const needsSecret = clientId !== '' && !setup.has_client_secret && !secret
+  const isReplaced = clientId !== storedId
+  const isChanged = isReplaced || secret !== ''
+  const canSave = isChanged && clientId !== '' && !needsSecret
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (!canSave) return
+    const write = async () => {
+      const now = await api.getGoogleOAuthSetup()
+      const change = {
+        client_id: typedId?.trim() ?? now.client_id ?? '',
+        ...(secret && { client_secret: secret }),
+        acknowledge_reconnect: reconnecting.isAcknowledged,
+      }
+      stored.replace(await reconnecting.send(() => api.saveGoogleOAuthSetup(change, now)))
+    }
+    const done = 'Google OAuth setup saved.'
+    if (await save(write, { done, failure: reconnecting.wordFailure, secrets: [secret] })) onSaved()
+  }
+
+  return (
+    <SettingsGroup title="OAuth client" status={<SourceBadge {...setup} />}>
+      <form onSubmit={(event) => void submit(event)}>
+        <FieldRow
+          ref={firstField}
+          autoFocus={setup.configured}
+          label="Client ID"
+          placeholder="Not configured"
+          spellCheck={false}
+          error={typedId !== undefined && !clientId && 'A client ID is required.'}
+          readOnly={isSaving}
+          value={typedId ?? storedId}
+          onChange={setTypedId}
+        />
+        <SecretRow
+          label="Client secret"
+          placeholder={
+            setup.has_client_secret ? 'Configured. Enter a new secret to rotate it.' : undefined
+          }
+          error={
+            typedSecret !== undefined &&
+            needsSecret &&
+            'A client secret is required when a client ID is set.'
+          }
+          readOnly={isSaving}
+          value={typedSecret ?? ''}
+          onChange={setTypedSecret}
+        />
+        <GoogleCallbackRow setup={setup} />
+        {((setup.configured && isReplaced) || reconnecting.isForced) && (
+          <ReconnectWarning reconnecting={reconnecting} isSaving={isSaving} />
+        )}
+        <footer className="settings-actions">
+          {setup.configured && (
+            <Button variant="ghost" disabled={isSaving} onClick={onClear}>
+              Clear
+            </Button>
+          )}
+          <Button
+            type="submit"
+            variant={canSave ? 'primary' : 'secondary'}
+            loading={isSaving}
+            waiting={!canSave}
+            title={isChanged ? undefined : 'Nothing has changed'}
+          >
+            Save
+          </Button>
+        </footer>
+      </form>
+    </SettingsGroup>
+  )
+}

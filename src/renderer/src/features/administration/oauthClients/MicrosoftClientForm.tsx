@@ -1,0 +1,155 @@
+import { type FormEvent, useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { FieldRow } from '@renderer/kit/settings/FieldRow'
+import { SecretRow } from '@renderer/kit/settings/SecretRow'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import {
+  createOAuthSetupClient,
+  isDirectoryTenantId,
+  type MicrosoftOAuthSetup,
+} from '@renderer/services/loomwell/oauthSetup/oauthSetupClient'
+import { useListSaving } from '@renderer/services/useListSaving'
+import { useClient } from '../useClient'
+import { CallbackRow } from './CallbackRow'
+import type { MicrosoftClientProps } from './clientProps'
+import { ReconnectWarning, useReconnecting } from './reconnecting'
+import { isManagedHere, SourceBadge } from './SourceBadge'
+
+const RECONNECT_WARNING =
+  'Changing the Microsoft client requires every user to reconnect Microsoft — Microsoft sign-in, mail, calendar, OneDrive and SharePoint will fail until each user reconnects. Before saving, confirm the Entra app registration lists this exact Redirect URI under Authentication → Web and has a current client secret, or every reconnect attempt will fail too.'
+const SOME_TENANT = '00000000-0000-0000-0000-000000000000'
+
+interface Fields {
+  clientId: string
+  tenant: string
+  graphBaseUrl: string
+}
+const fieldsOf = (setup: MicrosoftOAuthSetup): Fields => ({
+  clientId: setup.client_id ?? '',
+  tenant: setup.tenant ?? '',
+  graphBaseUrl: setup.graph_base_url ?? '',
+})
+
+interface MicrosoftClientFormProps extends MicrosoftClientProps {
+  onClear(): void
+}
+
+export function MicrosoftClientForm({ setup, stored, tell, onClear }: MicrosoftClientFormProps) {
+  const api = useClient(createOAuthSetupClient)
+  const { save, isSaving } = useListSaving('Microsoft Entra ID', stored, { tell })
+  const reconnecting = useReconnecting(RECONNECT_WARNING)
+  /** What was not typed follows the stored setup. */
+  const [typed, setTyped] = useState<Partial<Fields>>({})
+  const [typedSecret, setTypedSecret] = useState<string>()
+
+  const before = fieldsOf(setup)
+  const { clientId, tenant, graphBaseUrl } = { ...before, ...typed }
+  const secret = typedSecret?.trim() ?? ''
+  const needsSecret = clientId.trim() !== '' && !setup.has_client_secret && !secret
+  const isTenant = isDirectoryTenantId(tenant)
+  const isReplaced = clientId.trim() !== before.clientId || tenant.trim() !== before.tenant
+  const isChanged = isReplaced || graphBaseUrl.trim() !== before.graphBaseUrl || secret !== ''
+  const canSave = isChanged && isTenant && !needsSecret
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (!canSave) return
+    const write = async () => {
+      const now = await api.getMicrosoftOAuthSetup()
+      const wanted = { ...fieldsOf(now), ...typed }
+      const change = {
+        client_id: wanted.clientId.trim() || null,
+        ...(secret && { client_secret: secret }),
+        tenant: wanted.tenant.trim(),
+        graph_base_url: wanted.graphBaseUrl.trim() || null,
+        acknowledge_reconnect: reconnecting.isAcknowledged,
+      }
+      stored.replace(await reconnecting.send(() => api.saveMicrosoftOAuthSetup(change, now)))
+    }
+    const done = 'Microsoft Entra ID setup saved.'
+    const options = { done, failure: reconnecting.wordFailure, secrets: [secret] }
+    if (!(await save(write, options))) return
+    setTyped({})
+    setTypedSecret(undefined)
+    reconnecting.end()
+  }
+
+  return (
+    <SettingsGroup title="App registration" status={<SourceBadge {...setup} />}>
+      <form onSubmit={(event) => void submit(event)}>
+        <FieldRow
+          label="Application (client) ID"
+          placeholder="Not configured"
+          spellCheck={false}
+          readOnly={isSaving}
+          value={clientId}
+          onChange={(next) => setTyped({ ...typed, clientId: next })}
+        />
+        <SecretRow
+          label="Client secret"
+          placeholder={
+            setup.has_client_secret ? 'Configured. Enter a new secret to rotate it.' : undefined
+          }
+          error={
+            typedSecret !== undefined &&
+            needsSecret &&
+            'A client secret is required when a client ID is set.'
+          }
+          readOnly={isSaving}
+          value={typedSecret ?? ''}
+          onChange={setTypedSecret}
+        />
+        <CallbackRow
+          label="Redirect URI"
+          value={api.microsoftCallbackOf(setup)}
+          hint="Add this Redirect URI to your Entra app registration under Authentication → Web."
+        />
+        <FieldRow
+          label="Directory (tenant) ID"
+          help="Entra admin center → App registrations → your app → Overview"
+          placeholder={SOME_TENANT}
+          spellCheck={false}
+          required
+          error={
+            !isTenant &&
+            (typed.tenant !== undefined || tenant.trim() !== '') &&
+            `Enter the Directory (tenant) ID, a GUID such as ${SOME_TENANT}. Values such as common, organizations or a domain name are not accepted.`
+          }
+          readOnly={isSaving}
+          value={tenant}
+          onChange={(next) => setTyped({ ...typed, tenant: next })}
+        />
+        <FieldRow
+          label="Graph base URL (optional)"
+          placeholder="Defaults to https://graph.microsoft.com/v1.0"
+          spellCheck={false}
+          readOnly={isSaving}
+          value={graphBaseUrl}
+          onChange={(next) => setTyped({ ...typed, graphBaseUrl: next })}
+        />
+        {(isReplaced || reconnecting.isForced) && (
+          <ReconnectWarning reconnecting={reconnecting} isSaving={isSaving} />
+        )}
+        <footer className="settings-actions">
+          <Button
+            variant="ghost"
+            waiting={isSaving || !isManagedHere(setup)}
+            title={isManagedHere(setup) ? undefined : 'Nothing is saved here'}
+            onClick={onClear}
+          >
+            Clear configuration
+          </Button>
+          <Button
+            type="submit"
+            variant={canSave ? 'primary' : 'secondary'}
+            loading={isSaving}
+            waiting={!canSave}
+            title={isChanged ? undefined : 'Nothing has changed'}
+          >
+            Save
+          </Button>
+        </footer>
+      </form>
+    </SettingsGroup>
+  )
+}
