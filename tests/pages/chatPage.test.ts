@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
@@ -141,10 +141,15 @@ it('closes the list of references once a source is chosen from it', async () => 
   await page.getByRole('dialog', { name: 'Citation references' }).waitFor()
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
-  await page.getByRole('complementary', { name: 'Document reader' }).waitFor()
+  const reader = page.getByRole('complementary', { name: 'Document reader' })
+  await reader.waitFor()
   expect(await page.getByRole('dialog', { name: 'Citation references' }).count()).toBe(0)
-  expect(await references.evaluate((element) => element.matches(':focus'))).toBe(true)
-  await button('Collapse document reader').click()
+  // People read on in the document, and come back with Escape.
+  const hasFocus = (place: Locator) =>
+    place.evaluate((element) => element.matches(':focus, :focus-within'))
+  await expect.poll(() => hasFocus(reader)).toBe(true)
+  await page.keyboard.press('Escape')
+  await expect.poll(() => hasFocus(references)).toBe(true)
 })
 
 async function chooseManual() {

@@ -8,6 +8,8 @@ let page: Page
 beforeAll(async () => {
   site = await openWebSite()
   page = await site.visit()
+  // Nothing has to scroll before it can be pressed.
+  await page.setViewportSize({ width: 1280, height: 1000 })
   await signIn(page)
 })
 beforeEach(async () => {
