@@ -147,6 +147,20 @@ test('asks only about lines that two people have changed, and leaves all others 
   expect(nodeAt(SHORT).content).toBe(text.replace('One', 'Theirs again'))
 })
 
+test('leaves the text open while somebody changes what makes it a deck', async () => {
+  const page = await visit()
+  await open(page, SHORT)
+  await button(page, 'Edit markdown').click()
+  const field = page.getByLabel('Deck markdown source')
+  const text = await field.inputValue()
+  await field.fill(text.replace('deck: reveal', 'deck: rev'))
+  await page.getByText('Saved just now').waitFor()
+  expect(nodeAt(SHORT).content).toContain('deck: rev\n')
+  await field.fill(text)
+  await button(page, 'View slides').click()
+  await page.locator('.deck-stage').waitFor()
+})
+
 test('presents a deck from its first slide, with the keys, until Escape', async () => {
   const page = await visit()
   await open(page, LONG)

@@ -29,6 +29,8 @@ interface DeckViewProps {
   toolbarHost?: HTMLElement | null
   /** The deck has the room of a whole page. */
   canPresent?: boolean
+  /** Tells whether the text is open. */
+  onEdit?: (isEditing: boolean) => void
 }
 
 /** A Markdown document that is shown as slides, and edited as text. */
@@ -58,13 +60,17 @@ const Slides = ({ document, place, text }: DeckViewProps & { text: string }) => 
 )
 
 function EditableDeck({ connection, ...props }: DeckViewProps & { connection: Connection }) {
-  const { document, permissionLevel, toolbarHost } = props
+  const { document, permissionLevel, toolbarHost, onEdit } = props
   const session = useSaveSession(connection, document, deckText)
   const { access, isDirty, stored } = useStore(session.store)
   const canEdit = permissionLevel !== 'read_only'
   useEffect(() => session.setCanEdit(canEdit), [session, canEdit])
   const [isEditing, setIsEditing] = useState(false)
   if (isEditing && !canEdit) setIsEditing(false)
+  useEffect(() => {
+    onEdit?.(isEditing)
+    return () => onEdit?.(false)
+  }, [onEdit, isEditing])
   const text = canEdit && isDirty ? session.text() : stored.content
   return (
     <div className="deck-view">

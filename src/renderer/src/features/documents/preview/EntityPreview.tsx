@@ -6,7 +6,7 @@ import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/doc
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { lazyPage } from '@renderer/services/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
-import { documentViewer, hasEditor, isWorkflowFile } from '../documentKinds'
+import { type DocumentViewer, documentViewer, hasEditor, isWorkflowFile } from '../documentKinds'
 import { DocumentFindLayer } from '../find/DocumentFindLayer'
 import { FolderExplorer } from '../folder/FolderExplorer'
 import { type ImagePlace, readImagesForPaper } from '../images/documentImages'
@@ -86,7 +86,9 @@ function DocumentPreview({ printRef, ...props }: DocumentPreviewProps) {
   const title = documentName({ document, path })
   const connection = useConnection()
   const view = useRef<HTMLDivElement>(null)
-  const viewer = documentViewer(document)
+  // What makes it a deck stands in its text: while somebody edits that, the field stays.
+  const [isDeckEdited, setIsDeckEdited] = useState(false)
+  const viewer = isDeckEdited ? 'slides' : documentViewer(document)
 
   useImperativeHandle(printRef, () => async () => {
     if (!connection) return
@@ -109,7 +111,7 @@ function DocumentPreview({ printRef, ...props }: DocumentPreviewProps) {
       {['markdown', 'yaml'].includes(viewer) && (
         <DocumentFindLayer contentRef={view} revision={`${path}:${revision}`} />
       )}
-      <DocumentView {...props} />
+      <DocumentView {...props} viewer={viewer} onEditDeck={setIsDeckEdited} />
     </div>
   )
 }
@@ -124,9 +126,16 @@ const placeOf = ({
   citationConversationId,
 })
 
-function DocumentView(props: DocumentPreviewProps) {
+interface DocumentViewProps extends DocumentPreviewProps {
+  viewer: DocumentViewer
+  onEditDeck(isEdited: boolean): void
+}
+
+function DocumentView(props: DocumentViewProps) {
   const {
     document,
+    viewer,
+    onEditDeck,
     companyWide,
     citationConversationId,
     permissionLevel,
@@ -136,7 +145,6 @@ function DocumentView(props: DocumentPreviewProps) {
     onOpenWikiTarget,
   } = props
   const { content, path, displayName } = document
-  const viewer = documentViewer(document)
   if (viewer === 'yaml') {
     const source = (
       <RawSourceView contents={content} label={`YAML source: ${displayName || path}`} />
@@ -171,6 +179,7 @@ function DocumentView(props: DocumentPreviewProps) {
         permissionLevel={permissionLevel}
         toolbarHost={toolbarHost}
         canPresent={isExpanded}
+        onEdit={onEditDeck}
       />
     )
   }

@@ -1,19 +1,18 @@
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import type { SaveSession } from '../saving/saveSessionTypes'
-import './toolbar.css'
+import { DocumentNotice } from './DocumentNotice'
 
 /** Offers the text of an earlier visit, which is written only when somebody wants it. */
 export function LeftOverNotice({ session }: { session: SaveSession }) {
   const leftOver = useStore(session.store, (state) => state.leftOver)
   if (leftOver.length === 0) return null
   return (
-    <div className="document-notice" role="alert">
-      <span>You have unsaved changes from a previous session.</span>
+    <DocumentNotice text="You have unsaved changes from a previous session.">
       <Button variant="ghost" onClick={session.discardLeftOver}>
         Discard
       </Button>
       <Button onClick={session.restoreLeftOver}>Restore</Button>
-    </div>
+    </DocumentNotice>
   )
 }
