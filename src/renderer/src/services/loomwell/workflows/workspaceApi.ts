@@ -1,4 +1,5 @@
 import type { LoomwellTransport } from '../transport'
+import { inputRequests } from './inputRequests'
 import { runRequests } from './runRequests'
 import { type WorkflowProtocol, workflowRequests } from './workflowRequests'
 
@@ -14,4 +15,5 @@ export const createWorkflowWorkspaceApi = (
   protocol,
   ...workflowRequests(transport, protocol),
   ...runRequests(transport, protocol),
+  ...inputRequests(transport),
 })
