@@ -51,6 +51,8 @@ export const settingsSchema = z.strictObject({
   keepsEmailDrafts: z.boolean(),
   /** Whether it summarises recorded meetings. */
   recordingSummaries: z.boolean(),
+  /** In whose days usage is counted: far from most who try it, so that a wrong day shows. */
+  reportTimezone: z.string(),
   reasoningEfforts: z.array(z.string()),
   /** How quickly agents think and write: at 5, five times as quickly as people see it. */
   pace: z.number().positive(),
@@ -85,6 +87,7 @@ export const defaultSettings: Settings = {
   autoReview: true,
   keepsEmailDrafts: true,
   recordingSummaries: true,
+  reportTimezone: 'Pacific/Auckland',
   reasoningEfforts: ['none', 'low', 'medium', 'high', 'xhigh'],
   pace: 1,
 }

@@ -11,6 +11,7 @@ import { inviteRoutes } from './administration/invites.ts'
 import { registrationPolicyRoutes } from './administration/registration.ts'
 import { signInClientRoutes } from './administration/signInClients.ts'
 import { tokenUsageRoutes } from './administration/tokenUsage.ts'
+import { usageReportRoutes } from './administration/usageReports.ts'
 import { userRoutes } from './administration/users.ts'
 import { workspaceAppRoutes } from './administration/workspaceApps.ts'
 import { builderRoutes } from './agents/builder.ts'
@@ -120,6 +121,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   aiProviderRoutes,
   modelRoutes,
   tokenUsageRoutes,
+  usageReportRoutes,
   blueprintAppRoutes,
   workspaceAppRoutes,
   signInClientRoutes,
