@@ -5,13 +5,16 @@ import { useStore } from 'zustand'
 import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
 import { useDocumentReader } from '@renderer/features/documents'
 import { workflowPromptContext } from '@renderer/features/transcript'
-import { WorkflowBack, WorkflowFeedback, WorkflowFlowLog } from '@renderer/features/workflowRuns'
+import {
+  WorkflowBack,
+  WorkflowFeedback,
+  WorkflowFlowLog,
+  WorkflowPanels,
+} from '@renderer/features/workflowRuns'
 import { Button } from '@renderer/kit/controls/Button'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
-import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
 import { Tabs } from '@renderer/kit/controls/Tabs'
-import { type PanelWidth, useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import { useChatActions } from '@renderer/services/chatActions'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
@@ -28,16 +31,6 @@ const VIEWS = [
   { value: 'editor', label: 'Editor' },
   { value: 'log', label: 'Flow Log' },
 ] as const
-
-const clamp = (width: number, most = 720) => Math.max(320, Math.min(most, 720, width))
-const panelWidth: PanelWidth = {
-  storageKey: 'loomwell.workflow-panel-width',
-  cssVariable: '--workflow-panel-width',
-  defaultWidth: 420,
-  normalize: (width) => clamp(width),
-  widthAt: (x, hostWidth) => clamp(hostWidth - x, hostWidth - 280),
-  edgeAt: (width, hostWidth) => hostWidth - width,
-}
 
 interface OpenWorkflowProps {
   editor: WorkflowEditor
@@ -59,7 +52,6 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
   const [panel, setPanel] = useState<PanelName>('builder')
   const [dialog, setDialog] = useState<'delete' | { testedVersion: string } | null>(null)
   const actions = useWorkflowActions(editor, id, page)
-  const resize = useResizablePanel(panelWidth, page)
   const { isBusy, error } = actions
 
   const view = editorView({ workflow, local, reported, isBuilderActive, protocol: api.protocol })
@@ -92,10 +84,30 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
   }
 
   return (
-    <div
+    <WorkflowPanels
       ref={page}
-      className="workflow-editor"
-      style={{ [panelWidth.cssVariable]: `${resize.width}px` }}
+      storageKey="loomwell.workflow-panel-width"
+      resizeLabel="Resize Workflow Builder"
+      isSideShown={isEditor}
+      side={
+        <SidePanel
+          isHidden={!isEditor}
+          panel={panel}
+          workflow={workflow}
+          view={view}
+          protocol={api.protocol}
+          selectedNodeId={selectedNodeId}
+          isBusy={isBusy || !isRestored}
+          isDirty={isDirty}
+          onPanel={setPanel}
+          onChange={(graph) => {
+            actions.clearError()
+            editor.edit(graph)
+          }}
+          onBuilderActive={setIsBuilderActive}
+          onDraftChanged={refresh}
+        />
+      }
     >
       <section className="workflow-page" aria-label={title}>
         <WorkflowHeader
@@ -167,31 +179,6 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
           )}
         </Tabs>
       </section>
-      {isEditor && (
-        <ResizeHandle
-          label="Resize Workflow Builder"
-          className="workspace-resizer"
-          onResizeStart={resize.startResize}
-          onResizeByKey={resize.resizeByKey}
-        />
-      )}
-      <SidePanel
-        isHidden={!isEditor}
-        panel={panel}
-        workflow={workflow}
-        view={view}
-        protocol={api.protocol}
-        selectedNodeId={selectedNodeId}
-        isBusy={isBusy || !isRestored}
-        isDirty={isDirty}
-        onPanel={setPanel}
-        onChange={(graph) => {
-          actions.clearError()
-          editor.edit(graph)
-        }}
-        onBuilderActive={setIsBuilderActive}
-        onDraftChanged={refresh}
-      />
       {dialog === 'delete' && (
         <ConfirmDialog
           danger
@@ -225,7 +212,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
           }}
         />
       )}
-    </div>
+    </WorkflowPanels>
   )
 }
 
