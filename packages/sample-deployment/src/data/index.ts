@@ -6,13 +6,17 @@ import type { EventHub } from '../sockets/eventHub.ts'
 import { createAccessDesk, type AccessDesk } from './access/desk.ts'
 import {
   noOAuthClient,
-  type AiProvider,
   type EmailSetup,
   type ErrorReporting,
   type Invite,
-  type ModelSelection,
   type OAuthClient,
 } from './administration.ts'
+import {
+  noModelChoice,
+  type AiProvider,
+  type ModelChoiceSettings,
+  type ModelSelection,
+} from './aiProviders.ts'
 import type { Agent } from './agents.ts'
 import { createRuleBook, type RuleBook } from './autoReviewRules.ts'
 import { type BlueprintStore, createBlueprintStore } from './blueprints.ts'
@@ -90,6 +94,7 @@ export interface Data {
   aiProviders: AiProvider[]
   models: Record<'chat' | 'image' | 'small' | 'review', ModelSelection>
   veskEnabled: boolean
+  modelChoice: ModelChoiceSettings
   workspaceApps: WorkspaceApp[]
   /** Search and image services that an administrator can install. */
   toolProviders: { app_key: string; label: string; kind: 'search' | 'images'; url: string }[]
@@ -173,6 +178,7 @@ export function createEmptyData(
     aiProviders: [],
     models: { chat: noModel, image: noModel, small: noModel, review: noModel },
     veskEnabled: false,
+    modelChoice: noModelChoice,
     workspaceApps: [],
     toolProviders: [],
     oauth: { google: noOAuthClient, microsoft: noOAuthClient },

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { aiProviderPresets, type AiProvider } from '../../data/administration.ts'
-import { conflict, notFound } from '../../http/errors.ts'
+import { aiProviderPresets, type AiProvider } from '../../data/aiProviders.ts'
+import { conflict, invalid, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
@@ -42,25 +42,28 @@ export function aiProviderRoutes({ holding }: Routes, { data }: World) {
     models: z.array(z.string()),
     default_model: z.string().nullable(),
     is_active: z.boolean(),
-    auth_method: z.string(),
+    auth_method: z.string().nullable(),
     base_url: z.string().nullable().optional(),
     credential: credential.optional(),
     anthropic_workspace_id: z.string().optional(),
   })
   managers.post('/admin/ai-providers', { body: newProvider }, ({ body }) => {
     const { credential: given, models: modelIds, ...fields } = body
+    const preset = aiProviderPresets.find(({ key }) => key === body.preset_key)
+    if (!preset) throw invalid('preset_key', 'There is no such preset')
     const provider: AiProvider = {
       id: newId(),
-      adapter_type: 'api_key',
+      adapter_type: preset.adapter_type,
       configured: given !== undefined,
       is_default: aiProviders.length === 0,
       allowed_task_modes: ['chat'],
       trust_tier: 'standard',
-      supports_priority_service_tier: false,
+      supports_priority_service_tier: preset.key === 'fireworks',
       service_tier: null,
-      supports_vesk_gate: false,
+      supports_vesk_gate: preset.key === 'openrouter',
       ...fields,
-      base_url: body.base_url ?? null,
+      is_active: body.is_active && preset.adapter_type !== 'azure',
+      base_url: body.base_url === undefined ? preset.base_url : body.base_url,
       anthropic_workspace_id: body.anthropic_workspace_id ?? null,
       models: modelIds.map((model_id) => ({ id: newId(), model_id })),
     }
@@ -73,16 +76,25 @@ export function aiProviderRoutes({ holding }: Routes, { data }: World) {
     service_tier: z.literal('priority').nullable().optional(),
     is_active: z.boolean().optional(),
   })
-  managers.patch('/admin/ai-providers/:id', { body: providerChange }, ({ body, param }) =>
-    Object.assign(providerOf(param('id')), body),
-  )
+  managers.patch('/admin/ai-providers/:id', { body: providerChange }, ({ body, param }) => {
+    const provider = providerOf(param('id'))
+    if (body.is_active && provider.adapter_type === 'azure')
+      throw conflict('Azure providers remain inactive')
+    return Object.assign(provider, body)
+  })
   managers.delete('/admin/ai-providers/:id', {}, ({ param }) => {
     const provider = providerOf(param('id'))
-    if (provider.is_default) throw conflict('Choose another default provider first')
     aiProviders.splice(aiProviders.indexOf(provider), 1)
+    for (const purpose of ['chat', 'image', 'small', 'review'] as const) {
+      if (data.models[purpose].provider_config_id !== provider.id) continue
+      data.models[purpose] = { provider_config_id: null, model: null }
+    }
   })
-  managers.post('/admin/ai-providers/:id/credential', { body: credential }, ({ param }) =>
-    Object.assign(providerOf(param('id')), { configured: true }),
+  managers.post('/admin/ai-providers/:id/credential', { body: credential }, ({ body, param }) =>
+    Object.assign(providerOf(param('id')), {
+      configured: true,
+      ...('auth_method' in body && { auth_method: body.auth_method }),
+    }),
   )
   managers.post('/admin/ai-providers/:id/default', {}, ({ param }) => {
     const chosen = providerOf(param('id'))

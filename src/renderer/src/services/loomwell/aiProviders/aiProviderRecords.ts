@@ -1,4 +1,13 @@
-import { flag, having, listOf, nullable, text, type Checked } from '@shared/json/checks'
+import {
+  byMember,
+  flag,
+  having,
+  listOf,
+  nullable,
+  oneOf,
+  text,
+  type Checked,
+} from '@shared/json/checks'
 
 /** Both null while nothing is chosen. */
 const selection = { provider_config_id: nullable(text), model: nullable(text) }
@@ -17,6 +26,33 @@ export const isAutoReviewSettings = having(
   },
 )
 export type AiAutoReviewSettings = Checked<typeof isAutoReviewSettings>
+
+export const isModelChoice = having({ provider_config_id: text, model: text, reason: text })
+/** A model, and what it is to be taken for. */
+export type ModelChoice = Checked<typeof isModelChoice>
+
+export const isModelRouter = byMember('kind', {
+  vesk: having({ kind: oneOf(['vesk']) }),
+  model: having({ kind: oneOf(['model']), provider_config_id: text, model: text }),
+})
+/** Who decides between the choices. */
+export type ModelRouter = Checked<typeof isModelRouter>
+
+export const isModelChoiceSettings = having(
+  {
+    enabled: flag,
+    /** Whose Vesk gate decides, with that router. */
+    provider_config_id: nullable(text),
+    choices: listOf(isModelChoice),
+  },
+  {
+    /** Absent for Vesk. */
+    router: isModelRouter,
+    supports_model_router: flag,
+  },
+)
+/** Whether and how the deployment picks the model for each request by itself. */
+export type ModelChoiceSettings = Checked<typeof isModelChoiceSettings>
 
 export const isProviderPreset = having(
   {
@@ -91,7 +127,7 @@ export interface NewAiProvider {
   models: readonly string[]
   default_model: string | null
   is_active: boolean
-  auth_method: string
+  auth_method: string | null
   /** Only where it is not that of the preset. */
   base_url?: string | null
   credential?: AiProviderCredential

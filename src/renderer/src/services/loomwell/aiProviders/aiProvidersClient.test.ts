@@ -3,7 +3,11 @@ import { beforeEach, expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { runtimes } from '../testing/runtimes'
-import { createAiProvidersClient, createSmallModelApi } from './aiProvidersClient'
+import {
+  createAiProvidersClient,
+  createModelChoiceApi,
+  createSmallModelApi,
+} from './aiProvidersClient'
 
 const ADMINISTRATOR = 3
 
@@ -73,4 +77,21 @@ it.each(runtimes)('chooses who names conversations %s', async (_, connect) => {
   expect(chosen).toMatchObject({ model: 'lumen-2' })
   await smallModelApi.clearSettings()
   expect(await smallModelApi.getSettings()).toMatchObject({ model: null })
+})
+
+it.each(runtimes)('sets how models are picked for each request %s', async (_, connect) => {
+  const api = createModelChoiceApi(connect(signInTo(deployment, ADMINISTRATOR).session))
+  const settings = await api.getSettings()
+  const chosen = {
+    provider_config_id: deployment.data.aiProviders[0]?.id ?? '',
+    model: 'lumen-2',
+  }
+  const next = {
+    ...settings,
+    enabled: true,
+    choices: [{ ...chosen, reason: 'Long texts' }],
+    router: { kind: 'model', ...chosen } as const,
+  }
+  await api.setSettings(next)
+  expect(await api.getSettings()).toEqual(next)
 })

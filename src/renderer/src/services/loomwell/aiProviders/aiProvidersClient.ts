@@ -5,12 +5,15 @@ import { LoomwellHttpError, type LoomwellTransport } from '../transport'
 import {
   isAiProvider,
   isAutoReviewSettings,
+  isModelChoice,
+  isModelChoiceSettings,
   isModelSelection,
   isProviderModel,
   isProviderPreset,
   type AiModelSelection,
   type AiProviderChange,
   type AiProviderCredential,
+  type ModelChoiceSettings,
   type NewAiProvider,
 } from './aiProviderRecords'
 
@@ -99,5 +102,22 @@ export function createSmallModelApi(transport: LoomwellTransport) {
         isModelSelection,
       ),
     clearSettings: () => request('DELETE /admin/ai-small-model'),
+  }
+}
+
+export type ModelChoiceApi = ReturnType<typeof createModelChoiceApi>
+
+/** How the deployment picks the model for each request by itself. An older one answers 404. */
+export function createModelChoiceApi(transport: LoomwellTransport) {
+  const request = requestOf(transport)
+  const settingsOf = (answer: unknown): ModelChoiceSettings =>
+    admit(withReadableRows(answer, { choices: isModelChoice }), isModelChoiceSettings)
+  return {
+    getSettings: async () => settingsOf(await request('GET /admin/ai-model-choice')),
+    setSettings: async (settings: ModelChoiceSettings) => {
+      const { enabled, provider_config_id, choices, router } = settings
+      const body = { enabled, provider_config_id, choices, ...(router && { router }) }
+      return settingsOf(await request('PATCH /admin/ai-model-choice', {}, body))
+    },
   }
 }
