@@ -82,8 +82,12 @@ export function SignedInWorkspace() {
           />
         </NoteHandOffScope>
       )}
-      {blueprintsConnected && blueprintLibraryOpen && (
-        <BlueprintLibrary onClose={() => setBlueprintLibraryOpen(false)} />
+      {connection && blueprintLibraryOpen && (
+        <BlueprintLibrary
+          connection={connection}
+          onClose={() => setBlueprintLibraryOpen(false)}
+          onOpenFolder={(path) => void openLoomwellPath(path, { hint: { type: 'folder' } })}
+        />
       )}
       {!isChatWindow && <LoggedInAppModals auth={auth} isBusy={appBusy} />}
       {!isChatWindow && connection && (

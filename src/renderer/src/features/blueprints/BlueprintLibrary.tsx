@@ -1,13 +1,21 @@
 import { BookOpen } from 'lucide-react'
 import { AppModal } from '@renderer/kit/controls/AppModal'
-import { ComingPage } from '@renderer/kit/pages/ComingPage'
+import { lazyPage } from '@renderer/services/lazyPage'
+import './BlueprintLibrary.css'
+import type { LibraryContentProps } from './LibraryContent'
 
-export const BlueprintLibrary = ({ onClose }: { onClose(): void }) => (
-  <AppModal ariaLabel="Blueprints" onClose={onClose} closeOnBackdrop>
-    <ComingPage
-      icon={BookOpen}
-      title="Blueprints"
-      promise="Ready-made skills to look through and to install into a space."
-    />
+const LibraryContent = lazyPage(async () => (await import('./LibraryContent')).LibraryContent)
+
+/** Where people find ready-made skills, look through them, and install them. */
+export const BlueprintLibrary = (props: LibraryContentProps) => (
+  <AppModal
+    ariaLabel="Blueprint library"
+    className="blueprint-library"
+    title="Blueprints"
+    icon={<BookOpen />}
+    closeLabel="Close Blueprint library"
+    onClose={props.onClose}
+  >
+    <LibraryContent {...props} />
   </AppModal>
 )

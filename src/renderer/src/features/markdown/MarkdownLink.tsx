@@ -63,7 +63,8 @@ const decode = (text: string): string | null => {
   }
 }
 
-function PlainLink({ href, children }: { href: string; children: ReactNode }) {
+/** Opens web pages and letters in their own programs, and nothing else. */
+export function PlainLink({ href = '', children }: Pick<Props, 'href' | 'children'>) {
   const safe = safeHref(href)
   return (
     <a href={safe} rel="noreferrer" target="_blank" title={safe === '#' ? undefined : safe}>

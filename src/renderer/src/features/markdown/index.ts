@@ -11,6 +11,7 @@ export {
 } from './citations/referenceBundle'
 export { sanitizeAuthorHtml } from './authorHtml'
 export { isCopiedMarkdown, rememberCopied } from './copiedMarkdown'
+export { ForeignMarkdown } from './ForeignMarkdown'
 export { type ImageAsset, imageAsset } from './images/imagePaths'
 export { useAssetImage } from './images/useAssetImage'
 export { MarkdownMessage, type MarkdownMessageProps } from './MarkdownMessage'

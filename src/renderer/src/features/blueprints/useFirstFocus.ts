@@ -1,0 +1,16 @@
+import { type RefObject, useEffect } from 'react'
+
+const CONTROL = 'button:not(:disabled), input:not(:disabled)'
+
+/** Gives the focus to the first control of a new view, unless somebody has moved on already. */
+export function useFirstFocus(place: RefObject<HTMLElement | null>, isWanted = true): void {
+  useEffect(() => {
+    const { activeElement } = document
+    const isFree = activeElement === document.body || activeElement?.role === 'dialog'
+    if (!isWanted || !isFree) return
+    const start = place.current
+    const control = start?.matches(CONTROL) ? start : start?.querySelector<HTMLElement>(CONTROL)
+    control?.focus()
+    // oxlint-disable-next-line react/exhaustive-deps -- Only a view that is new takes the focus.
+  }, [])
+}

@@ -1,0 +1,34 @@
+import { raw } from 'hast-util-raw'
+import { defaultSchema, sanitize, type Schema } from 'hast-util-sanitize'
+import { toHast } from 'mdast-util-to-hast'
+import { useMemo } from 'react'
+import { NO_DEFINITIONS } from './definitions'
+import { toElements } from './elements'
+import { PlainLink } from './MarkdownLink'
+import { markdownTree } from './markdownTree'
+import './MarkdownMessage.css'
+
+const PICTURES = ['img', 'picture', 'source']
+/** `PlainLink` looks at the addresses of links, in either letter case. */
+const { href: _, ...protocols } = defaultSchema.protocols ?? {}
+const SCHEMA: Schema = {
+  ...defaultSchema,
+  protocols,
+  tagNames: defaultSchema.tagNames?.filter((name) => !PICTURES.includes(name)),
+}
+
+/**
+ * Draws a text that somebody outside the deployment has written. It loads nothing, so that nobody learns who reads
+ * it, and it knows no links of the workspace.
+ */
+export function ForeignMarkdown({ text }: { text: string }) {
+  const tree = useMemo(() => {
+    const html = toHast(markdownTree(text, NO_DEFINITIONS), { allowDangerousHtml: true })
+    return sanitize(raw(html), SCHEMA)
+  }, [text])
+  return (
+    <div className="message-content">
+      {tree.type === 'root' && toElements(tree, { a: PlainLink })}
+    </div>
+  )
+}
