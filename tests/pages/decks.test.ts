@@ -161,6 +161,23 @@ test('leaves the text open while somebody changes what makes it a deck', async (
   await page.locator('.deck-stage').waitFor()
 })
 
+test('prints each slide on a page of its own, with its images, whether or not it is saved', async () => {
+  const page = await visit()
+  await open(page, LONG)
+  const release = site.deployment.faults.hold({ method: 'PUT' })
+  await button(page, 'Edit markdown').click()
+  await page.getByLabel('Deck markdown source').press('Control+End')
+  await page.keyboard.type('\n---\n\nNot saved yet')
+  await button(page, 'More options').click()
+  const opened = page.waitForEvent('popup')
+  await button(page, 'Print page').click()
+  const paper = (await opened).frameLocator('iframe')
+  await paper.locator('.pdf-page', { hasText: 'Not saved yet' }).waitFor()
+  expect(await paper.locator('.pdf-page').count()).toBe(13)
+  expect(await paper.locator('.pdf-page img').getAttribute('src')).toMatch(/^data:image/)
+  release()
+})
+
 test('presents a deck from its first slide, with the keys, until Escape', async () => {
   const page = await visit()
   await open(page, LONG)
