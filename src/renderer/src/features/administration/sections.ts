@@ -135,6 +135,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'General',
         caption: 'Provider and model',
         icon: Sparkles,
+        load: async () => (await import('./aiProviders/general/GeneralPanel')).GeneralPanel,
         isForAdministrators: true,
         needs: ['manage_ai_providers'],
       },

@@ -26,14 +26,7 @@ export function ListRest(props: ListRestProps) {
   const { isLoading, isAnswered, hasItems, error, texts, hasMore, onLoadMore, onRetry } = props
   return (
     <>
-      {error && (
-        <div className="settings-list-error" role="alert">
-          <FormMessage>{error}</FormMessage>
-          <Button size="sm" onClick={onRetry}>
-            {texts.retry ?? 'Retry'}
-          </Button>
-        </div>
-      )}
+      {error && <ReadFailure text={error} retry={texts.retry} onRetry={onRetry} />}
       {isLoading && !hasItems && !error && <LoadingRows text={texts.loading} />}
       {isAnswered && !isLoading && !hasItems && !error && (
         <p className="settings-empty">{texts.empty}</p>
@@ -46,6 +39,23 @@ export function ListRest(props: ListRestProps) {
     </>
   )
 }
+
+interface ReadFailureProps {
+  text: string
+  retry?: string
+  isRetrying?: boolean
+  onRetry(): void
+}
+
+/** Why something could not be read, and the way to try again. */
+export const ReadFailure = ({ text, retry = 'Retry', isRetrying, onRetry }: ReadFailureProps) => (
+  <div className="settings-list-error" role="alert">
+    <FormMessage>{text}</FormMessage>
+    <Button size="sm" loading={isRetrying} onClick={onRetry}>
+      {retry}
+    </Button>
+  </div>
+)
 
 /** The shape of what comes. A quick answer brings no flicker. */
 export const LoadingRows = ({ text }: { text: string }) => (
