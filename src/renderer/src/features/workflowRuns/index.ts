@@ -1,3 +1,5 @@
+import { lazyPage } from '@renderer/services/lazyPage'
+
 export { executionNodeStates } from './executionNodeStates'
 export { EmptyList } from './flowLog/EmptyList'
 export { QuietSearch } from './flowLog/QuietSearch'
@@ -7,6 +9,8 @@ export { WorkflowTable } from './flowLog/WorkflowTable'
 export { WorkflowPanels } from './panels/WorkflowPanels'
 export { workflowNodeWorkHistory } from './recordedWork'
 export { WorkflowReviewPanel } from './review/WorkflowReviewPanel'
+/** With its graph it is large. */
+export const RunPage = lazyPage(async () => (await import('./run/RunPage')).RunPage)
 export { RunStatus } from './RunStatus'
 export {
   nodeTitle,

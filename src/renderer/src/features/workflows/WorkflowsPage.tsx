@@ -1,7 +1,7 @@
 import { Workflow } from 'lucide-react'
 import { useMemo } from 'react'
 import { Navigate, useParams, useSearchParams } from 'react-router'
-import { runPath, WorkflowFeedback, workflowPath } from '@renderer/features/workflowRuns'
+import { RunPage, runPath, WorkflowFeedback } from '@renderer/features/workflowRuns'
 import { ComingPage } from '@renderer/kit/pages/ComingPage'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
@@ -48,9 +48,7 @@ function WorkflowWorkspace({ connection, protocol }: WorkflowWorkspaceProps) {
   )
   const linkedRun = params.get('run_id')
   if (linkedRun) return <RunDeepLink key={linkedRun} api={api} runId={linkedRun} />
-  // Until a run has a page of its own, the log says how it is going.
-  if (workflowId && runId)
-    return <Navigate replace to={workflowPath(workflowId, { view: 'log' })} />
+  if (workflowId && runId) return <RunPage key={runId} {...{ api, workflowId, runId }} />
   if (workflowId)
     return <WorkflowEditorPage key={workflowId} {...{ connection, api, workflowId }} />
   return <CommandCentre api={api} />

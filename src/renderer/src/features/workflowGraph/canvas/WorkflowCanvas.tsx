@@ -15,6 +15,8 @@ import './WorkflowCanvas.css'
 export interface WorkflowCanvasProps extends WorkflowCanvasStates {
   graph: WorkflowGraph
   visible?: boolean
+  /** In view while none is selected, for instance where a run is now. */
+  followedNodeId?: string | null
   /** `overview` shows the whole graph, whatever its size, and follows no step. */
   initialView?: 'focused' | 'overview'
   /** On a page that scrolls, the wheel belongs to the page. */
@@ -45,12 +47,13 @@ const nodeTypes = { card: WorkflowCard }
 const edgeTypes = { route: WorkflowRoute }
 
 function Canvas(props: WorkflowCanvasProps & { visible: boolean; opened: Size }) {
-  const { graph, selectedNodeId, visible, opened, initialView, scrollsWithPage = false } = props
+  const { graph, selectedNodeId, followedNodeId, visible, opened, initialView } = props
+  const { scrollsWithPage = false } = props
   const isOverview = initialView === 'overview'
   const canvas = useRef<HTMLDivElement>(null)
   const drawing = useMemo(() => drawGraph(graph), [graph])
   const flow = useMemo(() => toFlow(drawing), [drawing])
-  const focused = selectedNodeId ?? graph.nodes[0]?.id ?? graph.trigger.id
+  const focused = selectedNodeId ?? followedNodeId ?? graph.nodes[0]?.id ?? graph.trigger.id
   const view = useView(drawing, isOverview ? null : focused, visible)
   const distance = useViewportStore(({ transform: [, , zoom] }) =>
     zoom >= 0.6 ? 'near' : zoom >= 0.36 ? 'middle' : 'far',

@@ -19,8 +19,7 @@ it('reads 4 MiB exactly as they are, also after a pause and a failure, until the
   const api = createWorkflowWorkspaceApi(connectAsPage(session), 3)
   const file = await api.inputFile(run?.id ?? '')
   if (!run?.input || !file) throw new Error('The run has no input.')
-  const open = () =>
-    createInputReading({ api, runId: run.id, file, clock: systemClock, signal: session.signal })
+  const open = () => createInputReading({ api, runId: run.id, file, clock: systemClock })
   const offsets = () =>
     deployment.traffic.requests.flatMap(({ path, query }) =>
       path.endsWith('/input-content') ? Number(new Map(query).get('offset')) : [],

@@ -31,8 +31,6 @@ interface InputReadingHost {
   runId: string
   file: WorkflowInputFile
   clock: Clock
-  /** Of the session. */
-  signal: AbortSignal
 }
 
 const LONGEST_OPEN_PART = 65_536
@@ -77,7 +75,7 @@ export function createInputReading(host: InputReadingHost): InputReading {
   }
 
   function resume() {
-    const signal = attempts(host.signal)
+    const signal = attempts()
     store.setState({ status: 'loading' })
     readRest(signal).catch((failure: unknown) => {
       if (isInputExpired(failure) && !signal.aborted) store.setState({ status: 'expired' })

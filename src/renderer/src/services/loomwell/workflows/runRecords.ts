@@ -38,6 +38,7 @@ export const isWorkflowRun = having(
     /** The number of the last entry in its log. */
     event_seq: nullable(wholeNumber()),
     stop_requested_at: maybeText,
+    final_result: maybeText,
     retry_allowed: nullable(flag),
     retry_requires_confirmation: nullable(flag),
     retry_unavailable_reason: maybeText,

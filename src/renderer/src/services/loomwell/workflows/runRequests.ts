@@ -128,6 +128,7 @@ export const runRequests = (
     try {
       const page = admit(await fetchLoomwellJson(path, { signal }), isThread)
       return {
+        ...page,
         attempts: admitRows(page.attempts, isNodeAttempt),
         next_before_attempt: page.next_before_attempt ?? null,
       }

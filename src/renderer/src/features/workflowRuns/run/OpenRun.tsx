@@ -1,0 +1,135 @@
+import { useMemo, useRef, useState } from 'react'
+import { WorkflowCanvas } from '@renderer/features/workflowGraph'
+import { orFalseIfRefused } from '@renderer/services/loomwell/readUntilAnswered'
+import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
+import { useResource } from '@renderer/services/useResource'
+import { executionNodeStates } from '../executionNodeStates'
+import { WorkflowPanels } from '../panels/WorkflowPanels'
+import { WorkflowFeedback } from '../WorkflowFeedback'
+import type { RunSnapshot } from './createRunLog'
+import { RetryDialog } from './RetryDialog'
+import { RunHeader } from './RunHeader'
+import { RunInspector } from './RunInspector'
+import { RunTrace } from './RunTrace'
+import { canInspect, runView } from './runView'
+import { useRunCommands } from './useRunCommands'
+import { useRunSelection } from './useRunSelection'
+
+interface OpenRunProps {
+  api: WorkflowWorkspaceApi
+  snapshot: RunSnapshot
+  /** Where the person came from. */
+  back: string
+  /** Why the newest state is not known. */
+  loadError: string
+  refresh(): Promise<void>
+}
+
+export function OpenRun({ api, snapshot, back, loadError, refresh }: OpenRunProps) {
+  const { events, graph, run } = snapshot
+  const page = useRef<HTMLDivElement>(null)
+  const isConnected = loadError === ''
+  const { data: hasReviews } = useResource(
+    (signal) => orFalseIfRefused(api.reviewSupported(signal)),
+    { isFixed: true },
+  )
+  const view = useMemo(() => runView(snapshot), [snapshot])
+  const nodeStates = useMemo(
+    () => executionNodeStates(graph, run, events, isConnected),
+    [graph, run, events, isConnected],
+  )
+  const { selectedId, select, close } = useRunSelection(snapshot, view, hasReviews === true, page)
+  const [highlightedId, setHighlightedId] = useState<string | null>(null)
+  const [isRetryAsked, setIsRetryAsked] = useState(false)
+  const commands = useRunCommands(api, run, page, refresh)
+
+  async function readAgain() {
+    await refresh()
+    commands.settle()
+  }
+  function retry() {
+    if (run.retry_requires_confirmation) setIsRetryAsked(true)
+    else commands.send('retry')
+  }
+  const canOpen = (id: string) => canInspect(snapshot, id, hasReviews === true)
+
+  return (
+    <WorkflowPanels
+      ref={page}
+      storageKey="loomwell.workflow-thread-width"
+      resizeLabel="Resize run details"
+      isSideShown={selectedId !== null}
+      side={
+        selectedId !== null && (
+          <RunInspector
+            key={`${run.id} ${selectedId}`}
+            api={api}
+            snapshot={snapshot}
+            nodeId={selectedId}
+            reachedId={view.reachedId}
+            isConnected={isConnected}
+            refresh={() => void readAgain()}
+            onClose={close}
+          />
+        )
+      }
+    >
+      <section className="workflow-page run-page" aria-label={graph.name}>
+        <RunHeader
+          snapshot={snapshot}
+          view={view}
+          commands={commands}
+          back={back}
+          isConnected={isConnected}
+          hasReviews={hasReviews}
+          selectedId={selectedId}
+          onSelect={select}
+          onRetry={retry}
+          onRefresh={() => void readAgain()}
+        />
+        <p className="visually-hidden" role="status">
+          {commands.announcement}
+        </p>
+        {(loadError || commands.error) && (
+          <div className="run-notices">
+            <WorkflowFeedback
+              error={loadError}
+              loading={false}
+              stale
+              retry={() => void readAgain()}
+            />
+            <WorkflowFeedback
+              error={isRetryAsked ? '' : commands.error}
+              loading={false}
+              retry={() => void readAgain()}
+            />
+          </div>
+        )}
+        <WorkflowCanvas
+          graph={graph}
+          selectedNodeId={selectedId}
+          followedNodeId={run.current_node_id ?? view.reachedId}
+          highlightedNodeId={highlightedId}
+          nodeStates={nodeStates}
+          executedPaths={view.paths}
+          onSelectNode={(id) => canOpen(id) && select(id)}
+        />
+        <RunTrace
+          snapshot={snapshot}
+          isConnected={isConnected}
+          selectedId={selectedId}
+          canOpen={canOpen}
+          onSelect={select}
+          onHighlight={setHighlightedId}
+        />
+      </section>
+      {isRetryAsked && (
+        <RetryDialog
+          snapshot={snapshot}
+          commands={commands}
+          onClose={() => setIsRetryAsked(false)}
+        />
+      )}
+    </WorkflowPanels>
+  )
+}

@@ -1,0 +1,168 @@
+import { Link, useNavigate } from 'react-router'
+import { Button } from '@renderer/kit/controls/Button'
+import { useClock } from '@renderer/kit/controls/useClock'
+import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
+import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
+import { nodeTitle, runDuration, runSourceLabel } from '../runWording'
+import { RunStatus } from '../RunStatus'
+import { WorkflowBack } from '../WorkflowBack'
+import { runPath } from '../workflowPaths'
+import type { RunSnapshot } from './createRunLog'
+import type { RunView } from './runView'
+import type { RunCommands } from './useRunCommands'
+
+interface RunHeaderProps {
+  snapshot: RunSnapshot
+  view: RunView
+  commands: RunCommands
+  back: string
+  isConnected: boolean
+  /** Whether reviewers can answer with words; null while nobody knows. */
+  hasReviews: boolean | null
+  selectedId: string | null
+  onSelect(nodeId: string): void
+  onRetry(): void
+  onRefresh(): void
+}
+
+/** What runs, since when, how far it is, and what can be done about it. */
+export function RunHeader(props: RunHeaderProps) {
+  const { snapshot, back } = props
+  const { graph, run } = snapshot
+  return (
+    <header className="run-header">
+      <div>
+        <WorkflowBack to={back}>Flow Log</WorkflowBack>
+        <h1>{graph.name}</h1>
+        <RunActions {...props} />
+      </div>
+      <div>
+        <p>
+          {runSourceLabel(run.source_kind)} Run
+          {run.accepted_at && ` · ${dateAndTime.format(new Date(run.accepted_at))}`}
+          {` · Version ${run.version_number} · `}
+          <Duration run={run} />
+        </p>
+        <RunState {...props} />
+      </div>
+      <RetryNotes {...snapshot} />
+    </header>
+  )
+}
+
+function Duration({ run }: { run: WorkflowRun }) {
+  return runDuration(run, useClock(Boolean(run.started_at) && !run.terminal_at))
+}
+
+function RunActions(props: RunHeaderProps) {
+  const { snapshot, view, commands, isConnected, onRetry, onRefresh } = props
+  const { run } = snapshot
+  const { isBusy, isStale, pending, send } = commands
+  const navigate = useNavigate()
+  const canRetry = run.status === 'failed' && run.retry_allowed && !run.retry_run_id
+  const isOther = (action: string) => pending !== null && pending.action !== action
+  const named = (action: string, label: string) =>
+    pending?.action === action ? `Retry ${label}` : label
+  return (
+    <>
+      {!view.isOver && (
+        <Button variant="ghost" aria-label="Refresh execution" waiting={isBusy} onClick={onRefresh}>
+          Refresh
+        </Button>
+      )}
+      {canRetry && (
+        <Button
+          variant="primary"
+          waiting={isBusy}
+          disabled={isStale || !isConnected}
+          onClick={onRetry}
+        >
+          {isBusy ? 'Retrying…' : 'Retry From Failed'}
+        </Button>
+      )}
+      {run.retry_run_id && (
+        <Button
+          onClick={() =>
+            void navigate(runPath({ workflow_id: run.workflow_id, id: run.retry_run_id ?? '' }))
+          }
+        >
+          Open retry
+        </Button>
+      )}
+      {view.canContinue && (
+        <Button
+          variant="primary"
+          waiting={isBusy}
+          disabled={isStale || isOther('continue')}
+          onClick={() => send('continue')}
+        >
+          {named('continue', 'Continue')}
+        </Button>
+      )}
+      {view.canStop && (
+        <Button
+          variant="dangerOutline"
+          waiting={isBusy}
+          disabled={isStale || isOther('stop')}
+          onClick={() => send('stop')}
+        >
+          {named('stop', 'Stop')}
+        </Button>
+      )}
+    </>
+  )
+}
+
+/** How far the run is, or what it waits for. */
+function RunState(props: RunHeaderProps) {
+  const { snapshot, view, commands, hasReviews, selectedId, onSelect } = props
+  const { run } = snapshot
+  const { current_node_id: current } = run
+  const { isBusy, isStale, pending, send } = commands
+  const { choices } = view
+  if (run.stop_requested_at && !view.isOver)
+    return <span className="run-state">Stopping · an in-flight action may finish</span>
+  if (choices.length === 0 || !current || hasReviews === null) return <RunStatus run={run} />
+  if (hasReviews) {
+    if (selectedId === current) return <RunStatus run={run} />
+    return (
+      <Button variant="primary" onClick={() => onSelect(current)}>
+        Open review &amp; respond
+      </Button>
+    )
+  }
+  return (
+    <div className="run-choices" role="group" aria-label="Review choices">
+      {choices.map(({ label, value }) => (
+        <Button
+          key={value}
+          waiting={isBusy}
+          disabled={isStale || (pending !== null && pending.choice !== value)}
+          onClick={() => send('review-choice', { choice: value })}
+        >
+          {pending?.choice === value ? `Retry: ${label}` : label}
+        </Button>
+      ))}
+    </div>
+  )
+}
+
+/** Which run came before this one, and why there will be none after it. */
+function RetryNotes({ graph, run }: RunSnapshot) {
+  const { retry_of_run_id: original, retry_unavailable_reason: reason } = run
+  const hasReason = run.status === 'failed' && reason
+  if (!original && !hasReason) return null
+  return (
+    <div className="run-notes">
+      {hasReason && <p>{reason}</p>}
+      {original && (
+        <p>
+          Retry from {nodeTitle(graph, run.retry_from_node_id)}. Earlier steps are not rerun.{' '}
+          <Link to={runPath({ workflow_id: run.workflow_id, id: original })}>
+            View original run
+          </Link>
+        </p>
+      )}
+    </div>
+  )
+}

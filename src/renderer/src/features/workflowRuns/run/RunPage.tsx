@@ -1,0 +1,52 @@
+import { useMemo } from 'react'
+import { useSearchParams } from 'react-router'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
+import { useResource } from '@renderer/services/useResource'
+import { runIsLive } from '../runWording'
+import { WorkflowBack } from '../WorkflowBack'
+import { WorkflowFeedback } from '../WorkflowFeedback'
+import { workflowBackTarget, workflowPath } from '../workflowPaths'
+import { createRunLog } from './createRunLog'
+import { OpenRun } from './OpenRun'
+import './RunPage.css'
+import { isRunOver } from './runView'
+
+const POLL_MS = 2000
+/** Others may answer a run that waits. */
+const SLOW_POLL_MS = 5000
+
+interface RunPageProps {
+  api: WorkflowWorkspaceApi
+  workflowId: string
+  runId: string
+}
+
+/** One run of a workflow, followed step by step. */
+export function RunPage({ api, workflowId, runId }: RunPageProps) {
+  const [params] = useSearchParams()
+  const log = useMemo(() => createRunLog(api, workflowId, runId), [api, workflowId, runId])
+  const { data, error, loading, refresh } = useResource(log.load, {
+    key: JSON.stringify([workflowId, runId]),
+    pollMs: ({ run }) => (isRunOver(run) ? null : runIsLive(run) ? POLL_MS : SLOW_POLL_MS),
+  })
+  const back = workflowBackTarget(params.get('back'), workflowPath(workflowId, { view: 'log' }))
+  const errorText = error ? formatLoomwellError(error) : ''
+
+  async function readAgain() {
+    log.startOver()
+    await refresh()
+  }
+
+  if (data) {
+    return (
+      <OpenRun api={api} snapshot={data} back={back} loadError={errorText} refresh={readAgain} />
+    )
+  }
+  return (
+    <div className="run-waiting">
+      <WorkflowBack to={back}>Flow Log</WorkflowBack>
+      <WorkflowFeedback error={errorText} loading={loading} retry={() => void readAgain()} />
+    </div>
+  )
+}

@@ -1,0 +1,117 @@
+import { type RefObject, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { createIntentKeys } from '@renderer/services/intentKeys'
+import { isOutcomeUnknown, LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
+import type {
+  WorkflowRunAction,
+  WorkflowRunCommand,
+} from '@renderer/services/loomwell/workflows/runRequests'
+import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
+import { useDeploymentSaving, wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { runPath } from '../workflowPaths'
+
+interface RunCommand extends Omit<WorkflowRunCommand, 'idempotency_key'> {
+  action: WorkflowRunAction
+}
+
+/** Null once the last command was taken. */
+type Outcome = 'unknown' | 'refused' | 'stale' | null
+
+const DONE: Readonly<Record<WorkflowRunAction, string>> = {
+  stop: 'Stop requested. An in-flight action may still finish.',
+  continue: 'Run continued.',
+  'review-choice': 'Review choice submitted.',
+  retry: '',
+}
+
+const hasRunChanged = (failure: unknown) =>
+  failure instanceof LoomwellHttpError && failure.httpStatus === 409
+
+export interface RunCommands {
+  isBusy: boolean
+  /** Why the last command was not taken. Empty once the run has moved on. */
+  error: string
+  /** What has come of it, for screen readers. */
+  announcement: string
+  /** The run is not as it is shown: nothing can be told to it before it is read again. */
+  isStale: boolean
+  /** Nobody knows whether this one has arrived: only the same can be sent again. */
+  pending: Pick<RunCommand, 'action' | 'choice'> | null
+  send(
+    action: WorkflowRunAction,
+    details?: Pick<RunCommand, 'choice' | 'action_replay_confirmed'>,
+  ): void
+  /** The run was read again, as somebody has asked. */
+  settle(): void
+}
+
+/** What a person tells a run: one thing at a time, each once, and only to the run that they saw. */
+export function useRunCommands(
+  api: Pick<WorkflowWorkspaceApi, 'command'>,
+  run: WorkflowRun,
+  /** Gone when somebody has left. */
+  page: RefObject<HTMLElement | null>,
+  refresh: () => Promise<void>,
+): RunCommands {
+  const { state_generation: generation } = run
+  const navigate = useNavigate()
+  const { search } = useLocation()
+  const [keys] = useState(createIntentKeys)
+  const [last, setLast] = useState<RunCommand | null>(null)
+  const [outcome, setOutcome] = useState<Outcome>(null)
+  const [isReading, setIsReading] = useState(false)
+  const { save, isSaving, error, notice, setError } = useDeploymentSaving('Workflow run', {
+    failure: (cause) =>
+      hasRunChanged(cause)
+        ? 'This run changed. Refresh before trying again.'
+        : wordDeploymentFailure(cause),
+  })
+  // A run that has moved on since then has settled what became of the command.
+  const isSame = last?.expected_state_generation === generation
+  const isUnknown = isSame && outcome === 'unknown'
+  const isBusy = isSaving || isReading
+
+  async function submit(command: RunCommand) {
+    const { action, ...request } = command
+    let answer: WorkflowRun | null = null
+    let result: Outcome = 'unknown'
+    setLast(command)
+    const isDone = await save(
+      async () => {
+        try {
+          answer = await keys.send(JSON.stringify(command), (idempotency_key) =>
+            api.command(run.id, action, { ...request, idempotency_key }),
+          )
+        } catch (failure) {
+          if (!isOutcomeUnknown(failure)) result = hasRunChanged(failure) ? 'stale' : 'refused'
+          throw failure
+        }
+      },
+      { done: DONE[action] },
+    )
+    setOutcome(isDone ? null : result)
+    if (!isDone || !page.current) return
+    if (answer && action === 'retry') return void navigate(runPath(answer) + search)
+    setIsReading(true)
+    await refresh()
+    setIsReading(false)
+  }
+
+  return {
+    isBusy,
+    error: isSame || outcome === null ? error : '',
+    announcement: notice,
+    isStale: isSame && outcome === 'stale',
+    pending: isUnknown ? last : null,
+    send(action, details = {}) {
+      const isOther = isUnknown && (last.action !== action || last.choice !== details.choice)
+      if (isBusy || isOther || (isSame && outcome === 'stale')) return
+      void submit(isUnknown ? last : { action, ...details, expected_state_generation: generation })
+    },
+    settle() {
+      setError('')
+      if (outcome !== 'unknown') setOutcome(null)
+    },
+  }
+}
