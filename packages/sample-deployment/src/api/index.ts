@@ -10,6 +10,7 @@ import { errorReportingRoutes } from './administration/errorReporting.ts'
 import { inviteRoutes } from './administration/invites.ts'
 import { registrationPolicyRoutes } from './administration/registration.ts'
 import { signInClientRoutes } from './administration/signInClients.ts'
+import { telegramBotRoutes } from './administration/telegramBot.ts'
 import { tokenUsageRoutes } from './administration/tokenUsage.ts'
 import { usageReportRoutes } from './administration/usageReports.ts'
 import { userRoutes } from './administration/users.ts'
@@ -124,6 +125,7 @@ const families: ((routes: Routes, world: World) => void)[] = [
   usageReportRoutes,
   blueprintAppRoutes,
   workspaceAppRoutes,
+  telegramBotRoutes,
   signInClientRoutes,
   brandingRoutes,
   registrationPolicyRoutes,

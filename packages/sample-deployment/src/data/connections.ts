@@ -34,12 +34,13 @@ export interface ToolServer {
 /** An application that the whole deployment shares behind one credential. */
 export interface WorkspaceApp {
   id: string
-  app_key: string
+  app_key: string | null
   label: string
   url: string | null
   transport: 'streamable_http' | 'sse'
   auth_mode: 'oauth' | 'api_key'
-  kind: 'search' | 'images' | null
+  /** "search", "images" or whatever else says what it is for. */
+  kind: string | null
   configured: boolean
   enabled: boolean
   auth_required: boolean

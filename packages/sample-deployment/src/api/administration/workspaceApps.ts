@@ -1,10 +1,20 @@
 import { z } from 'zod'
 import { isoTime } from '../../clock.ts'
 import { workspaceAppRecord, type WorkspaceApp } from '../../data/connections.ts'
-import { ApiError, notFound } from '../../http/errors.ts'
+import { ApiError, invalid, notFound } from '../../http/errors.ts'
 import type { Routes } from '../../http/routes.ts'
 import { newId } from '../../ids.ts'
 import type { World } from '../../world.ts'
+
+/** What the deployment knows of applications that it installs by their key. */
+const CATALOGUE: Record<string, Partial<WorkspaceApp>> = {
+  github: { label: 'GitHub', url: 'https://tools.northlight.example/github/mcp' },
+  replicate: {
+    label: 'Replicate',
+    url: 'https://tools.northlight.example/replicate/mcp',
+    auth_mode: 'oauth',
+  },
+}
 
 /** Applications that the whole deployment shares behind one credential. */
 export function workspaceAppRoutes({ holding }: Routes, world: World) {
@@ -22,30 +32,39 @@ export function workspaceAppRoutes({ holding }: Routes, world: World) {
 
   managers.get('/admin/apps', {}, () => workspaceApps.map(workspaceAppRecord))
   const upsert = z.strictObject({
-    app_key: z.string().min(1),
+    id: z.string().optional(),
+    app_key: z.string().min(1).max(64).optional(),
     label: z.string().optional(),
     url: z.string().nullable().optional(),
     transport: z.enum(['streamable_http', 'sse']).optional(),
     auth_mode: z.enum(['oauth', 'api_key']).optional(),
+    kind: z.string().optional(),
     enabled: z.boolean().optional(),
   })
-  managers.post('/admin/apps', { body: upsert }, ({ body }) => {
-    const known = workspaceApps.find(({ app_key }) => app_key === body.app_key)
+  managers.post('/admin/apps', { body: upsert }, ({ body: { id, ...body } }) => {
+    const known = id
+      ? appOf(id)
+      : workspaceApps.find(({ app_key }) => app_key !== null && app_key === body.app_key)
     if (known) return workspaceAppRecord(Object.assign(known, body))
-    const provider = data.toolProviders.find(({ app_key }) => app_key === body.app_key)
+    const { app_key = null } = body
+    const provider = data.toolProviders.find((each) => each.app_key === app_key)
+    if (!provider && !body.label && !CATALOGUE[app_key ?? ''])
+      throw invalid('label', 'Expected a name')
     const app: WorkspaceApp = {
       id: newId(),
-      label: provider?.label ?? body.app_key,
+      label: provider?.label ?? '',
       url: provider?.url ?? null,
       transport: 'streamable_http',
       auth_mode: 'api_key',
       kind: provider?.kind ?? null,
       configured: false,
       enabled: true,
-      auth_required: body.auth_mode === 'oauth',
+      auth_required: false,
       oauth_authorized_at: null,
       switched_off_by: [],
+      ...CATALOGUE[app_key ?? ''],
       ...body,
+      app_key,
     }
     workspaceApps.push(app)
     return workspaceAppRecord(app)

@@ -18,7 +18,7 @@ interface ToolServerFormProps {
 
 export function ToolServerForm({ connections, editor, edited }: ToolServerFormProps) {
   const id = useId()
-  const { server, form } = edited
+  const { record: server, form } = edited
   const { submit, isSaving } = useServerSaving(connections, editor)
   const isIncomplete = !form.label.trim() || !form.url.trim()
   const field = (name: string) => ({

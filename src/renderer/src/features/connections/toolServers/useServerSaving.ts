@@ -65,7 +65,7 @@ export function useServerSaving(connections: Connections, editor: ServerEditor) 
     return isThere
   }
 
-  async function submit({ server, form }: EditedServer) {
+  async function submit({ record: server, form }: EditedServer) {
     known.current ??= await readKnown()
     const isSaved = await save(async () => write(server, changeOf(form, server)), {
       isUnknown: (cause) => !(cause instanceof FormProblem) && isOutcomeUnknown(cause),

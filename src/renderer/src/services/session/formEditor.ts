@@ -1,0 +1,82 @@
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import type { Check } from '@shared/json/checks'
+import type { Connection } from './connection'
+import { keptValuesOf } from './keptValues'
+
+export interface Edited<Row, Form> {
+  /** As the deployment has it; null for a new one. */
+  record: Row | null
+  form: Form
+}
+
+/**
+ * A form that people open for a new record or for one of a list. What was typed is there when it is opened again,
+ * until it is saved or cancelled. Secrets are never written to the disk: they last as long as the page.
+ */
+export interface FormEditor<Row, Form> {
+  /** `edited` is null while there is no form. */
+  readonly store: ReadableStore<{ edited: Edited<Row, Form> | null }>
+  open(record: Row | null): Promise<void>
+  change(part: Partial<Form>): void
+  /** The deployment has stored some of it: the rest is still to be saved, to what there is now. */
+  follow(record: Row): void
+  close(): void
+  /** Closes the form and forgets what was typed. */
+  end(): void
+}
+
+interface FormKind<Row, Form> {
+  /** Names what is kept. */
+  kind: string
+  isForm: Check<Form>
+  formOf(record: Row | null): Form
+  withoutSecrets(form: Form): Form
+}
+
+const NEW = 'new'
+
+export function createFormEditor<Row extends { id: string }, Form extends object>(
+  connection: Pick<Connection, 'session' | 'drafts'>,
+  { kind, isForm, formOf, withoutSecrets }: FormKind<Row, Form>,
+): FormEditor<Row, Form> {
+  const store = createStore<{ edited: Edited<Row, Form> | null }>()(() => ({ edited: null }))
+  const kept = keptValuesOf<Form>(connection, kind, isForm)
+  const typed = new Map<string, Form>()
+  const close = () => store.setState({ edited: null })
+
+  function keep(id: string, form: Form | null) {
+    if (form) typed.set(id, form)
+    else typed.delete(id)
+    kept.keep(id, form && withoutSecrets(form))
+  }
+
+  return {
+    store,
+    close,
+    async open(record) {
+      const id = record?.id ?? NEW
+      const form = typed.get(id) ?? (await kept.read(id)).at(-1) ?? formOf(record)
+      store.setState({ edited: { record, form } })
+    },
+    change(part) {
+      const { edited } = store.getState()
+      if (!edited) return
+      const form = { ...edited.form, ...part }
+      store.setState({ edited: { ...edited, form } })
+      keep(edited.record?.id ?? NEW, form)
+    },
+    follow(record) {
+      const { edited } = store.getState()
+      if (!edited) return
+      keep(edited.record?.id ?? NEW, null)
+      keep(record.id, edited.form)
+      store.setState({ edited: { ...edited, record } })
+    },
+    end() {
+      const { edited } = store.getState()
+      if (edited) keep(edited.record?.id ?? NEW, null)
+      close()
+    },
+  }
+}
