@@ -94,6 +94,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Workspace Apps',
         caption: 'Installed integrations',
         icon: Blocks,
+        load: async () => (await import('./applications/ApplicationsPanel')).ApplicationsPanel,
         isForAdministrators: true,
         needs: ['manage_workspace_apps'],
       },

@@ -8,10 +8,11 @@ import { useFocusInRow } from './useFocusInRow'
 
 interface AppRowProps extends ComponentProps<'li'> {
   label: string
-  /** Whose logo it has; without one it shows its first letter. */
+  /** Whose logo it has; without one it shows the first letter of its name, or this one. */
   logoKey?: string | null
+  letter?: string
   status?: ReactNode
-  description?: string
+  description?: ReactNode
   /** Buttons and switches; bins come last. */
   actions?: ReactNode
   /** What has opened under the row. */
@@ -22,6 +23,7 @@ interface AppRowProps extends ComponentProps<'li'> {
 export function AppRow({
   label,
   logoKey,
+  letter = label,
   status,
   description,
   actions,
@@ -33,7 +35,7 @@ export function AppRow({
   const focus = useFocusInRow<HTMLLIElement>()
   return (
     <li {...attributes} {...focus} className={classNames('managed-app-card', className)}>
-      <AppLogo appKey={logoKey} label={label} />
+      <AppLogo appKey={logoKey} label={letter} />
       <div>
         <div className="managed-app-title">
           <h3>{label}</h3>

@@ -22,8 +22,8 @@ export interface FormEditor<Row, Form> {
   /** The deployment has stored some of it: the rest is still to be saved, to what there is now. */
   follow(record: Row): void
   close(): void
-  /** Closes the form and forgets what was typed. */
-  end(): void
+  /** Forgets what was typed and closes the form, if it is still the one that is open. */
+  end(edited?: Edited<Row, Form>): void
 }
 
 interface FormKind<Row, Form> {
@@ -73,10 +73,10 @@ export function createFormEditor<Row extends { id: string }, Form extends object
       keep(record.id, edited.form)
       store.setState({ edited: { ...edited, record } })
     },
-    end() {
-      const { edited } = store.getState()
-      if (edited) keep(edited.record?.id ?? NEW, null)
-      close()
+    end(ended = store.getState().edited ?? undefined) {
+      if (!ended) return
+      keep(ended.record?.id ?? NEW, null)
+      if (store.getState().edited?.record?.id === ended.record?.id) close()
     },
   }
 }

@@ -13,6 +13,16 @@ import {
 const CALLBACK_PATH = '/oauth/workspace-app/callback'
 const hasUrl = having({ url: text })
 
+export interface AppCredential {
+  api_key: string
+  /** The header that carries it. */
+  header_name?: string
+}
+
+/** Some applications have no key; then their id names them. */
+export const appName = ({ app_key, id }: Pick<AppBlueprint, 'app_key' | 'id'>): string =>
+  app_key || id
+
 export type AppBlueprintClient = ReturnType<typeof createAppBlueprintClient>
 
 /** The applications that a whole deployment shares, for those who administer them. */
@@ -35,10 +45,8 @@ export function createAppBlueprintClient(
     upsertAppBlueprint: async (payload: AppBlueprintChange) =>
       admit(await ask('app_upsert', { payload }), isAppBlueprint),
     /** The key is stored and never shown again. */
-    setAppBlueprintKey: async (
-      appKey: string,
-      payload: { api_key: string; header_name?: string },
-    ) => admit(await ask('app_set_key', { appKey, payload }), isAppBlueprint),
+    setAppBlueprintKey: async (appKey: string, payload: AppCredential) =>
+      admit(await ask('app_set_key', { appKey, payload }), isAppBlueprint),
     deleteAppBlueprint: (appKey: string) => ask('app_delete', { appKey }),
     getAppBlueprintUsage: async (appKey: string) =>
       admit(await ask('app_usage', { appKey }), isAppUsage),

@@ -126,9 +126,10 @@ export const isAppBlueprint = having(
 /** An application that the whole deployment shares behind one credential, as administrators see it. */
 export type AppBlueprint = Checked<typeof isAppBlueprint>
 
-/** Changes the application with this key, or adds it. */
+/** Changes the application with this id or key, or adds one under the key. */
 export interface AppBlueprintChange {
-  app_key: string
+  id?: string
+  app_key?: string
   label?: string
   url?: string | null
   transport?: string

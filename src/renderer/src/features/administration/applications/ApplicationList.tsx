@@ -1,0 +1,129 @@
+import { useState } from 'react'
+import { useStore } from 'zustand'
+import { ListRest } from '@renderer/kit/settings/ListRest'
+import { useFocusInRow } from '@renderer/kit/settings/useFocusInRow'
+import type {
+  AppBlueprint,
+  ToolProvider,
+} from '@renderer/services/loomwell/integrations/integrationRecords'
+import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+import type { Applications } from './applicationsOf'
+import {
+  BlueprintsKeyDialog,
+  GithubTokenDialog,
+  ImageKeyDialog,
+  TelegramTokenDialog,
+} from './KeyDialogs'
+import { RemoveBotDialog } from './RemoveBotDialog'
+import { BlueprintsRow } from './rows/BlueprintsRow'
+import { CatalogueRows } from './rows/CatalogueRows'
+import { ImageProviderRow } from './rows/ImageProviderRow'
+import { SetupRows } from './rows/SetupRows'
+import { TelegramBotRow } from './rows/TelegramBotRow'
+import { ToolServerRow } from './rows/ToolServerRow'
+
+/** These have rows and sections of their own. */
+const OTHER_KINDS = new Set(['search', 'images', 'blueprints'])
+const isToolServer = ({ app_key, kind }: AppBlueprint) =>
+  app_key !== 'blueprints' && !OTHER_KINDS.has(kind ?? '')
+
+type Question = 'blueprints' | 'github' | 'telegram' | 'remove-bot' | ToolProvider
+
+interface ApplicationListProps {
+  applications: Applications
+  onEdit(app: AppBlueprint): void
+  onRetry(): void
+}
+
+export function ApplicationList({ applications, onEdit, onRetry }: ApplicationListProps) {
+  const { notices } = applications
+  const apps = useStore(applications.apps.store)
+  const images = useStore(applications.imageProviders.store)
+  const bot = useStore(applications.bot.store)
+  const blueprints = useStore(applications.blueprints.store)
+  const [question, setQuestion] = useState<Question | null>(null)
+  const focus = useFocusInRow<HTMLUListElement>()
+
+  const ask = (next: Question) => () => {
+    notices.tell(null)
+    setQuestion(next)
+  }
+  // All rows come at once, so that none moves.
+  const isLoading = apps.loading || images.loading || bot.loading
+  const error = [apps, images, bot, blueprints].find(
+    (each) => each.error && !isNotFound(each.error),
+  )
+
+  return (
+    <>
+      {apps.data && !isLoading && (
+        <ul {...focus} className="managed-app-cards" aria-label="Workspace Apps">
+          <BlueprintsRow applications={applications} onRequestKey={ask('blueprints')} />
+          <SetupRows />
+          <CatalogueRows
+            applications={applications}
+            apps={apps.data}
+            onRequestGithubToken={ask('github')}
+          />
+          {bot.data && (
+            <TelegramBotRow
+              bot={bot.data}
+              onRequestToken={ask('telegram')}
+              onRemove={ask('remove-bot')}
+            />
+          )}
+          {apps.data.filter(isToolServer).map((app) => (
+            <ToolServerRow
+              key={app.id}
+              applications={applications}
+              app={app}
+              onEdit={() => onEdit(app)}
+            />
+          ))}
+          {images.data?.map((provider) => (
+            <ImageProviderRow
+              key={provider.app_key}
+              applications={applications}
+              provider={provider}
+              onRequestKey={ask(provider)}
+            />
+          ))}
+        </ul>
+      )}
+      <ListRest
+        isLoading={isLoading}
+        isAnswered={apps.data !== null}
+        hasItems={apps.data !== null && !isLoading}
+        error={error?.error ? formatLoomwellError(error.error) : null}
+        texts={{ loading: 'Loading Workspace Apps…', empty: '' }}
+        onRetry={onRetry}
+      />
+      {question && (
+        <Dialog applications={applications} question={question} onClose={() => setQuestion(null)} />
+      )}
+    </>
+  )
+}
+
+interface DialogProps {
+  applications: Applications
+  question: Question
+  onClose(): void
+}
+
+function Dialog({ question, ...props }: DialogProps) {
+  const bot = useStore(props.applications.bot.store).data
+  const blueprints = useStore(props.applications.blueprints.store).data
+  switch (question) {
+    case 'github':
+      return <GithubTokenDialog {...props} />
+    case 'blueprints':
+      return <BlueprintsKeyDialog {...props} status={blueprints} />
+    case 'telegram':
+      return bot && <TelegramTokenDialog {...props} bot={bot} />
+    case 'remove-bot':
+      return <RemoveBotDialog {...props} />
+    default:
+      return <ImageKeyDialog {...props} provider={question} />
+  }
+}

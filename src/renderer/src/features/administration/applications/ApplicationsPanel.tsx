@@ -1,0 +1,101 @@
+import { Plus } from 'lucide-react'
+import { useEffect } from 'react'
+import { useLocation } from 'react-router'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import { useStarted } from '@renderer/kit/lib/useStarted'
+import { onePerPage } from '@renderer/kit/settings/onePerPage'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import { SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { RefreshButton } from '../RefreshButton'
+import { useOwnConnection } from '../useClient'
+import { ApplicationList } from './ApplicationList'
+import { type Applications, applicationsOf } from './applicationsOf'
+import { ApplicationForm } from './form/ApplicationForm'
+import { createAppEditor } from './form/createAppEditor'
+
+/** A form is still open when people come back from another section. */
+const useAppEditor = onePerPage(createAppEditor)
+
+/** Everything that the whole deployment shares behind one credential each. */
+export function ApplicationsPanel() {
+  const connection = useOwnConnection()
+  const applications = applicationsOf(connection)
+  const { apps, blueprints, bot, imageProviders, notices } = applications
+  const resources = [
+    useStarted(apps),
+    useStarted(blueprints),
+    useStarted(bot),
+    useStarted(imageProviders),
+  ]
+  const { refreshing } = useStore(apps.store)
+  const editor = useAppEditor(connection)
+  const { edited } = useStore(editor.store)
+  const { notice } = useStore(notices.store)
+  useEffect(() => notices.attend(), [notices])
+  useAuthorizedElsewhere(applications)
+
+  const refresh = () => resources.forEach((resource) => void resource.refresh())
+
+  return (
+    <>
+      {edited ? (
+        <ApplicationForm applications={applications} editor={editor} edited={edited} />
+      ) : (
+        <SettingsGroup
+          isFirst
+          title="Workspace Apps"
+          caption="Install integrations Deployment-wide with one shared credential. Most apps also give each user a personal App Toggle; Blueprints is Deployment-wide only."
+          actions={
+            <>
+              <Button
+                onClick={() => {
+                  notices.tell(null)
+                  void editor.open(null)
+                }}
+              >
+                <Plus />
+                Add MCP
+              </Button>
+              <RefreshButton
+                isRefreshing={refreshing}
+                onRefresh={() => {
+                  notices.tell(null)
+                  refresh()
+                }}
+              />
+            </>
+          }
+        >
+          <ApplicationList
+            applications={applications}
+            onEdit={(app) => {
+              notices.tell(null)
+              void editor.open(app)
+            }}
+            onRetry={refresh}
+          />
+        </SettingsGroup>
+      )}
+      <SettingsNotice notice={notice} />
+    </>
+  )
+}
+
+/** On the web people come back from an application by an address, which says once how it went. */
+function useAuthorizedElsewhere({ notices }: Applications) {
+  const { search } = useLocation()
+  const { openAdministration } = useSettingsNavigation()
+  useEffect(() => {
+    const query = new URLSearchParams(search)
+    const outcome = query.get('workspaceAppOAuth')
+    if (outcome === null) return
+    const message = query.get('message')
+    if (outcome === 'success')
+      notices.tell({ kind: 'success', message: message || 'Workspace App authorized.' })
+    if (outcome === 'error')
+      notices.tell({ kind: 'error', message: message || 'Workspace App authorization failed.' })
+    openAdministration('workspace-apps')
+  }, [search, notices, openAdministration])
+}

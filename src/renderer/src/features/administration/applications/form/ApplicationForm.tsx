@@ -1,0 +1,130 @@
+import { ChevronLeft } from 'lucide-react'
+import type { FormEvent } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import { Disclosure } from '@renderer/kit/controls/Disclosure'
+import { FieldRow } from '@renderer/kit/settings/FieldRow'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import type { Applications } from '../applicationsOf'
+import { appKeyOf, isComplete } from './appForm'
+import { CATALOGUE_KEYS } from './appKeys'
+import { AuthenticationFields } from './AuthenticationFields'
+import { ChoiceList } from './ChoiceList'
+import type { AppEditor, EditedApp } from './createAppEditor'
+import { useAppSaving } from './useAppSaving'
+
+const TRANSPORTS = [
+  {
+    value: 'streamable_http',
+    title: 'Streamable HTTP',
+    detail: 'Default for modern MCP servers.',
+  },
+  { value: 'sse', title: 'SSE', detail: 'Endpoints ending in /sse.' },
+] as const
+
+interface ApplicationFormProps {
+  applications: Applications
+  editor: AppEditor
+  edited: EditedApp
+}
+
+/** Connects a tool server for the whole deployment, or changes one. */
+export function ApplicationForm({ applications, editor, edited }: ApplicationFormProps) {
+  const { record, form } = edited
+  const { submit, cancel, isSaving } = useAppSaving(applications, editor)
+  const { data: apps } = useStore(applications.apps.store)
+  const taken = (apps ?? []).flatMap(({ app_key, id }) =>
+    app_key && id !== record?.id ? [app_key] : [],
+  )
+  const canSave = isComplete(form)
+
+  function save(event: FormEvent) {
+    event.preventDefault()
+    if (canSave) void submit(edited)
+  }
+  function leave() {
+    applications.notices.tell(null)
+    editor.close()
+  }
+
+  return (
+    <form onSubmit={save}>
+      <SettingsGroup
+        isFirst
+        title={record ? 'Edit MCP' : 'Add MCP'}
+        caption="Connect a remote MCP server Deployment-wide with one shared credential. Every user gets a personal App Toggle for it once it is installed."
+        back={
+          <Button variant="link" disabled={isSaving} onClick={leave}>
+            <ChevronLeft />
+            Workspace Apps
+          </Button>
+        }
+      />
+      <SettingsGroup title="Server">
+        <FieldRow
+          autoFocus
+          label="Name"
+          help="The name users see in their App Toggles."
+          readOnly={isSaving}
+          value={form.label}
+          onChange={(label) => editor.change({ label })}
+        />
+        <FieldRow
+          label="URL"
+          help="The remote MCP endpoint. Must be reachable from the Deployment."
+          type="url"
+          readOnly={isSaving}
+          value={form.url}
+          onChange={(url) => editor.change({ url })}
+        />
+        <SettingRow label="Transport" hasField>
+          <ChoiceList
+            label="Transport"
+            options={TRANSPORTS}
+            value={form.transport}
+            disabled={isSaving}
+            onChange={(transport) => editor.change({ transport })}
+          />
+        </SettingRow>
+      </SettingsGroup>
+      <AuthenticationFields
+        form={form}
+        isStored={record?.configured === true}
+        isSaving={isSaving}
+        onChange={editor.change}
+      />
+      <div className="app-form-advanced">
+        <Disclosure label="Advanced" caret="before">
+          <FieldRow
+            label="App key"
+            help={
+              record?.app_key
+                ? 'Fixed after install — the shared credential is stored against it.'
+                : 'Derived from the name. Change it only if the server expects a specific key.'
+            }
+            placeholder="Derived from the name"
+            spellCheck={false}
+            readOnly={isSaving || Boolean(record?.app_key)}
+            value={appKeyOf(form, record, [...CATALOGUE_KEYS, ...taken])}
+            onChange={(appKey) => editor.change({ appKey })}
+          />
+        </Disclosure>
+      </div>
+      <footer className="settings-actions">
+        <Button disabled={isSaving} onClick={cancel}>
+          Cancel
+        </Button>
+        <Button
+          type="submit"
+          variant={canSave ? 'primary' : 'secondary'}
+          loading={isSaving}
+          waiting={!canSave}
+          title={canSave ? undefined : 'A Workspace App needs a name and a URL'}
+        >
+          {record ? 'Save changes' : 'Install Workspace App'}
+        </Button>
+      </footer>
+    </form>
+  )
+}

@@ -1,0 +1,118 @@
+import { KeyRound, Trash2 } from 'lucide-react'
+import { Button } from '@renderer/kit/controls/Button'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
+import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
+import type { ToolProvider } from '@renderer/services/loomwell/integrations/integrationRecords'
+import { showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
+import type { Applications } from '../applicationsOf'
+
+interface ImageProviderRowProps {
+  applications: Applications
+  provider: ToolProvider
+  onRequestKey(): void
+}
+
+/** A service in which the assistant searches for pictures. */
+export function ImageProviderRow({ applications, provider, onRequestKey }: ImageProviderRowProps) {
+  const { client, imageProviders, notices } = applications
+  const { app_key, label, installed, configured, enabled } = provider
+  const { save } = useListSaving(label, imageProviders, notices)
+
+  const change = (write: () => Promise<unknown>, known: Partial<ToolProvider>, done: string) =>
+    save(
+      async () => {
+        await write()
+        showInList(
+          imageProviders,
+          withRecord({ ...provider, ...known }, (each) => each.app_key),
+        )
+      },
+      { done },
+    )
+  const toggle = (next: boolean) =>
+    change(
+      () => client.upsertAppBlueprint({ app_key, enabled: next }),
+      { enabled: next },
+      `${label} ${next ? 'enabled' : 'disabled'}.`,
+    )
+  const remove = () =>
+    change(
+      () => client.deleteAppBlueprint(app_key),
+      { installed: false, configured: false, enabled: false },
+      `${label} removed.`,
+    )
+
+  return (
+    <AppRow
+      label={label}
+      logoKey={app_key}
+      status={installed && <ProviderStatus {...provider} />}
+      description={app_key === 'pexels' ? <AboutPexels /> : 'Stock photo search for the assistant.'}
+      actions={
+        installed ? (
+          <>
+            <SavedToggle
+              checked={enabled}
+              label={`${enabled ? 'Disable' : 'Enable'} ${label}`}
+              onSave={toggle}
+            />
+            <IconButton
+              variant="borderless"
+              aria-label={`Set API key for ${label}`}
+              title="Set API key"
+              onClick={onRequestKey}
+            >
+              <KeyRound />
+            </IconButton>
+            <IconButton
+              variant="borderless"
+              aria-label={`Remove ${label}`}
+              title={`Remove ${label} ${configured ? 'and its key ' : ''}for everybody`}
+              onClick={() => void remove()}
+            >
+              <Trash2 />
+            </IconButton>
+          </>
+        ) : (
+          <Button aria-label={`Install ${label}`} onClick={onRequestKey}>
+            Install
+          </Button>
+        )
+      }
+    />
+  )
+}
+
+const AboutPexels = () => (
+  <>
+    Let the assistant search{' '}
+    <a href="https://www.pexels.com/api/" target="_blank" rel="noreferrer">
+      Pexels
+    </a>{' '}
+    for stock photos and offer them as one-click attachments. Free with an API key, shared
+    Deployment-wide.
+  </>
+)
+
+function ProviderStatus({ configured, enabled }: ToolProvider) {
+  if (!configured)
+    return (
+      <AppStatus
+        tone="caution"
+        detail="Add the shared API key before the assistant can search for images."
+      >
+        Key required
+      </AppStatus>
+    )
+  return enabled ? (
+    <AppStatus
+      tone="good"
+      detail="The assistant can search for images and offer them as attachments."
+    >
+      Ready
+    </AppStatus>
+  ) : (
+    <AppStatus detail="Installed and configured, but disabled Deployment-wide.">Disabled</AppStatus>
+  )
+}

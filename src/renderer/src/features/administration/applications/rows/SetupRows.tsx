@@ -1,0 +1,78 @@
+import { Button } from '@renderer/kit/controls/Button'
+import { AppRow } from '@renderer/kit/settings/AppRow'
+import { createAdminApi } from '@renderer/services/loomwell/admin/adminApi'
+import { createOAuthSetupClient } from '@renderer/services/loomwell/oauthSetup/oauthSetupClient'
+import { isNotFound } from '@renderer/services/loomwell/transport'
+import { useResource } from '@renderer/services/useResource'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { useKnownAccess } from '../../knownAccess'
+import { useClient } from '../../useClient'
+
+/** What is set up in sections of their own, for those who may open these. */
+export function SetupRows() {
+  const { rights } = useKnownAccess()
+  const oauth = useClient(createOAuthSetupClient)
+  const admin = useClient(createAdminApi)
+  const may = (capability: string) => rights.isByRole || rights.has(capability)
+  return (
+    <>
+      {may('manage_registration') && (
+        <>
+          <SetupRow
+            section="oauth-google"
+            logoKey="google"
+            title="Google SSO"
+            description="Connect Google SSO — Gmail, Google Calendar, and Google sign-in — through one shared OAuth client. Installing opens the Google OAuth setup, where an admin saves the client credentials."
+            read={oauth.getGoogleOAuthSetup}
+          />
+          <SetupRow
+            section="oauth-microsoft"
+            logoKey="microsoft"
+            title="Microsoft Entra ID"
+            description="Connect Microsoft Entra ID — Microsoft sign-in, mail, calendar, OneDrive and SharePoint — through one app registration. Installing opens the Microsoft Entra ID setup, where an admin saves the app registration details."
+            read={oauth.getMicrosoftOAuthSetup}
+          />
+        </>
+      )}
+      {may('manage_email') && (
+        <SetupRow
+          section="email"
+          logoKey="resend"
+          title="Resend"
+          description="Connect Resend — send operational invitations from this Deployment through one shared sending key. Installing opens the Email Provider setup, where an admin saves the sender, from address, and API key."
+          read={admin.getEmailProvider}
+        />
+      )}
+    </>
+  )
+}
+
+interface SetupRowProps {
+  section: string
+  logoKey: string
+  title: string
+  description: string
+  read(): Promise<{ configured: boolean }>
+}
+
+function SetupRow({ section, logoKey, title, description, read }: SetupRowProps) {
+  const { openAdministration } = useSettingsNavigation()
+  const setup = useResource(read)
+  // Older deployments lack it.
+  if (isNotFound(setup.error)) return null
+  const action = setup.data?.configured ? 'Manage' : 'Install'
+  return (
+    <AppRow
+      label={title}
+      logoKey={logoKey}
+      description={description}
+      actions={
+        setup.data && (
+          <Button aria-label={`${action} ${title}`} onClick={() => openAdministration(section)}>
+            {action}
+          </Button>
+        )
+      }
+    />
+  )
+}
