@@ -5,7 +5,7 @@ import {
   type SampleDeployment,
   type SampleDeploymentOptions,
 } from '@loomwell/sample-deployment'
-import { chromium, type Page } from 'playwright-core'
+import { type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 
 const PAGES = fileURLToPath(new URL('../../dist/renderer', import.meta.url))
 
@@ -13,7 +13,7 @@ const PAGES = fileURLToPath(new URL('../../dist/renderer', import.meta.url))
 export interface WebSite {
   deployment: SampleDeployment
   /** The page as somebody sees it who was never there. */
-  visit(): Promise<Page>
+  visit(where?: Pick<BrowserContextOptions, 'timezoneId'>): Promise<Page>
   /** Everybody who came closes their pages, which go on working otherwise. */
   leave(): Promise<void>
   close(): Promise<void>
@@ -27,8 +27,9 @@ export async function openWebSite(options?: SampleDeploymentOptions): Promise<We
   })
   return {
     deployment,
-    async visit() {
+    async visit(where) {
       const context = await browser.newContext({
+        ...where,
         permissions: ['clipboard-read', 'clipboard-write'],
         // The sample's provider signs its certificate itself.
         ignoreHTTPSErrors: true,

@@ -27,6 +27,9 @@ interface MenuContextValue {
   choose: (onSelect: () => void) => void
 }
 
+/** Of entries that exclude each other. */
+const CHOSEN = '[role="menuitemradio"][aria-checked="true"]'
+
 const MenuContext = createContext<MenuContextValue>({ choose: (onSelect) => onSelect() })
 
 /**
@@ -47,9 +50,10 @@ export function FloatingMenu({
   const hasEntered = useRef(false)
   useEffect(() => {
     if (hasEntered.current) return
-    const [first] = buttonsOf(menu.current)
-    ;(first ?? menu.current)?.focus({ preventScroll: true })
-    hasEntered.current = first !== undefined
+    const entries = buttonsOf(menu.current)
+    const start = entries.find((entry) => entry.matches(CHOSEN)) ?? entries[0]
+    ;(start ?? menu.current)?.focus({ preventScroll: true })
+    hasEntered.current = start !== undefined
   })
 
   function moveByKey(event: KeyboardEvent) {

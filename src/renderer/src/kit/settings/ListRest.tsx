@@ -15,6 +15,8 @@ interface ListRestProps {
     /** "Load more accounts". Without it the pages take turns. */
     more?: string
     retry?: string
+    /** Says what is tried again, where the button alone says too little. */
+    retryName?: string
   }
   hasMore?: boolean
   onLoadMore?(): void
@@ -26,7 +28,7 @@ export function ListRest(props: ListRestProps) {
   const { isLoading, isAnswered, hasItems, error, texts, hasMore, onLoadMore, onRetry } = props
   return (
     <>
-      {error && <ReadFailure text={error} retry={texts.retry} onRetry={onRetry} />}
+      {error && <ReadFailure text={error} {...texts} onRetry={onRetry} />}
       {isLoading && !hasItems && !error && <LoadingRows text={texts.loading} />}
       {isAnswered && !isLoading && !hasItems && !error && (
         <p className="settings-empty">{texts.empty}</p>
@@ -43,15 +45,21 @@ export function ListRest(props: ListRestProps) {
 interface ReadFailureProps {
   text: string
   retry?: string
+  retryName?: string
   isRetrying?: boolean
   onRetry(): void
 }
 
 /** Why something could not be read, and the way to try again. */
-export const ReadFailure = ({ text, retry = 'Retry', isRetrying, onRetry }: ReadFailureProps) => (
+export const ReadFailure = ({ text, retry = 'Retry', ...props }: ReadFailureProps) => (
   <div className="settings-list-error" role="alert">
     <FormMessage>{text}</FormMessage>
-    <Button size="sm" loading={isRetrying} onClick={onRetry}>
+    <Button
+      size="sm"
+      aria-label={props.retryName}
+      loading={props.isRetrying}
+      onClick={props.onRetry}
+    >
       {retry}
     </Button>
   </div>
