@@ -145,6 +145,7 @@ const GROUPS: readonly { label: string; entries: readonly Entry[] }[] = [
         label: 'Providers',
         caption: 'Configure and manage',
         icon: Server,
+        load: async () => (await import('./aiProviders/providers/ProvidersPanel')).ProvidersPanel,
         isForAdministrators: true,
         needs: ['manage_ai_providers'],
       },

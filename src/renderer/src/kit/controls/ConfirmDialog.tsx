@@ -19,6 +19,8 @@ export interface ConfirmDialogProps {
   onClose: () => void
   /** What will happen, in one or two sentences. */
   children: ReactNode
+  /** Lists and the like, below those sentences. */
+  details?: ReactNode
 }
 
 /** Asks before something happens that is hard to take back. The focus starts on the harmless answer. */
@@ -35,6 +37,7 @@ export function ConfirmDialog({
   onConfirm,
   onClose,
   children,
+  details,
 }: ConfirmDialogProps) {
   return (
     <AppModal
@@ -47,6 +50,7 @@ export function ConfirmDialog({
       closeOnBackdrop
       returnFocusRef={returnFocusRef}
     >
+      {details}
       <footer className="app-modal-actions">
         <Button autoFocus disabled={busy} onClick={onClose}>
           {cancelLabel}

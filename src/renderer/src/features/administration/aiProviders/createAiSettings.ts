@@ -56,6 +56,8 @@ export function createAiSettings(connection: Connection) {
           ? now.map((each) => (each.id === provider.id ? provider : each))
           : [...now, provider],
       ),
+    changeProvider: (id: string, change: (now: AiProvider) => AiProvider) =>
+      changeProviders((now) => now.map((each) => (each.id === id ? change(each) : each))),
     hideProvider: (id: string) => changeProviders((now) => now.filter((each) => each.id !== id)),
     start() {
       const stops = all.map((resource) => resource.start())

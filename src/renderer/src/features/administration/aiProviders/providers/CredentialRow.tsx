@@ -1,0 +1,85 @@
+import { type FormEvent, useState } from 'react'
+import { AppModal } from '@renderer/kit/controls/AppModal'
+import { Button } from '@renderer/kit/controls/Button'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
+import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import '../../SecretDialog.css'
+import { AuthMethodField, CredentialFields } from './CredentialRows'
+import {
+  authMethodOf,
+  credentialBody,
+  credentialKindOf,
+  EMPTY_CREDENTIAL,
+  secretsOf,
+} from './credential'
+import type { ManagementProps } from './managementProps'
+
+/** Whether the deployment may use the provider. */
+export function CredentialRow(props: ManagementProps) {
+  const { configured } = props.provider
+  const [isOpen, setIsOpen] = useState(false)
+  const title = configured ? 'Rotate credential' : 'Set credential'
+  return (
+    <SettingRow label="Credential" help={`Credential: ${configured ? 'Configured' : 'Missing'}`}>
+      <Button onClick={() => setIsOpen(true)}>{title}</Button>
+      {isOpen && <CredentialDialog {...props} title={title} onClose={() => setIsOpen(false)} />}
+    </SettingRow>
+  )
+}
+
+interface CredentialDialogProps extends ManagementProps {
+  title: string
+  onClose(): void
+}
+
+/** What was typed is gone with the dialog. */
+function CredentialDialog({ settings, provider, tell, title, onClose }: CredentialDialogProps) {
+  const { id, name, adapter_type, auth_method, configured } = provider
+  const [draft, setDraft] = useState(EMPTY_CREDENTIAL)
+  const [method, setMethod] = useState(() => authMethodOf(auth_method))
+  const done = `Credential saved for "${name}".`
+  const { save, isSaving, error } = useDeploymentSaving(name, { done })
+  const kind = credentialKindOf(adapter_type, method)
+  const body = credentialBody(kind, draft)
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (!body) return
+    const write = async () =>
+      settings.showProvider(await settings.client.setAiProviderCredential(id, body))
+    if (!(await save(write, { secrets: Object.values(secretsOf(draft)) }))) return
+    tell({ kind: 'success', message: done })
+    onClose()
+  }
+  return (
+    <AppModal
+      ariaLabel={`Credential for ${name}`}
+      title={title}
+      description="The existing secret cannot be viewed. Saving replaces it."
+      onClose={isSaving ? () => {} : onClose}
+    >
+      <form className="secret-dialog" onSubmit={(event) => void submit(event)}>
+        {error && <FormMessage role="alert">{error}</FormMessage>}
+        {adapter_type === 'bedrock' && (
+          <AuthMethodField method={method} isSaving={isSaving} onChange={setMethod} />
+        )}
+        <CredentialFields
+          kind={kind}
+          draft={draft}
+          isStored={configured}
+          isSaving={isSaving}
+          onChange={(part) => setDraft({ ...draft, ...part })}
+        />
+        <footer className="app-modal-actions">
+          <Button disabled={isSaving} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button type="submit" variant="primary" loading={isSaving} disabled={!body}>
+            Save credential
+          </Button>
+        </footer>
+      </form>
+    </AppModal>
+  )
+}

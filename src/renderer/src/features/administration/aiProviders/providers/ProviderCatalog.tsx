@@ -1,0 +1,75 @@
+import { ChevronLeft } from 'lucide-react'
+import { appLogoFor } from '@renderer/kit/assets/appLogos/appLogos'
+import { Button } from '@renderer/kit/controls/Button'
+import { AppRow } from '@renderer/kit/settings/AppRow'
+import { ListRest } from '@renderer/kit/settings/ListRest'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import type { AiProviderPreset } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { useResource } from '@renderer/services/useResource'
+import type { AiSettings } from '../createAiSettings'
+import { openerId } from './openerId'
+
+interface ProviderCatalogProps {
+  settings: AiSettings
+  onBack(): void
+  onChoose(preset: AiProviderPreset): void
+}
+
+/** The kinds of providers that the deployment knows how to set up. */
+export function ProviderCatalog({ settings, onBack, onChoose }: ProviderCatalogProps) {
+  const presets = useResource(settings.client.listAiProviderPresets)
+  return (
+    <SettingsGroup
+      isFirst
+      back={
+        <Button variant="link" onClick={onBack}>
+          <ChevronLeft />
+          Your providers
+        </Button>
+      }
+      title="Add provider"
+      caption="Choose a Hollin-managed preset to configure."
+    >
+      <ul className="managed-app-cards" aria-label="Provider presets">
+        {presets.data?.map((preset) => (
+          <AppRow
+            key={preset.key}
+            label={preset.name}
+            logoKey={appLogoFor(preset.logo) ? preset.logo : preset.key}
+            status={
+              <span className="settings-tag">{preset.advanced ? 'Advanced' : 'Preset models'}</span>
+            }
+            description={describe(preset)}
+            actions={
+              <Button
+                id={openerId(preset.key)}
+                aria-label={`Add ${preset.name}`}
+                onClick={() => onChoose(preset)}
+              >
+                Configure
+              </Button>
+            }
+          />
+        ))}
+      </ul>
+      <ListRest
+        isLoading={presets.loading}
+        isAnswered={presets.data !== null}
+        hasItems={presets.data !== null && presets.data.length > 0}
+        error={presets.error && formatLoomwellError(presets.error)}
+        texts={{
+          loading: 'Loading provider choices…',
+          empty: 'No provider presets are available.',
+        }}
+        onRetry={() => void presets.refresh()}
+      />
+    </SettingsGroup>
+  )
+}
+
+function describe({ advanced, recommended_models, models }: AiProviderPreset): string {
+  if (advanced) return 'Advanced provider configuration.'
+  const { length } = recommended_models ?? models
+  return `${length} recommended ${length === 1 ? 'model' : 'models'}.`
+}

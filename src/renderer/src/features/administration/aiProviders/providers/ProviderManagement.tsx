@@ -1,0 +1,188 @@
+import { ChevronLeft } from 'lucide-react'
+import { useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { FieldRow } from '@renderer/kit/settings/FieldRow'
+import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
+import type { AiProviderChange } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
+import { useListSaving } from '@renderer/services/useListSaving'
+import { CredentialRow } from './CredentialRow'
+import { DeleteProvider } from './DeleteProvider'
+import type { ManagementProps } from './managementProps'
+import { ProviderModels } from './ProviderModels'
+import { isRestricted } from './restricted'
+import { WorkspaceRow } from './WorkspaceRow'
+
+interface ProviderManagementProps extends ManagementProps {
+  onBack(): void
+  onDeleted(): void
+}
+
+/** One provider, with everything that can be changed of it. Each setting is saved by itself. */
+export function ProviderManagement({ onBack, onDeleted, ...props }: ProviderManagementProps) {
+  const { provider } = props
+  const isAnthropic = provider.preset_key === 'anthropic' && provider.adapter_type === 'api_key'
+  const hasWorkspace =
+    isAnthropic && !provider.base_url && provider.anthropic_workspace_id !== undefined
+  return (
+    <SettingsGroup
+      isFirst
+      back={
+        <Button variant="link" onClick={onBack}>
+          <ChevronLeft />
+          Your providers
+        </Button>
+      }
+      title={provider.name}
+      caption="Manage this provider’s endpoint, credential, models, and provider-wide settings."
+    >
+      {isRestricted(provider) && (
+        <SettingsWarning text="Azure providers remain inactive and cannot be used or made default. Endpoint, credential, and model maintenance remain available." />
+      )}
+      <ActiveRow {...props} />
+      {provider.supports_priority_service_tier && <PriorityTier {...props} />}
+      <CredentialRow {...props} />
+      {isAnthropic ? <AnthropicEndpoint {...props} /> : <Endpoint {...props} />}
+      {hasWorkspace && <Workspace {...props} />}
+      <ProviderModels {...props} />
+      <footer className="settings-actions">
+        <DeleteProvider {...props} onDeleted={onDeleted} />
+        <span className="settings-row-note">
+          Adapter: {provider.adapter_type} · Trust tier: {provider.trust_tier}
+        </span>
+      </footer>
+    </SettingsGroup>
+  )
+}
+
+/** Sends one setting, so that nothing of a colleague is undone. */
+function useProviderUpdate({ settings, provider, tell }: ManagementProps) {
+  const { save, isSaving } = useListSaving(provider.name, settings.providers, { tell })
+  const update = (change: AiProviderChange) =>
+    save(
+      async () =>
+        settings.showProvider(await settings.client.updateAiProvider(provider.id, change)),
+      { done: `Provider "${provider.name}" updated.` },
+    )
+  return { update, isSaving }
+}
+
+function ActiveRow(props: ManagementProps) {
+  const { provider } = props
+  const { update } = useProviderUpdate(props)
+  const restricted = isRestricted(provider)
+  const isActive = !restricted && provider.is_active === true
+  const status = restricted ? 'Inactive (restricted)' : isActive ? 'Active' : 'Inactive'
+  return (
+    <SettingRow label="Provider active" help={`Status: ${status}`}>
+      <SavedToggle
+        label="Provider active"
+        checked={isActive}
+        disabled={restricted}
+        onSave={(is_active) => update({ is_active })}
+      />
+    </SettingRow>
+  )
+}
+
+function AnthropicEndpoint(props: ManagementProps) {
+  const { update, isSaving } = useProviderUpdate(props)
+  const isOwn = Boolean(props.provider.base_url)
+  return (
+    <SettingRow
+      label="Endpoint and configuration"
+      help={isOwn ? 'A custom endpoint is configured.' : 'Using Anthropic’s default API endpoint.'}
+    >
+      {isOwn && (
+        <Button loading={isSaving} onClick={() => void update({ base_url: null })}>
+          Use default endpoint
+        </Button>
+      )}
+    </SettingRow>
+  )
+}
+
+function Endpoint(props: ManagementProps) {
+  const stored = props.provider.base_url ?? ''
+  const { update, isSaving } = useProviderUpdate(props)
+  const [typed, setTyped] = useTypedOver(stored)
+  const isChanged = typed !== stored
+  const save = () => update({ base_url: typed.trim() || null })
+  return (
+    <>
+      <FieldRow
+        label="Base URL"
+        placeholder="No base URL"
+        spellCheck={false}
+        readOnly={isSaving}
+        value={typed}
+        onChange={setTyped}
+      />
+      <SaveRow isChanged={isChanged} isSaving={isSaving} onSave={() => void save()}>
+        Save endpoint
+      </SaveRow>
+    </>
+  )
+}
+
+function Workspace(props: ManagementProps) {
+  const stored = props.provider.anthropic_workspace_id ?? ''
+  const { update, isSaving } = useProviderUpdate(props)
+  const [typed, setTyped] = useTypedOver(stored)
+  const isChanged = typed.trim() !== stored
+  const save = () => update({ anthropic_workspace_id: typed.trim() || null })
+  return (
+    <>
+      <WorkspaceRow value={typed} isSaving={isSaving} onChange={setTyped} />
+      <SaveRow isChanged={isChanged} isSaving={isSaving} onSave={() => void save()}>
+        Save workspace ID
+      </SaveRow>
+    </>
+  )
+}
+
+/** What somebody has typed in place of a stored text, until another one is stored. */
+function useTypedOver(stored: string) {
+  const [typed, setTyped] = useState({ over: stored, text: stored })
+  const text = typed.over === stored ? typed.text : stored
+  return [text, (next: string) => setTyped({ over: stored, text: next })] as const
+}
+
+interface SaveRowProps {
+  isChanged: boolean
+  isSaving: boolean
+  onSave(): void
+  children: string
+}
+
+const SaveRow = ({ isChanged, isSaving, onSave, children }: SaveRowProps) => (
+  <footer className="settings-actions">
+    <Button
+      variant={isChanged ? 'primary' : 'secondary'}
+      loading={isSaving}
+      waiting={!isChanged}
+      title={isChanged ? undefined : 'Nothing has changed'}
+      onClick={onSave}
+    >
+      {children}
+    </Button>
+  </footer>
+)
+
+function PriorityTier(props: ManagementProps) {
+  const { update } = useProviderUpdate(props)
+  return (
+    <SettingRow
+      label="Fireworks priority tier"
+      help="Applies to every model and request using this provider. Priority processing has higher reliability during peak traffic and is billed at a premium."
+    >
+      <SavedToggle
+        label="Fireworks priority tier"
+        checked={props.provider.service_tier === 'priority'}
+        onSave={(isOn) => update({ service_tier: isOn ? 'priority' : null })}
+      />
+    </SettingRow>
+  )
+}

@@ -1,0 +1,223 @@
+import { ChevronLeft, Trash2 } from 'lucide-react'
+import { useId, useState } from 'react'
+import { Button } from '@renderer/kit/controls/Button'
+import { IconButton } from '@renderer/kit/controls/IconButton'
+import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
+import { hasSameContent } from '@renderer/kit/lib/sameContent'
+import { FieldRow } from '@renderer/kit/settings/FieldRow'
+import { SettingRow } from '@renderer/kit/settings/SettingRow'
+import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import type { Notice } from '@renderer/kit/settings/SettingsNotice'
+import type { AiProviderPreset } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
+import { useKeptValue } from '@renderer/services/session/useKeptValue'
+import { useOwnConnection } from '../../useClient'
+import type { AiSettings } from '../createAiSettings'
+import { type CredentialDraft, credentialKindOf, NO_SECRETS, secretsOf } from './credential'
+import { AuthMethodRow, CredentialRows } from './CredentialRows'
+import { NewModel } from './NewModel'
+import {
+  hasBaseUrl,
+  isSetupForm,
+  newProviderOf,
+  type SetupForm,
+  setupOf,
+  withModel,
+  withoutModel,
+} from './setupForm'
+import { useProviderCreation } from './useProviderCreation'
+import { WorkspaceRow } from './WorkspaceRow'
+
+interface ProviderSetupProps {
+  settings: AiSettings
+  preset: AiProviderPreset
+  tell(notice: Notice | null): void
+  onBack(): void
+  onCreated(id: string): void
+}
+
+/** Makes a provider out of a preset. What was typed is kept until it is saved or cancelled, without the secrets. */
+export function ProviderSetup(props: ProviderSetupProps) {
+  const { preset, onBack } = props
+  const connection = useOwnConnection()
+  const [kept, keep] = useKeptValue<SetupForm>(connection, 'ai-provider', preset.key, isSetupForm)
+  return (
+    <SettingsGroup
+      isFirst
+      back={
+        <Button variant="link" onClick={onBack}>
+          <ChevronLeft />
+          Provider choices
+        </Button>
+      }
+      title={`Add ${preset.name}`}
+      caption="The preset catalog is copied now and remains editable for this provider."
+    >
+      {kept !== undefined && (
+        <SetupFields {...props} form={kept ?? setupOf(preset)} onChange={keep} />
+      )}
+    </SettingsGroup>
+  )
+}
+
+interface SetupFieldsProps extends ProviderSetupProps {
+  form: SetupForm
+  /** Null forgets it. */
+  onChange(form: SetupForm | null): void
+}
+
+function SetupFields(props: SetupFieldsProps) {
+  const { settings, preset, form, tell, onChange, onBack, onCreated } = props
+  /** They last as long as this form. */
+  const [secrets, setSecrets] = useState(NO_SECRETS)
+  const credential = { ...form.credential, ...secrets }
+  const kind = credentialKindOf(preset.adapter_type, form.method)
+  const body = newProviderOf(preset, { ...form, credential })
+  const problem = typeof body === 'string' ? body : undefined
+  const { create, isSaving } = useProviderCreation(settings, tell)
+
+  function edit(part: Partial<SetupForm>) {
+    const next = { ...form, ...part }
+    onChange(hasSameContent(next, setupOf(preset)) ? null : next)
+  }
+  function editCredential(part: Partial<CredentialDraft>) {
+    const next = { ...credential, ...part }
+    setSecrets(secretsOf(next))
+    edit({ credential: { ...next, ...NO_SECRETS } })
+  }
+  async function submit() {
+    if (typeof body === 'string') return
+    const id = await create(body, Object.values(secrets))
+    if (!id) return
+    onChange(null)
+    onCreated(id)
+  }
+  function cancel() {
+    onChange(null)
+    onBack()
+  }
+
+  return (
+    <>
+      <FieldRow
+        autoFocus
+        label="Configuration name"
+        readOnly={isSaving}
+        value={form.name}
+        onChange={(name) => edit({ name })}
+      />
+      {hasBaseUrl(preset) && (
+        <FieldRow
+          label="Base URL"
+          type="url"
+          placeholder="Provider API base URL"
+          readOnly={isSaving}
+          value={form.baseUrl}
+          onChange={(baseUrl) => edit({ baseUrl })}
+        />
+      )}
+      {preset.adapter_type === 'bedrock' && (
+        <AuthMethodRow
+          method={form.method}
+          isSaving={isSaving}
+          onChange={(method) => edit({ method })}
+        />
+      )}
+      <CredentialRows
+        kind={kind}
+        draft={credential}
+        isSaving={isSaving}
+        onChange={editCredential}
+      />
+      {preset.supports_anthropic_workspace && (
+        <WorkspaceRow
+          value={form.workspaceId}
+          isSaving={isSaving}
+          onChange={(workspaceId) => edit({ workspaceId })}
+        />
+      )}
+      <SetupModels preset={preset} form={form} isSaving={isSaving} onChange={edit} />
+      <SettingRow label="Activate after saving">
+        <SlideToggle
+          label="Activate after saving"
+          checked={form.isActive}
+          disabled={isSaving}
+          onChange={(isActive) => edit({ isActive })}
+        />
+      </SettingRow>
+      <footer className="settings-actions">
+        <Button disabled={isSaving} onClick={cancel}>
+          Cancel
+        </Button>
+        <Button
+          variant={problem ? 'secondary' : 'primary'}
+          loading={isSaving}
+          waiting={problem !== undefined}
+          title={problem}
+          onClick={() => void submit()}
+        >
+          Save provider
+        </Button>
+      </footer>
+    </>
+  )
+}
+
+interface SetupModelsProps {
+  preset: AiProviderPreset
+  form: SetupForm
+  isSaving: boolean
+  onChange(part: Partial<SetupForm>): void
+}
+
+function SetupModels({ preset, form, isSaving, onChange }: SetupModelsProps) {
+  const id = useId()
+  const labelOf = (model: string) =>
+    preset.recommended_models?.find((each) => each.id === model)?.display ?? model
+
+  function add(model: string) {
+    if (form.models.includes(model)) return false
+    onChange(withModel(form, model))
+    return true
+  }
+  return (
+    <section className="ai-models" aria-label="Models">
+      <h3>Models</h3>
+      <ul>
+        {form.models.map((model) => {
+          const label = labelOf(model)
+          const isDefault = model === form.defaultModel
+          return (
+            <li key={model} title={model}>
+              <label className="ai-model-default">
+                <input
+                  type="radio"
+                  name={id}
+                  aria-label={`Make ${label} default`}
+                  checked={isDefault}
+                  disabled={isSaving}
+                  onChange={() => onChange({ defaultModel: model })}
+                />
+                {label}
+              </label>
+              {isDefault ? (
+                <span className="settings-tag">Default</span>
+              ) : (
+                <IconButton
+                  variant="borderless"
+                  size="sm"
+                  aria-label={`Remove ${label}`}
+                  title={`Remove ${label}`}
+                  disabled={isSaving}
+                  onClick={() => onChange(withoutModel(form, model))}
+                >
+                  <Trash2 />
+                </IconButton>
+              )}
+            </li>
+          )
+        })}
+      </ul>
+      <NewModel onAdd={add} />
+    </section>
+  )
+}
