@@ -11,6 +11,8 @@ export function useFirstFocus(place: RefObject<HTMLElement | null>, isWanted = t
     const start = place.current
     const control = start?.matches(CONTROL) ? start : start?.querySelector<HTMLElement>(CONTROL)
     control?.focus()
+    // As by Tab: what is typed takes the place of what stands there.
+    if (control instanceof HTMLInputElement) control.select()
     // oxlint-disable-next-line react/exhaustive-deps -- Only a view that is new takes the focus.
   }, [])
 }

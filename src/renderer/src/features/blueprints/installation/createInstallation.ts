@@ -210,13 +210,16 @@ export function createInstallation({
       const leave = [installing.attend(), settingUp.attend()]
       return () => leave.forEach((each) => each())
     },
-    async readLocations() {
-      await locations.read(() => readInstallLocations(transport))
-      const offered = locations.store.getState().data ?? []
-      const { targetSpace } = choice.getState()
-      if (offered.some(({ target_space }) => target_space === targetSpace)) return
-      choice.setState({ targetSpace: offered[0]?.target_space ?? '' })
-    },
+    readLocations: () =>
+      locations.read(async (signal) => {
+        const offered = await readInstallLocations(transport)
+        signal.throwIfAborted()
+        const { targetSpace } = choice.getState()
+        if (!offered.some(({ target_space }) => target_space === targetSpace)) {
+          choice.setState({ targetSpace: offered[0]?.target_space ?? '' })
+        }
+        return offered
+      }),
     choose(change) {
       choice.setState(change)
       backToChoice()
