@@ -81,3 +81,103 @@ it('says that the Microsoft client is gone although nothing can be read afterwar
   // What was typed waits for the next client.
   expect(await tenant.inputValue()).toBe('common')
 })
+
+it('stores a token as its server expects it, says when that fails, and repeats it nowhere', async () => {
+  const { deployment } = site
+  const page = await openSection(site, 'workspace-apps')
+  const logged: string[] = []
+  page.on('console', (message) => logged.push(message.text()))
+  async function add(token: string) {
+    await button(page, 'Add MCP').click()
+    await page.getByLabel('Name', { exact: true }).fill('Ünïcode')
+    await page.getByLabel('URL', { exact: true }).fill('https://tools.example/mcp')
+    await page.getByRole('textbox', { name: 'Token' }).fill(token)
+    await page.keyboard.press('Enter')
+  }
+  await add('bearer   tok-7781')
+  await notice(page).getByText('Workspace App "Ünïcode" saved.').waitFor()
+  const [request] = deployment.traffic.to('POST', '/v1/admin/apps/unicode/key')
+  expect(request?.body).toEqual({ api_key: 'Bearer tok-7781', header_name: 'Authorization' })
+
+  const refusal = { status: 422, body: { detail: 'Bearer tok-7781 is no token' } }
+  deployment.faults.add({ path: '/v1/admin/apps/unicode_2/key', answer: refusal })
+  await add('tok-7781')
+  await notice(page)
+    .getByText(/^Workspace App "Ünïcode" saved, but the shared credential could not be stored: .*/)
+    .waitFor()
+  expect(await notice(page).innerText()).toContain('Bearer [redacted] is no token')
+  await page.getByText('Key required').waitFor()
+
+  const { origins } = await page.context().storageState({ indexedDB: true })
+  const shown = await page.locator('body').innerText()
+  expect([JSON.stringify(origins), shown, ...logged].join('\n')).not.toContain('tok-7781')
+})
+
+it('keeps what was typed for an application while somebody looks elsewhere, until they cancel', async () => {
+  const page = await openSection(site, 'workspace-apps')
+  await button(page, 'Add MCP').click()
+  const name = page.getByLabel('Name', { exact: true })
+  await name.fill('Stock')
+  await page.getByRole('tab', { name: 'Branding' }).click()
+  await page.getByRole('tab', { name: 'Workspace Apps' }).click()
+  expect(await name.inputValue()).toBe('Stock')
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: /^Account menu/ }).click()
+  await page.getByRole('menuitem', { name: 'Admin' }).click()
+  await page.getByRole('tab', { name: 'Workspace Apps' }).click()
+  await button(page, 'Add MCP').click()
+  await expect.poll(() => name.inputValue()).toBe('Stock')
+  await button(page, 'Cancel').click()
+  await button(page, 'Add MCP').click()
+  expect(await name.inputValue()).toBe('')
+})
+
+it('installs Replicate, signs in to it, and says once how that went', async () => {
+  const page = await openSection(site, 'workspace-apps')
+  await button(page, 'Install Replicate').click()
+  await notice(page).getByText('Replicate installed. Click "Authenticate" below').waitFor()
+  await button(page, 'Authenticate').click()
+  await page.getByText('Allow as Jonas').click()
+  await notice(page).getByText('"Replicate" is now authorized via OAuth.').waitFor()
+  await button(page, 'Reconnect Replicate').waitFor()
+  expect(new URL(page.url()).search).toBe('?section=workspace-apps')
+  await page.reload()
+  await button(page, 'Reconnect Replicate').waitFor()
+  expect(await notice(page).count()).toBe(0)
+})
+
+it('shows GitHub as installed when only its token was refused', async () => {
+  const page = await openSection(site, 'workspace-apps')
+  await button(page, 'Install GitHub').click()
+  site.deployment.faults.add({ path: '/v1/admin/apps/github/key', answer: { status: 500 } })
+  await page.getByLabel('Personal access token').fill('tok-7781')
+  await button(page, 'Add GitHub').click()
+  await page.getByRole('dialog').getByRole('alert').waitFor()
+  await button(page, 'Cancel').click()
+  await button(page, 'Edit GitHub').waitFor()
+  expect(await button(page, 'Install GitHub').count()).toBe(0)
+})
+
+it('sets up the Telegram bot and the repository of blueprints', async () => {
+  const page = await openSection(site, 'workspace-apps')
+  await button(page, 'Remove Telegram').click()
+  await button(page, 'Remove bot').click()
+  await notice(page).getByText('Telegram Bot removed.').waitFor()
+  await button(page, 'Install Telegram').click()
+  const token = page.getByLabel('Bot token')
+  await token.fill('tok-7781')
+  await button(page, 'Add Telegram').click()
+  await page.getByText('no bot with the token [redacted]').waitFor()
+  await token.fill('7781:secret-token')
+  await button(page, 'Add Telegram').click()
+  await notice(page).getByText('Telegram Bot setup saved.').waitFor()
+
+  await button(page, 'Remove Blueprints').click()
+  await notice(page).getByText('Blueprints removed.').waitFor()
+  await button(page, 'Install Blueprints').click()
+  await page.getByLabel('Customer API key').fill('key-7781')
+  await button(page, 'Install').last().click()
+  await notice(page).getByText('Blueprints installed.').waitFor()
+  const [request] = site.deployment.traffic.to('POST', '/v1/admin/apps/blueprints')
+  expect(request?.body).toEqual({ api_key: 'key-7781' })
+})

@@ -63,14 +63,15 @@ it('adds an application once, with its credential, when the answer is lost', asy
 })
 
 it('still means the same application after a while without any answers', async () => {
+  let isAway = true
   const store = createAppStore({
     ...client,
     async upsertAppBlueprint(change) {
-      const isFirst = !change.id
       const app = await client.upsertAppBlueprint(change)
-      if (isFirst) deployment.faults.add({ path: '/v1/admin/apps', answer: { status: 503 } })
-      if (isFirst) throw new Error('Failed to fetch')
-      return app
+      if (!isAway) return app
+      isAway = false
+      deployment.faults.add({ path: '/v1/admin/apps', answer: { status: 503 } })
+      throw new Error('Failed to fetch')
     },
   })
   await expect(save(store, stock)).rejects.toThrow('Failed to fetch')
