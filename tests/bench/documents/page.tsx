@@ -9,7 +9,7 @@ import { markdownText } from '@renderer/features/documents/saving/documentFormat
 import { createDocumentClient } from '@renderer/services/loomwell/knowledge/documentClient'
 import { runWebCommand } from '@renderer/services/loomwell/webCommands'
 import { createWorkspaceEvents } from '@renderer/services/loomwell/workspaceEvents'
-import { createConnection } from '@renderer/services/session/connection'
+import { createConnection } from '@renderer/services/session/createConnection'
 import { socketsOf } from '@renderer/services/sockets/socket'
 import { systemClock } from '@shared/time/clock'
 import { textOf } from '../markdown/longText'

@@ -1,18 +1,18 @@
 import { WifiOff } from 'lucide-react'
 import { useContext, useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { useStore } from 'zustand'
 import type { LoomwellBridge } from '@shared/bridge'
 import { isUnstableRelease } from '@shared/releaseIdentity'
-import { activeChatTitle, activeConversationId, useChats } from '@renderer/features/chat'
 import { createReturningClaims, ReturningClaimsProvider } from '@renderer/features/connections'
-import { useScheduleFireToasts } from '@renderer/features/schedules'
 import { useAuth } from '@renderer/features/signIn'
 import { localValues } from '@renderer/kit/lib/storedValues'
 import { Toaster } from '@renderer/kit/toasts/Toaster'
-import { useConnection } from '@renderer/services/session/connection'
 import { type PagePlatform, usePlatform } from '@renderer/services/session/platform'
-import { ChatWindowContext, useIsMainWindow } from '@renderer/services/session/windowBootstrap'
+import {
+  ChatWindowContext,
+  DocumentWindowContext,
+  useIsMainWindow,
+} from '@renderer/services/session/windowBootstrap'
 import {
   DICTATION_CHANGED,
   pushSpeechSettings,
@@ -23,23 +23,19 @@ import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { WindowContent } from './WindowContent'
 import './AppWorkspace.css'
 import { useProgramRequests } from './hooks/useProgramRequests'
+import { useSingleWindow } from './hooks/useSingleWindow'
 import { AppStatusBanners } from './updates/AppStatusBanners'
 import { createAutoUpdate, type AutoUpdate } from './updates/autoUpdate'
 import { StatusStrip } from './updates/StatusStrip'
 import { windowScreen } from './windowScreen'
 
-interface AppWorkspaceProps {
-  /** Only in a window with a single chat: its person is signed in. */
-  isChatWindowReady: boolean
-}
-
 /** Lays out the window: one screen, and under it the lines that say how the program is. */
-export function AppWorkspace({ isChatWindowReady }: AppWorkspaceProps) {
+export function AppWorkspace() {
   const auth = useAuth()
-  const chat = useChats()
-  const connection = useConnection()
   const platform = usePlatform()
   const chatWindow = useContext(ChatWindowContext)
+  const documentWindow = useContext(DocumentWindowContext)
+  const isSingleWindowReady = useSingleWindow(chatWindow ?? documentWindow, auth, platform.bridge)
   const isMainWindow = useIsMainWindow()
   const online = useOnlineStatus()
   const { pathname } = useLocation()
@@ -49,24 +45,19 @@ export function AppWorkspace({ isChatWindowReady }: AppWorkspaceProps) {
   useProgramRequests(platform.bridge, {
     navigate: useNavigate(),
     openSettings,
-    onClaim: (claim) => returningClaims.receive(claim, connection?.session),
+    onClaim: (claim) => returningClaims.receive(claim, auth.session ?? undefined),
   })
-  useScheduleFireToasts(isMainWindow ? connection : null, chat)
   useWorkspaceDictation(platform.bridge, isMainWindow)
 
-  const chatTitle = useStore(chat.store, activeChatTitle)
-  const shownConversationId = useStore(chat.store, activeConversationId)
-  const isChatShown = isChatWindowReady && shownConversationId === chatWindow?.conversationId
   const screen = windowScreen({
     auth,
-    isOpeningChat: chatWindow !== null && !isChatShown,
+    isOpeningChat: chatWindow !== null && !isSingleWindowReady,
     isRegisterRoute: pathname === '/register',
   })
   const hasBanners = isMainWindow && (screen === 'workspace' || screen === 'register')
 
   return (
     <div className="app-workspace">
-      {isChatShown && <title>{chatTitle || 'Chat'}</title>}
       <ReturningClaimsProvider value={returningClaims}>
         <WindowContent screen={screen} />
       </ReturningClaimsProvider>

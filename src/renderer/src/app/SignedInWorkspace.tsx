@@ -1,128 +1,81 @@
-import { createElement, useContext, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
-import { BlueprintLibrary, useBlueprintConnection } from '@renderer/features/blueprints'
-import { useChatProjects, useChats } from '@renderer/features/chat'
-import {
-  type DocumentReaderController,
-  type PinnedApplication,
-  DocumentAccessLayer,
-  useDocumentReader,
-  usePinnedApplications,
-} from '@renderer/features/documents'
-import { NoteHandOffScope } from '@renderer/features/recordings'
-import { LoggedInAppModals, useAuth } from '@renderer/features/signIn'
-import { NewWebhookKey } from '@renderer/features/workflows'
-import { lazyPage } from '@renderer/services/lazyPage'
+import { useContext, useEffect, useRef } from 'react'
+import { useStore } from 'zustand'
+import { activeChatTitle, activeConversationId, useChats } from '@renderer/features/chat'
+import { useDocumentReader } from '@renderer/features/documents'
+import { useScheduleFireToasts } from '@renderer/features/schedules'
+import { useAuth } from '@renderer/features/signIn'
 import { useConnection } from '@renderer/services/session/connection'
-import { CurrentUserProvider } from '@renderer/services/session/currentUser'
 import {
   ChatWindowContext,
   DocumentWindowContext,
+  useIsMainWindow,
 } from '@renderer/services/session/windowBootstrap'
-import { useWindowStatus } from '@renderer/services/windowStatus'
-import { DocumentWindowFrame } from './frame/DocumentWindowFrame'
-import { LoggedInAppShell } from './frame/LoggedInAppShell'
-import { shellLayout } from './frame/shellLayout'
-import { isOverlayPath, OVERLAYS } from './pages'
-import { CommandPalette } from './palette/CommandPalette'
-import { useCommandPalette } from './palette/useCommandPalette'
-import { useTheme } from './theme'
+import { useEventCount } from '@renderer/services/useEventCount'
+import { useListsAfterReconnect } from './hooks/useListsAfterReconnect'
+import { singleWindowPhase } from './hooks/useSingleWindow'
+import { useWorkspace } from './hooks/useWorkspace'
+import { OpeningChat } from './OpeningChat'
+import { WorkspaceProviders } from './WorkspaceProviders'
+import { WorkspaceScreen } from './WorkspaceScreen'
 
-const overlays = new Map(
-  OVERLAYS.map(({ path, load }) => [`/${path}`, createElement(lazyPage(load))]),
-)
-
-/** Everything that a signed-in person has around the page: the frame, settings and search. */
+/** Everything that a window loads and does for a signed-in person. */
 export function SignedInWorkspace() {
-  const auth = useAuth()
-  const { appBusy } = useWindowStatus()
-  const chat = useChats()
-  const project = useChatProjects()
-  const documentReader = useDocumentReader()
-  const connection = useConnection()
-  const navigate = useNavigate()
-  const { pathname } = useLocation()
-  const isChatWindow = useContext(ChatWindowContext) !== null
-  const isDocumentWindow = useContext(DocumentWindowContext) !== null
-  const palette = useCommandPalette()
-  const { themeMode, toggleTheme } = useTheme()
-  const { applications, unpinApplication } = usePinnedApplications(connection)
-  const openLoomwellPath = useDocumentOpener(documentReader, applications)
-  const blueprintsConnected = useBlueprintConnection(connection, pathname === '/settings')
-  const [blueprintLibraryOpen, setBlueprintLibraryOpen] = useState(false)
-  const onOpenBlueprints = () => setBlueprintLibraryOpen(true)
-
-  function openDashboard(applicationId: string) {
-    documentReader.resetDocumentReader()
-    navigate(`/dashboard/${encodeURIComponent(applicationId)}`)
-  }
-
-  async function deleteProject(projectId: string) {
-    await project.deleteChatProject(projectId)
-    await chat.refreshChatConversations()
-  }
-
+  const workspace = useWorkspace()
+  const chatWindow = useContext(ChatWindowContext)
+  if (!workspace) return null
   return (
-    <CurrentUserProvider value={auth.currentUser}>
-      {isDocumentWindow ? (
-        <DocumentWindowFrame />
+    <WorkspaceProviders workspace={workspace}>
+      {chatWindow ? (
+        <SingleChat conversationId={chatWindow.conversationId} />
       ) : (
-        <NoteHandOffScope>
-          <LoggedInAppShell
-            settingsPage={(!isChatWindow && overlays.get(pathname)) || null}
-            onOpenSearch={palette.open}
-            themeMode={themeMode}
-            onToggleTheme={toggleTheme}
-            blueprintsConnected={blueprintsConnected}
-            onOpenBlueprints={onOpenBlueprints}
-            sidebarApplications={applications}
-            onOpenSidebarApplication={({ id }) => openDashboard(id)}
-            onRemoveSidebarApplication={unpinApplication}
-            onDeleteChatProject={deleteProject}
-          />
-        </NoteHandOffScope>
+        <WorkspaceOfWindow />
       )}
-      {connection && blueprintLibraryOpen && (
-        <BlueprintLibrary
-          connection={connection}
-          onClose={() => setBlueprintLibraryOpen(false)}
-          onOpenFolder={(path) => void openLoomwellPath(path, { hint: { type: 'folder' } })}
-        />
-      )}
-      {!isChatWindow && <LoggedInAppModals auth={auth} isBusy={appBusy} />}
-      {!isChatWindow && connection && (
-        <CommandPalette
-          connection={connection}
-          isOpen={palette.isOpen}
-          onClose={palette.close}
-          onlyDocuments={isDocumentWindow}
-          openLoomwellPath={openLoomwellPath}
-          pinnedApplications={applications}
-          onOpenDashboard={openDashboard}
-          blueprintsConnected={blueprintsConnected}
-          onOpenBlueprints={onOpenBlueprints}
-        />
-      )}
-      <DocumentAccessLayer />
-      {connection && <NewWebhookKey connection={connection} />}
-    </CurrentUserProvider>
+    </WorkspaceProviders>
   )
 }
 
-/** Opens documents from anywhere: a page that leaves them no room gives way to the chat. */
-function useDocumentOpener(
-  { openLoomwellPath }: DocumentReaderController,
-  applications: readonly PinnedApplication[],
-): DocumentReaderController['openLoomwellPath'] {
-  const navigate = useNavigate()
-  const { pathname } = useLocation()
-  const hasRoom =
-    !isOverlayPath(pathname) &&
-    shellLayout(pathname, applications, { document: 1 }).rightSlot === 'document'
+function WorkspaceOfWindow() {
+  const connection = useConnection()
+  const isMainWindow = useIsMainWindow()
+  useListsAfterReconnect(isMainWindow)
+  useScheduleFireToasts(isMainWindow ? connection : null, useChats())
+  useDocumentOfWindow()
+  return <WorkspaceScreen />
+}
 
-  return async (path, options) => {
-    const isInPanel = await openLoomwellPath(path, options)
-    if (isInPanel && !hasRoom) void navigate('/')
-    return isInPanel
-  }
+/** Opens the document of a document window. */
+function useDocumentOfWindow() {
+  const documentWindow = useContext(DocumentWindowContext)
+  const auth = useAuth()
+  const { openLoomwellPath } = useDocumentReader()
+  const isReady = documentWindow && singleWindowPhase(documentWindow, auth) === 'ready'
+  const path = isReady ? documentWindow.path : undefined
+  useEffect(() => {
+    if (path) openLoomwellPath(path)
+  }, [path, openLoomwellPath])
+}
+
+/** Keeps a chat window on its conversation, and the conversation as new as the last look at it. */
+function SingleChat({ conversationId }: { conversationId: string }) {
+  const { store, openChatConversation } = useChats()
+  const shownConversationId = useStore(store, activeConversationId)
+  const title = useStore(store, activeChatTitle)
+  const looks = useEventCount('focus')
+  const isOpening = useRef(false)
+
+  useEffect(() => {
+    if (isOpening.current) return
+    isOpening.current = true
+    void openChatConversation(conversationId).finally(() => {
+      isOpening.current = false
+    })
+  }, [conversationId, openChatConversation, looks])
+
+  if (shownConversationId !== conversationId) return <OpeningChat />
+  return (
+    <>
+      <title>{title || 'Chat'}</title>
+      <WorkspaceScreen />
+    </>
+  )
 }

@@ -12,6 +12,7 @@ import { DesktopMainFrame } from './frame/DesktopMainFrame'
 import { RegisterOutletShell } from './frame/RegisterOutletShell'
 import { useWindowStatus } from '@renderer/services/windowStatus'
 import { lazyPage } from '@renderer/services/lazyPage'
+import { OpeningChat } from './OpeningChat'
 import type { WindowScreen } from './windowScreen'
 import { expectWorkspace } from './workspaceAhead'
 
@@ -65,15 +66,6 @@ export function WindowContent({ screen }: { screen: WindowScreen }) {
       return <SignedInWorkspace key={deploymentSnapshotKey(deployment, auth.currentUser?.id)} />
     }
   }
-}
-
-function OpeningChat() {
-  const { error } = useWindowStatus()
-  return (
-    <main className="opening-chat">
-      {error ? <p role="alert">{error}</p> : <p role="status">Opening conversation…</p>}
-    </main>
-  )
 }
 
 const CHECKING_TEXT = 'Connecting to your Deployment and restoring the saved session.'

@@ -48,6 +48,7 @@ export interface WorkspaceWindow extends Pick<WorkspacePorts, 'navigate'> {
   bridge?: FileBridge & ChatBridge
   /** Without them each window has its own. */
   drafts?: Drafts
+  status?: WorkspaceStatus
   /** A window with a single chat or document lists no others. */
   hasLists: boolean
 }
@@ -74,11 +75,11 @@ export function createWorkspace({
   connect,
   hasLists,
   drafts = createDrafts(),
+  status = createWorkspaceStatus(),
   ...ports
 }: WorkspaceWindow): Workspace {
   const connection = createStore<Connection | null>()(() => null)
   const snapshots = new Map<string, DeploymentSnapshot>()
-  const status = createWorkspaceStatus()
   const shared = { ...ports, status, drafts, connection: connection.getState }
 
   const documentReader: DocumentReaderController = createDocumentReader({

@@ -1,9 +1,6 @@
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import type { ChatWindowBootstrap, DocumentWindowBootstrap, LoomwellBridge } from '@shared/bridge'
 import type { AuthSessionController } from '@renderer/features/signIn'
-import type { ChatThreadController } from '@renderer/features/chat'
-import type { DocumentReaderController } from '@renderer/features/documents'
-import { useEventCount } from '@renderer/services/useEventCount'
 
 type SingleWindowBootstrap = ChatWindowBootstrap | DocumentWindowBootstrap
 type SignedIn = Pick<
@@ -28,7 +25,7 @@ export function singleWindowPhase(
 }
 
 /** Closes such a window when it is over. Returns whether it may show what it holds. */
-function useSingleWindow(
+export function useSingleWindow(
   bootstrap: SingleWindowBootstrap | null,
   auth: SignedIn,
   bridge?: LoomwellBridge,
@@ -38,40 +35,4 @@ function useSingleWindow(
     if (phase === 'over') void bridge?.documentWindow.closeSelf()
   }, [phase, bridge])
   return phase === 'ready'
-}
-
-/** Keeps a chat window on its conversation, and the conversation as new as the last look at it. */
-export function useChatWindow(
-  bootstrap: ChatWindowBootstrap | null,
-  auth: SignedIn,
-  { openChatConversation }: ChatThreadController,
-  bridge?: LoomwellBridge,
-): boolean {
-  const isReady = useSingleWindow(bootstrap, auth, bridge)
-  const conversationId = isReady ? bootstrap?.conversationId : undefined
-  const looks = useEventCount('focus')
-  const isOpening = useRef(false)
-
-  useEffect(() => {
-    if (!conversationId || isOpening.current) return
-    isOpening.current = true
-    void openChatConversation(conversationId).finally(() => {
-      isOpening.current = false
-    })
-  }, [conversationId, openChatConversation, looks])
-
-  return isReady
-}
-
-/** Opens the document of a document window. */
-export function useDocumentWindow(
-  bootstrap: DocumentWindowBootstrap | null,
-  auth: SignedIn,
-  { openLoomwellPath }: DocumentReaderController,
-  bridge?: LoomwellBridge,
-): void {
-  const path = useSingleWindow(bootstrap, auth, bridge) ? bootstrap?.path : undefined
-  useEffect(() => {
-    if (path) openLoomwellPath(path)
-  }, [path, openLoomwellPath])
 }

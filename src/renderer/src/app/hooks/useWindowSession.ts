@@ -2,21 +2,16 @@ import { useCallback, useMemo, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { useAuthSessionController } from '@renderer/features/signIn'
-import { createDrafts } from '@renderer/services/drafts/createDrafts'
-import { writingFieldOf } from '@renderer/services/drafts/writingField'
-import { createConnection } from '@renderer/services/session/connection'
-import { type PagePlatform, usePlatform } from '@renderer/services/session/platform'
 import { useOfflineAwareError, useOnlineStatus } from '@renderer/services/useOnlineStatus'
 import type { WindowStatus } from '@renderer/services/windowStatus'
-import { createWorkspace, type Workspace } from '../workspace'
+import { createWorkspacePlace } from '../workspacePlace'
 
 /** Who is signed in to what in this window, and what they have open there. */
-export function useWindowSession(isMainWindow: boolean) {
-  const platform = usePlatform()
+export function useWindowSession() {
   const navigate = useNavigate()
   const { search } = useLocation()
-  const workspace = useWorkspace(platform, isMainWindow)
-  const { documentReader, enter, status } = workspace
+  const [place] = useState(createWorkspacePlace)
+  const { status } = place
 
   const { pending, error } = useStore(status.store)
   const setAppError = useCallback(
@@ -34,9 +29,9 @@ export function useWindowSession(isMainWindow: boolean) {
     locationSearch: search,
     setBusy: setIsSigningIn,
     setAppError,
-    onSessionChange: enter,
+    onSessionChange: place.enter,
     onBaseUrlEditing() {
-      documentReader.resetDocumentReader()
+      place.store.getState()?.documentReader.resetDocumentReader()
       navigate('/', { replace: true })
     },
   })
@@ -48,34 +43,5 @@ export function useWindowSession(isMainWindow: boolean) {
     [appBusy, shownError, setAppError],
   )
 
-  return { workspace, auth, connection: useStore(workspace.connection), status: windowStatus }
+  return { place, auth, status: windowStatus }
 }
-
-/** The controllers of this window, made once. */
-function useWorkspace(platform: PagePlatform, isMainWindow: boolean): Workspace {
-  const navigate = useNavigate()
-  const [workspace] = useState(() =>
-    createWorkspace({
-      connect: (session) => createConnection(session, platform),
-      bridge: platform.bridge,
-      drafts: createDrafts({
-        keeper: platform.drafts,
-        field: writingFieldOf(document),
-      }),
-      // Only the main window may open further ones.
-      openDocumentWindow: isMainWindow ? documentWindowOpener(platform) : undefined,
-      openExternal: platform.bridge?.openExternal,
-      hasLists: isMainWindow,
-      navigate: (path) => void navigate(path),
-    }),
-  )
-  return workspace
-}
-
-const documentWindowOpener = ({ bridge }: PagePlatform) =>
-  bridge &&
-  ((path: string) => {
-    bridge.documentWindow
-      .open(path)
-      .catch((error: unknown) => console.error('Unable to open document window.', error))
-  })

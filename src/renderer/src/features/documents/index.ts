@@ -1,6 +1,7 @@
 export {
   type FilesSearch,
   FilesSearchProvider,
+  forgetSearchWithDeployments,
   useFilesSearch,
   useFilesSearchController,
 } from './companyWideSearch/filesSearch'

@@ -1,17 +1,14 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import { isRecord } from '@shared/json/records'
 import type { ActiveChatTurn, ChatConversation } from '../loomwell/chatConversation'
-import type { StreamContext } from '../loomwell/streamContext'
-import { openReconnectingLoomwellSocket } from '../sockets/reconnectingSocket'
-import { chatStreamBackoffMs } from '../sockets/waits'
 import type { ChatConnectionStatus, ChatStreamCallbacks } from './callbacks'
 import { sendChatStreamCommand, type CommandTarget } from './commands'
 import type { ChatStreamContext } from './context'
 import { localConnectionForTurn } from './desktop'
 import type { ChatStreamEventMeta } from './events'
-import { CHAT_STREAM_PATH, type ControlCommand, type EditTurn, type RegenerateTurn } from './frames'
+import type { ControlCommand, EditTurn, RegenerateTurn } from './frames'
 import { runChatTurn } from './turn/runner'
 import { turnCommand, type ChatTurnRequest } from './turnCommand'
+import { watchChatStream } from './watchChatStream'
 
 /**
  * The chat turns of one session. Each resolves with the conversation that holds its final answer, and
@@ -122,32 +119,5 @@ export function createChatStreams(context: ChatStreamContext): ChatStreams {
         { type: 'cancel_turn', conversation_id: conversationId, turn_id: turnId, reason },
         { conversationId, turnId },
       ),
-  }
-}
-
-/** Tells whether the chat stream can be reached, until the returned function is called. */
-export function watchChatStream(
-  context: StreamContext,
-  report: (status: ChatConnectionStatus | null) => void,
-): () => void {
-  const socket = openReconnectingLoomwellSocket(
-    {
-      session: context.session,
-      path: CHAT_STREAM_PATH,
-      authFrame: (access_token) => ({ type: 'authenticate', request_id: uniqueId(), access_token }),
-      backoffMs: chatStreamBackoffMs,
-      onMessage(frame) {
-        if (!isRecord(frame) || frame.type !== 'ack') return
-        socket.resetBackoff()
-        report({ state: 'connected' })
-      },
-      onError: () => console.warn('[loomwell:chat-session] websocket error'),
-      onReconnectCountdown: (retryInSeconds) => report({ state: 'reconnecting', retryInSeconds }),
-    },
-    context,
-  )
-  return () => {
-    report(null)
-    socket.close()
   }
 }

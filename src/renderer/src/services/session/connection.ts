@@ -1,17 +1,13 @@
 import { createContext, useContext } from 'react'
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
-import { createChatStreamReads, createChatStreams, type ChatStreams } from '../chatStream'
+import type { ChatStreams } from '../chatStream'
 import type { ChatDesktop } from '../chatStream/desktop'
-import { createConversationEvents, type ConversationEvents } from '../loomwell/conversationRooms'
+import type { ConversationEvents } from '../loomwell/conversationRooms'
 import type { WorkspaceEvents } from '../loomwell/workspaceEvents'
-import {
-  createLoomwellTransport,
-  type LoomwellTransport,
-  type TransportPlatform,
-} from '../loomwell/transport'
+import type { LoomwellTransport, TransportPlatform } from '../loomwell/transport'
 import type { SocketPlatform } from '../sockets/socket'
-import { createPageDraftKeeper, type DraftKeeper } from './draftKeeper'
+import type { DraftKeeper } from './draftKeeper'
 import type { InstanceRoster, WayOut } from './instanceRoster'
 
 /** How the window reaches the deployment that it shows, for the person who is signed in. */
@@ -38,26 +34,6 @@ export interface ConnectionPlatform extends TransportPlatform, SocketPlatform {
   bridge?: TransportPlatform['bridge'] & ChatDesktop
   /** Without it nobody is held up. */
   roster?: Pick<InstanceRoster, 'beforeDeploymentSwitch'>
-}
-
-/** To be called once for each session. */
-export function createConnection(session: Session, platform: ConnectionPlatform): Connection {
-  const transport = createLoomwellTransport(session, platform)
-  const context = { ...platform, session }
-  const reads = createChatStreamReads(transport)
-  return {
-    session,
-    transport,
-    events: platform.events,
-    conversationEvents: createConversationEvents(context),
-    chatStreams: createChatStreams({ ...context, reads, desktop: platform.bridge }),
-    drafts: platform.drafts ?? createPageDraftKeeper(),
-    clock: platform.clock,
-    beforeLeaving(finish) {
-      const release = platform.roster?.beforeDeploymentSwitch(finish)
-      if (release) session.signal.addEventListener('abort', release)
-    },
-  }
 }
 
 export const ConnectionContext = createContext<Connection | null>(null)

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createInstanceRoster } from '@renderer/services/session/instanceRoster'
 import { filesPreferenceScopeKey } from '@renderer/services/session/scopeKeys'
 import { testConnection } from '@renderer/services/session/testing/signIn'
-import { useFilesSearchController } from './filesSearch'
+import { forgetSearchWithDeployments, useFilesSearchController } from './filesSearch'
 
 const clock = createTestClock()
 let eligible: boolean
@@ -51,10 +51,11 @@ function openWindow() {
     events: { onFrame: () => () => undefined },
   })
   roster.start()
+  forgetSearchWithDeployments(roster)
   const connection = testConnection(testSession('https://a.example/v1'), { clock })
   return renderHook(
     ({ instance = 'a', person = 'maria' }) =>
-      useFilesSearchController(connection, filesPreferenceScopeKey(instance, null, person), roster),
+      useFilesSearchController(connection, filesPreferenceScopeKey(instance, null, person)),
     { initialProps: {} as { instance?: string; person?: string } },
   )
 }

@@ -38,9 +38,7 @@ export const [FilesSearchProvider, useFilesSearch] = providedValue<FilesSearch>(
 export function useFilesSearchController(
   connection: Connection | null,
   scopeKey: string,
-  roster: InstanceRoster,
 ): FilesSearch {
-  useEffect(() => forgetWithDeployments(roster), [roster])
   const { data: isAvailable } = useResource(
     connection && ((signal) => orFalseIfRefused(readAvailability(connection.transport, signal))),
     { connection, revision: useEventCount('focus'), pollMs: CHECK_INTERVAL_MS },
@@ -83,8 +81,11 @@ const storedPreference = (scopeKey: string) => ({
   enabled: localValues.readText(keyOf(scopeKey)) === 'true',
 })
 
-/** Removes what people preferred on a deployment that leaves the roster. Returns a function that ends this. */
-const forgetWithDeployments = (roster: InstanceRoster): (() => void) =>
+/**
+ * Removes what people preferred on a deployment that leaves the roster, which it may do after they have
+ * signed out. Returns a function that ends this.
+ */
+export const forgetSearchWithDeployments = (roster: InstanceRoster): (() => void) =>
   roster.store.subscribe(({ instances }, before) => {
     const kept = new Set(instances.map(({ id }) => id))
     for (const { id } of before.instances) {

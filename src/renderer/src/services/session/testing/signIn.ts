@@ -7,7 +7,8 @@ import { createWorkspaceEvents } from '../../loomwell/workspaceEvents'
 import { createLoomwellTransport } from '../../loomwell/transport'
 import { runWebCommand } from '../../loomwell/webCommands'
 import { socketsOf } from '../../sockets/socket'
-import { createConnection, type ConnectionPlatform } from '../connection'
+import type { ConnectionPlatform } from '../connection'
+import { createConnection } from '../createConnection'
 
 type Person = SampleDeployment['data']['people'][number]
 

@@ -1,0 +1,128 @@
+import { createElement, useContext, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { BlueprintLibrary, useBlueprintConnection } from '@renderer/features/blueprints'
+import { useChatProjects, useChats } from '@renderer/features/chat'
+import {
+  type DocumentReaderController,
+  type PinnedApplication,
+  DocumentAccessLayer,
+  useDocumentReader,
+  usePinnedApplications,
+} from '@renderer/features/documents'
+import { NoteHandOffScope } from '@renderer/features/recordings'
+import { LoggedInAppModals, useAuth } from '@renderer/features/signIn'
+import { NewWebhookKey } from '@renderer/features/workflows'
+import { lazyPage } from '@renderer/services/lazyPage'
+import { useConnection } from '@renderer/services/session/connection'
+import { CurrentUserProvider } from '@renderer/services/session/currentUser'
+import {
+  ChatWindowContext,
+  DocumentWindowContext,
+} from '@renderer/services/session/windowBootstrap'
+import { useWindowStatus } from '@renderer/services/windowStatus'
+import { DocumentWindowFrame } from './frame/DocumentWindowFrame'
+import { LoggedInAppShell } from './frame/LoggedInAppShell'
+import { shellLayout } from './frame/shellLayout'
+import { isOverlayPath, OVERLAYS } from './pages'
+import { CommandPalette } from './palette/CommandPalette'
+import { useCommandPalette } from './palette/useCommandPalette'
+import { useTheme } from './theme'
+
+const overlays = new Map(
+  OVERLAYS.map(({ path, load }) => [`/${path}`, createElement(lazyPage(load))]),
+)
+
+/** Everything that a signed-in person has around the page: the frame, settings and search. */
+export function WorkspaceScreen() {
+  const auth = useAuth()
+  const { appBusy } = useWindowStatus()
+  const chat = useChats()
+  const project = useChatProjects()
+  const documentReader = useDocumentReader()
+  const connection = useConnection()
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const isChatWindow = useContext(ChatWindowContext) !== null
+  const isDocumentWindow = useContext(DocumentWindowContext) !== null
+  const palette = useCommandPalette()
+  const { themeMode, toggleTheme } = useTheme()
+  const { applications, unpinApplication } = usePinnedApplications(connection)
+  const openLoomwellPath = useDocumentOpener(documentReader, applications)
+  const blueprintsConnected = useBlueprintConnection(connection, pathname === '/settings')
+  const [blueprintLibraryOpen, setBlueprintLibraryOpen] = useState(false)
+  const onOpenBlueprints = () => setBlueprintLibraryOpen(true)
+
+  function openDashboard(applicationId: string) {
+    documentReader.resetDocumentReader()
+    navigate(`/dashboard/${encodeURIComponent(applicationId)}`)
+  }
+
+  async function deleteProject(projectId: string) {
+    await project.deleteChatProject(projectId)
+    await chat.refreshChatConversations()
+  }
+
+  return (
+    <CurrentUserProvider value={auth.currentUser}>
+      {isDocumentWindow ? (
+        <DocumentWindowFrame />
+      ) : (
+        <NoteHandOffScope>
+          <LoggedInAppShell
+            settingsPage={(!isChatWindow && overlays.get(pathname)) || null}
+            onOpenSearch={palette.open}
+            themeMode={themeMode}
+            onToggleTheme={toggleTheme}
+            blueprintsConnected={blueprintsConnected}
+            onOpenBlueprints={onOpenBlueprints}
+            sidebarApplications={applications}
+            onOpenSidebarApplication={({ id }) => openDashboard(id)}
+            onRemoveSidebarApplication={unpinApplication}
+            onDeleteChatProject={deleteProject}
+          />
+        </NoteHandOffScope>
+      )}
+      {connection && blueprintLibraryOpen && (
+        <BlueprintLibrary
+          connection={connection}
+          onClose={() => setBlueprintLibraryOpen(false)}
+          onOpenFolder={(path) => void openLoomwellPath(path, { hint: { type: 'folder' } })}
+        />
+      )}
+      {!isChatWindow && <LoggedInAppModals auth={auth} isBusy={appBusy} />}
+      {!isChatWindow && connection && (
+        <CommandPalette
+          connection={connection}
+          isOpen={palette.isOpen}
+          onClose={palette.close}
+          onlyDocuments={isDocumentWindow}
+          openLoomwellPath={openLoomwellPath}
+          pinnedApplications={applications}
+          onOpenDashboard={openDashboard}
+          blueprintsConnected={blueprintsConnected}
+          onOpenBlueprints={onOpenBlueprints}
+        />
+      )}
+      <DocumentAccessLayer />
+      {connection && <NewWebhookKey connection={connection} />}
+    </CurrentUserProvider>
+  )
+}
+
+/** Opens documents from anywhere: a page that leaves them no room gives way to the chat. */
+function useDocumentOpener(
+  { openLoomwellPath }: DocumentReaderController,
+  applications: readonly PinnedApplication[],
+): DocumentReaderController['openLoomwellPath'] {
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const hasRoom =
+    !isOverlayPath(pathname) &&
+    shellLayout(pathname, applications, { document: 1 }).rightSlot === 'document'
+
+  return async (path, options) => {
+    const isInPanel = await openLoomwellPath(path, options)
+    if (isInPanel && !hasRoom) void navigate('/')
+    return isInPanel
+  }
+}

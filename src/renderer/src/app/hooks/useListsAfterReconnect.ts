@@ -1,0 +1,24 @@
+import { useEffect, useRef } from 'react'
+import { useChatProjects, useChats } from '@renderer/features/chat'
+import { useAuth } from '@renderer/features/signIn'
+
+/**
+ * Reads chats and their projects again after a lost connection: what happened meanwhile was not heard,
+ * and what was opened meanwhile could not be read.
+ */
+export function useListsAfterReconnect(hasLists: boolean) {
+  const { refreshChatConversations, retryOpening } = useChats()
+  const { refreshChatProjects } = useChatProjects()
+  const { appConnectionStatus } = useAuth()
+  const state = hasLists ? appConnectionStatus?.state : undefined
+  const wasLost = useRef(false)
+
+  useEffect(() => {
+    if (state === 'reconnecting') wasLost.current = true
+    if (state !== 'connected' || !wasLost.current) return
+    wasLost.current = false
+    void refreshChatProjects()
+    void refreshChatConversations()
+    void retryOpening()
+  }, [state, refreshChatConversations, refreshChatProjects, retryOpening])
+}

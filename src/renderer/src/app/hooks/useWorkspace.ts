@@ -1,0 +1,49 @@
+import { useLayoutEffect } from 'react'
+import { useNavigate } from 'react-router'
+import { useStore } from 'zustand'
+import { forgetSearchWithDeployments } from '@renderer/features/documents'
+import { createDrafts } from '@renderer/services/drafts/createDrafts'
+import { writingFieldOf } from '@renderer/services/drafts/writingField'
+import { createConnection } from '@renderer/services/session/createConnection'
+import { type PagePlatform, usePlatform } from '@renderer/services/session/platform'
+import { useIsMainWindow } from '@renderer/services/session/windowBootstrap'
+import { createWorkspace, type Workspace } from '../workspace'
+import { useWorkspacePlace } from '../workspacePlace'
+
+/** The controllers of this window, made once. Null in the very first drawing, which nobody sees. */
+export function useWorkspace(): Workspace | null {
+  const place = useWorkspacePlace()
+  const platform = usePlatform()
+  const navigate = useNavigate()
+  const isMainWindow = useIsMainWindow()
+
+  useLayoutEffect(() => {
+    place.fill(() => {
+      forgetSearchWithDeployments(platform.roster)
+      return createWorkspace({
+        connect: (session) => createConnection(session, platform),
+        bridge: platform.bridge,
+        status: place.status,
+        drafts: createDrafts({
+          keeper: platform.drafts,
+          field: writingFieldOf(document),
+        }),
+        // Only the main window may open further ones.
+        openDocumentWindow: isMainWindow ? documentWindowOpener(platform) : undefined,
+        openExternal: platform.bridge?.openExternal,
+        hasLists: isMainWindow,
+        navigate: (path) => void navigate(path),
+      })
+    })
+  }, [place, platform, navigate, isMainWindow])
+
+  return useStore(place.store)
+}
+
+const documentWindowOpener = ({ bridge }: PagePlatform) =>
+  bridge &&
+  ((path: string) => {
+    bridge.documentWindow
+      .open(path)
+      .catch((error: unknown) => console.error('Unable to open document window.', error))
+  })
