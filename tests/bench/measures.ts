@@ -60,8 +60,8 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
   async scripts() {
     const { signInScreen, workspace } = await measureScripts()
     return [
-      { name: 'JavaScript of the sign-in screen', result: signInScreen, unit: 'KB', atMost: 250 },
-      { name: 'JavaScript of the workspace', result: workspace, unit: 'KB', atMost: 400 },
+      { name: 'JavaScript of the sign-in screen', result: signInScreen, unit: 'KB', atMost: 175 },
+      { name: 'JavaScript of the workspace', result: workspace, unit: 'KB', atMost: 350 },
     ]
   },
 

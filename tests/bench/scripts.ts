@@ -1,11 +1,11 @@
 import { openWebSite } from '../pages/webPage'
-import { loadedKilobytes } from '../support/loadedScripts'
+import { awaitedKilobytes } from '../support/loadedScripts'
 import { signIn } from '../support/signIn'
 
 export interface ScriptFigures {
   /** The JavaScript that people wait for, compressed, in KB. */
   signInScreen: number
-  /** All that is loaded until the workspace stands. */
+  /** The same for somebody who is signed in. */
   workspace: number
 }
 
@@ -13,9 +13,11 @@ export async function measureScripts(): Promise<ScriptFigures> {
   const site = await openWebSite()
   try {
     const page = await site.visit()
-    const signInScreen = await loadedKilobytes(page, 'first screen')
+    const signInScreen = await awaitedKilobytes(page)
     await signIn(page)
-    return { signInScreen, workspace: await loadedKilobytes(page, 'now') }
+    await page.reload()
+    await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
+    return { signInScreen, workspace: await awaitedKilobytes(page) }
   } finally {
     await site.close()
   }

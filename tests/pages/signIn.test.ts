@@ -2,7 +2,7 @@ import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { authWindowTargetSize } from '../../src/shared/mainWindowSizes'
-import { loadedKilobytes } from '../support/loadedScripts'
+import { awaitedKilobytes } from '../support/loadedScripts'
 import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
 
@@ -35,11 +35,11 @@ async function register(page: Page, email: string) {
   await press(page, 'Create account')
 }
 
-it('leaves the workspace for later: signing in takes at most 250 KB of scripts', async () => {
+it('leaves the workspace for later: signing in takes at most 175 KB of scripts', async () => {
   const page = await site.visit()
-  const kilobytes = await loadedKilobytes(page, 'first screen')
+  const kilobytes = await awaitedKilobytes(page)
   expect(kilobytes).toBeGreaterThan(0)
-  expect(kilobytes).toBeLessThan(250)
+  expect(kilobytes).toBeLessThan(175)
 })
 
 it('signs in after a mistyped password, and stays signed in when the page is loaded again', async () => {

@@ -2,14 +2,14 @@ import { gzipSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 
 /**
- * The JavaScript that a page has loaded, compressed, in KB. People wait for what was asked for before the
- * first screen stood; what comes later is loaded while they read and type.
+ * The JavaScript for which people wait, compressed, in KB: what a page has asked for before its first screen
+ * stood. What comes later is loaded while they read and type.
  */
-export async function loadedKilobytes(page: Page, until: 'first screen' | 'now'): Promise<number> {
+export async function awaitedKilobytes(page: Page): Promise<number> {
   const addresses = await page.evaluate<string[]>(`(() => {
     const painted = performance.getEntriesByName('first-contentful-paint')[0].startTime
     return performance.getEntriesByType('resource')
-      .filter(({ startTime }) => ${until === 'now'} || startTime < painted)
+      .filter(({ startTime }) => startTime < painted)
       .map(({ name }) => name)
       .filter((name) => name.endsWith('.js'))
   })()`)
