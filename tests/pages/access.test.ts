@@ -86,3 +86,28 @@ it('keeps what somebody has changed of a Role while a colleague changes access',
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(access.roles.find(({ name }) => name === 'Hiring')?.capabilities).toContain('view_usage')
 })
+
+it('opens no review over another section than the one where somebody asked for it', async () => {
+  const page = await openSection('maria', 'Spaces')
+  await button(page, 'Brand').click()
+  await page.getByLabel('Find people by name or email').fill('ines')
+  const release = site.deployment.faults.hold({ method: 'POST', path: '/v1/access/drafts' })
+  await page.getByLabel('Direct access for Ines Carvalho').selectOption('Writer')
+  await expect.poll(() => drafts().length).toBe(1)
+  await page.getByRole('tab', { name: 'Roles' }).first().click()
+  release()
+  const discarded = () =>
+    site.deployment.traffic.requests.filter(({ method }) => method === 'DELETE').length
+  await expect.poll(discarded).toBe(1)
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
+it('reads the security log again when the same filters are applied once more', async () => {
+  const page = await openSection('admin', 'Security Log')
+  const reads = () => site.deployment.traffic.to('GET', '/v1/access/security-log').length
+  await page.getByLabel('Event filter').fill('access.role_update')
+  for (const count of [2, 3]) {
+    await button(page, 'Apply filters').click()
+    await expect.poll(reads).toBe(count)
+  }
+})

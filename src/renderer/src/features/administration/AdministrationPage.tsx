@@ -10,7 +10,11 @@ import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { SettingsPanel } from '@renderer/services/SettingsPanel'
 import { useAppVersion } from '@renderer/services/useAppVersion'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
-import { AccessChangesProvider, useAccessChangesState } from './access/accessChangesContext'
+import {
+  AccessChangesProvider,
+  useAccessChanges,
+  useAccessChangesState,
+} from './access/accessChangesContext'
 import { createAccessChanges } from './access/createAccessChanges'
 import { AccessPlacesProvider, createAccessPlaces, useAccessPlaces } from './access/places'
 import { AccessRecoveryPanel } from './access/recovery/AccessRecoveryPanel'
@@ -56,6 +60,7 @@ function Sections() {
   const offered = access?.rights.mayOpen ? sectionsFor(access.rights) : NOTHING
   const section = sectionAt(search, offered)
   useRoleEditsOnlyIn(section?.id)
+  usePreparationOnlyIn(section?.id)
   const entryId = section?.partOf ?? section?.id
   const hasOutcome = useAccessChangesState(({ outcome }) => outcome !== null)
   const isUnresolved = useAccessChangesState((state) => state.isUnresolved)
@@ -148,4 +153,15 @@ function useRoleEditsOnlyIn(sectionId: string | undefined) {
   useEffect(() => {
     if (sectionId !== 'access-roles') roles.setState({ edits: null })
   }, [roles, sectionId])
+}
+
+/** The review of a change never opens over another section than the one where somebody asked for it. */
+function usePreparationOnlyIn(sectionId: string | undefined) {
+  const { cancel, store } = useAccessChanges()
+  useEffect(
+    () => () => {
+      if (store.getState().isPreparing) cancel()
+    },
+    [cancel, store, sectionId],
+  )
 }
