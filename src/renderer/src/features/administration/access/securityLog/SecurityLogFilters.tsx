@@ -13,12 +13,11 @@ const EMPTY = { event: '', actor: '', target: '', since: '', until: '' }
 const timeOf = (local: string) => (local ? new Date(local).toISOString() : undefined)
 
 interface SecurityLogFiltersProps {
-  isLoading: boolean
   onApply(filters: SecurityLogQuery): void
 }
 
 /** Nothing is searched for until the filters are applied. */
-export function SecurityLogFilters({ isLoading, onApply }: SecurityLogFiltersProps) {
+export function SecurityLogFilters({ onApply }: SecurityLogFiltersProps) {
   const [fields, setFields] = useState(EMPTY)
   const [outcome, setOutcome] = useState<(typeof OUTCOMES)[number]>('')
   const [error, setError] = useState('')
@@ -34,7 +33,7 @@ export function SecurityLogFilters({ isLoading, onApply }: SecurityLogFiltersPro
     const until = timeOf(fields.until)
     const isReversed = since !== undefined && until !== undefined && since > until
     setError(isReversed ? formatLoomwellError('From must be before Until.') : '')
-    if (isReversed || isLoading) return
+    if (isReversed) return
     onApply({
       event_name: fields.event.trim(),
       actor_id: fields.actor.trim(),

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { Button } from '@renderer/kit/controls/Button'
+import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
@@ -26,6 +27,13 @@ export function SecurityLogPanel() {
   const [filters, setFilters] = useState<SecurityLogQuery>({})
   const log = useSecurityLog(filters, revision)
   const { exportLog, isExporting, notice, error } = useExport(filters)
+
+  function apply(next: SecurityLogQuery) {
+    setFilters(next)
+    // The same ones bring what has happened since.
+    if (hasSameContent(next, filters)) log.refresh()
+  }
+
   return (
     <SettingsGroup
       title="Security Log"
@@ -37,7 +45,7 @@ export function SecurityLogPanel() {
         </Button>
       }
     >
-      <SecurityLogFilters isLoading={log.isLoading} onApply={setFilters} />
+      <SecurityLogFilters onApply={apply} />
       {log.items.length > 0 && <SecurityLogTable events={log.items} isLoading={log.isLoading} />}
       <ListRest
         {...log}
@@ -99,8 +107,8 @@ function useExport(filters: SecurityLogQuery) {
     const file = await withTimeLimit(clock, LIMIT_MS, () =>
       api.exportSecurityLog({ ...filters, limit: MOST_EXPORTED }),
     )
-    const { capabilities } = await api.getProfile()
-    const mayKeep = capabilities.includes('view_security_log')
+    const { capabilities, phase } = await api.getProfile()
+    const mayKeep = phase === 'active' && capabilities.includes('view_security_log')
     const isSaved =
       mayKeep && (await createAssetClient(transport).saveBlobToDisk(file, 'security-log.csv'))
     // Nobody hears of a file that they did not want, or may no longer have.
