@@ -37,7 +37,7 @@ export function SpaceAccessDetail({ space }: { space: AccessSpace }) {
       >
         {own.data && !manager && (
           <p className="section-note">
-            You can inspect this Space’s assignments but cannot change them.
+            {"You can inspect this Space's assignments but cannot change them."}
           </p>
         )}
         {tab === 'people' ? <SpacePeople {...access} /> : <SpaceRoles {...access} />}

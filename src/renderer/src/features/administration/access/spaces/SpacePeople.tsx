@@ -56,6 +56,11 @@ export function SpacePeople(access: SpaceAccess) {
             value={query}
             onChange={setQuery}
           />
+          {query && (
+            <Button variant="ghost" size="md" onClick={() => setQuery('')}>
+              Clear search
+            </Button>
+          )}
         </div>
       )}
       {isSearching ? (
@@ -126,7 +131,7 @@ function FoundPeople({ direct, query, ...access }: PeopleProps & { query: string
     })
   return (
     <>
-      <PeopleRows {...access} people={people} />
+      <PeopleRows {...access} people={people} isLoading={found.isLoading} />
       <ListRest
         {...found}
         error={found.error && formatLoomwellError(found.error)}
@@ -148,12 +153,15 @@ function FoundPeople({ direct, query, ...access }: PeopleProps & { query: string
 interface PeopleRowsProps extends SpaceAccess {
   people: readonly SpacePerson[]
   newPerson?: string | null
+  /** Other people may take their places at any moment. */
+  isLoading?: boolean
 }
 
-function PeopleRows({ assignments, manager, newPerson, people, space }: PeopleRowsProps) {
+function PeopleRows({ assignments, manager, space, ...props }: PeopleRowsProps) {
+  const { isLoading = false, newPerson, people } = props
   const { revision } = useAccessProfile()
   const { propose, isPreparing, error } = useProposal()
-  const isBusy = isPreparing || assignments.isLoading
+  const isBusy = isPreparing || assignments.isLoading || isLoading
 
   const change = (person: SpacePerson, subject_id: string, level: SpaceAccessLevel | null) =>
     propose((changes) =>

@@ -177,13 +177,16 @@ function AttachRole({ isBusy, onAttach }: { isBusy: boolean; onAttach: ChangeRol
       >
         Attach Role
       </Button>
+      <span className="visually-hidden" role="status">
+        {list.isLoading && 'Loading Roles…'}
+      </span>
       <ListRest
         {...list}
         isLoading={false}
         error={list.error && formatLoomwellError(list.error)}
         hasItems={list.isLoading || roles.length > 0}
         texts={{
-          loading: 'Loading Roles…',
+          loading: '',
           empty: 'No authorized Roles found. Try another search.',
           retry: 'Retry Space access',
         }}
