@@ -2,7 +2,7 @@ import { type RefObject, useEffect } from 'react'
 
 const CONTROL = 'button:not(:disabled), input:not(:disabled)'
 
-/** Gives the focus to the first control of a new view, unless somebody has moved on already. */
+/** Gives the focus to the first control of a view that begins, unless somebody has moved on already. */
 export function useFirstFocus(place: RefObject<HTMLElement | null>, isWanted = true): void {
   useEffect(() => {
     const { activeElement } = document
@@ -13,6 +13,5 @@ export function useFirstFocus(place: RefObject<HTMLElement | null>, isWanted = t
     control?.focus()
     // As by Tab: what is typed takes the place of what stands there.
     if (control instanceof HTMLInputElement) control.select()
-    // oxlint-disable-next-line react/exhaustive-deps -- Only a view that is new takes the focus.
-  }, [])
+  }, [place, isWanted])
 }

@@ -53,7 +53,8 @@ function ChoiceForm({
   const { choice, choose, detail, version } = installation
   const chosen = useStore(choice)
   const form = useRef<HTMLFormElement>(null)
-  useFirstFocus(form)
+  // While it is planned, the list of places is disabled and has no focus.
+  useFirstFocus(form, !isPlanning)
   if (offered.length === 0) return <p>No install locations are available for this account.</p>
 
   function submit(event: FormEvent) {

@@ -92,8 +92,8 @@ function FoundBlueprints({
             {null}
           </EmptyNote>
         )}
-        {!isLoading && !error && data?.next_cursor && (
-          <Button variant="ghost" onClick={library.loadMore}>
+        {!error && data?.next_cursor && (
+          <Button variant="ghost" loading={isLoading} onClick={library.loadMore}>
             Load more
           </Button>
         )}
@@ -116,7 +116,7 @@ const BlueprintRow = ({ item, isSelected, onSelect }: BlueprintRowProps) => (
     onClick={onSelect}
   >
     <b>{item.title}</b>
-    <span>{item.category.name}</span>
-    <p>{item.description}</p>
+    <small>{item.category.name}</small>
+    <span>{item.description}</span>
   </button>
 )

@@ -8,7 +8,11 @@ import { InvalidAnswerError } from '../invalidAnswer'
 import { LoomwellHttpError } from '../transport'
 import { hasBlueprintChanged, isDestinationTaken, wordBlueprintFailure } from './blueprintFailures'
 import { type BlueprintDetail, parseDetail, parseStatus } from './blueprintRecords'
-import { createBlueprintRepository, readBlueprintStatus } from './blueprintsClient'
+import {
+  createBlueprintRepository,
+  createBlueprintsAdmin,
+  readBlueprintStatus,
+} from './blueprintsClient'
 import { parseReviewContent } from './reviewContent'
 
 const { signal } = new AbortController()
@@ -185,6 +189,25 @@ it('installs nothing from a deployment that cannot show the files', () => {
   expect(parseStatus(status)).toMatchObject({ version: 1, showsFiles: false })
   expect(parseStatus({ ...status, review_content_v1: true })).toMatchObject({ showsFiles: true })
   expect(() => parseStatus({ ...status, repository_protocol_version: 2 })).toThrow()
+})
+
+it('connects the deployment to its repository, and takes it away again', async () => {
+  const ADMINISTRATOR = 3
+  const transport = connectAsPage(signInTo(await startDeployment(), ADMINISTRATOR).session)
+  const admin = createBlueprintsAdmin(transport)
+  const state = async () => (await readBlueprintStatus(transport, systemClock, signal)).state
+
+  await admin.remove()
+  expect([await state(), await admin.status()]).toMatchObject([
+    'not_installed',
+    { installed: false, configured: false },
+  ])
+  await admin.install('wrong')
+  expect(await state()).toBe('authorization_required')
+  expect(await admin.replaceKey('right')).toMatchObject({ configured: true, enabled: true })
+  expect(await state()).toBe('available')
+  await admin.setEnabled(false)
+  expect(await state()).toBe('disabled')
 })
 
 it('gives up after 15 seconds without an answer', async () => {
