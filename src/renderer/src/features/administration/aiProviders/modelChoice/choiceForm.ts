@@ -86,7 +86,7 @@ export function withChanges({ before, mine }: ChoiceDraft, now: ChoiceForm): Cho
 export const isSameChoice = (one: ChoiceForm, other: ChoiceForm): boolean => {
   const content = ({ rows, ...form }: ChoiceForm) => ({
     ...form,
-    rows: rows.map(({ chosen, reason }) => `${modelKey(chosen)}\n${reason.trim()}`).toSorted(),
+    rows: rows.map(({ chosen, reason }) => `${modelKey(chosen)}\n${reason}`).toSorted(),
   })
   return hasSameContent(content(one), content(other))
 }

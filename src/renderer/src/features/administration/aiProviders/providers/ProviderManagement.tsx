@@ -107,9 +107,12 @@ function AnthropicEndpoint(props: ManagementProps) {
 function Endpoint(props: ManagementProps) {
   const stored = props.provider.base_url ?? ''
   const { update, isSaving } = useProviderUpdate(props)
-  const [typed, setTyped] = useTypedOver(stored)
-  const isChanged = typed !== stored
-  const save = () => update({ base_url: typed.trim() || null })
+  /** What was not typed follows the stored address. */
+  const [typed, setTyped] = useState<string>()
+  const isChanged = typed !== undefined && typed !== stored
+  async function save() {
+    if (await update({ base_url: typed?.trim() || null })) setTyped(undefined)
+  }
   return (
     <>
       <FieldRow
@@ -117,7 +120,7 @@ function Endpoint(props: ManagementProps) {
         placeholder="No base URL"
         spellCheck={false}
         readOnly={isSaving}
-        value={typed}
+        value={typed ?? stored}
         onChange={setTyped}
       />
       <SaveRow isChanged={isChanged} isSaving={isSaving} onSave={() => void save()}>
@@ -130,24 +133,19 @@ function Endpoint(props: ManagementProps) {
 function Workspace(props: ManagementProps) {
   const stored = props.provider.anthropic_workspace_id ?? ''
   const { update, isSaving } = useProviderUpdate(props)
-  const [typed, setTyped] = useTypedOver(stored)
-  const isChanged = typed.trim() !== stored
-  const save = () => update({ anthropic_workspace_id: typed.trim() || null })
+  const [typed, setTyped] = useState<string>()
+  const isChanged = typed !== undefined && typed.trim() !== stored
+  async function save() {
+    if (await update({ anthropic_workspace_id: typed?.trim() || null })) setTyped(undefined)
+  }
   return (
     <>
-      <WorkspaceRow value={typed} isSaving={isSaving} onChange={setTyped} />
+      <WorkspaceRow value={typed ?? stored} isSaving={isSaving} onChange={setTyped} />
       <SaveRow isChanged={isChanged} isSaving={isSaving} onSave={() => void save()}>
         Save workspace ID
       </SaveRow>
     </>
   )
-}
-
-/** What somebody has typed in place of a stored text, until another one is stored. */
-function useTypedOver(stored: string) {
-  const [typed, setTyped] = useState({ over: stored, text: stored })
-  const text = typed.over === stored ? typed.text : stored
-  return [text, (next: string) => setTyped({ over: stored, text: next })] as const
 }
 
 interface SaveRowProps {

@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { useFocusInRow } from '@renderer/kit/settings/useFocusInRow'
 import type {
   AiProviderModel,
   AiProvider,
@@ -17,6 +18,8 @@ export function ProviderModels({ settings, provider, tell }: ManagementProps) {
   const { save, isSaving } = useListSaving(name, providers, { tell })
   const [edit, setEdit] = useState<{ added: string } | { removed: string } | null>(null)
   const usesOf = useModelUses(settings, id)
+  // Never at the next bin, where another press would delete another model.
+  const focus = useFocusInRow<HTMLElement>('.text-input')
 
   const listModels = async () =>
     (await client.listAiProviders()).find((each) => each.id === id)?.models ?? []
@@ -54,7 +57,7 @@ export function ProviderModels({ settings, provider, tell }: ManagementProps) {
   const shown = models.filter((row) => !(edit && 'removed' in edit && edit.removed === row.id))
   const isNew = edit && 'added' in edit && !models.some(({ model_id }) => model_id === edit.added)
   return (
-    <section className="ai-models" aria-label="Configured models">
+    <section {...focus} className="ai-models" aria-label="Configured models">
       <h3>Configured models</h3>
       <ul>
         {shown.map((row) => (

@@ -6,6 +6,7 @@ import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
+import { useFocusInRow } from '@renderer/kit/settings/useFocusInRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 import type { AiProviderPreset } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
@@ -180,7 +181,11 @@ function SetupModels({ preset, form, isSaving, onChange }: SetupModelsProps) {
     return true
   }
   return (
-    <section className="ai-models" aria-label="Models">
+    <section
+      {...useFocusInRow<HTMLElement>('.text-input')}
+      className="ai-models"
+      aria-label="Models"
+    >
       <h3>Models</h3>
       <ul>
         {form.models.map((model) => {

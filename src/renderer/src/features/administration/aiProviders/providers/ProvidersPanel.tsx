@@ -32,10 +32,13 @@ export function ProvidersPanel() {
     },
     [place],
   )
-  const show = (next: ProvidersView) => place.setState({ view: next })
+  /** Whoever has gone on meanwhile stays where they are. */
+  function follow(next: ProvidersView) {
+    if (place.getState().view === view) place.setState({ view: next })
+  }
   function open(next: ProvidersView) {
     tell(null)
-    show(next)
+    place.setState({ view: next })
   }
   const openList = () => open({ kind: 'list' })
   const openCatalog = () => open({ kind: 'catalog' })
@@ -56,7 +59,7 @@ export function ProvidersPanel() {
           preset={view.preset}
           tell={tell}
           onBack={openCatalog}
-          onCreated={(id) => show({ kind: 'manage', id })}
+          onCreated={(id) => follow({ kind: 'manage', id })}
         />
       ) : managed ? (
         <ProviderManagement
@@ -65,7 +68,7 @@ export function ProvidersPanel() {
           provider={managed}
           tell={tell}
           onBack={openList}
-          onDeleted={() => show({ kind: 'list' })}
+          onDeleted={() => follow({ kind: 'list' })}
         />
       ) : (
         <ProviderList
