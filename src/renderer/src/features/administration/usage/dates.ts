@@ -6,29 +6,25 @@ const CALENDAR_DAY = /^\d{4}-\d{2}-\d{2}$/
 const formatter = new Intl.NumberFormat()
 export const formatCount = (count: number) => formatter.format(count)
 
-interface DateLabelOptions {
-  withYear?: boolean
-  /** For moments. A calendar day is the same day everywhere. */
-  timezone?: string
-}
+const DAY_OF_MONTH = { month: 'short', day: 'numeric' } as const
+const DATE = { ...DAY_OF_MONTH, year: 'numeric' } as const
+const dayFormat = new Intl.DateTimeFormat(undefined, { ...DAY_OF_MONTH, timeZone: 'UTC' })
+const dateFormat = new Intl.DateTimeFormat(undefined, { ...DATE, timeZone: 'UTC' })
 
-/** "Jan 4" or "Jan 4, 2027", as it is written where the person lives. */
-export function dateLabel(value: string, { withYear, timezone = 'UTC' }: DateLabelOptions = {}) {
-  const isDay = CALENDAR_DAY.test(value)
-  const format = formatFor(isDay ? 'UTC' : timezone, {
-    month: 'short',
-    day: 'numeric',
-    year: withYear ? 'numeric' : undefined,
-  })
-  return format.format(new Date(isDay ? `${value}T12:00Z` : value))
-}
+/** "Jan 4", as it is written where the person lives. A calendar day is the same day everywhere. */
+export const dayLabel = (day: string) => dayFormat.format(new Date(day))
 
-function formatFor(timeZone: string, style: Intl.DateTimeFormatOptions) {
+/** "Jan 4, 2027" */
+export const dateLabel = (day: string) => dateFormat.format(new Date(day))
+
+/** The day of a moment in the deployment's time zone. */
+export function momentLabel(moment: string, timeZone: string): string {
+  if (CALENDAR_DAY.test(moment)) return dateLabel(moment)
   try {
-    return new Intl.DateTimeFormat(undefined, { ...style, timeZone })
+    return new Intl.DateTimeFormat(undefined, { ...DATE, timeZone }).format(new Date(moment))
   } catch {
     // The deployment may know a zone that this computer does not.
-    return new Intl.DateTimeFormat(undefined, { ...style, timeZone: 'UTC' })
+    return dateLabel(moment)
   }
 }
 
@@ -47,6 +43,6 @@ export const countDays = ({ start, end }: Days) => (Date.parse(end) - Date.parse
 /** "Jan 4, 2027 – Jan 10, 2027", or the one day. */
 export function rangeLabel(days: Days): string {
   const last = lastDayOf(days)
-  const first = dateLabel(days.start, { withYear: true })
-  return last === days.start ? first : `${first} – ${dateLabel(last, { withYear: true })}`
+  const first = dateLabel(days.start)
+  return last === days.start ? first : `${first} – ${dateLabel(last)}`
 }

@@ -1,7 +1,7 @@
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, memo, useRef, useState } from 'react'
 import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
 import type { Period, UsageQuery } from '@renderer/services/loomwell/admin/usageReports'
-import { dateLabel, formatCount, monthLabel, rangeLabel } from '../dates'
+import { dayLabel, formatCount, monthLabel, rangeLabel } from '../dates'
 import { marksFor } from './scale'
 import './UsageBarChart.css'
 import { useBarLayout } from './useBarLayout'
@@ -49,7 +49,7 @@ export function UsageBarChart({ title, bars, groupBy, timezone, unit }: UsageBar
           <Plot
             {...{ bars, active, groupBy, unit, peak }}
             label={`${title}, ${caption}. Focus a bar for its exact count.`}
-            onActivate={({ start }) => setChosen(start)}
+            onActivate={setChosen}
           />
           <p className="usage-active" aria-live="polite">
             <span>
@@ -78,7 +78,7 @@ interface PlotProps extends Pick<UsageBarChartProps, 'bars' | 'groupBy' | 'unit'
   label: string
   active: Bar
   peak: number
-  onActivate(bar: Bar): void
+  onActivate(start: string): void
 }
 
 function Plot({ bars, active, groupBy, unit, peak, label, onActivate }: PlotProps) {
@@ -109,30 +109,53 @@ function Plot({ bars, active, groupBy, unit, peak, label, onActivate }: PlotProp
         aria-label={label}
         onKeyDown={moveByKey}
       >
-        {bars.map((bar, index) => {
-          const count = `${rangeLabel(bar)}: ${formatCount(bar.value)} ${unit}`
-          const name = bar.live ? `${count} (current period, partial)` : count
-          return (
-            <button
-              key={bar.start}
-              type="button"
-              className={bar.live ? 'usage-bar is-live' : 'usage-bar'}
-              aria-label={name}
-              aria-pressed={bar === active}
-              title={name}
-              tabIndex={bar === active ? 0 : -1}
-              onPointerMove={() => onActivate(bar)}
-              onFocus={() => onActivate(bar)}
-              onClick={() => onActivate(bar)}
-            >
-              <i style={{ '--share': bar.value / top }} />
-              {(bars.length - 1 - index) % labelEvery === 0 && (
-                <small>{groupBy === 'month' ? monthLabel(bar.start) : dateLabel(bar.start)}</small>
-              )}
-            </button>
-          )
-        })}
+        {bars.map((bar, index) => (
+          <PlotBar
+            key={bar.start}
+            bar={bar}
+            unit={unit}
+            share={bar.value / top}
+            groupBy={(bars.length - 1 - index) % labelEvery === 0 ? groupBy : null}
+            isActive={bar === active}
+            onActivate={onActivate}
+          />
+        ))}
       </div>
     </div>
   )
 }
+
+interface PlotBarProps extends Pick<PlotProps, 'unit' | 'onActivate'> {
+  bar: Bar
+  /** Of the height of the plot. */
+  share: number
+  /** Null where there is no room for a date. */
+  groupBy: UsageQuery['groupBy'] | null
+  isActive: boolean
+}
+
+/** There may be one for each day of a year, and the pointer changes only two at a time. */
+const PlotBar = memo(function PlotBar(props: PlotBarProps) {
+  const { bar, unit, share, groupBy, isActive, onActivate } = props
+  const count = `${rangeLabel(bar)}: ${formatCount(bar.value)} ${unit}`
+  const name = bar.live ? `${count} (current period, partial)` : count
+  const activate = () => onActivate(bar.start)
+  return (
+    <button
+      type="button"
+      className={bar.live ? 'usage-bar is-live' : 'usage-bar'}
+      aria-label={name}
+      aria-pressed={isActive}
+      title={name}
+      tabIndex={isActive ? 0 : -1}
+      onPointerMove={activate}
+      onFocus={activate}
+      onClick={activate}
+    >
+      <i style={{ '--share': share }} />
+      {groupBy && (
+        <small>{groupBy === 'month' ? monthLabel(bar.start) : dayLabel(bar.start)}</small>
+      )}
+    </button>
+  )
+})

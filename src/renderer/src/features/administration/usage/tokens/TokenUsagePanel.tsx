@@ -6,7 +6,7 @@ import {
 } from '@renderer/services/loomwell/admin/usageReports'
 import { useClient } from '../../useClient'
 import { UsageBarChart } from '../chart/UsageBarChart'
-import { dateLabel, formatCount } from '../dates'
+import { formatCount, momentLabel } from '../dates'
 import { UsageReport } from '../report/UsageReport'
 import { type UsageView, useUsageView } from '../report/useUsageView'
 import { pageOfUsers, shareOf } from '../users/userList'
@@ -37,7 +37,7 @@ export function TokenUsagePanel() {
       }}
       remark={
         captured &&
-        `Usage capture began ${dateLabel(captured, { withYear: true, timezone: report.timezone })}. Earlier dates may be incomplete.`
+        `Usage capture began ${momentLabel(captured, report.timezone)}. Earlier dates may be incomplete.`
       }
     >
       {report?.users.some(hasTokens) && <Usage report={report} view={view} />}
