@@ -44,6 +44,21 @@ it('changes the schedule whose values it shows, and only what a person has chang
   expect(scheduleCalled('What resellers asked')).toEqual(next)
 })
 
+it('leaves people where they have gone while a change was on its way', async () => {
+  await press('Edit schedule')
+  await title().fill('What is very late')
+  const release = site.deployment.faults.hold({ method: 'PATCH' })
+  await press('Save changes')
+  await press(/^What resellers asked/)
+  await heading('What resellers asked').waitFor()
+  await press('New schedule')
+  release()
+  await page.getByText('Schedule saved.').waitFor()
+  await heading('New schedule').waitFor()
+  await press('Cancel')
+  await heading('What resellers asked').waitFor()
+})
+
 it('keeps what was typed for a new schedule, and makes one though its answer is lost', async () => {
   await press('New schedule')
   await title().fill('Samples of the week')

@@ -92,6 +92,7 @@ it('gives back a message that the deployment refuses, and goes on in a conversat
   await person.until(() => shown(chat).status !== 'streaming')
   const { conversations } = person.deployment.data.chats
   conversations.splice(0)
+  chat.setComposerDraft(shown(chat).key, 'And tomorrow?')
   messages.submit('And tomorrow?', 'text')
   await rests()
   expect(state().pending).toBeNull()

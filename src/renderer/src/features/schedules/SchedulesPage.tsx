@@ -67,9 +67,10 @@ function Schedules({ connection }: { connection: Connection }) {
               key={view.edited?.id ?? 'new'}
               connection={connection}
               schedule={view.edited}
-              defaultTimezone={user?.timezone ?? user?.effective_timezone ?? 'UTC'}
+              defaultTimezone={user?.timezone || user?.effective_timezone || 'UTC'}
               listed={list.data}
-              onSaved={(schedule) => {
+              onSaved={(schedule, isShown) => {
+                if (!isShown) return void schedules.refresh()
                 schedules.show(schedule)
                 setView('detail')
               }}

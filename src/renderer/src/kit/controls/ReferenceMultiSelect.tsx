@@ -129,7 +129,11 @@ export function ReferenceMultiSelect(props: ReferenceMultiSelectProps) {
   return (
     <div ref={frame} className="reference-select" onKeyDown={handleKey} onBlur={closeOnLeaving}>
       <div
-        className={classNames('reference-select-field', disabled && 'is-disabled')}
+        className={classNames(
+          'reference-select-field',
+          tokens && 'has-tokens',
+          disabled && 'is-disabled',
+        )}
         role="search"
         aria-label={props.filterLabel}
         onMouseDown={pressField}

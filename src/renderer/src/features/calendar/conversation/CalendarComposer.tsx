@@ -38,6 +38,12 @@ export function CalendarComposer(props: CalendarComposerProps) {
     if (!isCapturing) field.current?.focus({ preventScroll: true })
   }, [isCapturing])
 
+  /** Their buttons disappear, and people go on writing. */
+  const thenWrite = (act: () => void) => () => {
+    act()
+    field.current?.focus()
+  }
+
   function sendByKey(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
@@ -47,7 +53,11 @@ export function CalendarComposer(props: CalendarComposerProps) {
   return (
     <ComposerBox>
       <ComposerHint {...props} />
-      <ComposerAlerts {...props} />
+      <ComposerAlerts
+        state={state}
+        onRetry={thenWrite(props.onRetry)}
+        onTakeBack={thenWrite(props.onTakeBack)}
+      />
       {isCapturing ? (
         <CaptureLine {...props} />
       ) : (
@@ -79,7 +89,7 @@ export function CalendarComposer(props: CalendarComposerProps) {
           </IconButton>
         )}
         {isBusy && (
-          <RoundButton isStop label="Stop response" onClick={onStop}>
+          <RoundButton isStop label="Stop response" onClick={thenWrite(onStop)}>
             <Square />
           </RoundButton>
         )}
@@ -113,7 +123,11 @@ function ComposerHint({ state, isEmpty, onSetUpVoice }: CalendarComposerProps) {
   )
 }
 
-function ComposerAlerts({ state, onRetry, onTakeBack }: CalendarComposerProps) {
+function ComposerAlerts({
+  state,
+  onRetry,
+  onTakeBack,
+}: Pick<CalendarComposerProps, 'state' | 'onRetry' | 'onTakeBack'>) {
   const { error, isUnconfirmed } = state
   if (!error && !isUnconfirmed) return null
   return (
@@ -155,14 +169,13 @@ function ApproveMode({ mode, autoApproveUnavailable, disabled, onChange }: Compo
       ? { ...option, help: autoApproveUnavailable, disabled: true }
       : option,
   )
-  const current = options.find(({ value }) => value === mode) ?? options[0]
-  if (!current) return null
+  const current = MODES.find(({ value }) => value === mode) ?? MODES[0]
   const Icon = MODE_ICONS[current.value]
   return (
     <ListBoxButton
       label="Approve mode"
       buttonLabel={`Approve mode: ${current.label}`}
-      title={current.help}
+      title={[current.help, autoApproveUnavailable].filter(Boolean).join('. ')}
       value={current.value}
       options={options}
       disabled={disabled}

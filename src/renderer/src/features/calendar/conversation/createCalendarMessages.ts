@@ -78,10 +78,12 @@ export function createCalendarMessages({
   let tellGone = () => {}
   visit.abort()
 
-  /** Behind whatever stands there. */
+  /** Behind whatever else stands there: a message that was never taken still does. */
   function writeIntoField(text: string) {
     const { key } = activeThread(chat.store.getState())
-    chat.setComposerDraft(key, (draft) => [draft.trimEnd(), text].filter(Boolean).join('\n'))
+    chat.setComposerDraft(key, (draft) =>
+      draft.trim() === text ? draft : [draft.trimEnd(), text].filter(Boolean).join('\n'),
+    )
   }
 
   /** Returns whether there is a conversation to go on with. */

@@ -42,10 +42,12 @@ function Sender(props: SenderProps) {
   const sender = useRef<HTMLDivElement>(null)
   const sendingId = useStore(handOff.store, ({ recordingId }) => recordingId)
   const { save, error } = useSaving({ failure: formatLoomwellError })
-  const texts = textsToSend(recording.id, transcript, summary)
+  const findTexts = () => textsToSend(recording.id, transcript, summary)
 
   function send() {
     const { id, title, startedAt, endedAt } = recording
+    // Somebody may just have named a speaker.
+    const texts = findTexts()
     if (!texts) return
     const note: MeetingNote = {
       recordingId: id,
@@ -63,6 +65,7 @@ function Sender(props: SenderProps) {
   }
 
   const isSending = sendingId === recording.id
+  const isOtherSent = sendingId !== null && !isSending
   const hasRecipients = recipients.length > 0
   return (
     <>
@@ -76,8 +79,9 @@ function Sender(props: SenderProps) {
         <Button
           variant="primary"
           aria-label={`${hasRecipients ? 'Share' : 'Upload'} meeting Recording transcript and summary to Chat`}
+          title={isOtherSent ? 'A meeting note handoff is already in progress.' : undefined}
           loading={isSending}
-          disabled={!texts || (sendingId !== null && !isSending)}
+          disabled={isOtherSent || !findTexts()}
           onClick={send}
         >
           {hasRecipients ? 'Share' : 'Upload'}

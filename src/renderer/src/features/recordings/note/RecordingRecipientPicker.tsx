@@ -41,6 +41,8 @@ export function RecordingRecipientPicker({
     { revision: wanted },
   )
   const isSlow = useHasPassed(typedAt + QUICK_ANSWER_MS)
+  /** Not that of the search before. */
+  const failure = directory.refreshing ? null : directory.error
   const isFound = directory.data?.query === wanted
   const isPicked = ({ id }: DirectoryUser) => picked.some((each) => each.id === id)
 
@@ -71,10 +73,8 @@ export function RecordingRecipientPicker({
       clearLabel="Clear recipient search"
       emptyLabel="No matching users."
       loadingLabel="Loading users…"
-      loading={!directory.error && !isFound && (isSlow || !directory.data)}
-      error={
-        directory.error ? failureMessage(directory.error, 'Could not load Deployment users.') : ''
-      }
+      loading={!failure && !isFound && (isSlow || !directory.data)}
+      error={failure ? failureMessage(failure, 'Could not load Deployment users.') : ''}
       options={(directory.data?.users ?? [])
         .filter(({ id }) => id !== session.userId)
         .map((user) => ({

@@ -28,7 +28,8 @@ interface ScheduleFormPanelProps {
   defaultTimezone: string
   /** Those that are there already; null until they have been read. */
   listed: readonly Schedule[] | null
-  onSaved(schedule: Schedule): void
+  /** People may have turned to something else meanwhile. */
+  onSaved(schedule: Schedule, isShown: boolean): void
   onClose(): void
 }
 
@@ -38,6 +39,7 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
   const { save, isSaving, error, setError } = useDeploymentSaving('Schedule')
   /** Those from before the first attempt: a lost answer may have brought another one. */
   const before = useRef<ReadonlySet<string>>(null)
+  const panel = useRef<HTMLDivElement>(null)
   const hintId = useId()
   useFocusReturn(() => document.querySelector<HTMLElement>('.schedule-detail button'))
   if (!form) return null
@@ -59,8 +61,9 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
     if (problem) return setError(problem)
     const client = createScheduleClient(connection.transport)
     let saved: Schedule | undefined
+    const changes = changesOf(form, stored)
     const update = async (id: string, signal: AbortSignal) => {
-      saved = await client.updateSchedule(id, changesOf(form, stored), signal)
+      saved = await client.updateSchedule(id, changes, signal)
     }
     const create = async (signal: AbortSignal) => {
       saved = await client.createSchedule(newScheduleOf(form), signal)
@@ -75,17 +78,20 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
       )
       return saved !== undefined
     }
-    const isSaved = schedule
-      ? await save((signal) => update(schedule.id, signal))
-      : await save(create, { hasArrived, addsEntry: true })
+    const isUnchanged = schedule && Object.keys(changes).length === 0
+    const isSaved =
+      isUnchanged ||
+      (schedule
+        ? await save((signal) => update(schedule.id, signal))
+        : await save(create, { hasArrived, addsEntry: true }))
     if (!isSaved) return
     forget()
-    if (saved) onSaved(saved)
+    if (saved) onSaved(saved, panel.current !== null)
     else onClose()
   }
 
   return (
-    <div className="schedule-form">
+    <div className="schedule-form" ref={panel}>
       <form aria-label="Schedule form" onSubmit={(event) => void submit(event)}>
         <h2>{schedule ? 'Edit schedule' : 'New schedule'}</h2>
         {error && <FormMessage role="alert">{error}</FormMessage>}
