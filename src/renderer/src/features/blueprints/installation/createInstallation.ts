@@ -26,10 +26,12 @@ import type {
   InstallationPlan,
 } from '@renderer/services/loomwell/blueprints/installationRecords'
 import type { ReviewedFile } from '@renderer/services/loomwell/blueprints/reviewContent'
+import { isOutcomeUnknown, isRefusal } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 import { createReading, type Reading } from '../createReading'
 import { type InstallChoice, isChoiceComplete, selectionOf } from './choice'
+import { isInPlace } from './isInPlace'
 
 /** What a person looks at before anything is written. Exactly this is installed, or nothing. */
 export interface Review {
@@ -40,6 +42,9 @@ export interface Review {
   readonly files: readonly ReviewedFile[] | null
   readonly hasReviewed: boolean
 }
+
+/** What was sent to be installed. */
+export type SentInstallation = Pick<Review, 'selection' | 'plan'>
 
 type Step =
   | { readonly name: 'choosing'; readonly isPlanning: boolean; readonly error: string }
@@ -75,6 +80,8 @@ interface InstallationParts {
   detail: BlueprintDetail
   /** Kept from one blueprint to the next. */
   choice: StoreApi<InstallChoice>
+  /** Installations of which nobody knows whether they were carried out, by the slug of their blueprint. */
+  unsettled: Map<string, SentInstallation>
   /** The repository has another edition than the one that was looked at. */
   onChanged(): void
 }
@@ -91,6 +98,7 @@ export function createInstallation({
   repository,
   detail,
   choice,
+  unsettled,
   onChanged,
 }: InstallationParts): Installation {
   const { clock, session, transport } = connection
@@ -111,6 +119,36 @@ export function createInstallation({
     step.setState({ name: 'choosing', isPlanning: false, error }, true)
   }
 
+  async function send(sent: SentInstallation, signal: AbortSignal) {
+    const { plan, selection } = sent
+    unsettled.set(slug, sent)
+    try {
+      const result = await repository.install(slug, selection, plan.manifest_hash, signal)
+      unsettled.delete(slug)
+      step.setState({ name: 'installed', result }, true)
+    } catch (failure) {
+      if (!isOutcomeUnknown(failure)) unsettled.delete(slug)
+      throw failure
+    }
+  }
+
+  /**
+   * Whether an earlier installation has been carried out although its answer was lost. Then it is shown: a new plan
+   * would take its files for somebody else's.
+   */
+  async function hasBeenInstalled(signal: AbortSignal): Promise<boolean> {
+    const sent = unsettled.get(slug)
+    if (!sent || !(await isInPlace(transport, sent.plan))) return false
+    signal.throwIfAborted()
+    try {
+      await send(sent, signal)
+      return true
+    } catch (failure) {
+      if (isRefusal(failure)) return false
+      throw failure
+    }
+  }
+
   async function review() {
     const now = step.getState()
     if (now.name !== 'choosing' || now.isPlanning) return
@@ -123,6 +161,7 @@ export function createInstallation({
     step.setState({ name: 'choosing', isPlanning: true, error: '' }, true)
     let plan: InstallationPlan
     try {
+      if (await hasBeenInstalled(signal)) return
       plan = await repository.preflight(slug, selection, signal)
       signal.throwIfAborted()
     } catch (failure) {
@@ -149,13 +188,11 @@ export function createInstallation({
   async function install() {
     const now = step.getState()
     if (now.name !== 'reviewing' || !now.plan.installable || !now.files || !now.hasReviewed) return
-    const { plan, selection } = now
     let refusal: unknown
     await installing.save(
       async (signal) => {
         try {
-          const result = await repository.install(slug, selection, plan.manifest_hash, signal)
-          step.setState({ name: 'installed', result }, true)
+          await send(now, signal)
         } catch (failure) {
           refusal = failure
           throw failure

@@ -14,7 +14,11 @@ import {
 import type { Connection } from '@renderer/services/session/connection'
 import { createReading, type Reading } from '../createReading'
 import { type InstallChoice, NO_CHOICE } from '../installation/choice'
-import { createInstallation, type Installation } from '../installation/createInstallation'
+import {
+  createInstallation,
+  type Installation,
+  type SentInstallation,
+} from '../installation/createInstallation'
 
 const TYPING_PAUSE_MS = 250
 
@@ -81,6 +85,7 @@ export function createLibrary(connection: Connection): BlueprintLibrary {
   const status = createReading<BlueprintStatus>(session)
   const found = createReading<FoundBlueprints>(session)
   const details = createReading<BlueprintDetail>(session)
+  const unsettled = new Map<string, SentInstallation>()
   let repository: BlueprintRepository | null = null
   /** Where the page begins that was asked for last; null for the first. */
   let cursor: string | null = null
@@ -177,6 +182,7 @@ export function createLibrary(connection: Connection): BlueprintLibrary {
         repository,
         detail,
         choice,
+        unsettled,
         onChanged: showOtherEdition,
       })
       store.setState({ installation, hasChanged: false })

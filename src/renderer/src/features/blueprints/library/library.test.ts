@@ -50,6 +50,26 @@ it('installs once what was reviewed, however often the answer is lost', async ()
   expect(second).toEqual(first)
 })
 
+it('knows its own files again after the answer was lost and somebody has begun anew', async () => {
+  const { deployment, installation, library, sent } = await beginInstallation('documents')
+  installation.choose({ documentFolder: 'Talks' })
+  for (const cut of ['request', 'answer'] as const) {
+    await installation.review()
+    expect(installation.step.getState()).toMatchObject({ plan: { conflicts: [] } })
+    installation.setReviewed(true)
+    deployment.faults.add({ path: /install$/, cut })
+    await installation.install()
+    installation.backToChoice()
+  }
+  library.leaveInstallation()
+  library.beginInstallation()
+  const next = library.store.getState().installation
+  await expect.poll(() => next?.locations.store.getState().data).toBeTruthy()
+  await next?.review()
+  expect(next?.step.getState()).toMatchObject({ name: 'installed', result: { replayed: true } })
+  expect(sent(/preflight$/)).toHaveLength(2)
+})
+
 it('leads back to the details when the blueprint changes between the review and the installation', async () => {
   const { contentOf, deployment, installation, library } = await beginInstallation()
   await installation.review()
