@@ -1,7 +1,8 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { useAccess } from '@renderer/features/access'
 import { Button } from '@renderer/kit/controls/Button'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { SettingsFrame } from '@renderer/kit/settings/SettingsFrame'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
@@ -106,9 +107,12 @@ interface SectionPanelProps {
 function SectionPanel({ access, section }: SectionPanelProps) {
   const { accessProfile } = useAccess()
   const holdPress = useHeldPresses(accessProfile.kind === 'loading')
+  const place = useRef<HTMLDivElement>(null)
+  // A section may be opened by a button of another one, which goes with it.
+  useEffect(() => recoverFocus(place.current), [section.id])
   return (
     <KnownAccessProvider value={access}>
-      <div className="administration-section" onClickCapture={holdPress}>
+      <div ref={place} className="administration-section" tabIndex={-1} onClickCapture={holdPress}>
         <SettingsPanel key={section.id} section={section} />
       </div>
     </KnownAccessProvider>

@@ -1,13 +1,14 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { ListRest } from '@renderer/kit/settings/ListRest'
-import { useFocusInRow } from '@renderer/kit/settings/useFocusInRow'
+import { useFocusInList } from '@renderer/kit/settings/useFocusInList'
 import type {
   AppBlueprint,
   ToolProvider,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
-import type { Applications } from './applicationsOf'
+import { type Applications, showApp } from './applicationsOf'
 import {
   BlueprintsKeyDialog,
   GithubTokenDialog,
@@ -15,6 +16,7 @@ import {
   TelegramTokenDialog,
 } from './KeyDialogs'
 import { RemoveBotDialog } from './RemoveBotDialog'
+import { findRowButton } from './rows/appRows'
 import { BlueprintsRow } from './rows/BlueprintsRow'
 import { CatalogueRows } from './rows/CatalogueRows'
 import { ImageProviderRow } from './rows/ImageProviderRow'
@@ -42,9 +44,28 @@ export function ApplicationList({ applications, onEdit, onRetry }: ApplicationLi
   const bot = useStore(applications.bot.store)
   const blueprints = useStore(applications.blueprints.store)
   const [question, setQuestion] = useState<Question | null>(null)
-  const focus = useFocusInRow<HTMLUListElement>()
+  const [installed, setInstalled] = useState<AppBlueprint | null>(null)
+  const list = useFocusInList<HTMLUListElement>()
+  const { ref } = list
+  // The next step is in the row that has taken the place of the pressed one.
+  useEffect(() => {
+    if (installed && !question) recoverFocus(findRowButton(installed), ref.current)
+  }, [installed, question, ref])
+
+  function showInstalled(app: AppBlueprint) {
+    setInstalled(app)
+    showApp(applications.apps, app)
+  }
+
+  /** The row with the button that was pressed, which may be another one once the dialog has closed. */
+  const askedIn = useRef<Element>(null)
+  useEffect(() => {
+    const row = askedIn.current
+    if (!question && row?.isConnected) recoverFocus(row.querySelector('button:enabled'))
+  }, [question])
 
   const ask = (next: Question) => () => {
+    askedIn.current = document.activeElement?.closest('li') ?? null
     notices.tell(null)
     setQuestion(next)
   }
@@ -57,13 +78,14 @@ export function ApplicationList({ applications, onEdit, onRetry }: ApplicationLi
   return (
     <>
       {apps.data && !isLoading && (
-        <ul {...focus} className="managed-app-cards" aria-label="Workspace Apps">
+        <ul {...list} className="managed-app-cards" aria-label="Workspace Apps">
           <BlueprintsRow applications={applications} onRequestKey={ask('blueprints')} />
           <SetupRows />
           <CatalogueRows
             applications={applications}
             apps={apps.data}
             onRequestGithubToken={ask('github')}
+            onInstalled={showInstalled}
           />
           {bot.data && (
             <TelegramBotRow
@@ -99,7 +121,12 @@ export function ApplicationList({ applications, onEdit, onRetry }: ApplicationLi
         onRetry={onRetry}
       />
       {question && (
-        <Dialog applications={applications} question={question} onClose={() => setQuestion(null)} />
+        <Dialog
+          applications={applications}
+          question={question}
+          onInstalled={showInstalled}
+          onClose={() => setQuestion(null)}
+        />
       )}
     </>
   )
@@ -108,15 +135,16 @@ export function ApplicationList({ applications, onEdit, onRetry }: ApplicationLi
 interface DialogProps {
   applications: Applications
   question: Question
+  onInstalled(app: AppBlueprint): void
   onClose(): void
 }
 
-function Dialog({ question, ...props }: DialogProps) {
+function Dialog({ question, onInstalled, ...props }: DialogProps) {
   const bot = useStore(props.applications.bot.store).data
   const blueprints = useStore(props.applications.blueprints.store).data
   switch (question) {
     case 'github':
-      return <GithubTokenDialog {...props} />
+      return <GithubTokenDialog {...props} onInstalled={onInstalled} />
     case 'blueprints':
       return <BlueprintsKeyDialog {...props} status={blueprints} />
     case 'telegram':

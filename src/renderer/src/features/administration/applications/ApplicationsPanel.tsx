@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { useLocation } from 'react-router'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
@@ -14,6 +14,7 @@ import { ApplicationList } from './ApplicationList'
 import { type Applications, applicationsOf } from './applicationsOf'
 import { ApplicationForm } from './form/ApplicationForm'
 import { createAppEditor } from './form/createAppEditor'
+import { findRowButton } from './rows/appRows'
 
 /** A form is still open when people come back from another section. */
 const useAppEditor = onePerPage(createAppEditor)
@@ -36,12 +37,19 @@ export function ApplicationsPanel() {
   useEffect(() => notices.attend(), [notices])
   useAuthorizedElsewhere(applications)
 
+  const addButton = useRef<HTMLButtonElement>(null)
+
   const refresh = () => resources.forEach((resource) => void resource.refresh())
 
   return (
     <>
       {edited ? (
-        <ApplicationForm applications={applications} editor={editor} edited={edited} />
+        <ApplicationForm
+          applications={applications}
+          editor={editor}
+          edited={edited}
+          findOpener={() => findRowButton(edited.record) ?? addButton.current}
+        />
       ) : (
         <SettingsGroup
           isFirst
@@ -50,6 +58,7 @@ export function ApplicationsPanel() {
           actions={
             <>
               <Button
+                ref={addButton}
                 onClick={() => {
                   notices.tell(null)
                   void editor.open(null)

@@ -3,7 +3,10 @@ import { useState } from 'react'
 import { TextField } from '@renderer/kit/controls/TextField'
 import { announceBlueprintsChange } from '@renderer/services/loomwell/blueprints/blueprintsClient'
 import type { BlueprintAdminStatus } from '@renderer/services/loomwell/blueprints/blueprintRecords'
-import type { ToolProvider } from '@renderer/services/loomwell/integrations/integrationRecords'
+import type {
+  AppBlueprint,
+  ToolProvider,
+} from '@renderer/services/loomwell/integrations/integrationRecords'
 import type { TelegramBot } from '@renderer/services/loomwell/integrations/telegramBot'
 import { showInList, withRecord } from '@renderer/services/useListSaving'
 import type { ResourceActions } from '@renderer/services/useResource'
@@ -38,11 +41,15 @@ async function orReadAgain<Answer>(
   }
 }
 
-export function GithubTokenDialog(props: KeyDialogProps) {
+interface GithubTokenDialogProps extends KeyDialogProps {
+  onInstalled(app: AppBlueprint): void
+}
+
+export function GithubTokenDialog({ onInstalled, ...props }: GithubTokenDialogProps) {
   const { apps, client } = props.applications
   const install = (token: string, signal: AbortSignal) =>
     orReadAgain(apps, async () => {
-      await client.upsertAppBlueprint({ app_key: 'github' })
+      onInstalled(await client.upsertAppBlueprint({ app_key: 'github' }))
       signal.throwIfAborted()
       showApp(apps, await client.setAppBlueprintKey('github', bearerCredential(token)))
     })

@@ -3,6 +3,7 @@ import type { FormEvent } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
@@ -27,10 +28,14 @@ interface ApplicationFormProps {
   applications: Applications
   editor: AppEditor
   edited: EditedApp
+  /** What leads to the form, drawn anew once it is closed. */
+  findOpener(): HTMLElement | null
 }
 
 /** Connects a tool server for the whole deployment, or changes one. */
-export function ApplicationForm({ applications, editor, edited }: ApplicationFormProps) {
+export function ApplicationForm(props: ApplicationFormProps) {
+  const { applications, editor, edited, findOpener } = props
+  useFocusReturn(findOpener)
   const { record, form } = edited
   const { submit, cancel, isSaving } = useAppSaving(applications, editor)
   const { data: apps } = useStore(applications.apps.store)

@@ -3,16 +3,22 @@ import { AppRow } from '@renderer/kit/settings/AppRow'
 import type { AppBlueprint } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 import { useListSaving } from '@renderer/services/useListSaving'
-import { type Applications, showApp } from '../applicationsOf'
+import type { Applications } from '../applicationsOf'
 
 interface CatalogueRowsProps {
   applications: Applications
   apps: readonly AppBlueprint[]
   onRequestGithubToken(): void
+  onInstalled(app: AppBlueprint): void
 }
 
 /** Well-known applications that are not installed yet. */
-export const CatalogueRows = ({ applications, apps, onRequestGithubToken }: CatalogueRowsProps) => (
+export const CatalogueRows = ({
+  applications,
+  apps,
+  onRequestGithubToken,
+  onInstalled,
+}: CatalogueRowsProps) => (
   <>
     {!apps.some(({ app_key }) => app_key === 'github') && (
       <AppRow
@@ -27,13 +33,13 @@ export const CatalogueRows = ({ applications, apps, onRequestGithubToken }: Cata
       />
     )}
     {!apps.some(({ app_key }) => app_key === 'replicate') && (
-      <ReplicateRow applications={applications} />
+      <ReplicateRow applications={applications} onInstalled={onInstalled} />
     )}
   </>
 )
 
-function ReplicateRow({ applications }: Pick<CatalogueRowsProps, 'applications'>) {
-  const { apps, client, notices } = applications
+function ReplicateRow(props: Pick<CatalogueRowsProps, 'applications' | 'onInstalled'>) {
+  const { apps, client, notices } = props.applications
   const { save, isSaving } = useListSaving('Replicate', apps, notices)
 
   async function install() {
@@ -45,8 +51,7 @@ function ReplicateRow({ applications }: Pick<CatalogueRowsProps, 'applications'>
       done: 'Replicate installed. Click "Authenticate" below to finish connecting it.',
       failure: (cause) => `Couldn't install Replicate: ${wordDeploymentFailure(cause)}`,
     })
-    // This row goes, and another one takes its place.
-    if (installed) showApp(apps, installed)
+    if (installed) props.onInstalled(installed)
   }
   return (
     <AppRow

@@ -13,6 +13,7 @@ import { usePlatform } from '@renderer/services/session/platform'
 import { showInList, useListSaving } from '@renderer/services/useListSaving'
 import { useResource } from '@renderer/services/useResource'
 import type { Applications } from '../applicationsOf'
+import { rowIdOf } from './appRows'
 
 interface ToolServerRowProps {
   applications: Applications
@@ -38,6 +39,7 @@ export function ToolServerRow({ applications, app, onEdit }: ToolServerRowProps)
 
   return (
     <AppRow
+      id={rowIdOf(app)}
       label={label}
       logoKey={app.app_key}
       status={<ToolServerStatus {...app} />}
