@@ -33,11 +33,14 @@ type Question = 'blueprints' | 'github' | 'telegram' | 'remove-bot' | ToolProvid
 
 interface ApplicationListProps {
   applications: Applications
+  /** With another one everything is read again. */
+  round: number
   onEdit(app: AppBlueprint): void
   onRetry(): void
 }
 
-export function ApplicationList({ applications, onEdit, onRetry }: ApplicationListProps) {
+export function ApplicationList(props: ApplicationListProps) {
+  const { applications, round, onEdit, onRetry } = props
   const { notices } = applications
   const apps = useStore(applications.apps.store)
   const images = useStore(applications.imageProviders.store)
@@ -80,7 +83,7 @@ export function ApplicationList({ applications, onEdit, onRetry }: ApplicationLi
       {apps.data && !isLoading && (
         <ul {...list} className="managed-app-cards" aria-label="Workspace Apps">
           <BlueprintsRow applications={applications} onRequestKey={ask('blueprints')} />
-          <SetupRows />
+          <SetupRows round={round} />
           <CatalogueRows
             applications={applications}
             apps={apps.data}
@@ -99,6 +102,7 @@ export function ApplicationList({ applications, onEdit, onRetry }: ApplicationLi
               key={app.id}
               applications={applications}
               app={app}
+              round={round}
               onEdit={() => onEdit(app)}
             />
           ))}

@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
@@ -30,7 +30,9 @@ export function ApplicationsPanel() {
     useStarted(bot),
     useStarted(imageProviders),
   ]
-  const { refreshing } = useStore(apps.store)
+  const { data, refreshing } = useStore(apps.store)
+  /** How often somebody has asked to read everything again. */
+  const [round, setRound] = useState(0)
   const editor = useAppEditor(connection)
   const { edited } = useStore(editor.store)
   const { notice } = useStore(notices.store)
@@ -39,7 +41,10 @@ export function ApplicationsPanel() {
 
   const addButton = useRef<HTMLButtonElement>(null)
 
-  const refresh = () => resources.forEach((resource) => void resource.refresh())
+  function refresh() {
+    setRound(round + 1)
+    for (const resource of resources) void resource.refresh()
+  }
 
   return (
     <>
@@ -68,7 +73,7 @@ export function ApplicationsPanel() {
                 Add MCP
               </Button>
               <RefreshButton
-                isRefreshing={refreshing}
+                isRefreshing={refreshing && data !== null}
                 onRefresh={() => {
                   notices.tell(null)
                   refresh()
@@ -79,6 +84,7 @@ export function ApplicationsPanel() {
         >
           <ApplicationList
             applications={applications}
+            round={round}
             onEdit={(app) => {
               notices.tell(null)
               void editor.open(app)

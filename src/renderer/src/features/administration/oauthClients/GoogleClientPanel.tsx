@@ -48,7 +48,7 @@ export function GoogleClientPanel() {
         actions={
           <RefreshButton
             label="Refresh Google OAuth setup"
-            isRefreshing={stored.refreshing}
+            isRefreshing={stored.refreshing && setup !== null}
             onRefresh={refresh}
           />
         }

@@ -33,7 +33,7 @@ export function MicrosoftClientPanel() {
         actions={
           <RefreshButton
             label="Refresh Microsoft Entra ID setup"
-            isRefreshing={stored.refreshing}
+            isRefreshing={stored.refreshing && setup !== null}
             onRefresh={() => {
               tell(null)
               void stored.refresh()

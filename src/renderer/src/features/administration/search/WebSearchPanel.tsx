@@ -45,7 +45,7 @@ export function WebSearchPanel() {
       }
       actions={
         <RefreshButton
-          isRefreshing={refreshing}
+          isRefreshing={refreshing && data !== null}
           onRefresh={() => {
             tell(null)
             void providers.refresh()

@@ -18,11 +18,13 @@ import { rowIdOf } from './appRows'
 interface ToolServerRowProps {
   applications: Applications
   app: AppBlueprint
+  /** With another one its use is read again. */
+  round: number
   onEdit(): void
 }
 
 /** An installed application: a tool server that everybody shares. */
-export function ToolServerRow({ applications, app, onEdit }: ToolServerRowProps) {
+export function ToolServerRow({ applications, app, round, onEdit }: ToolServerRowProps) {
   const { apps, authorizations, client, notices } = applications
   const { label, url, configured } = app
   const { save, isSaving } = useListSaving(label, apps, notices)
@@ -83,7 +85,7 @@ export function ToolServerRow({ applications, app, onEdit }: ToolServerRowProps)
         </>
       }
     >
-      <Usage client={client} app={app} />
+      <Usage client={client} app={app} round={round} />
     </AppRow>
   )
 }
@@ -125,12 +127,14 @@ function ToolServerStatus({ auth_mode, auth_required, configured, enabled }: App
   )
 }
 
-function Usage({ client, app }: Pick<Applications, 'client'> & Pick<ToolServerRowProps, 'app'>) {
+type UsageProps = Pick<Applications, 'client'> & Pick<ToolServerRowProps, 'app' | 'round'>
+
+function Usage({ client, app, round }: UsageProps) {
   const { clock } = usePlatform()
   // Nobody needs it to administrate, so its failure troubles nobody.
   const { data, loading } = useResource(
     () => client.getAppBlueprintUsage(appName(app)).catch(() => null),
-    { key: app.id },
+    { key: app.id, revision: round },
   )
   // The line is there before its words, so that no row moves.
   if (loading) return <small>&nbsp;</small>
