@@ -54,6 +54,18 @@ it('gives the focus back to the event whose details are closed', async () => {
   expect(focused).toMatch(/^Packaging photos/)
 })
 
+it('shows the details of an event below its day where there is no room beside it', async () => {
+  const usual = page.viewportSize() ?? expect.unreachable()
+  await page.setViewportSize({ width: 900, height: 640 })
+  await view('Today')
+  await event(/Packaging photos/).click()
+  const day = await page.getByLabel('Calendar agenda').boundingBox()
+  await expect.poll(() => details().boundingBox()).toMatchObject({ x: day?.x, width: day?.width })
+  await page.keyboard.press('Escape')
+  await page.setViewportSize(usual)
+  await view('Week')
+})
+
 it('hides calendars at once, however quickly people choose, and shows one again that could not be changed', async () => {
   const release = site.deployment.faults.hold({ method: 'PATCH' })
   await calendar('Work').click()

@@ -32,10 +32,12 @@ function Bubble({ state, spoken, level, preview, onOpen }: CalendarLauncherProps
   if (phase !== 'idle') return <CaptureBubble {...{ phase, spoken, level }} />
   if (error) {
     return (
-      <button type="button" className="calendar-bubble is-error" role="alert" onClick={onOpen}>
-        {error}
-        <span className="visually-hidden"> Open the conversation to type instead.</span>
-      </button>
+      <div className="calendar-error" role="alert">
+        <button type="button" className="calendar-bubble is-error" onClick={onOpen}>
+          {error}
+          <span className="visually-hidden"> Open the conversation to type instead.</span>
+        </button>
+      </div>
     )
   }
   if (preview) return <PreviewBubble {...{ isWorking, preview, unseen, onOpen }} />

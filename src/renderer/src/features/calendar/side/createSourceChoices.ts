@@ -6,6 +6,8 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { CalendarClient } from '@renderer/services/loomwell/calendar/calendarClient'
 
 const LIMIT_MS = 30_000
+/** By then the calendar has been read again, and shows what holds. */
+const FAILURE_MS = 30_000
 
 export interface SourceChoicesState {
   /** Calendars that were just switched on or off, until what is read shows it. */
@@ -32,10 +34,18 @@ export function createSourceChoices(
   const store = createStore<SourceChoicesState>()(() => NOTHING)
   const queue = createSerialQueue()
   let unsettled = 0
+  let cancelForgetting = () => {}
+
+  const forgetFailure = () => store.setState({ hasFailed: false })
+  function tellFailure() {
+    store.setState({ hasFailed: true })
+    cancelForgetting()
+    cancelForgetting = clock.after(FAILURE_MS, forgetFailure)
+  }
 
   return {
     store,
-    forgetFailure: () => store.setState({ hasFailed: false }),
+    forgetFailure,
     async select(sourceId, selected, refresh) {
       unsettled += 1
       store.setState(({ chosen }) => ({
@@ -47,7 +57,7 @@ export function createSourceChoices(
           withTimeLimit(clock, LIMIT_MS, (signal) => client.select(sourceId, selected, signal)),
         )
       } catch {
-        store.setState({ hasFailed: true })
+        tellFailure()
       }
       if (unsettled === 1) await refresh()
       unsettled -= 1

@@ -28,7 +28,7 @@ export interface CalendarEventPage {
 const isCursor = nullable(text)
 const hasSources = having(
   { sources: Array.isArray },
-  { next_cursor: isCursor, window_days: number, past_window_days: number },
+  { next_cursor: isCursor, window_days: nullable(number), past_window_days: nullable(number) },
 )
 const hasEvents = having({ events: Array.isArray }, { next_cursor: isCursor })
 
@@ -53,8 +53,13 @@ export function createCalendarClient({
         sources.push(...admitRows(page.sources, isCalendarSource))
         followed.add(cursor)
         cursor = page.next_cursor || null
-        const { window_days: windowDays, past_window_days: pastWindowDays } = page
-        if (cursor === null) return { sources, windowDays, pastWindowDays }
+        if (cursor === null) {
+          return {
+            sources,
+            windowDays: page.window_days ?? undefined,
+            pastWindowDays: page.past_window_days ?? undefined,
+          }
+        }
         if (followed.has(cursor))
           throw new InvalidAnswerError('Calendar list could not be completed.')
       }
