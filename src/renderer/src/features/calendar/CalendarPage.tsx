@@ -86,7 +86,12 @@ function Calendar({ connection }: { connection: Connection }) {
           <CalendarSources sources={sources ?? []} colorOf={colorOf} onSelect={reading.select} />
         </CalendarConversation>
       </section>
-      <section className="calendar-agenda page-sheet" aria-label="Calendar agenda">
+      <section
+        className="calendar-agenda page-sheet"
+        aria-label="Calendar agenda"
+        // Takes the focus when a day of the month is chosen, which leaves with the month.
+        tabIndex={-1}
+      >
         <CalendarHead {...{ view, date, range, synced }} onShow={turnTo} />
         <CalendarDays {...{ view, date, reading, eventView }} onShow={turnTo} />
       </section>

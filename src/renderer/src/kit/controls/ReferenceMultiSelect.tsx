@@ -177,6 +177,8 @@ export function ReferenceMultiSelect(props: ReferenceMultiSelectProps) {
             onOpen()
           }}
           onClick={() => !open && onOpen()}
+          // It comes back with the window, too.
+          onBlur={() => (isReturning.current = document.activeElement === field.current)}
           onFocus={() => !isReturning.current && !open && onOpen()}
           onKeyDown={handleFieldKey}
         />

@@ -1,5 +1,7 @@
+import { useEffect } from 'react'
 import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { clockTimeOf, dayName, shortDayName, weekdayName } from '../dates/dateWords'
 import { eventsOn } from '../dates/eventDays'
 import { dateKey, type DayRange, daysOf, isSameDay } from '../dates/localDates'
@@ -20,6 +22,7 @@ interface MonthGridProps extends EventView {
 
 /** The weeks of a month, with the first events of each day. */
 export function MonthGrid({ month, range, isKnown, onChooseDay, ...view }: MonthGridProps) {
+  useEffect(() => () => recoverFocus(document.querySelector('.calendar-agenda')), [])
   const days = daysOf(range)
   return (
     <section className="month-grid" aria-label="Month grid">
