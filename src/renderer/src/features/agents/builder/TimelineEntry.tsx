@@ -12,7 +12,7 @@ import { type NameOf, shownChanges } from '../draft/changes'
 import type { TimelineRow, ToolRow } from './timeline'
 import './TimelineEntry.css'
 
-const OPERATION_LABELS: Readonly<Record<ToolRow['operation'], string>> = {
+const OPERATION_LABELS: Readonly<Record<string, string>> = {
   list_agents: 'List agents',
   read_agent: 'Read agent',
   update_agent: 'Update agent',
@@ -22,6 +22,12 @@ const OPERATION_LABELS: Readonly<Record<ToolRow['operation'], string>> = {
   list_capability_catalogue: 'List capability',
   list_mcp_catalogue: 'List connectors',
   list_space_catalogue: 'List spaces',
+}
+
+/** Newer deployments have tools of which only the name is known. */
+function operationLabel(operation: string): string {
+  const words = operation.replaceAll('_', ' ')
+  return OPERATION_LABELS[operation] ?? words.charAt(0).toUpperCase() + words.slice(1)
 }
 
 const END_STATES: Readonly<Record<string, StepState>> = { failed: 'failed', stopped: 'stopped' }
@@ -144,7 +150,7 @@ function ToolCall({
   const isNamed = subject !== null && subject !== operation.replaceAll('_', ' ')
   return (
     <Step state={state}>
-      {OPERATION_LABELS[operation]}
+      {operationLabel(operation)}
       {isNamed && (
         <>
           <span className="visually-hidden"> -</span> <b>{names.agent(subject)}</b>

@@ -54,12 +54,12 @@ export interface AgentBuilder {
 interface AgentBuilderHost {
   connection: Connection
   openSocket: OpenSocket
-  /** The Builder has changed, checked or committed a draft. */
+  /** The Builder has changed, checked or committed a draft, or may have. */
   onDraftChanged(): void
 }
 
 const LIMIT_MS = 30_000
-const DRAFT_EVENTS: readonly string[] = ['draft_diff', 'validation', 'commit_activity']
+const DRAFT_EVENTS: readonly string[] = ['draft_diff', 'validation', 'commit_activity', 'unknown']
 
 const NOTHING: AgentBuilderState = {
   chats: [],

@@ -9,8 +9,9 @@ import type { StreamingText } from '@renderer/features/markdown'
 import type { BuilderV2Event } from '@renderer/services/loomwell/agentBuilder/events'
 import type { DraftChange } from '@renderer/services/loomwell/agentBuilder/draftChanges'
 
-type EventOf<Type extends BuilderV2Event['type']> = Extract<BuilderV2Event, { type: Type }>
-type PayloadOf<Type extends BuilderV2Event['type']> = EventOf<Type>['payload']
+type KnownType = Exclude<BuilderV2Event['type'], 'unknown'>
+type EventOf<Type extends KnownType> = Extract<BuilderV2Event, { type: Type }>
+type PayloadOf<Type extends KnownType> = EventOf<Type>['payload']
 
 export interface ToolRow {
   readonly kind: 'tool'
@@ -84,6 +85,7 @@ function addEvent(timeline: Timeline, event: BuilderV2Event): Timeline {
     return { ...timeline, isArchived }
   }
   const next = { ...timeline, hasContent: true }
+  if (event.type === 'unknown') return next
   const { rows } = timeline
   const { id } = event
   const append = (row: TimelineRow): Timeline => ({ ...next, rows: [...rows, row] })

@@ -60,6 +60,17 @@ it('refuses a replay with one unsound event, and leaves out what the contract do
   )
 })
 
+it('keeps the place of an event that only newer programs know', async () => {
+  const events = [builderEvent(3), builderEvent(4, 'mood', { is: 'good' }), builderEvent(5)]
+  const { client } = answering(replay({ events }))
+  const read = await client.listBuilderEvents(CHAT, 2)
+  expect(read.events.map(({ seq, type }) => [seq, type])).toEqual([
+    [3, 'user_message'],
+    [4, 'unknown'],
+    [5, 'user_message'],
+  ])
+})
+
 it('continues a chat with a new key each time', async () => {
   const { client, calls } = answering({ chat: chat() })
   await client.continueBuilderInNewChat(CHAT)

@@ -10,7 +10,7 @@ import {
   type BuilderChat,
   type BuilderHistoryMessage,
 } from './chats'
-import { isBuilderEvent, type BuilderV2Event } from './events'
+import { isNumberedEvent, readBuilderEvent, type BuilderV2Event } from './events'
 
 /** The same key marks the same request, however often it is sent. */
 interface Keyed {
@@ -106,10 +106,10 @@ export function createBuilderClient(transport: LoomwellTransport): BuilderClient
       )
       const events = admit(
         page.events,
-        listOf(isBuilderEvent),
+        listOf(isNumberedEvent),
         'Builder v2 event did not match the public contract.',
       )
-      return { v, events, next_seq, high_watermark, has_more }
+      return { v, events: events.map(readBuilderEvent), next_seq, high_watermark, has_more }
     },
     async clearBuilderChat(chatId, body) {
       return admitChat(await ask('clear', { chatId, body }))

@@ -1,9 +1,9 @@
 import { isUuid } from '@shared/ids/uuid'
 import {
   byMember,
-  exactly,
   filledText,
   flag,
+  having,
   isNull,
   listOf,
   nullable,
@@ -16,23 +16,23 @@ import {
 
 /** Which model an agent uses. */
 export const safePolicy = byMember('mode', {
-  inherit_default: exactly(
+  inherit_default: having(
     { mode: oneOf(['inherit_default']) },
     { provider: isNull, model: isNull },
   ),
-  pinned: exactly({ mode: oneOf(['pinned']), provider: filledText, model: filledText }),
+  pinned: having({ mode: oneOf(['pinned']), provider: filledText, model: filledText }),
 })
 export type ModelPolicy = Checked<typeof safePolicy>
 
 /** How hard it thinks. */
 export const safeThinking = byMember('mode', {
-  inherit: exactly({ mode: oneOf(['inherit']) }, { level: isNull }),
-  pinned: exactly({ mode: oneOf(['pinned']), level: filledText }),
+  inherit: having({ mode: oneOf(['inherit']) }, { level: isNull }),
+  pinned: having({ mode: oneOf(['pinned']), level: filledText }),
 })
 export type ThinkingPolicy = Checked<typeof safeThinking>
 
 /** What it may use. */
-export const safeCapabilities = exactly(
+export const safeCapabilities = having(
   {},
   {
     loomwell: oneOf(['off', 'read_only', 'read_write']),
@@ -51,7 +51,7 @@ export const safeCapabilities = exactly(
 export type AgentCapabilities = Checked<typeof safeCapabilities>
 
 const change = <const Field extends string, Value>(field: Field, value: Check<Value>) =>
-  exactly({ field: oneOf([field]), before: nullable(value), after: nullable(value) })
+  having({ field: oneOf([field]), before: nullable(value), after: nullable(value) })
 
 const wording = textOfLength(0, 16_000)
 

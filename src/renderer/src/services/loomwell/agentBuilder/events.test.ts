@@ -67,7 +67,7 @@ it.each([
   ['the last number', { seq: 10_000_000 }, true],
   ['a number beyond it', { seq: 10_000_001 }, false],
   ['a message without a job', { job_id: null }, true],
-  ['an unknown key', { trace: 'x' }, false],
+  ['what a newer deployment adds', { trace: 'x' }, true],
   ['another version', { v: 1 }, false],
 ])('judges %s', (_, changed, sound) => {
   const event = builderEvent(1, undefined, undefined, changed)

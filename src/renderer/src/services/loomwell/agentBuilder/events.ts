@@ -1,8 +1,8 @@
 import { isUuid } from '@shared/ids/uuid'
 import {
   byMember,
-  exactly,
   flag,
+  having,
   listOf,
   nullable,
   oneOf,
@@ -16,19 +16,8 @@ import {
 import { utf8Length } from '@shared/text/utf8'
 import { safeChange } from './draftChanges'
 
-export const BUILDER_TOOL_OPERATIONS = [
-  'list_agents',
-  'read_agent',
-  'update_agent',
-  'validate_agent',
-  'discard_agent',
-  'list_model_catalogue',
-  'list_capability_catalogue',
-  'list_mcp_catalogue',
-  'list_space_catalogue',
-] as const
-
 const MAX_CHUNK = 4096
+const MAX_SEQ = 10_000_000
 
 export const isDateTime = (value: unknown): value is string =>
   text(value) && !Number.isNaN(Date.parse(value))
@@ -43,12 +32,12 @@ const event = <const Type extends string, Job, Payload>(
   job_id: Check<Job>,
   payload: Check<Payload>,
 ) =>
-  exactly({
+  having({
     v: oneOf([2]),
     id: isUuid,
     chat_id: isUuid,
     job_id,
-    seq: wholeNumber(0, 10_000_000),
+    seq: wholeNumber(0, MAX_SEQ),
     type: oneOf([type]),
     at: isDateTime,
     payload,
@@ -56,14 +45,18 @@ const event = <const Type extends string, Job, Payload>(
 
 const anyJob = nullable(isUuid)
 
+/**
+ * Newer deployments may say more than this, and use other words. What is only shown is taken as it comes.
+ */
 const types = {
-  user_message: event('user_message', anyJob, exactly({ message_id: isUuid, text: longText })),
+  user_message: event('user_message', anyJob, having({ message_id: isUuid, text: longText })),
   job_status: event(
     'job_status',
     anyJob,
-    exactly({
-      status: oneOf(['queued', 'running', 'stop_requested', 'stopped', 'succeeded', 'failed']),
-      invocation: oneOf(['user', 'repair']),
+    having({
+      /** The job goes on while it is "queued", "running" or "stop_requested". */
+      status: longFilledText,
+      invocation: longFilledText,
       parent_job_id: nullable(isUuid),
       terminal_at: nullable(isDateTime),
     }),
@@ -71,7 +64,7 @@ const types = {
   assistant_chunk: event(
     'assistant_chunk',
     isUuid,
-    exactly({
+    having({
       segment_id: longFilledText,
       index: wholeNumber(0, 100_000),
       text: where(textOfLength(1, MAX_CHUNK), (chunk) => utf8Length(chunk) <= MAX_CHUNK),
@@ -80,18 +73,18 @@ const types = {
   assistant_segment: event(
     'assistant_segment',
     isUuid,
-    exactly({
+    having({
       segment_id: longFilledText,
-      kind: oneOf(['preamble', 'final']),
-      state: oneOf(['completed']),
+      kind: longFilledText,
+      state: longFilledText,
     }),
   ),
   tool_activity: event(
     'tool_activity',
     isUuid,
-    exactly({
+    having({
       call_id: longFilledText,
-      operation: oneOf(BUILDER_TOOL_OPERATIONS),
+      operation: longFilledText,
       state: oneOf(['started', 'completed', 'failed']),
       subject: nullable(longFilledText),
       code: nullable(longFilledText),
@@ -102,32 +95,32 @@ const types = {
   draft_diff: event(
     'draft_diff',
     anyJob,
-    exactly({
+    having({
       change_set_id: isUuid,
       selector: notBlank(),
       draft_version: draftVersion,
-      operation: oneOf(['create', 'edit', 'discard']),
+      operation: longFilledText,
       changes: listOf(safeChange, 64),
     }),
   ),
   validation: event(
     'validation',
     anyJob,
-    exactly({
+    having({
       selector: notBlank(),
       draft_version: draftVersion,
       valid: flag,
-      errors: listOf(exactly({ code: notBlank(), message: notBlank(2000) }), 32),
+      errors: listOf(having({ code: notBlank(), message: notBlank(2000) }), 32),
     }),
   ),
   commit_activity: event(
     'commit_activity',
     anyJob,
-    exactly({
+    having({
       commit_id: isUuid,
       selector: notBlank(),
       draft_version: draftVersion,
-      state: oneOf(['requested', 'running', 'blocked', 'succeeded', 'failed']),
+      state: longFilledText,
       code: nullable(longFilledText),
       revision_id: nullable(isUuid),
       group_id: nullable(isUuid),
@@ -136,17 +129,9 @@ const types = {
   repair_status: event(
     'repair_status',
     anyJob,
-    exactly({
+    having({
       commit_id: isUuid,
-      state: oneOf([
-        'queued',
-        'running',
-        'delayed',
-        'not_enqueued',
-        'succeeded',
-        'failed',
-        'stopped',
-      ]),
+      state: longFilledText,
       job_id: isUuid,
       reason: nullable(longText),
     }),
@@ -154,18 +139,30 @@ const types = {
   chat_status: event(
     'chat_status',
     anyJob,
-    exactly({ status: oneOf(['active', 'archived']), reason: nullable(longText) }),
+    having({ status: oneOf(['active', 'archived']), reason: nullable(longText) }),
   ),
   error: event(
     'error',
     anyJob,
-    exactly({ code: notBlank(128), message: notBlank(2000), retryable: flag }),
+    having({ code: notBlank(128), message: notBlank(2000), retryable: flag }),
   ),
 }
 
-/** One numbered step of a builder chat. */
-export const isBuilderEvent = byMember('type', types)
-export type BuilderV2Event = Checked<typeof isBuilderEvent>
+const isKnownEvent = byMember('type', types)
 
-export const parseBuilderV2Event = (value: unknown): BuilderV2Event | null =>
-  isBuilderEvent(value) ? value : null
+export const isNumberedEvent = having({ chat_id: isUuid, seq: wholeNumber(0, MAX_SEQ) })
+
+/** What only newer versions of this program understand. Its number counts all the same. */
+interface UnknownEvent extends Checked<typeof isNumberedEvent> {
+  type: 'unknown'
+}
+
+/** One numbered step of a builder chat. */
+export type BuilderV2Event = Checked<typeof isKnownEvent> | UnknownEvent
+
+/** Null for what this program does not know. */
+export const parseBuilderV2Event = (value: unknown): Checked<typeof isKnownEvent> | null =>
+  isKnownEvent(value) ? value : null
+
+export const readBuilderEvent = (value: Checked<typeof isNumberedEvent>): BuilderV2Event =>
+  parseBuilderV2Event(value) ?? { type: 'unknown', chat_id: value.chat_id, seq: value.seq }

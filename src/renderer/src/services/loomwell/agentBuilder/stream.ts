@@ -6,10 +6,10 @@ import {
 import { eventsBackoffMs } from '../../sockets/waits'
 import type { StreamContext } from '../streamContext'
 import { isBuilderChat } from './chats'
-import { isBuilderEvent, type BuilderV2Event } from './events'
+import { isNumberedEvent, readBuilderEvent, type BuilderV2Event } from './events'
 
 const isSnapshot = exactly({ type: oneOf(['builder_snapshot']), chat: isBuilderChat })
-const isEvent = exactly({ type: oneOf(['builder_event', 'event']), event: isBuilderEvent })
+const isEvent = exactly({ type: oneOf(['builder_event', 'event']), event: isNumberedEvent })
 const isStreamEnd = exactly({
   type: oneOf(['builder_stream_end']),
   chat_id: text,
@@ -24,7 +24,7 @@ export type BuilderStreamFrame =
   | Checked<typeof isFailure>
 
 export function parseBuilderStreamFrame(value: unknown): BuilderStreamFrame | null {
-  if (isEvent(value)) return { type: 'builder_event', event: value.event }
+  if (isEvent(value)) return { type: 'builder_event', event: readBuilderEvent(value.event) }
   return isSnapshot(value) || isStreamEnd(value) || isFailure(value) ? value : null
 }
 
