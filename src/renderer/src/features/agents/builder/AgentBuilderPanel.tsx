@@ -6,6 +6,7 @@ import { LiveStatus } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { useDraft } from '@renderer/services/drafts/useDraft'
@@ -56,10 +57,12 @@ export function AgentBuilderPanel({ builder, names }: AgentBuilderPanelProps) {
           (isOpening ? (
             <WaitingCard>Loading Agent Builder…</WaitingCard>
           ) : (
-            <EmptyNote icon={<Bot />} title={<b>What should your Agents do?</b>}>
-              Describe a new Agent, or what one of them should do differently. The Builder writes
-              the drafts, and you commit them.
-            </EmptyNote>
+            !error && (
+              <EmptyNote icon={<Bot />} title={<b>What should your Agents do?</b>}>
+                Describe a new Agent, or what one of them should do differently. The Builder writes
+                the drafts, and you commit them.
+              </EmptyNote>
+            )
           ))}
         {timeline.rows.map((row) => (
           <TimelineEntry key={row.id} row={row} names={names} />
@@ -76,7 +79,7 @@ interface PartProps {
 }
 
 function Header({ builder, state }: PartProps) {
-  const { openChat, timeline, chats, activeChatId, firstRequests, running } = state
+  const { openChat, timeline, chats, activeChatId, firstRequests, running, error } = state
   const [isClearing, setIsClearing] = useState(false)
   const clearButton = useRef<HTMLButtonElement>(null)
   const isBusy = isWorking(timeline)
@@ -119,6 +122,7 @@ function Header({ builder, state }: PartProps) {
           returnFocusRef={clearButton}
           onConfirm={() => void clear()}
           onClose={() => setIsClearing(false)}
+          details={error && <FormMessage role="alert">{error}</FormMessage>}
         >
           This archives the idle chat and starts a new empty chat.
         </ConfirmDialog>

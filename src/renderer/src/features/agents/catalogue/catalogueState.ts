@@ -37,6 +37,8 @@ export interface CatalogueChanges {
   whileSaving<Result>(act: () => Promise<Result>): Promise<Result>
   /** On the page, or in a toast for people who have left it. */
   tell(line: { notice: string } | { error: string }): void
+  /** People have turned to something else. */
+  clearOutcome(): void
   setShown(isShown: boolean): void
 }
 
@@ -87,6 +89,7 @@ export function createCatalogueChanges(
     store,
     tell,
     whileSaving,
+    clearOutcome: () => store.setState({ notice: '', error: '' }),
     setShown(shown) {
       isShown = shown
     },

@@ -40,6 +40,8 @@ export interface AgentCatalogue extends DraftActions {
   readonly agents: AgentList['resource']
   readonly choices: AgentChoices
   find(selector: string): AgentCatalogItem | undefined
+  /** People have turned to something else than what the last change was about. */
+  clearOutcome(): void
   start(): () => void
   /** Somebody else has changed a draft. */
   refreshSoon(): void
@@ -98,6 +100,7 @@ export function createAgentCatalogue(
     agents: list.resource,
     choices,
     find: list.find,
+    clearOutcome: changes.clearOutcome,
     refreshSoon: list.refreshSoon,
 
     start() {

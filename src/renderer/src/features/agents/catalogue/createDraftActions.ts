@@ -122,7 +122,10 @@ export function createDraftActions(host: DraftHost): DraftActions & {
       await list.resource.refresh()
       if (group) markFailedMembers(group, sent)
     } catch (failure) {
-      if (!begun.aborted) tell({ error: wordDeploymentFailure(failure) })
+      if (begun.aborted) return
+      // Without an answer the same drafts are sent again.
+      if (isConflict(failure)) await list.resource.refresh()
+      tell({ error: wordDeploymentFailure(failure) })
     } finally {
       // The next visit follows the group itself.
       if (begun === visit) store.setState({ isCommittingAll: false })
@@ -149,8 +152,9 @@ export function createDraftActions(host: DraftHost): DraftActions & {
     async openDraft(selector) {
       await closing.get(selector)
       const agent = list.find(selector)
-      if (!agent || agent.archived) return false
+      if (!agent) return false
       if (openDraftOf(agent)) return true
+      if (agent.archived) return false
       const draft = await attempt(() => createOrRead(selector, agent.lock_version ?? 0))
       if (draft) list.amend(selector, { draft })
       return draft !== null

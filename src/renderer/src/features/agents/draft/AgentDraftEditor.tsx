@@ -32,6 +32,9 @@ interface AgentDraftEditorProps {
   children: ReactNode
 }
 
+const NOTHING_TO_SAVE =
+  'There are no changes to save. You can commit the draft in the list of drafts.'
+
 /** The form of an agent's draft. "Update" saves and commits it. */
 export function AgentDraftEditor({
   editor,
@@ -55,9 +58,9 @@ export function AgentDraftEditor({
     event.preventDefault()
     void run(editor.update)
   }
-  const isUnchanged = !isGone && isSaved(form, draft)
+  const isUseless = !isGone && isSaved(form, draft) && !isCommittable(draft)
   return (
-    <form ref={element} className="draft-editor" onSubmit={submit}>
+    <form ref={element} className="draft-editor" aria-label="Draft editor" onSubmit={submit}>
       <fieldset className="draft-fields" disabled={isSaving}>
         {notice && <FormMessage tone="neutral">{notice}</FormMessage>}
         {isGone && (
@@ -88,7 +91,7 @@ export function AgentDraftEditor({
         {agent?.archived && (
           <span role="group" aria-label="Agent lifecycle">
             <Button
-              disabled={isSaving || !agent.lock_version}
+              disabled={isSaving || (agent.lock_version ?? null) === null}
               onClick={() => void run(() => catalogue.changeState(agentSelector(agent), 'restore'))}
             >
               Restore
@@ -105,7 +108,8 @@ export function AgentDraftEditor({
           type="submit"
           variant="primary"
           loading={isSaving}
-          disabled={!form.name.trim() || (isUnchanged && !isCommittable(draft))}
+          title={isUseless && draft.draft_version > 0 ? NOTHING_TO_SAVE : undefined}
+          disabled={!form.name.trim() || isUseless}
         >
           Update
         </Button>

@@ -57,7 +57,10 @@ export function AgentDrafts(props: AgentDraftsProps) {
       reviews={reviews}
       committing={isCommittingAll ? 'all' : committing}
       isDiscarding={discarding === 'running'}
-      onEdit={onEdit}
+      onEdit={(selector) => {
+        catalogue.clearOutcome()
+        onEdit(selector)
+      }}
       onCommit={(selector) => void commit(selector)}
       onCommitAll={() => void catalogue.commitAll(builderChatId())}
       onDiscardAll={() => setDiscarding('asking')}

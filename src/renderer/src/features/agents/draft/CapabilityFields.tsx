@@ -23,6 +23,13 @@ const ALL_GROUPS: readonly AgentCapabilityGroup[] = CAPABILITY_NAMES.map((id) =>
   available: true,
 }))
 
+const optionsOf = (modes: readonly string[] | null | undefined) =>
+  MODES.map((mode) => ({
+    value: mode,
+    label: firstBlank(mode),
+    hidden: Boolean(modes?.length) && !modes?.includes(mode),
+  }))
+
 interface CapabilityFieldsProps {
   groups: readonly AgentCapabilityGroup[]
   value: CapabilitySet
@@ -83,10 +90,7 @@ function Capability({ name, group, value, onChange }: CapabilityProps) {
           appearance="pill"
           aria-label={label}
           value={value.loomwell}
-          options={MODES.filter((mode) => modes?.includes(mode) ?? true).map((mode) => ({
-            value: mode,
-            label: firstBlank(mode),
-          }))}
+          options={optionsOf(modes)}
           onChange={set}
         />
       ) : (

@@ -7,7 +7,7 @@ import type { Connection } from '@renderer/services/session/connection'
 import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
 import { AgentDraftEditor } from './AgentDraftEditor'
 import type { NameOf } from './changes'
-import { createDraftEditor, isDirty } from './createDraftEditor'
+import { createDraftEditor } from './createDraftEditor'
 
 interface OpenDraftEditorProps {
   connection: Connection
@@ -46,15 +46,10 @@ export function OpenDraftEditor({
   // The button that opened it may have stood where it is now.
   useFocusReturn(() => document.querySelector<HTMLElement>('.agent-drafts button:enabled'))
 
-  /** What was typed comes back with the draft. One that was only looked at leaves nothing behind. */
-  function leave() {
-    if (!isDirty(editor.store.getState())) void catalogue.closeDraft(selector)
-    onClose()
-  }
   function closeByKey(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
     event.preventDefault()
-    leave()
+    onClose()
   }
   return (
     <section
@@ -66,7 +61,7 @@ export function OpenDraftEditor({
       <PanelHeader
         title={`Edit ${name || 'Unnamed agent'} draft`}
         subtitle="Update saves and commits changes."
-        close={{ label: 'Close Agent draft editor', tooltip: 'Close', onClick: leave }}
+        close={{ label: 'Close Agent draft editor', tooltip: 'Close', onClick: onClose }}
       />
       <AgentDraftEditor {...{ editor, catalogue, connectorName }}>{children}</AgentDraftEditor>
     </section>

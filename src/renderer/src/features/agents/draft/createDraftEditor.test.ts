@@ -94,6 +94,13 @@ it('keeps what was typed when the form is closed or its draft goes away', async 
   await later.discard()
 })
 
+it('leaves no draft behind of an agent that was only looked at', async () => {
+  const editor = await open('editor')
+  expect(stored('editor').draft).not.toBeNull()
+  editor.close()
+  await expect.poll(() => stored('editor').draft).toBeNull()
+})
+
 it('closes an untouched form whose draft was committed elsewhere', async () => {
   const editor = await open('editor')
   stored('editor').draft = null

@@ -182,6 +182,9 @@ export function createDraftEditor({
       return () => {
         stops.forEach((stop) => stop())
         if (cancelKeeping) keep()
+        // A draft that was only looked at leaves nothing behind.
+        const state = store.getState()
+        if (state.draft && !isDirty(state)) void catalogue.closeDraft(selector)
       }
     },
     change(form) {

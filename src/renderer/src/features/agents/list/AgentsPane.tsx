@@ -41,7 +41,10 @@ export function AgentsPane(props: AgentsPaneProps) {
           <Button
             size="xs"
             variant={agents && !hasDrafts && editing === null ? 'primary' : 'ghost'}
-            onClick={() => setIsCreating(true)}
+            onClick={() => {
+              catalogue.clearOutcome()
+              setIsCreating(true)
+            }}
           >
             <Plus />
             New Agent
@@ -66,7 +69,10 @@ export function AgentsPane(props: AgentsPaneProps) {
           <AgentCatalogList
             {...{ agents, changing }}
             selected={editing ?? shown}
-            onSelect={(agent) => setShown(agentSelector(agent))}
+            onSelect={(agent) => {
+              catalogue.clearOutcome()
+              setShown(agentSelector(agent))
+            }}
             onToggle={(agent) =>
               void catalogue.changeState(agentSelector(agent), agent.enabled ? 'disable' : 'enable')
             }
@@ -90,7 +96,11 @@ export function AgentsPane(props: AgentsPaneProps) {
             onEdit(shown)
           }}
           onRestore={() => void catalogue.changeState(shown, 'restore')}
-          onDelete={() => catalogue.remove(shown)}
+          onDelete={async () => {
+            const isGone = await catalogue.remove(shown)
+            if (isGone) setShown(null)
+            return isGone
+          }}
           error={changeError}
         />
       )}

@@ -18,7 +18,7 @@ interface ReasoningEffortSelectorProps {
   inheritance?: { isInherited: boolean; onInherit: () => void }
 }
 
-/** The levels as a list, each with its explanation. */
+/** A field with the levels as a list, each with its explanation. Its label stands beside it. */
 export function ReasoningEffortSelector({
   value,
   onChange,
@@ -41,7 +41,6 @@ export function ReasoningEffortSelector({
     <ListBoxButton
       label="Reasoning effort options"
       buttonLabel={`Reasoning: ${selected.label}`}
-      title="Reasoning for the next turn. /thinking controls visibility only."
       value={selected.value}
       options={options}
       busy={pending}
@@ -51,7 +50,7 @@ export function ReasoningEffortSelector({
         else onChange(chosen)
       }}
     >
-      Reasoning: {selected.label}
+      <span>{selected.label}</span>
     </ListBoxButton>
   )
 }
