@@ -2,7 +2,7 @@ import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
+import { createUser, roster, type RunningProgram, type UserOfProgram } from './runProgram'
 
 const EMAIL = 'maria@northlight.example'
 
@@ -43,6 +43,11 @@ it('opens a chat in a window of its own for a click with Ctrl', async () => {
 it('shows where something new waits among several deployments, and goes there', async () => {
   await press('Switch deployment')
   await page.getByRole('menuitem', { name: 'Add Deployment' }).click()
+  await page.keyboard.type('http://127.0.0.1:9')
+  await page.keyboard.press('Enter')
+  await page.getByText('Server could not be found or reached.').waitFor()
+  expect((await roster(page)).instances).toHaveLength(1)
+  await page.keyboard.press('ControlOrMeta+A')
   await page.keyboard.type(harbour.origin)
   await page.keyboard.press('Enter')
   await signIn(page)

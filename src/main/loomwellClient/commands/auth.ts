@@ -9,12 +9,15 @@ import {
   LoomwellClientError,
   parseResponseError,
   requestTimedOut,
+  serverApiBaseUrl,
 } from '../transport'
 import type { CommandHandler } from './context'
 import { restCall } from './restCall'
 
-/** Whether a deployment answers at all, before anyone is signed in. */
-const health: CommandHandler = async (_args, { baseUrl, clock = systemClock }) => {
+/** Whether a deployment answers at all, before anyone is signed in or it is even on the roster. */
+const health: CommandHandler = async (args, { clock = systemClock, ...context }) => {
+  const baseUrl =
+    args.baseUrl === undefined ? context.baseUrl : serverApiBaseUrl(String(args.baseUrl))
   const ask = (signal: AbortSignal) => fetch(`${baseUrl}/health`, { signal })
   const response = await withTimeLimit(clock, DEFAULT_TIMEOUT_MS, ask).catch((failure: unknown) => {
     if (isOverdue(failure)) throw requestTimedOut()

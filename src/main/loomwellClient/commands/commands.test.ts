@@ -288,7 +288,7 @@ it('tells a silent deployment from an unreachable one', async () => {
   await vi.waitFor(() => expect(seen()).toHaveLength(1))
   await clock.advance(5000)
   await outcome
-  const unreachable = run('loomwell_health', {}, { baseUrl: 'http://127.0.0.1:9/v1' })
+  const unreachable = run('loomwell_health', { baseUrl: 'http://127.0.0.1:9' })
   await expect(unreachable).rejects.toThrow(/^Loomwell health check failed: /)
 })
 

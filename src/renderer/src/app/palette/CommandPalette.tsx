@@ -12,7 +12,6 @@ import {
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import type { Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
-import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import { AddDeploymentModal } from '../sidebar/deployments/AddDeploymentModal'
 import { PaletteDialog } from './PaletteDialog'
 import type { PaletteDocument } from './paletteRows'
@@ -45,7 +44,6 @@ export function CommandPalette({
 }: CommandPaletteProps) {
   const { bridge } = usePlatform()
   const { filesCompanyWideSearch, filesPreferenceScopeKey: filesScopeKey } = useFilesSearch()
-  const roster = useInstanceRoster()
   const [isAddingDeployment, setIsAddingDeployment] = useState(false)
   const onAddDeployment = bridge && (() => setIsAddingDeployment(true))
   const fileIndex = useKnowledgeFileIndex(connection, filesCompanyWideSearch, isOpen)
@@ -80,12 +78,7 @@ export function CommandPalette({
           onClose={onClose}
         />
       )}
-      {isAddingDeployment && (
-        <AddDeploymentModal
-          onConnect={(baseUrl) => roster.add({ baseUrl })}
-          onClose={() => setIsAddingDeployment(false)}
-        />
-      )}
+      {isAddingDeployment && <AddDeploymentModal onClose={() => setIsAddingDeployment(false)} />}
     </>
   )
 }

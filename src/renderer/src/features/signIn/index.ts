@@ -1,4 +1,5 @@
 export type { AuthSessionController } from './authSessionTypes'
+export { checkDeployment } from './deployments/checkDeployment'
 export { Register } from './registration/Register'
 export { ConnectLoomwellScreen } from './screens/ConnectLoomwellScreen'
 export { DeploymentAddressField } from './screens/DeploymentAddressField'

@@ -10,7 +10,8 @@ export async function fetchLoomwellHealth(transport: LoomwellTransport): Promise
 
 /** Fails unless the deployment answers and is well. */
 export async function checkHealth(transport: LoomwellTransport): Promise<DeploymentHealth> {
-  const answer = await transport.runCommandOr('loomwell_health', {}, () =>
+  const baseUrl = new URL(transport.apiBase).origin
+  const answer = await transport.runCommandOr('loomwell_health', { baseUrl }, () =>
     fetchLoomwellHealth(transport),
   )
   const { ok, status, root } = isRecord(answer) ? answer : {}

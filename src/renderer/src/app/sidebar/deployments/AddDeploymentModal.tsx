@@ -1,35 +1,38 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useEffect, useState } from 'react'
+import { latest } from '@shared/async/latest'
 import { normalizeDeploymentBaseUrl } from '@shared/loomwellProtocol'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { LoadingLabel } from '@renderer/kit/controls/LoadingLabel'
-import { DeploymentAddressField } from '@renderer/features/signIn'
+import { checkDeployment, DeploymentAddressField } from '@renderer/features/signIn'
+import { usePlatform } from '@renderer/services/session/platform'
+import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 
-interface AddDeploymentModalProps {
-  /** Gets the deployment's origin. */
-  onConnect(baseUrl: string): Promise<unknown>
-  onClose(): void
-}
-
-/** Asks for the address of a further deployment. */
-export function AddDeploymentModal({ onConnect, onClose }: AddDeploymentModalProps) {
+/** Asks for the address of a further deployment, and goes there once it has answered. */
+export function AddDeploymentModal({ onClose }: { onClose(): void }) {
+  const platform = usePlatform()
+  const { add } = useInstanceRoster()
   const [url, setUrl] = useState('')
   const [error, setError] = useState('')
-  const [isBusy, setIsBusy] = useState(false)
+  const [step, setStep] = useState<'typing' | 'checking' | 'adding'>('typing')
+  const [nextCheck] = useState(latest)
+  useEffect(() => nextCheck.abort, [nextCheck])
 
   async function submit(event: FormEvent) {
     event.preventDefault()
+    const signal = nextCheck()
     setError('')
-    let step = 'Invalid URL.'
     try {
       const baseUrl = normalizeDeploymentBaseUrl(url)
-      step = 'Unable to add deployment.'
-      setIsBusy(true)
-      await onConnect(baseUrl)
+      setStep('checking')
+      await checkDeployment(baseUrl, platform, signal)
+      setStep('adding')
+      await add({ baseUrl })
       onClose()
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || step)
-      setIsBusy(false)
+      if (signal.aborted) return
+      setError((failure instanceof Error && failure.message) || 'Unable to add deployment.')
+      setStep('typing')
     }
   }
 
@@ -39,7 +42,7 @@ export function AddDeploymentModal({ onConnect, onClose }: AddDeploymentModalPro
       title="Add deployment"
       description="Enter the Loomwell URL for the deployment you want to add. Your admin will provide this."
       closeOnBackdrop
-      onClose={isBusy ? undefined : onClose}
+      onClose={step === 'adding' ? undefined : onClose}
     >
       <form noValidate onSubmit={submit}>
         <DeploymentAddressField
@@ -47,12 +50,12 @@ export function AddDeploymentModal({ onConnect, onClose }: AddDeploymentModalPro
           value={url}
           error={error}
           // A disabled field would drop the focus, and with it the next attempt.
-          readOnly={isBusy}
+          readOnly={step !== 'typing'}
           onChange={setUrl}
         />
         <footer className="app-modal-actions">
-          <Button type="submit" variant="primary" disabled={isBusy}>
-            {isBusy ? <LoadingLabel label="Connecting" /> : 'Continue'}
+          <Button type="submit" variant="primary" disabled={step !== 'typing'}>
+            {step === 'typing' ? 'Continue' : <LoadingLabel label="Connecting" />}
           </Button>
         </footer>
       </form>

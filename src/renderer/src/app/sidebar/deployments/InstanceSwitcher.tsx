@@ -65,12 +65,7 @@ export function InstanceSwitcher() {
           </FloatingMenuItem>
         </FloatingMenu>
       )}
-      {isAdding && (
-        <AddDeploymentModal
-          onConnect={(baseUrl) => roster.add({ baseUrl })}
-          onClose={() => setIsAdding(false)}
-        />
-      )}
+      {isAdding && <AddDeploymentModal onClose={() => setIsAdding(false)} />}
     </>
   )
 }
