@@ -38,7 +38,7 @@ export function CalendarComposer(props: CalendarComposerProps) {
     if (!isCapturing) field.current?.focus({ preventScroll: true })
   }, [isCapturing])
 
-  /** Their buttons disappear, and people go on writing. */
+  /** The pressed buttons disappear, and people go on writing. */
   const thenWrite = (act: () => void) => () => {
     act()
     field.current?.focus()
@@ -83,7 +83,7 @@ export function CalendarComposer(props: CalendarComposerProps) {
             aria-label="Steer (redirect the running turn)"
             title="Enter to steer"
             disabled={!canSend}
-            onClick={onSubmit}
+            onClick={thenWrite(onSubmit)}
           >
             <CornerUpRight />
           </IconButton>
@@ -94,7 +94,7 @@ export function CalendarComposer(props: CalendarComposerProps) {
           </RoundButton>
         )}
         {!isBusy && !isCapturing && (
-          <RoundButton label="Send" disabled={!canSend} onClick={onSubmit}>
+          <RoundButton label="Send" disabled={!canSend} onClick={thenWrite(onSubmit)}>
             <ArrowUp />
           </RoundButton>
         )}
