@@ -16,8 +16,11 @@ export interface WorkspacePage extends RoutedPage {
   icon: LucideIcon
   /** Whether it stands on the rail always, unless it is unpinned, or once it is pinned; absent: never. */
   rail?: 'always' | 'at-first' | 'when-pinned'
-  /** How the command palette lists it, with further words by which people find it; absent: not at all. */
-  command?: { label?: string; keywords?: string }
+  /**
+   * How the command palette lists it, with further words by which people find it; absent: not at all. One
+   * that is only found is not offered before somebody types.
+   */
+  command?: { label?: string; keywords?: string; isOnlyFound?: boolean }
   /** What screen readers call the page. Without it the page belongs to the chats, beside their list. */
   panel?: string
   /** A document may be open beside it, as beside the chats. */

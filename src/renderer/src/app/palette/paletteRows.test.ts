@@ -41,8 +41,9 @@ it.each([
   ['harbour', ['Switch to Harbour']],
   ['northlight', []],
   ['untitled', ['Untitled conversation']],
-  // The last of nine conversations is too old.
-  ['call 8', []],
+  // However old a conversation is.
+  ['call 8', ['Call 8']],
+  ['inbox', ['Inbox']],
   // A word that only stands behind an action counts less than one that can be read.
   ['meetings', ['Settings · Meetings', 'Recordings']],
 ])('finds actions for "%s"', (query, expected) => {

@@ -6,6 +6,7 @@ export const inboxPage: WorkspacePage = {
   label: 'Inbox',
   icon: Inbox,
   rail: 'always',
+  command: { keywords: 'notifications', isOnlyFound: true },
   panel: 'Inbox workspace',
   hasReader: true,
   load: async () => (await import('./InboxPage')).InboxPage,

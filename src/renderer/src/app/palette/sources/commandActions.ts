@@ -51,7 +51,6 @@ export interface CommandActionPorts {
   onOpenBlueprints(): void
 }
 
-const MAX_CONVERSATIONS = 8
 const SWITCH_CONFIRMATION = 'Press Enter again to switch — this swaps your whole session'
 
 const SETTINGS_TABS: { id: string; label: string; icon: LucideIcon }[] = [
@@ -92,16 +91,16 @@ const blueprintActions = ({
     : []
 
 const pageActions = ({ onNavigate }: CommandActionPorts): CommandAction[] =>
-  PAGES.flatMap(({ path, label, icon, command }) =>
+  PAGES.flatMap(({ path, icon, command, ...page }) =>
     command
       ? {
-          label,
-          icon,
-          ...command,
           id: `nav:/${path}`,
+          label: command.label ?? page.label,
           subtitle: 'Navigation',
+          icon,
+          keywords: command.keywords,
           perform: () => onNavigate(`/${path}`),
-          showWhenEmpty: true,
+          showWhenEmpty: !command.isOnlyFound,
         }
       : [],
   )
@@ -132,7 +131,7 @@ const chatActions = ({
       startNewChat({ retargetPendingThread: true })
     },
   })),
-  ...recentConversations.slice(0, MAX_CONVERSATIONS).map(({ id, title }) => ({
+  ...recentConversations.map(({ id, title }) => ({
     id: `conversation:open:${id}`,
     label: title || 'Untitled conversation',
     subtitle: 'Recent conversation',
