@@ -33,7 +33,8 @@ function hasPackages() {
 export function ensurePackages() {
   if (hasPackages()) return
   console.log('Installing packages …')
-  run('npm', ['ci', '--no-audit', '--no-fund'])
+  // Some packages ask for a newer Node.js than they need.
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
 }
 
 const isExecutable = (path) => {

@@ -5,6 +5,7 @@
  */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { mkdirSync, openSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from './build.mjs'
@@ -21,13 +22,23 @@ const hasDisplay = () =>
  * Runs a built program out of reach of Ctrl+C, which would otherwise come twice. Whatever ends this
  * script closes the program's channel, and that ends the program.
  */
-function run(program, { args = [], env }) {
+function run(program, { args = [], env, output = 'inherit' }) {
   return spawn(process.execPath, [join(root, 'dist/main', program), ...args], {
     cwd: root,
-    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+    stdio: ['ignore', output, output, 'ipc'],
     env: { ...process.env, ...env },
     detached: true,
   })
+}
+
+/** What the program says of its work would push the names of who can sign in out of sight. */
+const LOG = join(root, '.cache/program.log')
+
+/** Begins it anew, also for a program that runs already and goes on writing. */
+function openLog() {
+  mkdirSync(join(root, '.cache'), { recursive: true })
+  writeFileSync(LOG, '')
+  return openSync(LOG, 'a')
 }
 
 /** The sample deployment of an earlier start that still runs. */
@@ -82,6 +93,7 @@ function checkAddress(address) {
 
 /** Returns the exit code once everything has ended. */
 export async function start(address, env = {}) {
+  const isDeveloping = 'LOOMWELL_DEV_SERVER' in env
   if (address) checkAddress(address)
   ensurePackages()
   const browser = hasDisplay() ? ensureBrowser() : undefined
@@ -98,6 +110,7 @@ export async function start(address, env = {}) {
   const program = run('index.js', {
     args: [`--deployment=${deployment}`],
     env: { LOOMWELL_BROWSER: browser, ...env },
+    output: isDeveloping ? 'inherit' : openLog(),
   })
   let isHandedOver = false
   program.once('message', () => {
@@ -110,6 +123,7 @@ export async function start(address, env = {}) {
   }
   if (isHandedOver) console.log('\nThe program was running already, and its window is in front.')
   sample?.process?.kill()
+  if (code !== 0 && !isDeveloping) console.error(`\n${readFileSync(LOG, 'utf8').trim()}`)
   return code
 }
 
