@@ -27,7 +27,6 @@ export async function measureChatPage(): Promise<ChatPageFigures> {
     await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
     await page.keyboard.press('Enter')
     await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
-    await page.getByRole('button', { name: 'General', exact: true }).click()
     const opening = await measureOpening(page)
     const longestFrame = await measureScrolling(page)
     return { opening, longestFrame, key: await measureTyping(page) }

@@ -40,7 +40,6 @@ beforeAll(async () => {
   await page.addInitScript(RECORD_NOTICES)
   await page.reload()
   await signIn(page)
-  await press('General')
 })
 afterAll(() => site.close())
 
@@ -120,6 +119,34 @@ it('shows older chats on demand, and which of them hold something unsent', async
   await page.getByLabel('Unsent draft').waitFor()
 })
 
+it('is one stop for Tab, with arrow keys to every chat and what can be done with it', async () => {
+  const focused = () =>
+    page.evaluate<string>(
+      'document.activeElement.getAttribute("aria-label") ?? document.activeElement.textContent',
+    )
+  await button('New project').focus()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Tab')
+  expect(await focused()).toBe('Resize sidebar')
+
+  await page.keyboard.press('Shift+Tab')
+  await page.keyboard.press('Home')
+  expect(await focused()).toBe('General')
+  const [first] = await chatsIn('General')
+  await page.keyboard.press('ArrowDown')
+  expect(await focused()).toContain(first)
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Enter')
+  await page.getByRole('menuitem', { name: 'Rename' }).waitFor()
+  await page.keyboard.press('Escape')
+  expect(await focused()).toBe(`Actions for ${first}`)
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.press('ArrowLeft')
+  expect(await chatsIn('General')).toEqual([])
+  await page.keyboard.press('ArrowRight')
+})
+
 it('unfolds the group in which somebody has just begun a chat', async () => {
   await press('General')
   await page.goto(site.deployment.origin)
@@ -140,7 +167,6 @@ it('marks a chat that waits for its person, or has failed, in every window', asy
 
   const elsewhere = await site.visit()
   await signIn(elsewhere)
-  await elsewhere.getByRole('button', { name: 'General', exact: true }).click()
   await mark('Chat is waiting for approval', elsewhere).waitFor()
   await elsewhere.close()
   await button('Decline').click()

@@ -32,7 +32,6 @@ const maria = () => northlight.data.personWithEmail(EMAIL) ?? expect.unreachable
 const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
 
 it('opens a chat in a window of its own for a click with Ctrl', async () => {
-  await press('General')
   const chat = page.getByRole('button', { name: /^Summary of the supplier call/ })
   await chat.click({ modifiers: ['Control'] })
   const window = await program.findWindow('Summary of the supplier call')

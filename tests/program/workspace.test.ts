@@ -66,7 +66,6 @@ it('keeps what somebody has begun on each deployment, also when one of them ends
 
 it('shows a chat in a window of its own until its person signs out, and nothing of them to the next', async () => {
   const { page } = program
-  await press(page, 'General')
   const title = (await page.locator('.conversation-title').last().textContent()) ?? ''
   await page.getByText(title).click({ modifiers: ['Control'] })
   const window = await vi.waitUntil(() => program.pages().find((each) => each !== page))
@@ -78,7 +77,6 @@ it('shows a chat in a window of its own until its person signs out, and nothing 
   await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
   await vi.waitFor(() => expect(program.pages()).toHaveLength(1))
   await signIn(page, 'tomas@northlight.example')
-  await press(page, 'General')
   await page.getByText('Partner price').waitFor()
   await showsDraft(page, '')
   expect(await page.getByText(title).count()).toBe(0)

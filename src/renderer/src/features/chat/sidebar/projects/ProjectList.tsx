@@ -1,7 +1,8 @@
 import { FolderPlus } from 'lucide-react'
+import { useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { groupConversations } from './conversationGroups'
+import { type ConversationGroup, groupConversations } from './conversationGroups'
 import { NameForm } from './NameForm'
 import { ProjectGroup } from './ProjectGroup'
 import './ProjectList.css'
@@ -13,6 +14,7 @@ import {
   useProjectListState,
 } from './projectListState'
 import { useFocusAfterForm } from './useFocusAfterForm'
+import { useRowKeys } from './useRowKeys'
 
 /** What the person talks about with agents: the chats outside every project, and those of each project. */
 export function ProjectList(props: ProjectListProps) {
@@ -39,14 +41,19 @@ function ProjectGroups() {
   return (
     <>
       {!isComplete && <ListFailure />}
-      {!isEmpty && (
-        <ul className="project-groups">
-          {groupConversations(chatProjects, conversations).map((group) => (
-            <ProjectGroup key={group.key} group={group} />
-          ))}
-        </ul>
-      )}
+      {!isEmpty && <GroupList groups={groupConversations(chatProjects, conversations)} />}
     </>
+  )
+}
+
+function GroupList({ groups }: { groups: readonly ConversationGroup[] }) {
+  const list = useRef<HTMLUListElement>(null)
+  return (
+    <ul ref={list} className="project-groups" {...useRowKeys(list)}>
+      {groups.map((group) => (
+        <ProjectGroup key={group.key} group={group} />
+      ))}
+    </ul>
   )
 }
 

@@ -68,7 +68,8 @@ export function useProjectList() {
 
 const EXPANDED_GROUPS_KEY = 'loomwell.projectConversations.expandedGroups.v1'
 
-const parseExpandedGroups = (stored: unknown): ReadonlySet<ProjectTarget> =>
+/** Whoever has folded nothing yet sees the chats outside every project. */
+const parseExpandedGroups = (stored: unknown = [UNFILED]): ReadonlySet<ProjectTarget> =>
   new Set(Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : [])
 
 /** Which groups of conversations stand open. The window remembers it. */
