@@ -1,5 +1,6 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import { isOutcomeUnknown } from './loomwell/transport'
+import type { Connection } from './session/connection'
 
 /** Where keys lie until their change is settled. A `Map` will do; a caller may keep them for longer. */
 export type KeyPlace = Pick<Map<string, string>, 'get' | 'set' | 'delete'>
@@ -23,8 +24,8 @@ export interface IntentKeys {
  *     const keys = createIntentKeys()
  *     await keys.send(JSON.stringify(['create', draft]), (key) => api.create({ ...draft, idempotency_key: key }))
  *
- * Make the keys where they outlive the form: whoever closes it after a lost answer and tries again means the
- * same change.
+ * Whoever closes a form after a lost answer, comes back and tries again means the same change. So make the keys
+ * where they outlive it, or keep them in `keyPlaceOf(connection, …)`.
  */
 export function createIntentKeys(place: KeyPlace = new Map()): IntentKeys {
   function keyFor(intent: string): string {
@@ -47,4 +48,15 @@ export function createIntentKeys(place: KeyPlace = new Map()): IntentKeys {
       }
     },
   }
+}
+
+const places = new WeakMap<Connection, Map<string, Map<string, string>>>()
+
+/** A place for keys that lasts as long as the person is signed in. The subject names whose it is. */
+export function keyPlaceOf(connection: Connection, subject: string): Map<string, string> {
+  const ofConnection = places.get(connection) ?? new Map<string, Map<string, string>>()
+  places.set(connection, ofConnection)
+  const place = ofConnection.get(subject) ?? new Map<string, string>()
+  ofConnection.set(subject, place)
+  return place
 }

@@ -3,7 +3,7 @@ import { withTimeLimit } from '@shared/async/timeLimit'
 import { createFrameStore } from '@renderer/kit/lib/createFrameStore'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createEventLog, type EventLog } from '@renderer/services/eventLog'
-import { createIntentKeys, type KeyPlace } from '@renderer/services/intentKeys'
+import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
 import { createBuilderClient } from '@renderer/services/loomwell/agentBuilder/builderClient'
 import type { BuilderChat } from '@renderer/services/loomwell/agentBuilder/chats'
 import type { BuilderV2Event } from '@renderer/services/loomwell/agentBuilder/events'
@@ -73,15 +73,6 @@ const NOTHING: AgentBuilderState = {
   canRetry: false,
 }
 
-/** Whoever comes back to the page after a lost answer means the same message. */
-const keyPlaces = new WeakMap<Connection, KeyPlace>()
-
-function keysOf(connection: Connection) {
-  const place = keyPlaces.get(connection) ?? new Map<string, string>()
-  keyPlaces.set(connection, place)
-  return createIntentKeys(place)
-}
-
 export const isReadOnly = ({ openChat, timeline }: AgentBuilderState): boolean =>
   openChat?.status === 'archived' || timeline.isArchived
 
@@ -93,7 +84,7 @@ export function createAgentBuilder({
 }: AgentBuilderHost): AgentBuilder {
   const { clock, session, transport } = connection
   const client = createBuilderClient(transport)
-  const keys = keysOf(connection)
+  const keys = createIntentKeys(keyPlaceOf(connection, 'agent builder'))
   const state = createFrameStore(NOTHING)
   const set = (change: Partial<AgentBuilderState>) =>
     state.change((before) => ({ ...before, ...change }))

@@ -1,5 +1,5 @@
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
-import { createIntentKeys, type KeyPlace } from '@renderer/services/intentKeys'
+import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
 import type {
   AgentCatalogClient,
   AgentDraftFields,
@@ -46,15 +46,6 @@ interface DraftHost extends Pick<CatalogueChanges, 'store' | 'attempt' | 'tell' 
   values: StoredValues
 }
 
-/** Whoever comes back to the page after a lost answer means the same commit. */
-const keyPlaces = new WeakMap<Connection, KeyPlace>()
-
-function keysOf(connection: Connection) {
-  const place = keyPlaces.get(connection) ?? new Map<string, string>()
-  keyPlaces.set(connection, place)
-  return createIntentKeys(place)
-}
-
 const hasDraft = (agent: AgentCatalogItem): agent is AgentWithDraft => Boolean(agent.draft)
 const countOf = (drafts: number) => `${drafts} ${drafts === 1 ? 'draft' : 'drafts'}`
 
@@ -64,7 +55,7 @@ export function createDraftActions(host: DraftHost): DraftActions & {
 } {
   const { connection, client, list, store, attempt, tell, whileSaving } = host
   const { session } = connection
-  const keys = keysOf(connection)
+  const keys = createIntentKeys(keyPlaceOf(connection, 'agents'))
   const groups = createGroupCommits({ ...connection, client }, host.values)
   let visit: AbortSignal = session.signal
   /** Drafts that were begun to be looked at, as they were then. */

@@ -6,7 +6,7 @@ import { createFrameStore } from '@renderer/kit/lib/createFrameStore'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { until } from '@renderer/kit/lib/until'
 import { createEventLog } from '@renderer/services/eventLog'
-import { createIntentKeys } from '@renderer/services/intentKeys'
+import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import {
@@ -67,17 +67,6 @@ const OPEN_LIMIT_MS = 5000
 /** How many of the newest events and messages are read. */
 const RECENT = 100
 
-/** Whoever comes back to the page after a lost answer means the same message. */
-const keyPlaces = new WeakMap<Connection, Map<string, Map<string, string>>>()
-
-function keyPlaceOf(connection: Connection, workflowId: string) {
-  const places = keyPlaces.get(connection) ?? new Map<string, Map<string, string>>()
-  keyPlaces.set(connection, places)
-  const place = places.get(workflowId) ?? new Map<string, string>()
-  places.set(workflowId, place)
-  return place
-}
-
 const hasCleared = ({ payload, type }: WorkflowBuilderEvent) =>
   type === 'chat_status' && payload.cleared === true
 const hasEnded = ({ payload, type }: WorkflowBuilderEvent) =>
@@ -92,7 +81,7 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
   const { connection, openSocket, workflowId: id, protocol } = host
   const { clock, session, transport } = connection
   const api = createWorkflowBuilderApi(transport, protocol)
-  const keyPlace = keyPlaceOf(connection, id)
+  const keyPlace = keyPlaceOf(connection, `workflow builder ${id}`)
   const keys = createIntentKeys(keyPlace)
   const state = createFrameStore<WorkflowBuilderState>({
     ...EMPTY,

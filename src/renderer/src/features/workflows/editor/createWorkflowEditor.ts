@@ -3,7 +3,7 @@ import { sleep } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import { createIntentKeys } from '@renderer/services/intentKeys'
+import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
 import { isNotFound, LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import { isWorkflowGraph, type WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
@@ -61,17 +61,6 @@ const CHANGED_WHILE_SAVING =
 
 const isLocalDraft: Check<LocalDraft> = having({ base: isWorkflowGraph, graph: isWorkflowGraph })
 
-/** One map of keys for each workflow: whoever comes back after a lost answer means the same change. */
-const places = new WeakMap<Connection, Map<string, Map<string, string>>>()
-
-function keyPlaceOf(connection: Connection, workflowId: string): Map<string, string> {
-  const ofConnection = places.get(connection) ?? new Map<string, Map<string, string>>()
-  places.set(connection, ofConnection)
-  const place = ofConnection.get(workflowId) ?? new Map<string, string>()
-  ofConnection.set(workflowId, place)
-  return place
-}
-
 export function createWorkflowEditor(
   connection: Connection,
   api: WorkflowWorkspaceApi,
@@ -79,7 +68,7 @@ export function createWorkflowEditor(
 ): WorkflowEditor {
   const { clock } = connection
   const kept = keptValuesOf<LocalDraft>(connection, 'workflow', isLocalDraft)
-  const keyPlace = keyPlaceOf(connection, id)
+  const keyPlace = keyPlaceOf(connection, `workflow ${id}`)
   const keys = createIntentKeys(keyPlace)
   const store = createStore<WorkflowEditorState>()(() => ({
     workflow: null,
