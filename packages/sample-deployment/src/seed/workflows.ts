@@ -79,7 +79,7 @@ export async function seedWorkflows(world: World, past: PastClock, { maria, toma
     ran(formerStock, 74 * HOUR, { id: stableId('run stock'), tellsResult: true })
     const webhook = { source_kind: 'webhook', input_text: CLAIM } as const
     ran(claims, 20 * MINUTE, webhook, (run) => workflowRuns.step(run, 'unfinished'))
-    ran(carriers, 9 * HOUR, {}, (run) =>
+    ran(carriers, 9 * HOUR, { stepMs: null }, (run) =>
       workflowRuns.failBeforeStart(run, 'The web search could not be reached'),
     )
     for (let hours = 1; hours < 120; hours += 2) {

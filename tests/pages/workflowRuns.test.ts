@@ -1,0 +1,131 @@
+import { afterAll, afterEach, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite } from './webPage'
+
+const site = await openWebSite()
+const { data, faults, origin } = site.deployment
+afterEach(site.leave)
+afterAll(site.close)
+
+const runs = () => data.workflowRuns.runs
+type Run = ReturnType<typeof runs>[number]
+function newest(title: string): Run {
+  const run = runs().findLast(({ workflow_title }) => workflow_title === title)
+  if (!run) throw new Error(`${title} has never run.`)
+  return run
+}
+
+async function openRun(run: Run) {
+  const page = await site.visit()
+  await signIn(page)
+  await page.goto(`${origin}/workflows/${run.workflow_id}/runs/${run.id}`)
+  return { page, button: (name: string) => page.getByRole('button', { name, exact: true }) }
+}
+
+it('stops a run that went on although the answer was lost, and continues it only once', async () => {
+  const run = newest('Answer warranty requests')
+  run.stepMs = null
+  const { page, button } = await openRun(run)
+  // A browser tries once more by itself.
+  faults.add({ path: /\/continue$/, cut: 'answer', times: 9 })
+  await button('Continue').click()
+  await button('Retry Continue').waitFor()
+  expect(await button('Stop').isDisabled()).toBe(true)
+  faults.clear()
+  await button('Refresh execution').click()
+  await button('Retry Continue').waitFor({ state: 'detached' })
+  await page.getByText('Running…').waitFor()
+
+  await button('Stop').click()
+  await page.getByText('Stopping · an in-flight action may finish').waitFor()
+  data.workflowRuns.step(run)
+  await page.getByText('Stopped', { exact: true }).first().waitFor()
+  const count = (kind: string) => run.events.filter((event) => event.kind === kind).length
+  expect([count('run_continued'), count('run_stopped')]).toEqual([1, 1])
+})
+
+it('takes a person from the review of a step to the next one, and tells what came of it', async () => {
+  const run = newest('Weekly launch report')
+  run.stepMs = null
+  const { page, button } = await openRun(run)
+  await page.getByLabel('Your response').fill('Name the day of the test.')
+  await button('Change it').click()
+  await page.getByText(/^Response submitted · /).waitFor()
+  await button('Select Write the report').focus()
+  await page.keyboard.press('Enter')
+  const thread = page.getByRole('region', { name: 'Write the report execution thread' })
+  await thread.getByText('Working', { exact: true }).waitFor()
+  await thread.getByText('Name the day of the test.').waitFor()
+  // The review opens by itself, and leaves the focus where it was.
+  await page.keyboard.press('Escape')
+  const card = page.locator('.workflow-card:focus')
+  expect(await card.getAttribute('aria-label')).toBe('Select Write the report')
+  data.workflowRuns.step(run)
+  await page.getByRole('region', { name: 'Workflow review' }).waitFor()
+  expect(await card.count()).toBe(1)
+
+  await button('Close review').click()
+  await button('Open review & respond').click()
+  await button('Send it').click()
+  await page.getByText(/^Response submitted · /).waitFor()
+  await button('Close review').click()
+  data.workflowRuns.step(run)
+  await page.getByText('The report went to 14 people.').waitFor()
+})
+
+it('asks what may happen twice before a failed step begins again', async () => {
+  const run = runs().find(({ attempts, status }) => status === 'failed' && attempts.length > 0)
+  if (!run) throw new Error('No run has failed.')
+  const { page, button } = await openRun(run)
+  await button('Retry From Failed').click()
+  const dialog = page.getByRole('dialog')
+  const confirm = dialog.getByRole('button', { name: 'Retry From Failed' })
+  expect(await confirm.isDisabled()).toBe(true)
+  await dialog.getByRole('checkbox').check()
+  const sent: (string | null)[] = []
+  page.on('request', (request) => {
+    if (request.url().includes('/retry')) sent.push(request.postData())
+  })
+  faults.add({ path: /\/retry$/, answer: { status: 503 } })
+  await confirm.click()
+  await dialog.getByRole('alert').waitFor()
+  await confirm.click()
+  await page.getByText('Earlier steps are not rerun.').waitFor()
+  expect(sent).toEqual([sent[0], sent[0]])
+  expect(page.url()).toContain(run.retry_run_id)
+})
+
+it('shows an input of 4 MiB whole, however often the reading stops', async () => {
+  const send = (path: string, body: object) =>
+    fetch(`${origin}/_test/workflow-runs${path}`, {
+      method: 'POST',
+      body: JSON.stringify(body),
+      headers: { 'content-type': 'application/json' },
+    })
+  await send('', { of: 'maria@northlight.example' })
+  const run = newest('Sort the mailbox')
+  const { page, button } = await openRun(run)
+  const openInput = async () => {
+    await button('Open input.yaml').click()
+    await page.getByText(/^Opening full input… [1-4]\.?\d* MiB of 4 MiB$/).waitFor()
+  }
+  await page
+    .getByRole('row')
+    .filter({ hasText: 'Webhook trigger accepted' })
+    .scrollIntoViewIfNeeded()
+  await button('Open webhook input: Trigger').click()
+  await openInput()
+  await button('Cancel loading').click()
+  await page.getByText('Loading stopped. Loaded text is retained.').waitFor()
+  await button('Continue loading').click()
+  await page.getByText('Full input loaded.').waitFor()
+  const text = await page.evaluate<string>(`document.querySelector('.input-text').textContent`)
+  expect(text === run.input?.file.toString()).toBe(true)
+
+  await button('Close').click()
+  await openInput()
+  await send(`/${run.id}`, { event: 'expire' })
+  await page
+    .getByText('Full input expired. Inline input remains available in the Run history.')
+    .waitFor()
+})
