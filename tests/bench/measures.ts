@@ -13,6 +13,7 @@ import { measureStart } from './start'
 import { measureStreamedWords } from './streamedWords'
 import { measureUpload } from './upload'
 import { measureWorkflowCanvas } from './workflowCanvas'
+import { measureWorkflowRun } from './workflowRun'
 import { measureWorkspace } from './workspace'
 
 /** A result with its unit, and the limit that it has to keep. */
@@ -133,6 +134,14 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
     return [
       { name: 'Opening a workflow of 100 steps', result: opening, unit: 'ms', atMost: 150 },
       { name: 'Longest frame while moving it', result: longestFrame, unit: 'ms', atMost: 32 },
+    ]
+  },
+
+  async workflowRun() {
+    const { opening, longestFrame } = await measureWorkflowRun()
+    return [
+      { name: 'Opening a run of 2,000 events', result: opening, unit: 'ms', atMost: 300 },
+      { name: 'Longest frame while it goes on', result: longestFrame, unit: 'ms', atMost: 32 },
     ]
   },
 

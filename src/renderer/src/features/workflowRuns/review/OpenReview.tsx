@@ -120,7 +120,7 @@ export function OpenReview(props: OpenReviewProps) {
         {earlier.length > 0 && (
           <Disclosure label="Earlier reviews of this step">
             {earlier.map((record) => (
-              <section key={record.wait_seq}>
+              <section key={record.wait_seq} className="review-earlier">
                 <h3>{`Review ${record.pause_generation ?? ''}`}</h3>
                 <ReviewContext record={record} />
               </section>

@@ -1,10 +1,10 @@
-import { type KeyboardEvent, memo, type SyntheticEvent, useMemo, useRef } from 'react'
+import { type KeyboardEvent, memo, type SyntheticEvent, useRef } from 'react'
 import { useFollowEnd } from '@renderer/features/transcript'
-import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import type { WorkflowRunEvent } from '@renderer/services/loomwell/workflows/runRecords'
 import { nodeTitle, runEventLabel, runIsLive } from '../runWording'
 import type { RunSnapshot } from './createRunLog'
+import { useLinesInView } from './useLinesInView'
 
 interface RunTraceProps {
   snapshot: RunSnapshot
@@ -15,14 +15,6 @@ interface RunTraceProps {
   /** Shows on the graph which step a line belongs to. */
   onHighlight(nodeId: string | null): void
 }
-
-/** Lines of one part are drawn only when the part comes into view. */
-const PART = 50
-
-const partsOf = (events: readonly WorkflowRunEvent[]) =>
-  Array.from({ length: Math.ceil(events.length / PART) }, (_, part) =>
-    events.slice(part * PART, (part + 1) * PART),
-  )
 
 const nodeAt = ({ target }: SyntheticEvent): string | null =>
   (target instanceof Element && target.closest<HTMLElement>('[data-node]')?.dataset.node) || null
@@ -46,17 +38,15 @@ export function RunTrace(props: RunTraceProps) {
   const content = useRef<HTMLDivElement>(null)
   const focusedNode = useRef<string | null>(null)
   useFollowEnd(scroller, content, 1)
-  const parts = useMemo(() => partsOf(events), [events])
+  const lines = useLinesInView(scroller, events.length)
 
   function moveFocus(event: KeyboardEvent) {
-    const lines = [...(content.current?.querySelectorAll<HTMLElement>('[data-line]') ?? [])]
-    const current = lines.find((line) => line === document.activeElement)
-    const next = current
-      ? itemReachedBy(event.key, lines, current, 'vertical')
-      : event.key === 'ArrowUp' && lines.at(-1)
-    if (!next) return
+    const step = { ArrowUp: -1, ArrowDown: 1 }[event.key]
+    if (!step) return
+    const links = [...(content.current?.querySelectorAll<HTMLElement>('[data-line]') ?? [])]
+    const current = links.findIndex((link) => link === document.activeElement)
     event.preventDefault()
-    next.focus()
+    links.at(current === -1 ? -1 : Math.max(0, current + step))?.focus()
   }
   const lineOf = (event: WorkflowRunEvent) => {
     const node = event.kind === 'trigger_accepted' ? graph.trigger.id : (event.node_id ?? '')
@@ -77,7 +67,9 @@ export function RunTrace(props: RunTraceProps) {
         className="run-trace-lines"
         role="table"
         aria-label="Flow Log"
+        aria-rowcount={events.length + 1}
         tabIndex={0}
+        onScroll={lines.onScroll}
         onKeyDown={moveFocus}
         onClick={(event) => {
           const node = nodeAt(event)
@@ -103,18 +95,11 @@ export function RunTrace(props: RunTraceProps) {
               </span>
             ))}
           </div>
-          {parts.map((part, index) => (
-            <div
-              key={index}
-              className="run-trace-part"
-              role="rowgroup"
-              style={{ '--lines': part.length }}
-            >
-              {part.map((event) => (
-                <TraceLine key={event.seq} event={event} graph={graph} {...lineOf(event)} />
-              ))}
-            </div>
-          ))}
+          <div role="rowgroup" style={lines.space}>
+            {events.slice(lines.from, lines.to).map((event) => (
+              <TraceLine key={event.seq} event={event} graph={graph} {...lineOf(event)} />
+            ))}
+          </div>
           {run.status === 'running' && run.current_node_id && (
             <NowLine
               title={nodeTitle(graph, run.current_node_id)}
@@ -148,7 +133,12 @@ const TraceLine = memo(function TraceLine(props: TraceLineProps) {
   const names = linkNames(graph, node, title, text)
   const link = { isLink, isSelected }
   return (
-    <div className="run-trace-line" role="row" data-node={node || undefined}>
+    <div
+      className="run-trace-line"
+      role="row"
+      aria-rowindex={event.seq + 1}
+      data-node={node || undefined}
+    >
       <time role="cell" dateTime={time ?? undefined}>
         {time && times.format(new Date(time))}
       </time>

@@ -62,18 +62,22 @@ export function createRunLog(api: RunApi, workflowId: string, runId: string): Ru
     return events
   }
 
+  async function readRun(signal: AbortSignal) {
+    const run = await api.getRun(runId, signal)
+    if (run.workflow_id !== workflowId)
+      throw new InvalidAnswerError('This run belongs to another workflow.')
+    return { run, events: await readEvents(run.event_seq ?? 0, signal) }
+  }
+
   return {
     startOver() {
       if (isBehind && known) known = { ...known, events: [] }
     },
     async load(signal) {
-      const [run, graph] = await Promise.all([
-        api.getRun(runId, signal),
+      const [{ run, events }, graph] = await Promise.all([
+        readRun(signal),
         known?.graph ?? api.definition(runId, signal),
       ])
-      if (run.workflow_id !== workflowId)
-        throw new InvalidAnswerError('This run belongs to another workflow.')
-      const events = await readEvents(run.event_seq ?? 0, signal)
       signal.throwIfAborted()
       known = { graph, events }
       return { run, ...known }
