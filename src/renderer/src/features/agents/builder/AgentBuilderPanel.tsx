@@ -53,23 +53,25 @@ export function AgentBuilderPanel({ builder, names }: AgentBuilderPanelProps) {
         onRetry={canRetry ? builder.retry : undefined}
         composer={<Composer builder={builder} state={state} />}
       >
-        {timeline.rows.length === 0 &&
-          (isOpening ? (
-            <WaitingCard>Loading Agent Builder…</WaitingCard>
-          ) : (
-            !error && (
-              <EmptyNote icon={<Bot />} title={<b>What should your Agents do?</b>}>
-                Describe a new Agent, or what one of them should do differently. The Builder writes
-                the drafts, and you commit them.
-              </EmptyNote>
-            )
-          ))}
+        {timeline.rows.length === 0 && <EmptyTimeline {...{ isOpening, error }} />}
         {timeline.rows.map((row) => (
           <TimelineEntry key={row.id} row={row} names={names} />
         ))}
         {isWorking(timeline) && <LiveStatus label="Building Agents" />}
       </BuilderPanel>
     </div>
+  )
+}
+
+function EmptyTimeline({ isOpening, error }: Pick<AgentBuilderState, 'isOpening' | 'error'>) {
+  if (isOpening) return <WaitingCard>Loading Agent Builder…</WaitingCard>
+  // Perhaps something was said that could not be read.
+  if (error) return null
+  return (
+    <EmptyNote icon={<Bot />} title={<b>What should your Agents do?</b>}>
+      Describe a new Agent, or what one of them should do differently. The Builder writes the
+      drafts, and you commit them.
+    </EmptyNote>
   )
 }
 
@@ -80,12 +82,12 @@ interface PartProps {
 
 function Header({ builder, state }: PartProps) {
   const { openChat, timeline, chats, activeChatId, firstRequests, running, error } = state
-  const [isClearing, setIsClearing] = useState(false)
+  const [clearing, setClearing] = useState<'asking' | 'failed' | null>(null)
   const clearButton = useRef<HTMLButtonElement>(null)
   const isBusy = isWorking(timeline)
 
   async function clear() {
-    if (await builder.clear()) setIsClearing(false)
+    setClearing((await builder.clear()) ? null : 'failed')
   }
 
   return (
@@ -106,13 +108,13 @@ function Header({ builder, state }: PartProps) {
             variant="ghost"
             aria-label="Clear builder chat"
             disabled={running.has('clear') || isBusy || isReadOnly(state) || !timeline.hasContent}
-            onClick={() => setIsClearing(true)}
+            onClick={() => setClearing('asking')}
           >
             Clear
           </Button>
         </>
       )}
-      {isClearing && (
+      {clearing && (
         <ConfirmDialog
           title="Clear chat"
           ariaLabel="Clear Agent Builder chat"
@@ -121,8 +123,10 @@ function Header({ builder, state }: PartProps) {
           busy={running.has('clear')}
           returnFocusRef={clearButton}
           onConfirm={() => void clear()}
-          onClose={() => setIsClearing(false)}
-          details={error && <FormMessage role="alert">{error}</FormMessage>}
+          onClose={() => setClearing(null)}
+          details={
+            clearing === 'failed' && error && <FormMessage role="alert">{error}</FormMessage>
+          }
         >
           This archives the idle chat and starts a new empty chat.
         </ConfirmDialog>
