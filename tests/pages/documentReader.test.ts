@@ -63,7 +63,7 @@ it('talks about a document beside it, and keeps what was begun while it is out o
 it('shows a pinned application as its agent has changed it, and a link of the chat beside it', async () => {
   const path = 'company/Launch board.html'
   await button('Open Launch board').click()
-  const board = page.frameLocator('iframe')
+  const board = page.frameLocator('.swapped-frame > iframe:last-child')
   await board.getByText('resellers to get a sample').waitFor()
 
   await button('Rename application').click()
