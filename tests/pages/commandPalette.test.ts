@@ -83,3 +83,19 @@ it('moves through the list and back to where the person was writing', async () =
   await page.keyboard.type('Where were we?')
   expect(await composer().inputValue()).toBe('Where were we?')
 })
+
+it('leads the keyboard into the page that it opens', async () => {
+  const run = async (query: string, heading: string) => {
+    await page.keyboard.press('Control+k')
+    await page.keyboard.type(query)
+    await group('Actions').first().waitFor()
+    await page.keyboard.press('Enter')
+    await expect.poll(() => page.evaluate('document.activeElement.textContent')).toBe(heading)
+  }
+  await composer().focus()
+  await run('settings', 'Settings')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => composer().evaluate((field) => field.matches(':focus'))).toBe(true)
+  await run('inbox', 'Inbox')
+  await run('recordings', 'Recordings')
+})

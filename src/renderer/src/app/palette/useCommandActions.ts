@@ -7,6 +7,7 @@ import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { useChatActions } from '@renderer/services/chatActions'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { toast } from '@renderer/kit/toasts/toastStore'
+import { focusPage } from './focusPage'
 import {
   buildCommandActions,
   type CommandAction,
@@ -39,8 +40,18 @@ export function useCommandActions(ports: CommandActionProps): readonly CommandAc
   )
   return buildCommandActions({
     ...ports,
-    onNavigate: (path) => void navigate(path),
-    openSettings,
+    onNavigate(path) {
+      void navigate(path)
+      focusPage()
+    },
+    openSettings(section) {
+      openSettings(section)
+      focusPage()
+    },
+    onOpenDashboard(applicationId) {
+      ports.onOpenDashboard(applicationId)
+      focusPage()
+    },
     onOpenChatConversation: openConversation,
     startNewChat: chat.startNewChat,
     chatProjects,

@@ -1,0 +1,37 @@
+import { composerField } from '@renderer/features/chat'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
+import { painted } from '@renderer/kit/lib/nextFrame'
+
+/** Settings lie over the page that was there before. */
+const PAGE = '.app-window > .workspace-panel, .workspace:not([hidden]) > section'
+const CONTROL = 'a[href], button:not(:disabled), input:not(:disabled)'
+
+function startOfPage(): HTMLElement | null {
+  const page = document.querySelector(PAGE)
+  if (page?.querySelector('.chat-page')) return composerField()
+  const heading = page?.querySelector<HTMLElement>('h1, h2')
+  if (heading) heading.tabIndex = -1
+  return heading ?? page?.querySelector<HTMLElement>(CONTROL) ?? null
+}
+
+/**
+ * Has the keyboard go on in the page that is being opened, however long that loads, until its person presses
+ * something.
+ */
+export function focusPage(): void {
+  const { activeElement, body } = document
+  const left = activeElement === body ? null : activeElement
+  const stopped = new AbortController()
+  const goOn = () => stopped.signal.aborted || recoverFocus(startOfPage(), left)
+  const observer = new MutationObserver(goOn)
+  observer.observe(body, { childList: true, subtree: true })
+  // The page may be there already.
+  void painted().then(goOn)
+
+  function stop() {
+    stopped.abort()
+    observer.disconnect()
+  }
+  for (const press of ['keydown', 'pointerdown'])
+    document.addEventListener(press, stop, { capture: true, signal: stopped.signal })
+}
