@@ -109,11 +109,8 @@ it('shows an input of 4 MiB whole, however often the reading stops', async () =>
     await button('Open input.yaml').click()
     await page.getByText(/^Opening full input… [1-4]\.?\d* MiB of 4 MiB$/).waitFor()
   }
-  await page
-    .getByRole('row')
-    .filter({ hasText: 'Webhook trigger accepted' })
-    .scrollIntoViewIfNeeded()
-  await button('Open webhook input: Trigger').click()
+  await button('Select A day of mail').focus()
+  await page.keyboard.press('Enter')
   await openInput()
   await button('Cancel loading').click()
   await page.getByText('Loading stopped. Loaded text is retained.').waitFor()

@@ -11,6 +11,7 @@ export { workflowNodeWorkHistory } from './recordedWork'
 export { WorkflowReviewPanel } from './review/WorkflowReviewPanel'
 /** With its graph it is large. */
 export const RunPage = lazyPage(async () => (await import('./run/RunPage')).RunPage)
+export { type RunCommandWords, useRunCommands } from './run/useRunCommands'
 export { RunStatus } from './RunStatus'
 export {
   nodeTitle,

@@ -41,7 +41,7 @@ export function OpenRun({ api, snapshot, back, loadError, refresh }: OpenRunProp
   const { selectedId, select, close } = useRunSelection(snapshot, view, hasReviews === true, page)
   const [highlightedId, setHighlightedId] = useState<string | null>(null)
   const [isRetryAsked, setIsRetryAsked] = useState(false)
-  const commands = useRunCommands(api, run, page, refresh)
+  const commands = useRunCommands({ api, run, page, refresh })
 
   async function readAgain() {
     await refresh()

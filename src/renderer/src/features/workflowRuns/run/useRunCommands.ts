@@ -18,15 +18,37 @@ interface RunCommand extends Omit<WorkflowRunCommand, 'idempotency_key'> {
 /** Null once the last command was taken. */
 type Outcome = 'unknown' | 'refused' | 'stale' | null
 
+/** What people read of their commands. */
+export interface RunCommandWords {
+  /** What has come of it, as the run is now. */
+  done(action: WorkflowRunAction, run: WorkflowRun): string
+  /** The run is not as they saw it. */
+  changed(action: WorkflowRunAction): string
+}
+
 const DONE: Readonly<Record<WorkflowRunAction, string>> = {
   stop: 'Stop requested. An in-flight action may still finish.',
   continue: 'Run continued.',
   'review-choice': 'Review choice submitted.',
   retry: '',
 }
+const WORDS: RunCommandWords = {
+  done: (action) => DONE[action],
+  changed: () => 'This run changed. Refresh before trying again.',
+}
 
 const hasRunChanged = (failure: unknown) =>
   failure instanceof LoomwellHttpError && failure.httpStatus === 409
+
+interface RunCommandsOptions {
+  api: Pick<WorkflowWorkspaceApi, 'command'>
+  run: WorkflowRun
+  /** Gone when somebody has left. */
+  page: RefObject<HTMLElement | null>
+  /** Reads the run again. */
+  refresh(): Promise<void>
+  words?: RunCommandWords
+}
 
 export interface RunCommands {
   isBusy: boolean
@@ -47,30 +69,18 @@ export interface RunCommands {
 }
 
 /** What a person tells a run: one thing at a time, each once, and only to the run that they saw. */
-export function useRunCommands(
-  api: Pick<WorkflowWorkspaceApi, 'command'>,
-  run: WorkflowRun,
-  /** Gone when somebody has left. */
-  page: RefObject<HTMLElement | null>,
-  refresh: () => Promise<void>,
-): RunCommands {
+export function useRunCommands(options: RunCommandsOptions): RunCommands {
+  const { api, run, page, refresh, words = WORDS } = options
   const { state_generation: generation } = run
   const navigate = useNavigate()
   const { search } = useLocation()
   const [keys] = useState(createIntentKeys)
   const [last, setLast] = useState<RunCommand | null>(null)
   const [outcome, setOutcome] = useState<Outcome>(null)
-  const [isReading, setIsReading] = useState(false)
-  const { save, isSaving, error, notice, setError } = useDeploymentSaving('Workflow run', {
-    failure: (cause) =>
-      hasRunChanged(cause)
-        ? 'This run changed. Refresh before trying again.'
-        : wordDeploymentFailure(cause),
-  })
+  const { save, isSaving, error, notice, setError } = useDeploymentSaving('Workflow run')
   // A run that has moved on since then has settled what became of the command.
   const isSame = last?.expected_state_generation === generation
   const isUnknown = isSame && outcome === 'unknown'
-  const isBusy = isSaving || isReading
 
   async function submit(command: RunCommand) {
     const { action, ...request } = command
@@ -87,31 +97,34 @@ export function useRunCommands(
           if (!isOutcomeUnknown(failure)) result = hasRunChanged(failure) ? 'stale' : 'refused'
           throw failure
         }
+        // The page of the new run reads it.
+        if (page.current && action !== 'retry') await refresh()
       },
-      { done: DONE[action] },
+      {
+        done: words.done(action, run),
+        failure: (cause) =>
+          hasRunChanged(cause) ? words.changed(action) : wordDeploymentFailure(cause),
+      },
     )
     setOutcome(isDone ? null : result)
-    if (!isDone || !page.current) return
-    if (answer && action === 'retry') return void navigate(runPath(answer) + search)
-    setIsReading(true)
-    await refresh()
-    setIsReading(false)
+    if (answer && action === 'retry' && page.current) void navigate(runPath(answer) + search)
   }
 
   return {
-    isBusy,
-    error: isSame || outcome === null ? error : '',
-    announcement: notice,
+    isBusy: isSaving,
+    error: isSame ? error : '',
+    announcement: notice && last ? words.done(last.action, run) : '',
     isStale: isSame && outcome === 'stale',
     pending: isUnknown ? last : null,
     send(action, details = {}) {
       const isOther = isUnknown && (last.action !== action || last.choice !== details.choice)
-      if (isBusy || isOther || (isSame && outcome === 'stale')) return
+      if (isSaving || isOther || (isSame && outcome === 'stale')) return
       void submit(isUnknown ? last : { action, ...details, expected_state_generation: generation })
     },
     settle() {
+      if (outcome === 'unknown') return
       setError('')
-      if (outcome !== 'unknown') setOutcome(null)
+      setOutcome(null)
     },
   }
 }

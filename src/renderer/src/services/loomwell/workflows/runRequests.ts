@@ -67,124 +67,127 @@ const isThread = having(
 const isUnknownHere = (failure: unknown): boolean =>
   failure instanceof LoomwellHttpError && isNotFound(failure) && failure.detail === 'Not Found'
 
-/** Runs of workflows, and what these ask of people. */
+/** Runs of workflows, and what these ask of people. Older deployments know no protocol. */
 export const runRequests = (
   { fetchLoomwellJson }: Pick<LoomwellTransport, 'fetchLoomwellJson'>,
-  protocol: WorkflowProtocol,
-) => ({
-  async runs(
-    { workflowId, before, search, status }: RunQuery,
-    signal?: AbortSignal,
-  ): Promise<WorkflowRunPage> {
-    const query = formQuery({
-      protocol,
-      limit: 50,
-      workflow_id: workflowId,
-      before,
-      search: search || undefined,
-      run_status: status === 'all' ? undefined : status,
-    })
-    const page = admit(await fetchLoomwellJson(`/workflow-runs${query}`, { signal }), hasRuns)
-    return {
-      runs: admitRows(page.runs, isWorkflowRun),
-      next_cursor: page.next_cursor ?? null,
-    }
-  },
-
-  async getRun(runId: string, signal?: AbortSignal): Promise<WorkflowRun> {
-    const path = `/workflow-runs/${encodeSegment(runId)}?protocol=${protocol}`
-    return admit(await fetchLoomwellJson(path, { signal }), isWorkflowRun)
-  },
-
-  /** The graph of the version that runs. */
-  async definition(runId: string, signal?: AbortSignal) {
-    const path = `/workflow-runs/${encodeSegment(runId)}/definition?protocol=${protocol}`
-    return admit(await fetchLoomwellJson(path, { signal }), hasGraph).graph
-  },
-
-  /** At most 100 entries of the run's log after a number, in order. None is left out. */
-  async events(runId: string, after = 0, highWater?: number, signal?: AbortSignal) {
-    const query = formQuery({ protocol, after_seq: after, limit: 100, high_water: highWater })
-    const path = `/workflow-runs/${encodeSegment(runId)}/events${query}`
-    const { events, ...page } = admit(await fetchLoomwellJson(path, { signal }), hasEvents)
-    return { ...page, events: events.map((event) => admit(event, isWorkflowRunEvent)) }
-  },
-
-  /** Returns the new run after a "retry". */
-  async command(
-    runId: string,
-    action: WorkflowRunAction,
-    jsonBody: WorkflowRunCommand,
-  ): Promise<WorkflowRun | null> {
-    const path = `/workflow-runs/${encodeSegment(runId)}/${action}?protocol=${protocol}`
-    const answer = await fetchLoomwellJson(path, { method: 'POST', jsonBody })
-    return isWorkflowRun(answer) ? answer : null
-  },
-
-  /** What an agent did at its step, the newest tries first. */
-  async nodeThread(runId: string, nodeId: string, beforeAttempt?: number, signal?: AbortSignal) {
-    const query = formQuery({ protocol, limit: 10, before_attempt: beforeAttempt })
-    const path = `/workflow-runs/${encodeSegment(runId)}/nodes/${encodeSegment(nodeId)}/thread${query}`
-    try {
-      const page = admit(await fetchLoomwellJson(path, { signal }), isThread)
+  protocol?: WorkflowProtocol,
+) => {
+  const named = formQuery({ protocol })
+  return {
+    async runs(
+      { workflowId, before, search, status }: RunQuery,
+      signal?: AbortSignal,
+    ): Promise<WorkflowRunPage> {
+      const query = formQuery({
+        protocol,
+        limit: 50,
+        workflow_id: workflowId,
+        before,
+        search: search || undefined,
+        run_status: status === 'all' ? undefined : status,
+      })
+      const page = admit(await fetchLoomwellJson(`/workflow-runs${query}`, { signal }), hasRuns)
       return {
-        ...page,
-        attempts: admitRows(page.attempts, isNodeAttempt),
-        next_before_attempt: page.next_before_attempt ?? null,
+        runs: admitRows(page.runs, isWorkflowRun),
+        next_cursor: page.next_cursor ?? null,
       }
-    } catch (failure) {
-      if (!isUnknownHere(failure)) throw failure
-      throw new LoomwellHttpError(
-        'Node threads are not available on this Deployment yet.',
-        'not_found',
-        404,
-      )
-    }
-  },
+    },
 
-  /** What a run asks at the step where it waits for a person. */
-  async review(
-    runId: string,
-    { nodeId, waitSeq, beforeSeq }: ReviewQuery = {},
-    signal?: AbortSignal,
-  ) {
-    const query = formQuery({
-      protocol,
-      node_id: nodeId,
-      before_seq: beforeSeq,
-      wait_seq: waitSeq,
-    })
-    const path = `/workflow-runs/${encodeSegment(runId)}/review${query}`
-    return admit(await fetchLoomwellJson(path, { signal }), isWorkflowReview)
-  },
+    async getRun(runId: string, signal?: AbortSignal): Promise<WorkflowRun> {
+      const path = `/workflow-runs/${encodeSegment(runId)}${named}`
+      return admit(await fetchLoomwellJson(path, { signal }), isWorkflowRun)
+    },
 
-  /** Returns the step that waits, once for each key. */
-  async respondReview(runId: string, jsonBody: WorkflowReviewResponse): Promise<void> {
-    const path = `/workflow-runs/${encodeSegment(runId)}/review-response?protocol=${protocol}`
-    await fetchLoomwellJson(path, { method: 'POST', jsonBody })
-  },
+    /** The graph of the version that runs. */
+    async definition(runId: string, signal?: AbortSignal) {
+      const path = `/workflow-runs/${encodeSegment(runId)}/definition${named}`
+      return admit(await fetchLoomwellJson(path, { signal }), hasGraph).graph
+    },
 
-  /** Whether reviewers can answer with words of their own. */
-  async reviewSupported(signal?: AbortSignal): Promise<boolean> {
-    const answer = await fetchLoomwellJson('/deployment/capabilities', { signal })
-    return isRecord(answer) && answer.workflowHumanResponsesV1 === true
-  },
+    /** At most 100 entries of the run's log after a number, in order. None is left out. */
+    async events(runId: string, after = 0, highWater?: number, signal?: AbortSignal) {
+      const query = formQuery({ protocol, after_seq: after, limit: 100, high_water: highWater })
+      const path = `/workflow-runs/${encodeSegment(runId)}/events${query}`
+      const { events, ...page } = admit(await fetchLoomwellJson(path, { signal }), hasEvents)
+      return { ...page, events: events.map((event) => admit(event, isWorkflowRunEvent)) }
+    },
 
-  /** Null while a run has brought none, and where the deployment keeps none. */
-  async result(runId: string, signal?: AbortSignal): Promise<WorkflowResult | null> {
-    const path = `/workflow-runs/${encodeSegment(runId)}/result?protocol=${protocol}`
-    try {
-      return admit(withReadableSteps(await fetchLoomwellJson(path, { signal })), isWorkflowResult)
-    } catch (failure) {
-      if (isUnknownHere(failure)) return null
-      throw failure
-    }
-  },
+    /** Returns the new run after a "retry". */
+    async command(
+      runId: string,
+      action: WorkflowRunAction,
+      jsonBody: WorkflowRunCommand,
+    ): Promise<WorkflowRun | null> {
+      const path = `/workflow-runs/${encodeSegment(runId)}/${action}${named}`
+      const answer = await fetchLoomwellJson(path, { method: 'POST', jsonBody })
+      return isWorkflowRun(answer) ? answer : null
+    },
 
-  /** Begins a conversation that goes on from the result; the same one for each key. */
-  async forkResult(runId: string, idempotency_key: string, signal?: AbortSignal) {
-    const path = `/workflow-runs/${encodeSegment(runId)}/result/forks?protocol=${protocol}`
-    const request = { method: 'POST', jsonBody: { idempotency_key }, signal } as const
-    return admit(await fetchLoomwellJson(path, request), hasConversationId).conversation_id
-  },
-})
+    /** What an agent did at its step, the newest tries first. */
+    async nodeThread(runId: string, nodeId: string, beforeAttempt?: number, signal?: AbortSignal) {
+      const query = formQuery({ protocol, limit: 10, before_attempt: beforeAttempt })
+      const path = `/workflow-runs/${encodeSegment(runId)}/nodes/${encodeSegment(nodeId)}/thread${query}`
+      try {
+        const page = admit(await fetchLoomwellJson(path, { signal }), isThread)
+        return {
+          ...page,
+          attempts: admitRows(page.attempts, isNodeAttempt),
+          next_before_attempt: page.next_before_attempt ?? null,
+        }
+      } catch (failure) {
+        if (!isUnknownHere(failure)) throw failure
+        throw new LoomwellHttpError(
+          'Node threads are not available on this Deployment yet.',
+          'not_found',
+          404,
+        )
+      }
+    },
+
+    /** What a run asks at the step where it waits for a person. */
+    async review(
+      runId: string,
+      { nodeId, waitSeq, beforeSeq }: ReviewQuery = {},
+      signal?: AbortSignal,
+    ) {
+      const query = formQuery({
+        protocol,
+        node_id: nodeId,
+        before_seq: beforeSeq,
+        wait_seq: waitSeq,
+      })
+      const path = `/workflow-runs/${encodeSegment(runId)}/review${query}`
+      return admit(await fetchLoomwellJson(path, { signal }), isWorkflowReview)
+    },
+
+    /** Returns the step that waits, once for each key. */
+    async respondReview(runId: string, jsonBody: WorkflowReviewResponse): Promise<void> {
+      const path = `/workflow-runs/${encodeSegment(runId)}/review-response${named}`
+      await fetchLoomwellJson(path, { method: 'POST', jsonBody })
+    },
+
+    /** Whether reviewers can answer with words of their own. */
+    async reviewSupported(signal?: AbortSignal): Promise<boolean> {
+      const answer = await fetchLoomwellJson('/deployment/capabilities', { signal })
+      return isRecord(answer) && answer.workflowHumanResponsesV1 === true
+    },
+
+    /** Null while a run has brought none, and where the deployment keeps none. */
+    async result(runId: string, signal?: AbortSignal): Promise<WorkflowResult | null> {
+      const path = `/workflow-runs/${encodeSegment(runId)}/result${named}`
+      try {
+        return admit(withReadableSteps(await fetchLoomwellJson(path, { signal })), isWorkflowResult)
+      } catch (failure) {
+        if (isUnknownHere(failure)) return null
+        throw failure
+      }
+    },
+
+    /** Begins a conversation that goes on from the result; the same one for each key. */
+    async forkResult(runId: string, idempotency_key: string, signal?: AbortSignal) {
+      const path = `/workflow-runs/${encodeSegment(runId)}/result/forks${named}`
+      const request = { method: 'POST', jsonBody: { idempotency_key }, signal } as const
+      return admit(await fetchLoomwellJson(path, request), hasConversationId).conversation_id
+    },
+  }
+}

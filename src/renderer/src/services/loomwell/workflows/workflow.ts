@@ -86,6 +86,8 @@ function withReadableDraft(value: unknown): unknown {
   if (!isRecord(value)) return value
   const { draft_graph, validation } = value
   return {
+    // Older deployments do not say it.
+    has_draft_changes: false,
     ...value,
     ...(draft_graph !== undefined && {
       draft_graph: isWorkflowGraph(draft_graph) ? draft_graph : null,
