@@ -4,8 +4,8 @@ import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
-import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { modelKey, type ModelOption } from '../modelOptions'
+import { errorSentence } from '../errorSentence'
 import type { GeneralProps } from './generalProps'
 import { ModelChooser } from './ModelChooser'
 import { useModelDraft } from './useModelDraft'
@@ -48,7 +48,7 @@ export function AutoApprove({ settings, options, tell }: GeneralProps) {
     >
       {error && (
         <ReadFailure
-          text={`Auto approve settings are unavailable: ${formatLoomwellError(error)} Provider administration remains available.`}
+          text={`Auto approve settings are unavailable: ${errorSentence(error)} Provider administration remains available.`}
           isRetrying={refreshing}
           onRetry={() => void review.refresh()}
         />

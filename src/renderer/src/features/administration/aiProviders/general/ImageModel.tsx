@@ -9,8 +9,8 @@ import type {
   AiModelSelection,
   AiProvider,
 } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
-import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { canChat, modelKey } from '../modelOptions'
+import { errorSentence } from '../errorSentence'
 import type { GeneralProps } from './generalProps'
 import { NO_MODEL, useSelectionSaving } from './useSelectionSaving'
 
@@ -49,7 +49,7 @@ export function ImageModel({ settings, tell }: Omit<GeneralProps, 'options'>) {
     >
       {error && (
         <ReadFailure
-          text={`Image model settings are unavailable: ${formatLoomwellError(error)} Native vision may still work for trusted vision-capable chat models, but fallback image inspection is unavailable.`}
+          text={`Image model settings are unavailable: ${errorSentence(error)} Native vision may still work for trusted vision-capable chat models, but fallback image inspection is unavailable.`}
           isRetrying={refreshing}
           onRetry={() => void image.refresh()}
         />
@@ -74,7 +74,7 @@ export function ImageModel({ settings, tell }: Omit<GeneralProps, 'options'>) {
       >
         <Select
           id={`${id}-provider`}
-          value={provider?.id ?? ''}
+          value={isLocked ? '' : (provider?.id ?? '')}
           options={[
             { value: '', label: 'Choose an active chat provider with models' },
             ...eligible.map((each) => ({ value: each.id, label: each.name })),

@@ -2,8 +2,8 @@ import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { ReadFailure } from '@renderer/kit/settings/ListRest'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
-import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { modelKey, type ModelOption } from '../modelOptions'
+import { errorSentence } from '../errorSentence'
 import type { GeneralProps } from './generalProps'
 import { ModelChooser } from './ModelChooser'
 import { useModelDraft } from './useModelDraft'
@@ -41,7 +41,7 @@ export function SmallModel({ settings, options, tell }: GeneralProps) {
     >
       {error && (
         <ReadFailure
-          text={`Small Model settings are unavailable: ${formatLoomwellError(error)} Other AI settings remain available.`}
+          text={`Small Model settings are unavailable: ${errorSentence(error)} Other AI settings remain available.`}
           isRetrying={refreshing}
           onRetry={() => void small.refresh()}
         />

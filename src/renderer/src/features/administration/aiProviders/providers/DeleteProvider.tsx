@@ -3,7 +3,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { usePlatform } from '@renderer/services/session/platform'
 import type { ManagementProps } from './managementProps'
-import { checkDeletion, type DeleteImpact } from './uses'
+import { checkDeletion, type DeleteImpact } from './checkDeletion'
 import { useListSaving } from '@renderer/services/useListSaving'
 
 interface DeleteProviderProps extends ManagementProps {

@@ -1,12 +1,10 @@
-import { ChevronLeft, Trash2 } from 'lucide-react'
-import { useId, useState } from 'react'
+import { ChevronLeft } from 'lucide-react'
+import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
-import { IconButton } from '@renderer/kit/controls/IconButton'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
-import { useFocusInRow } from '@renderer/kit/settings/useFocusInRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 import type { AiProviderPreset } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
@@ -15,16 +13,8 @@ import { useOwnConnection } from '../../useClient'
 import type { AiSettings } from '../createAiSettings'
 import { type CredentialDraft, credentialKindOf, NO_SECRETS, secretsOf } from './credential'
 import { AuthMethodRow, CredentialRows } from './CredentialRows'
-import { NewModel } from './NewModel'
-import {
-  hasBaseUrl,
-  isSetupForm,
-  newProviderOf,
-  type SetupForm,
-  setupOf,
-  withModel,
-  withoutModel,
-} from './setupForm'
+import { hasBaseUrl, isSetupForm, newProviderOf, type SetupForm, setupOf } from './setupForm'
+import { SetupModels } from './SetupModels'
 import { useProviderCreation } from './useProviderCreation'
 import { WorkspaceRow } from './WorkspaceRow'
 
@@ -160,69 +150,5 @@ function SetupFields(props: SetupFieldsProps) {
         </Button>
       </footer>
     </>
-  )
-}
-
-interface SetupModelsProps {
-  preset: AiProviderPreset
-  form: SetupForm
-  isSaving: boolean
-  onChange(part: Partial<SetupForm>): void
-}
-
-function SetupModels({ preset, form, isSaving, onChange }: SetupModelsProps) {
-  const id = useId()
-  const labelOf = (model: string) =>
-    preset.recommended_models?.find((each) => each.id === model)?.display ?? model
-
-  function add(model: string) {
-    if (form.models.includes(model)) return false
-    onChange(withModel(form, model))
-    return true
-  }
-  return (
-    <section
-      {...useFocusInRow<HTMLElement>('.text-input')}
-      className="ai-models"
-      aria-label="Models"
-    >
-      <h3>Models</h3>
-      <ul>
-        {form.models.map((model) => {
-          const label = labelOf(model)
-          const isDefault = model === form.defaultModel
-          return (
-            <li key={model} title={model}>
-              <label className="ai-model-default">
-                <input
-                  type="radio"
-                  name={id}
-                  aria-label={`Make ${label} default`}
-                  checked={isDefault}
-                  disabled={isSaving}
-                  onChange={() => onChange({ defaultModel: model })}
-                />
-                {label}
-              </label>
-              {isDefault ? (
-                <span className="settings-tag">Default</span>
-              ) : (
-                <IconButton
-                  variant="borderless"
-                  size="sm"
-                  aria-label={`Remove ${label}`}
-                  title={`Remove ${label}`}
-                  disabled={isSaving}
-                  onClick={() => onChange(withoutModel(form, model))}
-                >
-                  <Trash2 />
-                </IconButton>
-              )}
-            </li>
-          )
-        })}
-      </ul>
-      <NewModel onAdd={add} />
-    </section>
   )
 }

@@ -4,9 +4,9 @@ import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { ReadFailure } from '@renderer/kit/settings/ListRest'
 import { type Notice, SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
-import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { useOwnConnection } from '../../useClient'
 import { type AiSettings, createAiSettings } from '../createAiSettings'
+import { errorSentence } from '../errorSentence'
 import { ProvidersFailure } from '../ProvidersFailure'
 import { openerId } from './openerId'
 import { ProviderCatalog } from './ProviderCatalog'
@@ -107,14 +107,14 @@ function SelectionFailures({ settings }: { settings: AiSettings }) {
     <>
       {review.error && (
         <ReadFailure
-          text={`Auto approve settings are unavailable: ${formatLoomwellError(review.error)}`}
+          text={`Auto approve settings are unavailable: ${errorSentence(review.error)}`}
           isRetrying={review.refreshing}
           onRetry={() => void settings.review.refresh()}
         />
       )}
       {image.error && (
         <ReadFailure
-          text={`Image model settings are unavailable: ${formatLoomwellError(image.error)} Configure an Image Model before using image attachments or image tools.`}
+          text={`Image model settings are unavailable: ${errorSentence(image.error)} Configure an Image Model before using image attachments or image tools.`}
           isRetrying={image.refreshing}
           onRetry={() => void settings.image.refresh()}
         />

@@ -84,7 +84,7 @@ export const AUTH_METHODS = [
 ] as const
 export type AuthMethod = (typeof AUTH_METHODS)[number]['value']
 
-/** What a provider starts with that says nothing of it. */
+/** The machine's own role, unless something else is said. */
 export const authMethodOf = (method: string | null | undefined): AuthMethod =>
   AUTH_METHODS.find(({ value }) => value === (method ?? 'instance_role'))?.value ?? 'static_keys'
 

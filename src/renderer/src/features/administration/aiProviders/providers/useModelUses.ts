@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import type { AiSettings } from '../createAiSettings'
-import { modelsOf } from './uses'
+import { modelsOf } from './checkDeletion'
 
 /** Returns which settings use a model of the provider, as far as they have been read. */
 export function useModelUses(settings: AiSettings, providerId: string) {
