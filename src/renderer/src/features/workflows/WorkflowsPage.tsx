@@ -1,8 +1,6 @@
-import { Workflow } from 'lucide-react'
 import { useMemo } from 'react'
 import { Navigate, useParams, useSearchParams } from 'react-router'
 import { RunPage, runPath, WorkflowFeedback } from '@renderer/features/workflowRuns'
-import { ComingPage } from '@renderer/kit/pages/ComingPage'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { lazyPage } from '@renderer/services/lazyPage'
@@ -24,13 +22,18 @@ const WorkflowEditorPage = lazyPage(
   async () => (await import('./editor/WorkflowEditorPage')).WorkflowEditorPage,
 )
 
+/** Only older deployments need it. */
+const LegacyWorkflowsPage = lazyPage(
+  async () => (await import('./legacy/LegacyWorkflowsPage')).LegacyWorkflowsPage,
+)
+
 /** Everything about workflows: the list, one of them, or one of its runs. */
 export function WorkflowsPage() {
   const connection = useConnection()
   const protocol = useWorkflowProtocol()
   const hasCommandCentre = useWorkflowCommandCentre()
   if (!connection || protocol === null || hasCommandCentre === null) return <WaitingCard />
-  if (!hasCommandCentre) return <ComingWorkflows />
+  if (!hasCommandCentre) return <LegacyWorkflowsPage connection={connection} />
   return <WorkflowWorkspace connection={connection} protocol={protocol} />
 }
 
@@ -68,11 +71,3 @@ function RunDeepLink({ api, runId }: { api: WorkflowWorkspaceApi; runId: string 
     </div>
   )
 }
-
-const ComingWorkflows = () => (
-  <ComingPage
-    icon={Workflow}
-    title="Workflows"
-    promise="Steps that agents and people take in turn, and how each run is going."
-  />
-)

@@ -1,0 +1,30 @@
+import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+
+/** What people read for the status of a workflow: here "live" and "paused" have names of their own. */
+export const LEGACY_STATUS: Readonly<Record<string, string>> = {
+  draft: 'Draft',
+  live: 'Live',
+  paused: 'Paused',
+  completed: 'Completed',
+  archived: 'Archived',
+}
+
+export function issueSummary({ length }: readonly unknown[]): string {
+  if (length === 0) return 'No validation issues'
+  return `${length} validation issue${length === 1 ? '' : 's'}`
+}
+
+export function wordLegacyFailure(failure: unknown): string {
+  const text = formatLoomwellError(failure)
+  return /404|not found/i.test(text)
+    ? 'Workflows are not available on this Hollin server yet.'
+    : text
+}
+
+const NO_SUCH_RUN = 'This Workflow Run could not be found or is not accessible to this account.'
+
+export const wordLinkFailure = (failure: unknown): string =>
+  isNotFound(failure) ? NO_SUCH_RUN : `Could not open Workflow Run: ${wordLegacyFailure(failure)}`
+
+export const wordRunFailure = (failure: unknown): string =>
+  isNotFound(failure) ? NO_SUCH_RUN : formatLoomwellError(failure)
