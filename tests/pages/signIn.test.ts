@@ -29,6 +29,13 @@ async function paste(page: Page, text: string) {
   await page.keyboard.press('ControlOrMeta+V')
 }
 
+async function logOut(page: Page) {
+  await press(page, 'Account menu')
+  await page.getByRole('menuitem', { name: 'Log out' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Log out', exact: true }).click()
+  await page.getByLabel('Loomwell URL').waitFor()
+}
+
 async function register(page: Page, email: string) {
   await press(page, 'Create an account')
   await fill(page, { 'Full name': 'Noor Haddad', Email: email, Password: 'lamp-2026!' })
@@ -132,11 +139,26 @@ it('leaves nothing of a person in the browser when they log out', async () => {
   await page.locator('[data-path="engineering"]').click()
   expect(await noted()).toContain('Launch plan')
 
-  await press(page, 'Account menu')
-  await page.getByRole('menuitem', { name: 'Log out' }).click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Log out', exact: true }).click()
-  await page.getByLabel('Loomwell URL').waitFor()
+  await logOut(page)
   await expect.poll(noted).not.toMatch(/launch|engineering|maria|::/i)
+})
+
+it('shows the logo that a deployment has by now, also under the old address', async () => {
+  const { deployment } = site
+  const useLogo = (width: number) => {
+    deployment.settings.logo = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="8"/>`
+  }
+  useLogo(16)
+  const page = await site.visit()
+  const width = () => page.evaluate(`document.querySelector('.brand-mark > img').naturalWidth`)
+  await expect.poll(width).toBe(16)
+  await signIn(page)
+  useLogo(24)
+  await logOut(page)
+  await fill(page, { 'Loomwell URL': deployment.origin })
+  await page.keyboard.press('Enter')
+  await expect.poll(width).toBe(24)
+  deployment.settings.logo = null
 })
 
 it('fits a registration with an invite key into the window of the program', async () => {

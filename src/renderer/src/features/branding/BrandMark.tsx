@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import productLogo from '@renderer/kit/assets/loomwell-logo.png'
+import { useStore } from 'zustand'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { usePlatform } from '@renderer/services/session/platform'
 import './BrandMark.css'
 
 interface BrandMarkProps {
@@ -10,7 +12,8 @@ interface BrandMarkProps {
   appName?: string
 }
 
-export function BrandMark({ className, logoUrl, appName = 'Loomwell' }: BrandMarkProps) {
+export function BrandMark({ className, appName = 'Loomwell', ...props }: BrandMarkProps) {
+  const logoUrl = useNewestPicture(props.logoUrl)
   const [brokenUrl, setBrokenUrl] = useState<string | null>(null)
   const isUsable = logoUrl && logoUrl !== brokenUrl
   return (
@@ -23,4 +26,13 @@ export function BrandMark({ className, logoUrl, appName = 'Loomwell' }: BrandMar
       />
     </div>
   )
+}
+
+/**
+ * A deployment may serve a new logo under the old address, for which the browser goes on showing the picture
+ * that it has. An address with a query may be signed, and stays as it is.
+ */
+function useNewestPicture(url: string | null = null): string | null {
+  const version = useStore(usePlatform().brandings.version)
+  return url && version > 0 && !/[?#]|^data:/.test(url) ? `${url}?shown=${version}` : url
 }

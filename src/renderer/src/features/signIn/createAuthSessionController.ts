@@ -137,6 +137,8 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
       const userId = store.getState().session?.userId
       await deployments.signOut(deployment)
       if (!platform.bridge) deployments.editAddress()
+      // A page hears of no change of name or logo while somebody works.
+      platform.brandings.clearBrandingCache()
       host.current.navigate('/', { replace: true })
       if (userId) forgetPersonalValues(userId, deps.localValues, deps.sessionValues)
     },
