@@ -104,6 +104,10 @@ it('sends the response to a review again exactly as it was', async () => {
   await page.getByText(/^Response submitted · /).waitFor()
   const [first, ...others] = bodiesTo(/review-response/)
   expect(others).toEqual([first])
+
+  // The workflow writes the list anew, and asks once more.
+  await button('Open current review').click()
+  await words.waitFor()
 })
 
 it('is read from the keyboard, and empties the badge only when nothing is unread', async () => {
@@ -113,8 +117,8 @@ it('is read from the keyboard, and empties the badge only when nothing is unread
   const focusedPlace = () =>
     page.evaluate(`[...document.querySelectorAll('[data-notification] [data-list-entry]')]
       .indexOf(document.activeElement)`)
-  // The workflow has written the list anew after its review, and asks once more.
-  await page.getByText('Reseller price list waits for your review.').first().waitFor()
+  const asked = page.getByText('Reseller price list waits for your review.')
+  await expect.poll(() => asked.count()).toBe(2)
   await page.keyboard.press('Home')
   expect(await focusedPlace()).toBe(0)
   await page.keyboard.press('ArrowDown')

@@ -2,7 +2,7 @@
 import { DAY, HOUR, isoTime, MINUTE, SECOND } from '../clock.ts'
 import type { Person } from '../data/people.ts'
 import type { WorkflowRun } from '../data/workflowRuns/run.ts'
-import type { RunStart } from '../data/workflowRuns/store.ts'
+import { type RunStart, STEP_MS } from '../data/workflowRuns/store.ts'
 import type { Workflow } from '../data/workflows.ts'
 import { stableId } from '../ids.ts'
 import type { PastClock } from '../pastClock.ts'
@@ -87,6 +87,8 @@ export async function seedWorkflows(world: World, past: PastClock, { maria, toma
       ran(invoices, hours * HOUR, {}, fails)
     }
   })
+  // Whoever watches them from now on has less patience.
+  for (const run of workflowRuns.runs) run.stepMs = STEP_MS
 }
 
 const PACE = { stepMs: 57 * SECOND }

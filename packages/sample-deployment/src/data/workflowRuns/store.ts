@@ -68,7 +68,8 @@ interface RunHost {
   workAt(run: WorkflowRun, node: WorkflowNode): StepWork
 }
 
-const STEP = 3 * SECOND
+/** How long agents take for a step, unless somebody says it. */
+export const STEP_MS = 3 * SECOND
 const FAILURE = 'The agent gave no answer in time'
 
 export function createWorkflowRunStore(host: RunHost): WorkflowRunStore {
@@ -253,7 +254,7 @@ export function createWorkflowRunStore(host: RunHost): WorkflowRunStore {
     runs,
     step,
     isOpen,
-    start(workflow, { id, input_text = null, source_kind, stepMs = STEP, tellsResult = false }) {
+    start(workflow, { id, input_text = null, source_kind, stepMs = STEP_MS, tellsResult = false }) {
       const version = workflow.versions.at(-1)
       if (!version) throw new Error('Nothing was saved that could run')
       const run = add({

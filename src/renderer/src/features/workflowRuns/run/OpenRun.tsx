@@ -42,6 +42,7 @@ export function OpenRun({ api, snapshot, back, loadError, refresh }: OpenRunProp
   const [highlightedId, setHighlightedId] = useState<string | null>(null)
   const [isRetryAsked, setIsRetryAsked] = useState(false)
   const commands = useRunCommands({ api, run, page, refresh })
+  const commandError = isRetryAsked ? '' : commands.error
 
   async function readAgain() {
     await refresh()
@@ -90,7 +91,7 @@ export function OpenRun({ api, snapshot, back, loadError, refresh }: OpenRunProp
         <p className="visually-hidden" role="status">
           {commands.announcement}
         </p>
-        {(loadError || commands.error) && (
+        {(loadError || commandError) && (
           <div className="run-notices">
             <WorkflowFeedback
               error={loadError}
@@ -98,11 +99,7 @@ export function OpenRun({ api, snapshot, back, loadError, refresh }: OpenRunProp
               stale
               retry={() => void readAgain()}
             />
-            <WorkflowFeedback
-              error={isRetryAsked ? '' : commands.error}
-              loading={false}
-              retry={() => void readAgain()}
-            />
+            <WorkflowFeedback error={commandError} loading={false} retry={() => void readAgain()} />
           </div>
         )}
         <WorkflowCanvas
