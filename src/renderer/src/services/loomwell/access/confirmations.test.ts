@@ -178,6 +178,38 @@ function changeElsewhere() {
   if (maria) deployment.data.access.changed(maria, 'access.role_update')
 }
 
+/** Nothing, then a request, an answer, its meaning, a refusal, and what it was about. */
+const LOSSES = [
+  null,
+  { cut: 'request' },
+  { cut: 'answer' },
+  { answer: { status: 200, body: {} } },
+  { answer: { status: 409 } },
+  { answer: { status: 404 } },
+] as const
+const everyLoss = LOSSES.flatMap((confirm) =>
+  LOSSES.flatMap((receipt) => LOSSES.map((draft) => [confirm, receipt, draft])),
+)
+
+it('never says the wrong thing, whatever gets lost on the way', async () => {
+  for (const [confirm, receipt, read] of everyLoss) {
+    const draft = await prepare()
+    const before = revision()
+    if (confirm) deployment.faults.add({ ...confirm, path: CONFIRM })
+    if (receipt) deployment.faults.add({ ...receipt, path: /\/receipts\// })
+    if (read) deployment.faults.add({ ...read, method: 'GET', path: DRAFT })
+    const told = await open()
+      .confirm(draft)
+      .catch((failure: Error) => failure.message)
+    deployment.faults.clear()
+    const [pending] = open().pending()
+    const outcome = pending ? await open().discard(pending) : told
+    const isDone = typeof outcome === 'object' && outcome.kind !== 'not-committed'
+    expect([outcome, isDone]).toEqual([outcome, revision() > before])
+    expect([revision() - before, kept.size]).toEqual([isDone ? 1 : 0, 0])
+  }
+})
+
 it('has applied a change whose receipt it may not read', async () => {
   const draft = await prepare()
   deployment.faults.add({ path: /\/receipts\//, answer: { status: 403 }, times: 2 })

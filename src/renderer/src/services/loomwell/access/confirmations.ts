@@ -32,7 +32,7 @@ export type AppliedChange =
 export type SettledChange =
   | AppliedChange
   | { kind: 'not-committed' }
-  /** The deployment has forgotten the draft, and access has changed since. It can take effect no more. */
+  /** The deployment has forgotten the draft, and access has changed since: perhaps by it, but it can do so no more. */
   | { kind: 'superseded' }
 
 export type ConfirmationOutcome =
@@ -114,7 +114,10 @@ export function createAccessConfirmations(
     throw new Error('The saved receipt did not match this proposal.')
   }
 
-  async function proveCommit(draft: AccessDraft, key: string): Promise<AppliedChange> {
+  async function proveCommit(
+    draft: PendingConfirmation & Pick<AccessDraft, 'receipt_id'>,
+    key: string,
+  ): Promise<AppliedChange> {
     const { receipt_id: name } = draft
     if (name === null || name === '') throw new Error('The receipt has no name.')
     try {
@@ -126,6 +129,18 @@ export function createAccessConfirmations(
       }
       throw failure
     }
+  }
+
+  /** The deployment no longer has the draft, so that nothing can come of it from now on. */
+  async function traceForgotten(
+    confirmation: PendingConfirmation,
+    key: string,
+  ): Promise<SettledChange> {
+    const { revision } = await api.getProfile()
+    if (revision === confirmation.base_revision) return { kind: 'not-committed' }
+    const receipt_id = await send(confirmation, key).catch(nullIfRefused)
+    if (receipt_id === null) return { kind: 'superseded' }
+    return proveCommit({ ...confirmation, receipt_id }, key)
   }
 
   /** `read` answers the draft as it is now, or as it is once it was discarded. */
@@ -141,14 +156,14 @@ export function createAccessConfirmations(
     if (phase !== 'active') throw new Error('Access management is not in force.')
     signal.throwIfAborted()
 
-    const isStale = revision !== confirmation.base_revision
     const draft = await read(confirmation.id).catch(nullIfNotFound)
     if (draft && !isSame(draft, confirmation)) throw new Error('This is another proposal.')
-    if (draft?.status === 'prepared') return { kind: 'prepared', draft, isStale }
-    const outcome: SettledChange =
-      draft?.status === 'committed'
-        ? await proveCommit(draft, key)
-        : { kind: draft || !isStale ? 'not-committed' : 'superseded' }
+    if (draft?.status === 'prepared') {
+      return { kind: 'prepared', draft, isStale: revision !== confirmation.base_revision }
+    }
+    let outcome: SettledChange = { kind: 'not-committed' }
+    if (!draft) outcome = await traceForgotten(confirmation, key)
+    else if (draft.status === 'committed') outcome = await proveCommit(draft, key)
     signal.throwIfAborted()
     retained.release(confirmation)
     return outcome
@@ -169,8 +184,7 @@ export function createAccessConfirmations(
     let refusal: LoomwellHttpError | null = null
     try {
       const name = await send(draft, key).catch((failure: unknown) => {
-        // After an attempt without an answer, a refusal may come because that one took effect.
-        if (!isRetry && isRefusal(failure) && isFinalFailure(failure)) refusal = failure
+        if (isFinalRefusal(failure)) refusal = failure
         throw failure
       })
       const applied = await readReceipt(name, draft)
@@ -179,37 +193,39 @@ export function createAccessConfirmations(
       return applied
     } catch (failure) {
       signal.throwIfAborted()
-      return findOutcome(draft, failure, refusal, signal)
+      return findOutcome(draft, { failure, refusal, isRetry }, signal)
     }
   }
 
   /** After a failure: the change may have taken effect all the same. */
   async function findOutcome(
     draft: AccessDraft,
-    failure: unknown,
-    refusal: LoomwellHttpError | null,
+    { failure, refusal, isRetry }: FailedConfirmation,
     signal: AbortSignal,
   ): Promise<AppliedChange> {
+    // After an attempt without an answer, a refusal may come because that one took effect.
+    const isCertain = refusal !== null && !isRetry
     const outcome = await settle(draft, api.getDraft, signal).catch((unsettled: unknown) => {
-      if (!refusal || signal.aborted) throw unsettled
+      if (!isCertain || signal.aborted) throw unsettled
       return null
     })
+    signal.throwIfAborted()
     if (outcome && isApplied(outcome)) return outcome
-    if (refusal) {
-      retained.release(draft)
-      const isStale = outcome?.kind === 'prepared' && outcome.isStale
-      throw new AccessConfirmationError(isStale ? CHANGED : formatLoomwellError(refusal), refusal)
-    }
-    if (outcome?.kind === 'prepared') {
+    if (isCertain) retained.release(draft)
+    if (outcome?.kind === 'not-committed') {
       throw new AccessConfirmationError(
-        'The confirmation outcome could not be verified. Check status and review again; a retry uses the same request key.',
+        'The proposal did not commit and is no longer current. Refresh before preparing another change.',
         failure,
-        true,
       )
     }
+    const isStale = outcome?.kind === 'superseded' || (isCertain && outcome?.isStale)
+    if (isStale) throw new AccessConfirmationError(CHANGED, failure)
     throw new AccessConfirmationError(
-      'The proposal did not commit and is no longer current. Refresh before preparing another change.',
+      refusal
+        ? formatLoomwellError(refusal)
+        : 'The confirmation outcome could not be verified. Check status and review again; a retry uses the same request key.',
       failure,
+      !isCertain,
     )
   }
 
@@ -251,8 +267,23 @@ const CHECK_LATER = 'Check status again when access is available.'
 const CHANGED =
   'The access state changed. Reopen the proposal after reviewing the current access state.'
 
+interface FailedConfirmation {
+  failure: unknown
+  /** What the deployment said to the confirmation itself. */
+  refusal: LoomwellHttpError | null
+  isRetry: boolean
+}
+
+const isFinalRefusal = (failure: unknown): failure is LoomwellHttpError =>
+  isRefusal(failure) && isFinalFailure(failure)
+
 function nullIfNotFound(failure: unknown): null {
   if (isNotFound(failure)) return null
+  throw failure
+}
+
+function nullIfRefused(failure: unknown): null {
+  if (isFinalRefusal(failure)) return null
   throw failure
 }
 
