@@ -102,6 +102,41 @@ it('opens no review over another section than the one where somebody asked for i
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
+it('keeps the keyboard in its place while a change is looked at and carried out', async () => {
+  const page = await openSection('admin', 'Roles')
+  const focused = () => page.evaluate<string>('document.activeElement.textContent')
+  await button(page, /^Hiring/).press('Enter')
+  await page.getByRole('tab', { name: 'Members' }).press('Enter')
+  await button(page, 'Remove').press('Enter')
+  await button(page, 'Confirm change').waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(focused).toBe('Remove')
+  await page.keyboard.press('Enter')
+  await button(page, 'Confirm change').press('Enter')
+  await page.getByText('No members on this page.').waitFor()
+  await expect.poll(focused).toMatch(/^Hiring/)
+})
+
+it('tells people what became of a change that took away their own rights', async () => {
+  const { deployment } = site
+  const brand = deployment.data.knowledge.spaces.find(({ name }) => name === 'Brand')
+  const members = brand?.members ?? []
+  const page = await openSection('maria', 'Spaces')
+  await button(page, 'Brand').click()
+  await page.getByLabel('Direct access for Maria Lindqvist').selectOption('Reader')
+  deployment.faults.add({ path: /\/confirm$/, cut: 'answer', times: 20 })
+  deployment.faults.add({ method: 'GET', path: /\/drafts\//, cut: 'request', times: 20 })
+  await button(page, 'Confirm change').click()
+  await page.getByText('The previous confirmation remains unresolved.').waitFor()
+  deployment.faults.clear()
+  await button(page, 'Cancel').click()
+  await button(page, 'Check status').click()
+  await page.getByText('Applied; receipt details unavailable with current access.').waitFor()
+  await button(page, 'Continue').click()
+  await page.getByText('Admin access required').waitFor()
+  if (brand) brand.members = members
+})
+
 it('reads the security log again when the same filters are applied once more', async () => {
   const page = await openSection('admin', 'Security Log')
   const reads = () => site.deployment.traffic.to('GET', '/v1/access/security-log').length

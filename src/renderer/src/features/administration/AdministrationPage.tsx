@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useLocation } from 'react-router'
 import { useAccess } from '@renderer/features/access'
 import { Button } from '@renderer/kit/controls/Button'
@@ -16,7 +16,7 @@ import {
   useAccessChanges,
   useAccessChangesState,
 } from './access/accessChangesContext'
-import { createAccessChanges } from './access/createAccessChanges'
+import { accessChangesOf } from './access/createAccessChanges'
 import { AccessPlacesProvider, createAccessPlaces, useAccessPlaces } from './access/places'
 import { AccessRecoveryPanel } from './access/recovery/AccessRecoveryPanel'
 import { AccessReviewDialog } from './access/review/AccessReviewDialog'
@@ -24,6 +24,7 @@ import './AdministrationPage.css'
 import { type KnownAccess, KnownAccessProvider, useLastKnownAccess } from './knownAccess'
 import { type AdministrationSection, type OfferedSections, sectionsFor } from './sections'
 import { useHeldPresses } from './useHeldPresses'
+import { useKeptFocus } from './useKeptFocus'
 
 /** Nothing of one deployment's administration is ever shown for another. */
 export function AdministrationPage() {
@@ -38,10 +39,8 @@ export function AdministrationPage() {
 
 function Administration({ connection }: { connection: Connection }) {
   const { refreshAccessProfile } = useAccess()
-  const changes = useMemo(
-    () => createAccessChanges(connection, { onAccessChanged: refreshAccessProfile }),
-    [connection, refreshAccessProfile],
-  )
+  const changes = accessChangesOf(connection)
+  useEffect(() => changes.attend(refreshAccessProfile), [changes, refreshAccessProfile])
   const [places] = useState(createAccessPlaces)
   return (
     <AccessChangesProvider value={changes}>
@@ -65,7 +64,10 @@ function Sections() {
   const entryId = section?.partOf ?? section?.id
   const hasOutcome = useAccessChangesState(({ outcome }) => outcome !== null)
   const isUnresolved = useAccessChangesState((state) => state.isUnresolved)
-  const isRecovering = hasOutcome || (section?.changesAccess && isUnresolved)
+  /** Perhaps by the very change: then no section is left that would tell them what became of it. */
+  const hasLostAccess = access?.profile && !offered.all.some(({ changesAccess }) => changesAccess)
+  const isRecovering =
+    hasOutcome || (isUnresolved && (section ? section.changesAccess : hasLostAccess))
 
   return (
     <SettingsFrame
@@ -81,6 +83,7 @@ function Sections() {
         <AccessRecoveryPanel />
       ) : (
         <>
+          {isUnresolved && hasLostAccess && <AccessRecoveryPanel />}
           <AccessStatus access={access} hasSection={section !== undefined} />
           {access && section && <SectionPanel access={access} section={section} />}
         </>
@@ -107,9 +110,9 @@ interface SectionPanelProps {
 function SectionPanel({ access, section }: SectionPanelProps) {
   const { accessProfile } = useAccess()
   const holdPress = useHeldPresses(accessProfile.kind === 'loading')
-  const place = useRef<HTMLDivElement>(null)
+  const place = useKeptFocus()
   // A section may be opened by a button of another one, which goes with it.
-  useEffect(() => recoverFocus(place.current), [section.id])
+  useEffect(() => recoverFocus(place.current), [place, section.id])
   return (
     <KnownAccessProvider value={access}>
       <div ref={place} className="administration-section" tabIndex={-1} onClickCapture={holdPress}>

@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import type { AccessCommand } from '@renderer/services/loomwell/access/accessRecords'
+import { createToastStore } from '@renderer/kit/toasts/toastStore'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { type AccessChanges, createAccessChanges } from './createAccessChanges'
 
@@ -13,11 +14,15 @@ let clock: TestClock
 let kept: Map<string, string>
 let refreshes: number
 let changes: AccessChanges
+let toasts: ReturnType<typeof createToastStore>
+/** Closes the administration that was opened last. */
+let leave: () => void
 const deployment = await startDeployment()
 const { data, faults, settings, traffic } = deployment
 beforeEach(() => {
   clock = createTestClock(Date.now())
   kept = new Map()
+  toasts = createToastStore(clock)
   refreshes = 0
   faults.clear()
   traffic.clear()
@@ -36,11 +41,12 @@ const storage = {
 }
 
 /** As after every load of the page. */
-const open = (person = ADMINISTRATOR) =>
-  createAccessChanges(testConnection(signInTo(deployment, person).session, { clock }), {
-    onAccessChanged: () => (refreshes += 1),
-    storage: () => storage,
-  })
+function open(person = ADMINISTRATOR) {
+  const connection = testConnection(signInTo(deployment, person).session, { clock })
+  const opened = createAccessChanges(connection, { storage: () => storage, toasts })
+  leave = opened.attend(() => (refreshes += 1))
+  return opened
+}
 
 const role = (name: string) => {
   const found = data.access.roles.find((each) => each.name === name)
@@ -155,6 +161,41 @@ it('shows a refusal until somebody has read it', async () => {
   expect(refreshes).toBe(1)
   changes.cancel()
   expect(changes.store.getState()).toMatchObject({ review: null, isUnresolved: false })
+})
+
+it('tells how a change ended to people who have left, and keeps a refusal for their return', async () => {
+  const messages = () => toasts.getToasts().map(({ message }) => message)
+  await propose(grant())
+  let release = faults.hold({ path: CONFIRM })
+  let ended = changes.confirm()
+  leave()
+  expect(review()?.phase).toBe('confirming')
+  release()
+  await ended
+  expect(messages()).toEqual(['Your change of access has taken effect.'])
+
+  leave = changes.attend(() => {})
+  await propose(grant())
+  const refusal = { status: 403, body: { error: { message: 'Ask a Super Admin' } } }
+  release = faults.hold({ path: CONFIRM, answer: refusal })
+  ended = changes.confirm()
+  leave()
+  release()
+  await ended
+  expect(messages()[1]).toContain('Ask a Super Admin')
+  expect(review()?.phase).toBe('refused')
+})
+
+it('lets go of a change that a silent deployment prepares, and takes the next one', async () => {
+  const release = faults.hold({ path: '/v1/access/drafts' })
+  const first = changes.propose(grant(), data.access.revision())
+  changes.cancel()
+  await propose(grant())
+  release()
+  await first
+  const discarded = () => traffic.requests.filter(({ method }) => method === 'DELETE')
+  await expect.poll(discarded).toHaveLength(1)
+  expect(discarded()[0]?.path).not.toContain(review()?.draft.id)
 })
 
 it('can always be closed, and leaves nothing behind', async () => {

@@ -3,6 +3,7 @@ import { latest } from '@shared/async/latest'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import type { ValueStorage } from '@renderer/kit/lib/storedValues'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { toast, type ToastStore } from '@renderer/kit/toasts/toastStore'
 import { createAccessApi } from '@renderer/services/loomwell/access/accessApi'
 import type {
   AccessCommand,
@@ -69,11 +70,16 @@ export interface AccessChangesState {
 }
 
 /**
- * All changes of access, one at a time: each is prepared, looked at, and confirmed once. They belong to the page of
- * the administration, so that nobody misses how one ended because their own rights have changed with it.
+ * All changes of access, one at a time: each is prepared, looked at, and confirmed once. They belong to the window,
+ * so that nobody misses how one ended: neither when their own rights have changed with it, nor when they have left.
  */
 export interface AccessChanges {
   readonly store: ReadableStore<AccessChangesState>
+  /**
+   * The administration is open. What is shown of access is read again when it may have changed. Call the returned
+   * function when the page closes: a confirmation goes on, and a toast tells how it ended.
+   */
+  attend(onAccessChanged: () => void): () => void
   /** Opens the review of a change. Fails when it cannot be prepared. */
   propose(command: AccessCommand, revision: number, subject?: ChangeSubject): Promise<void>
   /** The same for a change that depends on all that a Role gives. */
@@ -94,10 +100,9 @@ export interface AccessChanges {
 }
 
 interface AccessChangesHost {
-  /** Access may have changed: what is shown of it is read again. */
-  onAccessChanged(): void
   /** Where keys outlast a reload. */
   storage?: () => ValueStorage
+  toasts?: Pick<ToastStore, 'success' | 'error'>
 }
 
 const LIMIT_MS = 30_000
@@ -116,7 +121,7 @@ const NOTHING: AccessChangesState = {
 
 export function createAccessChanges(
   connection: Pick<Connection, 'session' | 'transport' | 'clock'>,
-  { onAccessChanged, storage }: AccessChangesHost,
+  { storage, toasts = toast }: AccessChangesHost = {},
 ): AccessChanges {
   const { clock, session, transport } = connection
   const api = createAccessApi(transport)
@@ -125,6 +130,8 @@ export function createAccessChanges(
   const reviews = latest()
   /** Closed before anybody knew what became of it. */
   let unsettled: AccessReview | null = null
+  let isAttended = false
+  let onAccessChanged = () => {}
   const limited = <T>(run: () => Promise<T>) => withTimeLimit(clock, LIMIT_MS, run, session.signal)
   noteUnresolved()
 
@@ -147,7 +154,7 @@ export function createAccessChanges(
   }
   function close() {
     reviews.abort()
-    store.setState({ review: null })
+    store.setState({ review: null, isPreparing: false })
     noteUnresolved()
   }
 
@@ -155,7 +162,10 @@ export function createAccessChanges(
     const signal = reviews(session.signal)
     const preview = previewOf(draft)
     const review = { draft, preview, command, subject, role: null, error: null }
-    store.setState({ review: { ...review, phase: 'checking', isExpired: false, wasSent: false } })
+    store.setState({
+      isPreparing: false,
+      review: { ...review, phase: 'checking', isExpired: false, wasSent: false },
+    })
     noteUnresolved()
     watchExpiry(draft, signal)
     void checkImpact()
@@ -217,9 +227,9 @@ export function createAccessChanges(
       else open(draft, command, subject)
     } catch (failure) {
       if (isAboutOldAccess(failure)) onAccessChanged()
-      if (!signal.aborted) throw failure
-    } finally {
+      if (signal.aborted) return
       store.setState({ isPreparing: false })
+      throw failure
     }
   }
 
@@ -244,9 +254,14 @@ export function createAccessChanges(
         store.setState({ outcome: applied.kind })
       }
       close()
+      if (!isAttended) toasts.success('Your change of access has taken effect.')
     } catch (failure) {
       const wasSent = failure instanceof AccessConfirmationError && failure.canRetry
-      show({ phase: wasSent ? 'ready' : 'refused', wasSent, error: wordsOf(failure) })
+      const error = wordsOf(failure)
+      show({ phase: wasSent ? 'ready' : 'refused', wasSent, error })
+      if (!isAttended && !session.signal.aborted) {
+        toasts.error(`Change of access: ${error}`, { duration: null })
+      }
     }
     noteUnresolved()
     onAccessChanged()
@@ -286,8 +301,34 @@ export function createAccessChanges(
     onAccessChanged()
   }
 
+  function cancel() {
+    const { review } = store.getState()
+    if (review?.phase === 'confirming') return
+    close()
+    if (!review) return
+    if (!review.command) return void resolve('discard')
+    // One that was sent to be confirmed is settled by whoever checks it.
+    if (store.getState().isUnresolved) unsettled = review
+    else discard(review.draft)
+  }
+
+  function leave() {
+    isAttended = false
+    const { review } = store.getState()
+    if (review?.phase === 'confirming') return
+    // One from before the page was loaded stays unresolved: nobody has asked to discard it.
+    if (review?.command) cancel()
+    else close()
+    store.setState({ lastChange: null, checkError: null })
+  }
+
   return {
     store,
+    attend(refresh) {
+      isAttended = true
+      onAccessChanged = refresh
+      return leave
+    },
     propose: (command, revision, subject) =>
       'role_id' in command
         ? prepare(() => completeRole(command.role_id, () => command, revision), revision, subject)
@@ -296,16 +337,7 @@ export function createAccessChanges(
       prepare(() => completeRole(roleId, commandFor, revision), revision, subject),
     checkImpact,
     confirm,
-    cancel() {
-      const { review } = store.getState()
-      if (review?.phase === 'confirming') return
-      close()
-      if (!review) return
-      if (!review.command) return void resolve('discard')
-      // One that was sent to be confirmed is settled by whoever checks it.
-      if (store.getState().isUnresolved) unsettled = review
-      else discard(review.draft)
-    },
+    cancel,
     resolve,
     acknowledge,
   }
@@ -317,6 +349,15 @@ export function createAccessChanges(
   ) {
     return commandFor(await loadCompleteRole(api, roleId, revision))
   }
+}
+
+const known = new WeakMap<Connection, AccessChanges>()
+
+/** Those of this window: whoever comes back finds the confirmation that goes on. */
+export function accessChangesOf(connection: Connection): AccessChanges {
+  const changes = known.get(connection) ?? createAccessChanges(connection)
+  known.set(connection, changes)
+  return changes
 }
 
 /** One that was sent may have been carried out before it ran out. */
