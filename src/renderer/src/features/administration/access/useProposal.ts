@@ -8,20 +8,26 @@ export function useProposal() {
   const changes = useAccessChanges()
   const isPreparing = useAccessChangesState((state) => state.isPreparing)
   const [error, setError] = useState('')
+  const [pressed, setPressed] = useState<string | null>(null)
 
-  async function run(prepare: (changes: AccessChanges) => Promise<void>) {
+  async function run(prepare: (changes: AccessChanges) => Promise<void>, control: string) {
     setError('')
+    setPressed(control)
     try {
       await prepare(changes)
     } catch (failure) {
       setError(formatLoomwellError(failure))
     }
+    setPressed(null)
   }
 
   return {
     isPreparing,
     error,
     setError,
-    propose: (prepare: (changes: AccessChanges) => Promise<void>) => void run(prepare),
+    /** The control that waits for the review, by the name given to `propose`. */
+    pressed,
+    propose: (prepare: (changes: AccessChanges) => Promise<void>, control = '') =>
+      void run(prepare, control),
   }
 }

@@ -21,14 +21,14 @@ export function RoleCapabilitiesEditor(props: RoleCapabilitiesEditorProps) {
   const isAllowed = detail.mayDefine && capabilities.includes('manage_roles')
   return (
     <CapabilitiesEditor
-      catalogue={detail.catalogue}
+      catalogue={detail.catalogue ?? []}
       value={detail.draft?.capabilities ?? role.capabilities}
       committed={role.capabilities}
       roleName={role.name}
       grantable={isAllowed ? capabilities : []}
       hasChanges={hasEdits(edits)}
       isBusy={review.isBusy}
-      mayReview={detail.mayDefine && !review.isStale}
+      mayReview={detail.mayDefine && detail.isCurrent && !review.isStale}
       onChange={(value) => place.setState({ edits: captureCapabilities(edits, role, value) })}
       onCancel={review.discard}
       onReview={review.propose}

@@ -44,7 +44,7 @@ export function RoleDetail({ detail, review }: RoleDetailProps) {
 function RoleHeader({ role, mayDefine }: { role: AccessRole; mayDefine: boolean }) {
   const { revision } = useAccessProfile()
   const { roles: place } = useAccessPlaces()
-  const { propose, isPreparing, error, setError } = useProposal()
+  const { propose, isPreparing, pressed, error, setError } = useProposal()
   const [isNaming, setIsNaming] = useState(false)
   const { fixed, id, member_count, name } = role
 
@@ -54,10 +54,12 @@ function RoleHeader({ role, mayDefine }: { role: AccessRole; mayDefine: boolean 
       setIsNaming(false)
     })
   const remove = () =>
-    propose((changes) =>
-      changes.propose({ kind: 'role_delete', role_id: id }, revision, {
-        onApplied: () => place.setState({ roleId: null, edits: null }),
-      }),
+    propose(
+      (changes) =>
+        changes.propose({ kind: 'role_delete', role_id: id }, revision, {
+          onApplied: () => place.setState({ roleId: null, edits: null }),
+        }),
+      'delete',
     )
 
   return (
@@ -80,7 +82,12 @@ function RoleHeader({ role, mayDefine }: { role: AccessRole; mayDefine: boolean 
             >
               Rename
             </Button>
-            <Button variant="ghost" disabled={!mayDefine || isPreparing} onClick={remove}>
+            <Button
+              variant="ghost"
+              loading={pressed === 'delete'}
+              disabled={!mayDefine || isPreparing}
+              onClick={remove}
+            >
               Delete Role
             </Button>
           </div>
@@ -124,7 +131,7 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
         <>
           {tab === 'capabilities' && capabilities.includes('manage_roles') && !role.fixed && (
             <Button
-              disabled={!mayDefine || detail.catalogue.length === 0}
+              disabled={!mayDefine || !detail.catalogue?.length}
               onClick={() => edit('capabilities')}
             >
               Edit capabilities
@@ -146,9 +153,12 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
           This Role supplies your own authority and is read-only for your account.
         </p>
       )}
-      {tab === 'capabilities' && (
-        <RoleCapabilities catalogue={detail.catalogue} value={role.capabilities} />
-      )}
+      {tab === 'capabilities' &&
+        (detail.catalogue ? (
+          <RoleCapabilities catalogue={detail.catalogue} value={role.capabilities} />
+        ) : (
+          <LoadingRows text="Loading Role…" />
+        ))}
       {tab === 'spaces' && <RoleSpacesTab role={role} detail={detail} review={review} />}
       {tab === 'members' && <RoleMembersTab role={role} detail={detail} />}
       {isReadOnly && (

@@ -33,7 +33,7 @@ export function RoleMembersTab({ role, detail }: RoleMembersTabProps) {
   const api = useAccessApi()
   const { revision, capabilities } = useAccessProfile()
   const { openAdministration } = useSettingsNavigation()
-  const { propose, isPreparing, error } = useProposal()
+  const { propose, isPreparing, pressed, error } = useProposal()
   const lastChange = useAccessChangesState((state) => state.lastChange)
   const [query, setQuery] = useState('')
   const [isAdding, setIsAdding] = useState(false)
@@ -64,12 +64,14 @@ export function RoleMembersTab({ role, detail }: RoleMembersTabProps) {
     subject_id: string,
     present: boolean,
   ) =>
-    propose((changes) =>
-      changes.propose(
-        { kind: 'role_membership_set', role_id: role.id, subject_id, present },
-        revision,
-        { person },
-      ),
+    propose(
+      (changes) =>
+        changes.propose(
+          { kind: 'role_membership_set', role_id: role.id, subject_id, present },
+          revision,
+          { person },
+        ),
+      present ? 'add' : subject_id,
     )
 
   return (
@@ -93,6 +95,7 @@ export function RoleMembersTab({ role, detail }: RoleMembersTabProps) {
           <Button
             size="md"
             aria-haspopup="dialog"
+            loading={pressed === 'add'}
             disabled={isPreparing}
             onClick={() => setIsAdding(true)}
           >
@@ -122,6 +125,7 @@ export function RoleMembersTab({ role, detail }: RoleMembersTabProps) {
             {mayChangeMembers && (
               <Button
                 variant="ghost"
+                loading={pressed === member.subject_id}
                 disabled={isPreparing || isBlocked(member.subject_id)}
                 onClick={() => change(member, member.subject_id, false)}
               >

@@ -74,7 +74,7 @@ export function RoleSpacesTab({ role, detail, review }: RoleSpacesTabProps) {
           roleName={role.name}
           spaces={detail.draft?.spaces ?? role.spaces}
           hasChanges={hasEdits(edits)}
-          mayReview={detail.mayDefine && !review.isStale}
+          mayReview={detail.mayDefine && detail.isCurrent && !review.isStale}
           review={review}
           onChange={(spaces) => place.setState({ edits: captureSpaces(edits, role, spaces) })}
         />

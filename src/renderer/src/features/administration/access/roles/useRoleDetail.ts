@@ -29,16 +29,20 @@ export function useRoleDetail(roleId: string | null) {
   const own = useResource(api.getOwnAccess, { revision })
   const catalogue = useResource(seesCapabilities ? api.listCapabilities : null)
 
-  const isComplete = complete.data?.revision === revision && !complete.error
-  const role: AccessRole | null = isComplete ? (complete.data?.role ?? null) : seen.data
-  const known = isComplete && role && own.data ? { role, own: own.data } : null
+  const proven = complete.error ? null : complete.data
+  /** False while the Role is read again after a change of access, by which the person keeps their rights to it. */
+  const isCurrent = proven?.revision === revision
+  const role: AccessRole | null = proven && isCurrent ? proven.role : seen.data
+  const known = proven && own.data ? { role: proven.role, own: own.data } : null
   return {
     role,
+    isCurrent,
     isLoading: seen.loading,
     /** What the Role would give with what the person has changed. */
     draft: role && withEdits(role, edits),
     own: own.data,
-    catalogue: catalogue.data ?? [],
+    /** All that Roles can allow. Null until it is known, and empty when it cannot be read. */
+    catalogue: catalogue.data ?? (catalogue.error ? [] : null),
     seesCapabilities,
     mayDefine: known !== null && canEditRoleDefinition(known.role, known.own, profile),
     mayChangeMembers: known !== null && canChangeMembers(known.role, known.own, profile),

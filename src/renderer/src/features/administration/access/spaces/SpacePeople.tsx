@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { Select } from '@renderer/kit/controls/Select'
+import { Spinner } from '@renderer/kit/controls/Spinner'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PersonRow } from '@renderer/kit/settings/PersonRow'
 import type {
@@ -160,16 +161,18 @@ interface PeopleRowsProps extends SpaceAccess {
 function PeopleRows({ assignments, manager, space, ...props }: PeopleRowsProps) {
   const { isLoading = false, newPerson, people } = props
   const { revision } = useAccessProfile()
-  const { propose, isPreparing, error } = useProposal()
+  const { propose, isPreparing, pressed, error } = useProposal()
   const isBusy = isPreparing || assignments.isLoading || isLoading
 
   const change = (person: SpacePerson, subject_id: string, level: SpaceAccessLevel | null) =>
-    propose((changes) =>
-      changes.propose(
-        { kind: 'direct_space_grant_set', subject_id, space_id: space.id, level },
-        revision,
-        { person },
-      ),
+    propose(
+      (changes) =>
+        changes.propose(
+          { kind: 'direct_space_grant_set', subject_id, space_id: space.id, level },
+          revision,
+          { person },
+        ),
+      subject_id,
     )
 
   return (
@@ -188,6 +191,7 @@ function PeopleRows({ assignments, manager, space, ...props }: PeopleRowsProps) 
             {manager && person.subject_id && (
               <DirectAccess
                 person={person}
+                isPreparing={pressed === person.subject_id}
                 isDisabled={isBusy}
                 onChange={(level) => change(person, person.subject_id ?? '', level)}
               />
@@ -210,14 +214,16 @@ function detailOf({ isUnknown, level, status }: SpacePerson): string | undefined
 
 interface DirectAccessProps {
   person: SpacePerson
+  isPreparing: boolean
   isDisabled: boolean
   onChange(level: SpaceAccessLevel | null): void
 }
 
-function DirectAccess({ person, isDisabled, onChange }: DirectAccessProps) {
+function DirectAccess({ person, isPreparing, isDisabled, onChange }: DirectAccessProps) {
   const { email, full_name, level } = person
   return (
     <>
+      {isPreparing && <Spinner />}
       <Select
         appearance="plain"
         aria-label={`Direct access for ${full_name || email}`}

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { Select } from '@renderer/kit/controls/Select'
+import { Spinner } from '@renderer/kit/controls/Spinner'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PageTurner } from '@renderer/kit/settings/PageTurner'
@@ -29,7 +30,7 @@ type ChangeRole = (roleId: string, roleName: string, level: SpaceAccessLevel | n
 export function SpaceRoles({ assignments, manager, space }: SpaceAccess) {
   const profile = useAccessProfile()
   const { revision } = profile
-  const { propose, isPreparing, error } = useProposal()
+  const { propose, isPreparing, pressed, error } = useProposal()
   const lastChange = useAccessChangesState((state) => state.lastChange)
   const isBusy = isPreparing || assignments.isLoading
   const attached = attachedRole(lastChange, space.id, revision)
@@ -41,18 +42,26 @@ export function SpaceRoles({ assignments, manager, space }: SpaceAccess) {
   const changeRole =
     (own: OwnAccess): ChangeRole =>
     (roleId, roleName, level) =>
-      propose((changes) =>
-        changes.proposeForRole(
-          roleId,
-          (role) => roleSpaceCommand(role, { spaceId: space.id, level, own, profile }),
-          revision,
-          { roleName, spaceNames: { [space.id]: space.name } },
-        ),
+      propose(
+        (changes) =>
+          changes.proposeForRole(
+            roleId,
+            (role) => roleSpaceCommand(role, { spaceId: space.id, level, own, profile }),
+            revision,
+            { roleName, spaceNames: { [space.id]: space.name } },
+          ),
+        roleId,
       )
 
   return (
     <>
-      {manager && <AttachRole isBusy={isBusy} onAttach={changeRole(manager)} />}
+      {manager && (
+        <AttachRole
+          isPreparing={pressed !== null && !roles.some(({ role_id }) => role_id === pressed)}
+          isBusy={isBusy}
+          onAttach={changeRole(manager)}
+        />
+      )}
       {error && <AccessError error={error} />}
       <ul className="settings-rows" aria-label="Roles" aria-busy={assignments.isLoading}>
         {roles.map((assignment) => (
@@ -60,6 +69,7 @@ export function SpaceRoles({ assignments, manager, space }: SpaceAccess) {
             key={assignment.role_id}
             assignment={assignment}
             isNew={assignment === attached}
+            isPreparing={pressed === assignment.role_id}
             isDisabled={isBusy}
             onChange={manager && changeRole(manager)}
           />
@@ -98,11 +108,13 @@ function attachedRole(
 interface RoleRowProps {
   assignment: RoleAssignment
   isNew: boolean
+  isPreparing: boolean
   isDisabled: boolean
   onChange: ChangeRole | null
 }
 
-function RoleRow({ assignment, isNew, isDisabled, onChange }: RoleRowProps) {
+function RoleRow(props: RoleRowProps) {
+  const { assignment, isNew, isPreparing, isDisabled, onChange } = props
   const { level, role_id, role_name } = assignment
   return (
     <li className={classNames('settings-row', isNew && 'settings-row--new')}>
@@ -112,6 +124,7 @@ function RoleRow({ assignment, isNew, isDisabled, onChange }: RoleRowProps) {
       </div>
       {onChange && (
         <>
+          {isPreparing && <Spinner />}
           <Select
             appearance="plain"
             aria-label={`Access from Role ${role_name}`}
@@ -129,8 +142,14 @@ function RoleRow({ assignment, isNew, isDisabled, onChange }: RoleRowProps) {
   )
 }
 
+interface AttachRoleProps {
+  isPreparing: boolean
+  isBusy: boolean
+  onAttach: ChangeRole
+}
+
 /** Chooses a Role and the level that it gives here. */
-function AttachRole({ isBusy, onAttach }: { isBusy: boolean; onAttach: ChangeRole }) {
+function AttachRole({ isPreparing, isBusy, onAttach }: AttachRoleProps) {
   const api = useAccessApi()
   const { revision } = useAccessProfile()
   const [query, setQuery] = useState('')
@@ -172,6 +191,7 @@ function AttachRole({ isBusy, onAttach }: { isBusy: boolean; onAttach: ChangeRol
       />
       <Button
         size="md"
+        loading={isPreparing}
         disabled={isBusy || list.isLoading || !chosen}
         onClick={() => chosen && onAttach(chosen.id, chosen.name, level)}
       >
