@@ -112,6 +112,8 @@ it('keeps the keyboard in its place while a change is looked at and carried out'
   await page.keyboard.press('Escape')
   await expect.poll(focused).toBe('Remove')
   await page.keyboard.press('Enter')
+  // Nothing can be confirmed before it was checked.
+  await expect.poll(() => button(page, 'Confirm change').isEnabled()).toBe(true)
   await button(page, 'Confirm change').press('Enter')
   await page.getByText('No members on this page.').waitFor()
   await expect.poll(focused).toMatch(/^Hiring/)
