@@ -10,7 +10,13 @@ import { createProfileClient } from '@renderer/services/loomwell/auth'
 import type { CurrentUser } from '@renderer/services/session/authRecords'
 import type { Connection } from '@renderer/services/session/connection'
 import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
-import { isProfileUnchanged, profileOf, useAccountForm, withoutSaved } from './accountForm'
+import {
+  isProfileUnchanged,
+  profileOf,
+  serverZoneOf,
+  useAccountForm,
+  withoutSaved,
+} from './accountForm'
 import { useTimeZones } from './timeZones'
 
 interface ProfileFormProps extends Pick<SaveOptions, 'tell'> {
@@ -26,7 +32,7 @@ export function ProfileForm({ connection: { transport }, user, tell }: ProfileFo
   const isUnchanged = isProfileUnchanged(user, profile)
   const client = useMemo(() => createProfileClient(transport), [transport])
   const { save, isSaving } = useDeploymentSaving('Account', { done: 'Account updated.', tell })
-  const zones = useTimeZones(profile.timezone, user.effective_timezone)
+  const zones = useTimeZones(profile.timezone, serverZoneOf(user))
 
   async function submit(event: FormEvent) {
     event.preventDefault()

@@ -42,6 +42,10 @@ export const profileOf = (user: CurrentUser, typed: Partial<Profile>): Profile =
 export const isProfileUnchanged = (user: CurrentUser, { fullName, timezone }: Profile): boolean =>
   fullName.trim() === (user.full_name ?? '').trim() && timezone === (user.timezone ?? '')
 
+/** The zone that holds for a person is that of the server only while they have none of their own. */
+export const serverZoneOf = ({ timezone, effective_timezone }: CurrentUser): string | null =>
+  timezone && timezone === effective_timezone ? null : effective_timezone
+
 /** What was typed while the profile was being saved stays typed. */
 export const withoutSaved = (form: AccountForm, saved: Profile): AccountForm => ({
   ...form,

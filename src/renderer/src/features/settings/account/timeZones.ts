@@ -30,14 +30,21 @@ function addOffsets() {
   return zones
 }
 
-/** The zone of the server first, then all others, with a saved one that the platform does not know. */
-export function useTimeZones(chosen: string, serverZone: string): readonly ComboBoxOption[] {
+/**
+ * The zone of the server first, as far as it is known, then all others, with a saved one that the platform does not
+ * know.
+ */
+export function useTimeZones(chosen: string, serverZone: string | null): readonly ComboBoxOption[] {
   const [listed, setListed] = useState(listZones)
   useEffect(() => (hasOffsets ? undefined : whenIdle(() => setListed(addOffsets()))), [])
 
   const isKnown = !chosen || listed.some(({ value }) => value === chosen)
   return [
-    { value: '', label: `Server timezone (${serverZone})`, keywords: 'default server' },
+    {
+      value: '',
+      label: serverZone ? `Server timezone (${serverZone})` : 'Server timezone',
+      keywords: 'default server',
+    },
     ...listed,
     ...(isKnown ? [] : [optionFor(chosen)]),
   ]
