@@ -36,6 +36,8 @@ function Rules({ scope, isFirst, connection }: AutoReviewRulesProps & { connecti
   const [isArchive, setIsArchive] = useState(false)
   const [editor, setEditor] = useState<Editor | null>(null)
   const [copied, setCopied] = useState<string>()
+  /** The rule whose history is open. */
+  const [opened, setOpened] = useState<string>()
   const [notice, setNotice] = useState<Notice | null>(null)
   const list = useResource((signal) => api.list(scope, isArchive, signal), {
     key: String(isArchive),
@@ -93,6 +95,8 @@ function Rules({ scope, isFirst, connection }: AutoReviewRulesProps & { connecti
             scope={scope}
             rule={rule}
             isCopied={copied === rule.rule_id}
+            isHistoryOpen={opened === rule.rule_id}
+            onToggleHistory={() => setOpened(opened === rule.rule_id ? undefined : rule.rule_id)}
             onCopyId={() => void copyId(rule)}
             onEdit={() => setEditor({ kind: 'text', rule })}
             onDelete={() => setEditor({ kind: 'delete', rule })}

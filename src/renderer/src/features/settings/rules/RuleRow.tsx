@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
 import { ListRest } from '@renderer/kit/settings/ListRest'
@@ -8,7 +7,6 @@ import type {
   AutoReviewRuleVersion,
   RuleScope,
 } from '@renderer/services/loomwell/autoReviewRules/rulesClient'
-import { useCurrentUser } from '@renderer/services/session/currentUser'
 import { useResource } from '@renderer/services/useResource'
 
 interface RuleRowProps {
@@ -16,13 +14,15 @@ interface RuleRowProps {
   scope: RuleScope
   rule: AutoReviewRule
   isCopied: boolean
+  isHistoryOpen: boolean
+  onToggleHistory(): void
   onCopyId(): void
   onEdit(): void
   onDelete(): void
 }
 
-export function RuleRow({ api, scope, rule, isCopied, ...actions }: RuleRowProps) {
-  const [isHistoryOpen, setIsHistoryOpen] = useState(false)
+export function RuleRow(props: RuleRowProps) {
+  const { api, scope, rule, isCopied, isHistoryOpen, ...actions } = props
   const isPersonal = rule.owner_user_id !== null
   const mayChange = !rule.deleted && (scope === 'company' || (scope === 'mine' && isPersonal))
   return (
@@ -38,7 +38,7 @@ export function RuleRow({ api, scope, rule, isCopied, ...actions }: RuleRowProps
             variant="ghost"
             size="xs"
             aria-expanded={isHistoryOpen}
-            onClick={() => setIsHistoryOpen(!isHistoryOpen)}
+            onClick={actions.onToggleHistory}
           >
             History
           </Button>
@@ -64,18 +64,13 @@ function RuleHistory({ api, scope, rule }: Pick<RuleRowProps, 'api' | 'scope' | 
     revision: rule.revision,
   })
   const versions = history.data ?? []
-  const ownId = useCurrentUser()?.id
   return (
     <>
       <ol className="rule-history" aria-label="Rule history">
         {versions.map((version) => (
           <li key={version.revision}>
             <small>
-              {[
-                timeOf(version),
-                whatHappened(version),
-                version.actor_user_id === ownId ? 'You' : version.actor_user_id,
-              ].join(' · ')}
+              {[timeOf(version), whatHappened(version), version.actor_user_id].join(' · ')}
             </small>
             <p className="rule-text">{version.text}</p>
           </li>
