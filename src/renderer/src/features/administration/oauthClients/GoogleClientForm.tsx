@@ -40,6 +40,12 @@ export function GoogleClientForm(props: GoogleClientFormProps) {
   const isChanged = isReplaced || secret !== ''
   const canSave = isChanged && clientId !== '' && !needsSecret
 
+  function typeSecret(next: string) {
+    setTypedSecret(next)
+    // It belongs to the client on screen, whatever a colleague stores meanwhile.
+    if (storedId) setTypedId(typedId ?? storedId)
+  }
+
   async function submit(event: FormEvent) {
     event.preventDefault()
     if (!canSave) return
@@ -82,7 +88,7 @@ export function GoogleClientForm(props: GoogleClientFormProps) {
           }
           readOnly={isSaving}
           value={typedSecret ?? ''}
-          onChange={setTypedSecret}
+          onChange={typeSecret}
         />
         <GoogleCallbackRow setup={setup} />
         {((setup.configured && isReplaced) || reconnecting.isForced) && (

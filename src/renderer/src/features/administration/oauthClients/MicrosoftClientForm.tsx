@@ -51,6 +51,12 @@ export function MicrosoftClientForm({ setup, stored, tell, onClear }: MicrosoftC
   const isChanged = isReplaced || graphBaseUrl.trim() !== before.graphBaseUrl || secret !== ''
   const canSave = isChanged && isTenant && !needsSecret
 
+  function typeSecret(next: string) {
+    setTypedSecret(next)
+    // It belongs to the client on screen, whatever a colleague stores meanwhile.
+    if (before.clientId) setTyped({ clientId: before.clientId, ...typed })
+  }
+
   async function submit(event: FormEvent) {
     event.preventDefault()
     if (!canSave) return
@@ -97,7 +103,7 @@ export function MicrosoftClientForm({ setup, stored, tell, onClear }: MicrosoftC
           }
           readOnly={isSaving}
           value={typedSecret ?? ''}
-          onChange={setTypedSecret}
+          onChange={typeSecret}
         />
         <CallbackRow
           label="Redirect URI"
