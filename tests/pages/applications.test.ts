@@ -62,6 +62,21 @@ it('leaves the address alone to which Google sends people, and asks before every
   expect(await page.locator('body').innerText()).not.toContain('key-7781')
 })
 
+it('stores a new secret only with the client for which it was typed', async () => {
+  const { google } = site.deployment.data.oauth
+  Object.assign(google, { client_id: 'ours', has_client_secret: true })
+  const page = await openSection(site, 'oauth-google')
+  await button(page, 'Edit').click()
+  await page.getByLabel('Client secret').fill('key-7781')
+  // A colleague stores another client meanwhile.
+  Object.assign(google, { client_id: 'theirs' })
+  await button(page, 'Save').click()
+  await notice(page).getByText('Tick the box below and save again to confirm.').waitFor()
+  const [request] = site.deployment.traffic.to('PUT', '/v1/admin/google-oauth')
+  expect(request?.body).toMatchObject({ client_id: 'ours', client_secret: 'key-7781' })
+  expect(await page.getByLabel('Client ID').inputValue()).toBe('ours')
+})
+
 it('says that the Microsoft client is gone although nothing can be read afterwards', async () => {
   const page = await openSection(site, 'oauth-microsoft')
   const tenant = page.getByLabel('Directory (tenant) ID')

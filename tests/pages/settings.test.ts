@@ -145,6 +145,42 @@ it('keeps a begun tool server, with its secrets, while people look at another se
   await notice(page).waitFor()
 })
 
+it('adds a tool server once when people look elsewhere meanwhile, and repeats no header of it', async () => {
+  const { data, faults } = site.deployment
+  const [maria] = data.people
+  const page = await openSettings('?section=apps')
+  await button(page, '+ Add MCP').click()
+  await page.getByLabel('Name', { exact: true }).fill('Prices')
+  await page.getByLabel('URL', { exact: true }).fill('https://prices.example/mcp')
+  await page.getByLabel('header key', { exact: true }).fill('Authorization')
+  await page.getByLabel('header value', { exact: true }).fill('Bearer tok-7781')
+  const detail = 'The header "Bearer tok-7781" is too short'
+  faults.add({
+    path: '/v1/integrations/mcp',
+    answer: { status: 422, body: { detail } },
+    method: 'POST',
+  })
+  await button(page, 'Save').click()
+  await notice(page).getByText('The header "Bearer [redacted]" is too short').waitFor()
+
+  const release = faults.hold({ method: 'POST', path: '/v1/integrations/mcp' })
+  await button(page, 'Save').click()
+  await page.getByRole('tab', { name: 'Account', exact: true }).click()
+  await page.getByRole('tab', { name: 'Apps', exact: true }).click()
+  await page.getByLabel('Name', { exact: true }).press('Enter')
+  expect(await button(page, '← Back').isDisabled()).toBe(true)
+  release()
+  await notice(page).getByText('MCP server added.').waitFor()
+  const prices = () =>
+    (maria ? data.toolServers.of(maria) : []).filter(({ name }) => name === 'Prices')
+  expect(prices()).toMatchObject([{ headers: { Authorization: 'Bearer tok-7781' } }])
+
+  faults.add({ method: 'DELETE', path: /integrations\/mcp/, cut: 'answer' })
+  await page.locator('li', { hasText: 'Prices' }).getByLabel('Remove MCP server').click()
+  await notice(page).getByText('MCP server removed.').waitFor()
+  expect(prices()).toEqual([])
+})
+
 it('connects Telegram although the answer to its only code was lost', async () => {
   const { telegramBot, faults } = site.deployment
   const { telegram_user_id, verification_code } = telegramBot.greet()

@@ -1,5 +1,5 @@
 import { isOverdue } from '@shared/async/timeLimit'
-import type { SaveOptions } from '@renderer/kit/lib/createSaving'
+import type { SaveOptions, Saving } from '@renderer/kit/lib/createSaving'
 import { type UsedSaving, useSaving } from '@renderer/kit/lib/useSaving'
 import { formatLoomwellError, isOutcomeUnknown } from './loomwell/transport'
 import { usePlatform } from './session/platform'
@@ -27,7 +27,12 @@ export const wordDeploymentFailure = (cause: unknown): string =>
  *       hasArrived: async (signal) => (await api.rules(signal)).some((rule) => isNewAndSame(rule, draft)),
  *     })
  */
-export function useDeploymentSaving(subject: string, options: SaveOptions = {}): UsedSaving {
+export function useDeploymentSaving(
+  subject: string,
+  options: SaveOptions = {},
+  /** As for `useSaving`. */
+  saving?: Saving,
+): UsedSaving {
   const { clock } = usePlatform()
   return useSaving(
     {
@@ -38,5 +43,6 @@ export function useDeploymentSaving(subject: string, options: SaveOptions = {}):
       ...options,
     },
     clock,
+    saving,
   )
 }

@@ -1,3 +1,4 @@
+import type { Saving } from '@renderer/kit/lib/createSaving'
 import type { UsedSaving } from '@renderer/kit/lib/useSaving'
 import type { Notices } from './notices'
 import { useDeploymentSaving } from './useDeploymentSaving'
@@ -10,9 +11,19 @@ import type { Resource, ResourceActions } from './useResource'
 export function useListSaving(
   subject: string,
   list: Pick<ResourceActions<unknown>, 'refresh'>,
-  { tell }: Pick<Notices, 'tell'>,
+  notices: Pick<Notices, 'tell'> & Partial<Notices>,
+  /** As for `useSaving`. */
+  saving?: Saving,
 ): Pick<UsedSaving, 'save' | 'isSaving'> {
-  const { save, isSaving } = useDeploymentSaving(subject, { tell })
+  const { save, isSaving } = useDeploymentSaving(
+    subject,
+    {
+      tell: (outcome) => notices.tell(outcome, subject),
+      // A row may go with what it did, while people still look at its section.
+      tellsEverywhere: notices.attend !== undefined,
+    },
+    saving,
+  )
   return {
     isSaving,
     async save(write, options) {
@@ -22,6 +33,22 @@ export function useListSaving(
     },
   }
 }
+
+/**
+ * For `hasArrived`: reads the list again, and looks there whether a change has taken effect.
+ *
+ *     save(remove, { hasArrived: listShows(servers, (rows) => !rows.some((row) => row.id === id)) })
+ */
+export const listShows =
+  <Data>(
+    { refresh, store }: Pick<Resource<Data>, 'refresh' | 'store'>,
+    isDone: (data: Data) => boolean,
+  ) =>
+  async (): Promise<boolean> => {
+    await refresh()
+    const { data, error } = store.getState()
+    return data !== null && !error && isDone(data)
+  }
 
 /** Shows a record as the deployment has just answered it, and reads the list again: older answers count no more. */
 export function showInList<Row>(

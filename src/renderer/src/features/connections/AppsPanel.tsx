@@ -9,10 +9,12 @@ import { onePerPage } from '@renderer/kit/settings/onePerPage'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { ManagedApps } from './apps/ManagedApps'
 import './AppsPanel.css'
 import { type Connections, connectionsOf } from './connectionsOf'
 import { useReturningClaims } from './returningClaims'
+import { appsSection } from './section'
 import { createServerEditor } from './toolServers/createServerEditor'
 import { ToolServerForm } from './toolServers/ToolServerForm'
 import { ToolServerList } from './toolServers/ToolServerList'
@@ -88,14 +90,18 @@ function Apps({ connection }: { connection: Connection }) {
 /** Ends what people have finished in their browser, or says how it ended there. */
 function useReturned({ session }: Connection, { accounts, notices }: Connections) {
   const { search } = useLocation()
+  const { openSettings } = useSettingsNavigation()
   useEffect(() => {
     const query = new URLSearchParams(search)
     const outcome = query.get('google')
+    if (outcome === null) return
     if (outcome === 'success')
       notices.tell({ kind: 'success', message: 'Google connected successfully.' })
     if (outcome === 'error')
       notices.tell({ kind: 'error', message: query.get('message') || 'Google connection failed.' })
-  }, [search, notices])
+    // Whoever loads the page again has heard it already.
+    openSettings(appsSection.id)
+  }, [search, notices, openSettings])
 
   const claims = useReturningClaims()
   const count = useStore(claims.store)

@@ -12,6 +12,7 @@ import { createNotices, type Notices } from '@renderer/services/notices'
 import type { Connection } from '@renderer/services/session/connection'
 import { createResource, type Resource } from '@renderer/services/useResource'
 import { type Accounts, createAccounts } from './accounts/createAccounts'
+import { createServerStore, type ServerStore } from './toolServers/createServerStore'
 
 /** What somebody has connected to the deployment, for themselves. */
 export interface Connections {
@@ -24,6 +25,7 @@ export interface Connections {
   /** Applications that everybody shares, with the person's own switch. */
   readonly workspaceApps: Resource<WorkspaceApp[]>
   readonly toolServers: Resource<McpConnection[]>
+  readonly serverStore: ServerStore
 }
 
 const ofSessions = new WeakMap<Connection, Connections>()
@@ -43,6 +45,7 @@ function createConnections(connection: Connection): Connections {
   const notices = createNotices(connection.session)
   const visits = createBrowserVisits()
   const listOf = <Row>(load: () => Promise<Row[]>) => createResource(connection, { load })
+  const toolServers = listOf(client.listMcpConnections)
   return {
     client,
     notices,
@@ -50,6 +53,7 @@ function createConnections(connection: Connection): Connections {
     accounts: createAccounts({ connection, client, notices, visits }),
     catalogue: listOf(client.listManagedMcpApps),
     workspaceApps: listOf(client.listWorkspaceApps),
-    toolServers: listOf(client.listMcpConnections),
+    toolServers,
+    serverStore: createServerStore({ clock: connection.clock, client, toolServers }),
   }
 }

@@ -27,6 +27,8 @@ export interface SaveOptions {
   subject?: string
   /** For pages that tell every outcome in one place: gets it while somebody sees the state, and null before. */
   tell?: (outcome: SaveOutcome | null) => void
+  /** `tell` reaches people wherever they are, so no toast is needed once they have left. */
+  tellsEverywhere?: boolean
   /** After so long the outcome is unknown. */
   limitMs?: number
   /** Whether the change may have taken effect although it failed. */
@@ -108,11 +110,11 @@ export function createSaving(clock: Clock = systemClock, toasts: ToastStore = to
     }
   }
 
-  function settle(outcome: SaveOutcome, { subject, tell }: SaveOptions) {
+  function settle(outcome: SaveOutcome, { subject, tell, tellsEverywhere }: SaveOptions) {
     const { kind, message } = outcome
     store.setState({ ...IDLE, [kind === 'error' ? 'error' : 'notice']: message })
     if (!message) return
-    if (!hasLeft) tell?.(outcome)
+    if (!hasLeft || tellsEverywhere) tell?.(outcome)
     else if (subject) toasts[kind](kind === 'error' ? `${subject}: ${message}` : message)
   }
 

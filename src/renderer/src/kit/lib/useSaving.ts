@@ -14,9 +14,15 @@ export interface UsedSaving extends SavingState, Pick<Saving, 'save' | 'setError
  *
  * Options of a single `save` come before those of the hook. For changes at a deployment use
  * `useDeploymentSaving`.
+ *
+ * A form that people can leave and open again takes the same `saving` each time, so that nothing is sent twice.
  */
-export function useSaving(defaults: SaveOptions = {}, clock: Clock = systemClock): UsedSaving {
-  const [saving] = useState(() => createSaving(clock))
+export function useSaving(
+  defaults: SaveOptions = {},
+  clock: Clock = systemClock,
+  given?: Saving,
+): UsedSaving {
+  const [saving] = useState(() => given ?? createSaving(clock))
   const state = useStore(saving.store)
   useEffect(() => saving.attend(), [saving])
   return {

@@ -1,5 +1,5 @@
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
-import { useListSaving } from '@renderer/services/useListSaving'
+import { listShows, useListSaving } from '@renderer/services/useListSaving'
 import type { Applications } from './applicationsOf'
 
 interface RemoveBotDialogProps {
@@ -16,8 +16,10 @@ export function RemoveBotDialog({ applications, onClose }: RemoveBotDialogProps)
       await telegram.removeTelegramBot()
       bot.replace({ configured: false, status: 'disabled' })
     }
-    const done = 'Telegram Bot removed. Existing Telegram Chat history is retained.'
-    await save(write, { done })
+    await save(write, {
+      done: 'Telegram Bot removed. Existing Telegram Chat history is retained.',
+      hasArrived: listShows(bot, (now) => !now?.configured),
+    })
     onClose()
   }
   return (

@@ -1,3 +1,4 @@
+import { createSaving, type Saving } from '@renderer/kit/lib/createSaving'
 import {
   type BlueprintsAdmin,
   createBlueprintsAdmin,
@@ -35,6 +36,8 @@ export const showApp = (apps: Resource<AppBlueprint[]>, app: AppBlueprint): void
 export interface Applications {
   readonly client: AppBlueprintClient
   readonly store: AppStore
+  /** Goes on, and is still under way, when people leave the form and come back. */
+  readonly formSaving: Saving
   readonly telegram: TelegramBotClient
   readonly blueprintsAdmin: BlueprintsAdmin
   readonly notices: Notices
@@ -64,6 +67,7 @@ function createApplications(connection: Connection): Applications {
   return {
     client,
     store: createAppStore(client),
+    formSaving: createSaving(connection.clock),
     telegram,
     blueprintsAdmin,
     notices,

@@ -3,11 +3,9 @@ import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
 import type { Notice } from '@renderer/kit/settings/SettingsNotice'
-import { createAppBlueprintClient } from '@renderer/services/loomwell/integrations/appBlueprints'
 import type { ToolProvider } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
 import type { Resource } from '@renderer/services/useResource'
-import { useClient } from '../useClient'
+import { useToolProvider } from '../useToolProvider'
 import { SearchKeyForm } from './SearchKeyForm'
 import './SearchProviderRow.css'
 
@@ -22,40 +20,10 @@ interface SearchProviderRowProps {
 export function SearchProviderRow(props: SearchProviderRowProps) {
   const { providers, provider, asksForKey, onAskForKey, tell } = props
   const { app_key, label, installed, configured, enabled, transport, url } = provider
-  const client = useClient(createAppBlueprintClient)
-  const { save, isSaving } = useListSaving(label, providers, { tell })
+  const { isSaving, ...service } = useToolProvider(providers, provider, { tell })
 
-  /** The deployment has done it: whatever is certain shows at once, and the rest is read again. */
-  const show = (known: Partial<ToolProvider>) =>
-    showInList(
-      providers,
-      withRecord({ ...provider, ...known }, (each) => each.app_key),
-    )
-  const change = (write: () => Promise<unknown>, known: Partial<ToolProvider>, done: string) =>
-    save(
-      async () => {
-        await write()
-        show(known)
-      },
-      { done },
-    )
-
-  const install = () =>
-    change(
-      () => client.upsertAppBlueprint({ app_key }),
-      { installed: true },
-      `${label} installed. Add the shared API key to finish setup.`,
-    )
-  const toggle = () =>
-    change(
-      () => client.upsertAppBlueprint({ app_key, enabled: !enabled }),
-      { enabled: !enabled },
-      `${label} ${enabled ? 'disabled' : 'enabled'}.`,
-    )
   async function remove() {
-    const gone = { installed: false, configured: false, enabled: false }
-    const isGone = await change(() => client.deleteAppBlueprint(app_key), gone, `${label} removed.`)
-    if (isGone && asksForKey) onAskForKey(false)
+    if ((await service.remove()) && asksForKey) onAskForKey(false)
   }
 
   return (
@@ -75,7 +43,11 @@ export function SearchProviderRow(props: SearchProviderRowProps) {
       actions={
         installed ? (
           <>
-            <Button variant="ghost" waiting={isSaving} onClick={() => void toggle()}>
+            <Button
+              variant="ghost"
+              waiting={isSaving}
+              onClick={() => void service.toggle(!enabled)}
+            >
               {enabled ? 'Disable' : 'Enable'}
             </Button>
             <IconButton
@@ -99,7 +71,7 @@ export function SearchProviderRow(props: SearchProviderRowProps) {
             </IconButton>
           </>
         ) : (
-          <Button variant="primary" loading={isSaving} onClick={() => void install()}>
+          <Button variant="primary" loading={isSaving} onClick={() => void service.install()}>
             Install
           </Button>
         )
@@ -109,7 +81,7 @@ export function SearchProviderRow(props: SearchProviderRowProps) {
           <SearchKeyForm
             provider={provider}
             tell={tell}
-            onSaved={() => show({ configured: true })}
+            onSaved={() => service.show({ configured: true })}
             onClose={() => onAskForKey(false)}
           />
         )

@@ -1,7 +1,7 @@
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
 import type { IntegrationConnectionStatus } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
-import { useListSaving } from '@renderer/services/useListSaving'
+import { listShows, useListSaving } from '@renderer/services/useListSaving'
 import { localTime } from '../localTime'
 import { ACCOUNT_NAMES, type AccountProvider } from '../accounts/createAccounts'
 import { scopeSummary } from '../accounts/scopes'
@@ -37,7 +37,11 @@ export function AccountRow({ connections, provider, account, place }: AccountRow
         else await client.disconnectMicrosoftIntegration()
         accounts.show({ [provider]: { connected: false, provider } })
       },
-      { done: `${name} disconnected.` },
+      {
+        done: `${name} disconnected.`,
+        isUnknown: () => true,
+        hasArrived: listShows(accounts.statuses, (now) => !now[provider].connected),
+      },
     )
 
   return (

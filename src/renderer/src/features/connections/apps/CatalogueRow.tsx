@@ -3,7 +3,7 @@ import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
 import type { ManagedMcpApp } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
-import { showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
+import { listShows, showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
 import type { Connections } from '../connectionsOf'
 import { ConnectActions } from './ConnectActions'
 import { GithubTokenDialog } from './GithubTokenDialog'
@@ -130,7 +130,13 @@ function useCatalogueApp(connections: Connections, app: ManagedMcpApp) {
         await client.disconnectManagedMcpApp(app_key)
         show({ ...app, connection: null })
       },
-      { done: `${label} disconnected.` },
+      {
+        done: `${label} disconnected.`,
+        isUnknown: () => true,
+        hasArrived: listShows(catalogue, (apps) =>
+          apps.some((each) => each.app_key === app_key && !each.connection),
+        ),
+      },
     )
 
   return { connect, signIn, disconnect, show, isSaving }

@@ -2,7 +2,7 @@ import { type FormEvent, useState } from 'react'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
-import { TextField } from '@renderer/kit/controls/TextField'
+import { SecretField } from '@renderer/kit/controls/SecretField'
 import type { ManagedMcpApp } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
 import type { Connections } from '../connectionsOf'
@@ -18,7 +18,7 @@ interface GithubTokenDialogProps {
 }
 
 export function GithubTokenDialog({ connections, onConnected, onClose }: GithubTokenDialogProps) {
-  const { client, notices } = connections
+  const { catalogue, client, notices } = connections
   const [token, setToken] = useState('')
   const { save, isSaving, error } = useDeploymentSaving('GitHub', {
     done: 'GitHub connected.',
@@ -27,8 +27,10 @@ export function GithubTokenDialog({ connections, onConnected, onClose }: GithubT
 
   async function submit(event: FormEvent) {
     event.preventDefault()
-    const write = async () => onConnected(await client.configureManagedGithubMcpToken(token.trim()))
-    if (await save(write)) onClose()
+    const secret = token.trim()
+    const write = async () => onConnected(await client.configureManagedGithubMcpToken(secret))
+    if (await save(write, { secrets: [secret] })) onClose()
+    else void catalogue.refresh()
   }
 
   return (
@@ -49,13 +51,11 @@ export function GithubTokenDialog({ connections, onConnected, onClose }: GithubT
           </a>
         </p>
         {error && <FormMessage role="alert">{error}</FormMessage>}
-        <TextField
+        <SecretField
           autoFocus
           label="Personal access token"
-          type="password"
-          autoComplete="off"
           placeholder="github_pat_…"
-          disabled={isSaving}
+          readOnly={isSaving}
           value={token}
           onChange={({ target }) => setToken(target.value)}
         />

@@ -9,6 +9,7 @@ import {
   type TelegramStatus,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { listShows } from '@renderer/services/useListSaving'
 import type { Connections } from '../connectionsOf'
 
 interface TelegramDialogProps {
@@ -54,7 +55,8 @@ export function ConnectTelegramDialog(props: TelegramDialogProps) {
       if (isThere) accounts.show({ telegram })
       return isThere
     }
-    if (await save(write, { hasArrived, isUnknown: () => true })) onClose()
+    const options = { hasArrived, isUnknown: () => true, secrets: [code] }
+    if (await save(write, options)) onClose()
   }
 
   return (
@@ -75,7 +77,7 @@ export function ConnectTelegramDialog(props: TelegramDialogProps) {
           maxLength={64}
           placeholder="123456789"
           hint="Use the exact numeric ID shown by the bot, not your username."
-          disabled={isSaving}
+          readOnly={isSaving}
           value={id}
           onChange={({ target }) => setId(target.value)}
         />
@@ -85,7 +87,7 @@ export function ConnectTelegramDialog(props: TelegramDialogProps) {
           autoComplete="one-time-code"
           maxLength={256}
           placeholder="Enter the one-time code"
-          disabled={isSaving}
+          readOnly={isSaving}
           value={code}
           onChange={({ target }) => setCode(target.value)}
         />
@@ -114,8 +116,14 @@ export function DisconnectTelegramDialog({ connections, status, onClose }: Teleg
         telegram: { ...status, connected: false, telegram_user_id: null, connected_at: null },
       })
     }
-    const done = 'Telegram disconnected. Your Telegram Chat history remains in Loomwell.'
-    await save(write, { done })
+    await save(write, {
+      done: 'Telegram disconnected. Your Telegram Chat history remains in Loomwell.',
+      isUnknown: () => true,
+      hasArrived: listShows(
+        accounts.statuses,
+        ({ telegram }) => isTelegramStatus(telegram) && !telegram.connected,
+      ),
+    })
     onClose()
   }
 

@@ -1,7 +1,7 @@
 import { AppRow } from '@renderer/kit/settings/AppRow'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { WorkspaceApp } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
+import { listShows, showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
 import type { Connections } from '../connectionsOf'
 import type { RowPlace } from './useRows'
 
@@ -26,7 +26,12 @@ export function WorkspaceAppRow({ connections, app, place }: WorkspaceAppRowProp
           withRecord(next, (each) => each.blueprint_id),
         )
       },
-      { done: `${label} ${isOn ? 'enabled' : 'disabled'}.` },
+      {
+        done: `${label} ${isOn ? 'enabled' : 'disabled'}.`,
+        hasArrived: listShows(workspaceApps, (apps) =>
+          apps.some((each) => each.blueprint_id === blueprint_id && each.enabled === isOn),
+        ),
+      },
     )
 
   return (

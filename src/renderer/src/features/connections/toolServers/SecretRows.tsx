@@ -10,10 +10,12 @@ interface SecretRowsProps {
   rows: readonly SecretRow[]
   /** Hides the values, and says which are stored already. */
   secret?: { isStored(row: SecretRow): boolean }
+  isSaving: boolean
   onChange(rows: SecretRow[]): void
 }
 
-export function SecretRows({ title, noun, addLabel, rows, secret, onChange }: SecretRowsProps) {
+export function SecretRows(props: SecretRowsProps) {
+  const { title, noun, addLabel, rows, secret, isSaving, onChange } = props
   const edit = (id: string, part: Partial<SecretRow>) =>
     onChange(rows.map((row) => (row.id === id ? { ...row, ...part } : row)))
   return (
@@ -26,6 +28,7 @@ export function SecretRows({ title, noun, addLabel, rows, secret, onChange }: Se
             placeholder="Key"
             autoComplete="off"
             spellCheck={false}
+            readOnly={isSaving}
             value={row.key}
             onChange={({ target }) => edit(row.id, { key: target.value })}
           />
@@ -36,11 +39,13 @@ export function SecretRows({ title, noun, addLabel, rows, secret, onChange }: Se
             placeholder={secret?.isStored(row) ? 'A value is stored' : 'Value'}
             autoComplete={secret ? 'new-password' : 'off'}
             spellCheck={false}
+            readOnly={isSaving}
             value={row.value}
             onChange={({ target }) => edit(row.id, { value: target.value })}
           />
           <Button
             variant="ghost"
+            waiting={isSaving}
             aria-label={`Remove ${noun}`}
             onClick={() => onChange(orEmptyRow(rows.filter(({ id }) => id !== row.id)))}
           >
@@ -51,6 +56,7 @@ export function SecretRows({ title, noun, addLabel, rows, secret, onChange }: Se
       <Button
         variant="ghost"
         className="secret-row-add"
+        waiting={isSaving}
         onClick={() => onChange([...rows, emptyRow()])}
       >
         + {addLabel}

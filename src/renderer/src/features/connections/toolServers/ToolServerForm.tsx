@@ -1,12 +1,13 @@
-import { type FormEvent, useId } from 'react'
+import type { FormEvent } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
+import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { Connections } from '../connectionsOf'
 import type { EditedServer, ServerEditor } from './createServerEditor'
 import { SecretRows } from './SecretRows'
-import { isStored } from './serverForm'
+import { isStored, TRANSPORTS } from './serverForm'
 import { TRANSPORT_NAMES } from './transportNames'
 import { useServerSaving } from './useServerSaving'
 
@@ -17,23 +18,17 @@ interface ToolServerFormProps {
 }
 
 export function ToolServerForm({ connections, editor, edited }: ToolServerFormProps) {
-  const id = useId()
   const { record: server, form } = edited
-  const { submit, isSaving } = useServerSaving(connections, editor)
-  const isIncomplete = !form.label.trim() || !form.url.trim()
-  const field = (name: string) => ({
-    id: `${id}-${name}`,
-    className: 'text-input text-input--md',
-    autoComplete: 'off',
-  })
+  const { submit, cancel, isSaving } = useServerSaving(connections, editor)
+  const isComplete = Boolean(form.label.trim() && form.url.trim())
 
   function save(event: FormEvent) {
     event.preventDefault()
-    void submit(edited)
+    if (isComplete) void submit(edited)
   }
-  function leave(how: 'close' | 'end') {
+  function leave() {
     connections.notices.tell(null)
-    editor[how]()
+    editor.close()
   }
 
   return (
@@ -43,55 +38,53 @@ export function ToolServerForm({ connections, editor, edited }: ToolServerFormPr
         title={server ? 'Edit MCP server' : 'Connect to a custom MCP'}
         caption="Add the server details and optional secrets for your agent runs."
         back={
-          <Button variant="link" disabled={isSaving} onClick={() => leave('close')}>
+          <Button variant="link" disabled={isSaving} onClick={leave}>
             ← Back
           </Button>
         }
       >
-        <SettingRow label="Name" htmlFor={`${id}-label`} hasField>
-          <input
-            {...field('label')}
-            autoFocus
-            required
-            maxLength={255}
-            placeholder="MCP server name"
-            value={form.label}
-            onChange={({ target }) => editor.change({ label: target.value })}
-          />
-        </SettingRow>
+        <FieldRow
+          autoFocus
+          required
+          label="Name"
+          maxLength={255}
+          placeholder="MCP server name"
+          readOnly={isSaving}
+          value={form.label}
+          onChange={(label) => editor.change({ label })}
+        />
         <SettingRow label="Transport" hasField>
           <SegmentedControl
             ariaLabel="Transport"
             appearance="joined"
             value={form.transport}
-            options={[
-              { value: 'streamable_http', label: TRANSPORT_NAMES.streamable_http },
-              { value: 'sse', label: TRANSPORT_NAMES.sse },
-            ]}
+            options={TRANSPORTS.map((value) => ({
+              value,
+              label: TRANSPORT_NAMES[value],
+              disabled: isSaving,
+            }))}
             onChange={(transport) => editor.change({ transport })}
           />
         </SettingRow>
-        <SettingRow label="URL" htmlFor={`${id}-url`} hasField>
-          <input
-            {...field('url')}
-            required
-            type="url"
-            maxLength={2048}
-            placeholder="https://tools.example.com/mcp"
-            value={form.url}
-            onChange={({ target }) => editor.change({ url: target.value })}
-          />
-        </SettingRow>
-        <SettingRow label="Bearer token env var" htmlFor={`${id}-token`} hasField>
-          <input
-            {...field('token')}
-            maxLength={255}
-            placeholder="MCP_BEARER_TOKEN"
-            spellCheck={false}
-            value={form.bearerTokenEnvVar}
-            onChange={({ target }) => editor.change({ bearerTokenEnvVar: target.value })}
-          />
-        </SettingRow>
+        <FieldRow
+          required
+          label="URL"
+          type="url"
+          maxLength={2048}
+          placeholder="https://tools.example.com/mcp"
+          readOnly={isSaving}
+          value={form.url}
+          onChange={(url) => editor.change({ url })}
+        />
+        <FieldRow
+          label="Bearer token env var"
+          maxLength={255}
+          placeholder="MCP_BEARER_TOKEN"
+          spellCheck={false}
+          readOnly={isSaving}
+          value={form.bearerTokenEnvVar}
+          onChange={(bearerTokenEnvVar) => editor.change({ bearerTokenEnvVar })}
+        />
       </SettingsGroup>
       <SecretRows
         title="Headers"
@@ -99,6 +92,7 @@ export function ToolServerForm({ connections, editor, edited }: ToolServerFormPr
         addLabel="Add header"
         rows={form.headers}
         secret={{ isStored: (row) => isStored(server, row) }}
+        isSaving={isSaving}
         onChange={(headers) => editor.change({ headers })}
       />
       <SecretRows
@@ -106,18 +100,19 @@ export function ToolServerForm({ connections, editor, edited }: ToolServerFormPr
         noun="header environment variable"
         addLabel="Add variable"
         rows={form.headerEnv}
+        isSaving={isSaving}
         onChange={(headerEnv) => editor.change({ headerEnv })}
       />
       <footer className="settings-actions">
-        <Button disabled={isSaving} onClick={() => leave('end')}>
+        <Button disabled={isSaving} onClick={cancel}>
           Cancel
         </Button>
         <Button
           type="submit"
-          variant="primary"
+          variant={isComplete ? 'primary' : 'secondary'}
           loading={isSaving}
-          waiting={isIncomplete}
-          title={isIncomplete ? 'A server needs a name and a URL' : undefined}
+          waiting={!isComplete}
+          title={isComplete ? undefined : 'A server needs a name and a URL'}
         >
           {server ? 'Save changes' : 'Save'}
         </Button>

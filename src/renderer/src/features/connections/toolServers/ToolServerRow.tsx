@@ -8,7 +8,7 @@ import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { McpConnection } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
-import { showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
+import { listShows, showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
 import type { Connections } from '../connectionsOf'
 import { transportName } from './transportNames'
 
@@ -105,6 +105,9 @@ function useToolServer(
     toggle: (enabled: boolean) =>
       save(async () => show(await client.updateMcpConnection(id, { enabled })), {
         done: enabled ? 'MCP server enabled.' : '',
+        hasArrived: listShows(toolServers, (servers) =>
+          servers.some((each) => each.id === id && (each.enabled ?? true) === enabled),
+        ),
       }),
 
     async authenticate() {
@@ -145,7 +148,12 @@ function useToolServer(
           await client.deleteMcpConnection(id)
           showInList(toolServers, (servers) => servers.filter((each) => each.id !== id))
         },
-        { done: 'MCP server removed.' },
+        {
+          done: 'MCP server removed.',
+          // After a lost answer the next attempt is refused: there is nothing to remove any more.
+          isUnknown: () => true,
+          hasArrived: listShows(toolServers, (servers) => !servers.some((each) => each.id === id)),
+        },
       ),
   }
 }

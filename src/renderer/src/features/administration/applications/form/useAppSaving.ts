@@ -7,8 +7,8 @@ import { AppKeyProblem } from './createAppStore'
 
 /** Stores the form of an application, and closes it as soon as the application is there. */
 export function useAppSaving(applications: Applications, editor: AppEditor) {
-  const { apps, notices, store } = applications
-  const { save, isSaving } = useListSaving('Workspace App', apps, notices)
+  const { apps, formSaving, notices, store } = applications
+  const { save, isSaving } = useListSaving('Workspace App', apps, notices, formSaving)
 
   async function submit(edited: EditedApp) {
     const { apiKey, label } = edited.form

@@ -8,7 +8,7 @@ import type { BlueprintAdminStatus } from '@renderer/services/loomwell/blueprint
 import { announceBlueprintsChange } from '@renderer/services/loomwell/blueprints/blueprintsClient'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
-import { useListSaving } from '@renderer/services/useListSaving'
+import { listShows, useListSaving } from '@renderer/services/useListSaving'
 import type { Applications } from '../applicationsOf'
 
 export const wordBlueprintsFailure = (cause: unknown): string =>
@@ -29,24 +29,31 @@ export function BlueprintsRow({ applications, onRequestKey }: BlueprintsRowProps
   const isUnavailable = isNotFound(error)
   const isManageable = status?.installed === true && !isUnavailable
 
-  const change = (write: () => Promise<BlueprintAdminStatus>, done: string) =>
-    save(
-      async () => {
-        blueprints.replace(await write())
-        announceBlueprintsChange()
-      },
-      { done, failure: wordBlueprintsFailure },
-    )
+  async function change(
+    write: () => Promise<BlueprintAdminStatus>,
+    isDone: (status: BlueprintAdminStatus) => boolean,
+    done: string,
+  ) {
+    const hasArrived = listShows(blueprints, isDone)
+    const options = { done, failure: wordBlueprintsFailure, hasArrived }
+    if (await save(async () => blueprints.replace(await write()), options))
+      announceBlueprintsChange()
+  }
   const toggle = (enabled: boolean) =>
     change(
       () => blueprintsAdmin.setEnabled(enabled),
+      (now) => now.enabled === enabled,
       enabled ? 'Blueprints enabled.' : 'Blueprints disabled.',
     )
   const remove = () =>
-    change(async () => {
-      await blueprintsAdmin.remove()
-      return { installed: false, configured: false, enabled: false }
-    }, 'Blueprints removed.')
+    change(
+      async () => {
+        await blueprintsAdmin.remove()
+        return { installed: false, configured: false, enabled: false }
+      },
+      (now) => !now.installed,
+      'Blueprints removed.',
+    )
 
   return (
     <AppRow
@@ -76,7 +83,7 @@ export function BlueprintsRow({ applications, onRequestKey }: BlueprintsRowProps
         ) : (
           <Button
             aria-label="Install Blueprints"
-            waiting={isSaving || (status === null && error === null)}
+            waiting={isSaving || (status === null && !isUnavailable)}
             onClick={onRequestKey}
           >
             Install

@@ -4,7 +4,7 @@ import { IconButton } from '@renderer/kit/controls/IconButton'
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { ToolProvider } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
+import { useToolProvider } from '../../useToolProvider'
 import type { Applications } from '../applicationsOf'
 
 interface ImageProviderRowProps {
@@ -15,33 +15,9 @@ interface ImageProviderRowProps {
 
 /** A service in which the assistant searches for pictures. */
 export function ImageProviderRow({ applications, provider, onRequestKey }: ImageProviderRowProps) {
-  const { client, imageProviders, notices } = applications
+  const { imageProviders, notices } = applications
   const { app_key, label, installed, configured, enabled } = provider
-  const { save } = useListSaving(label, imageProviders, notices)
-
-  const change = (write: () => Promise<unknown>, known: Partial<ToolProvider>, done: string) =>
-    save(
-      async () => {
-        await write()
-        showInList(
-          imageProviders,
-          withRecord({ ...provider, ...known }, (each) => each.app_key),
-        )
-      },
-      { done },
-    )
-  const toggle = (next: boolean) =>
-    change(
-      () => client.upsertAppBlueprint({ app_key, enabled: next }),
-      { enabled: next },
-      `${label} ${next ? 'enabled' : 'disabled'}.`,
-    )
-  const remove = () =>
-    change(
-      () => client.deleteAppBlueprint(app_key),
-      { installed: false, configured: false, enabled: false },
-      `${label} removed.`,
-    )
+  const { toggle, remove } = useToolProvider(imageProviders, provider, notices)
 
   return (
     <AppRow

@@ -10,7 +10,7 @@ import type {
   AppBlueprintUsage,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { usePlatform } from '@renderer/services/session/platform'
-import { showInList, useListSaving } from '@renderer/services/useListSaving'
+import { listShows, showInList, useListSaving } from '@renderer/services/useListSaving'
 import { useResource } from '@renderer/services/useResource'
 import type { Applications } from '../applicationsOf'
 import { rowIdOf } from './appRows'
@@ -34,8 +34,13 @@ export function ToolServerRow({ applications, app, round, onEdit }: ToolServerRo
   const authorize = () => void authorizations.begin(app)
 
   async function remove() {
-    const done = `Workspace App "${label}" removed.`
-    if (!(await save(() => client.deleteAppBlueprint(appName(app)), { done }))) return
+    const isRemoved = await save(() => client.deleteAppBlueprint(appName(app)), {
+      done: `Workspace App "${label}" removed.`,
+      // After a lost answer the next attempt is refused: there is nothing to remove any more.
+      isUnknown: () => true,
+      hasArrived: listShows(apps, (rows) => !rows.some(({ id }) => id === app.id)),
+    })
+    if (!isRemoved) return
     showInList(apps, (rows) => rows.filter(({ id }) => id !== app.id))
   }
 
