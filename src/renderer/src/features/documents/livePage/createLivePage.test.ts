@@ -255,4 +255,14 @@ it('keeps the text of somebody who loses the right to edit, and shows it when th
   expect(loaded().html).toBe(PAGE.replace('One', 'Mine'))
   expect(await session.save()).toBe(true)
   expect(node().content).toBe(PAGE.replace('One', 'Mine').replace('Three', 'News'))
+  // They are quicker than the next frame, and what they had only tried stays behind.
+  const old = loaded()
+  setCanEdit(false)
+  change('Mine', 'Mine!', 'lw:dirty', old)
+  setCanEdit(true)
+  change('Two', '2', 'lw:commit', old)
+  expect(await session.save()).toBe(true)
+  expect(node().content).toBe(
+    PAGE.replace('One', 'Mine').replace('Two', '2').replace('Three', 'News'),
+  )
 })

@@ -37,12 +37,27 @@ export function createLivePage(session: SaveSession): LivePage {
   function load(html: string) {
     let write: (() => ReturnType<typeof createPageWriter>) | null = null
     let shown = () => html
+    /** What the frame has told last. */
+    let heard = ''
     let hasStarted = false
     let isEditing = false
     /** Something was done in it that is not to be kept. */
     let isOutdated = false
     /** What the frame showed when a newer text came that it does not show yet. */
     let behind: string | null = null
+
+    function writeSince(before: string) {
+      write = once(() => createPageWriter(html, before))
+    }
+
+    /** What is done without the right to edit is not written later, either. */
+    function ignoreUpTo(root: string) {
+      if (root === heard) return
+      isOutdated = true
+      writeSince(root)
+      shown = () => html
+      if (behind !== null) behind = html
+    }
 
     function takeChange(root: string, isSettled: boolean) {
       const writer = write
@@ -72,10 +87,10 @@ export function createLivePage(session: SaveSession): LivePage {
       } else if (message.type === 'lw:editing') {
         isEditing = message.isEditing
         if (!isEditing && behind !== null && loaded === page) show(newestText())
-      } else if (!canEdit) isOutdated = true
-      else if (message.type === 'lw:before')
-        write = once(() => createPageWriter(html, message.html))
+      } else if (!canEdit) ignoreUpTo(message.html)
+      else if (message.type === 'lw:before') writeSince(message.html)
       else takeChange(message.html, message.type === 'lw:commit')
+      if ('html' in message) heard = message.html
     }
 
     loads += 1
