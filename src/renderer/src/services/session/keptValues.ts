@@ -13,6 +13,8 @@ export interface KeptValues<Value> {
   read(id: string): Promise<Value[]>
   /** Takes the place of all that was read. Null when nothing is left. */
   keep(id: string, value: Value | null): void
+  /** Whatever was kept by others than this record: before it, or by another window. */
+  readOthers(): Promise<Value[]>
 }
 
 export function keptValuesOf<Value>(
@@ -24,6 +26,7 @@ export function keptValuesOf<Value>(
   const owner = { instanceId: instanceId ?? apiBase, userId }
   const keyOf = (id: string, page: string) => `${kind}:${id}:${page}`
   const keysRead = new Map<string, string[]>()
+  const ownKeys = new Set<string>()
   announcePage()
 
   function write(key: string, value: Value | null) {
@@ -32,9 +35,12 @@ export function keptValuesOf<Value>(
       .catch((failure: unknown) => console.warn('Unable to keep an unsaved text.', failure))
   }
 
+  const readAll = () => drafts.read(owner).catch((): Record<string, string> => ({}))
+  const valuesIn = (texts: string[]) => texts.map(parseJson).filter(isValue)
+
   return {
     async read(id) {
-      const [kept, pages] = await Promise.all([drafts.read(owner).catch(() => ({})), openPages()])
+      const [kept, pages] = await Promise.all([readAll(), openPages()])
       const others = new Set([...pages].filter((page) => page !== CLIENT_ID))
       const beginning = keyOf(id, '')
       const left = Object.entries(kept).filter(
@@ -44,13 +50,20 @@ export function keptValuesOf<Value>(
         id,
         left.map(([key]) => key),
       )
-      return left.map(([, text]) => parseJson(text)).filter(isValue)
+      return valuesIn(left.map(([, text]) => text))
     },
     keep(id, value) {
       const own = keyOf(id, CLIENT_ID)
+      ownKeys.add(own)
       write(own, value)
       for (const key of keysRead.get(id) ?? []) if (key !== own) write(key, null)
       keysRead.delete(id)
+    },
+    async readOthers() {
+      const others = Object.entries(await readAll()).filter(
+        ([key]) => key.startsWith(`${kind}:`) && !ownKeys.has(key),
+      )
+      return valuesIn(others.map(([, text]) => text))
     },
   }
 }

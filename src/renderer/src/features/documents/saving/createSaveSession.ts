@@ -13,7 +13,7 @@ import {
   initialSessionState,
   type SessionInput,
   type SessionState,
-  unsavedText,
+  unsavedTexts,
   type WriteOutcome,
 } from './session/state'
 import type { SessionEffect, SessionRunner } from './session/step'
@@ -114,10 +114,9 @@ export function createSaveSession(
     restoreLeftOver: () => dispatch({ type: 'left-over-wanted' }),
     discardLeftOver: () => dispatch({ type: 'left-over-discarded' }),
     unsaved() {
-      const own = unsavedText(state(), format)
-      const all = own ? [...state().leftOver, own] : state().leftOver
+      const all = [...state().leftOver, ...unsavedTexts(state(), format)]
       const last = all.at(-1)
-      return last ? { ...last, earlier: all.slice(0, -1) } : null
+      return last ? { ...last, path: state().path, earlier: all.slice(0, -1) } : null
     },
   }
 }
@@ -152,9 +151,21 @@ function createRunner(
     }
   }
 
+  /** Somebody may have moved the document since. */
+  async function whereItIs<Answer>(read: (path: string) => Promise<Answer>): Promise<Answer> {
+    const { path } = state()
+    try {
+      return await read(path)
+    } catch (failure) {
+      const moved = isNotFound(failure) && (await client.readDocumentById(documentId))
+      if (!moved || moved.path === path) throw failure
+      return read(moved.path)
+    }
+  }
+
   return {
     find: (sent) =>
-      void findSentText(state().path, sent, archive).then(
+      void whereItIs((path) => findSentText(path, sent, archive)).then(
         (where) => dispatch({ type: 'found', sent, where }),
         (failure: unknown) => dispatch({ type: 'found', sent, where: null, failure }),
       ),
@@ -179,7 +190,7 @@ function createRunner(
       dispatch({ type: 'resolved', sent, outcome })
     },
     read: () =>
-      void client.readDocument(state().path).then(
+      void whereItIs(client.readDocument).then(
         (fresh) => dispatch({ type: 'read', fresh }),
         (failure: unknown) => dispatch({ type: 'read', fresh: null, failure }),
       ),

@@ -12,7 +12,7 @@ export interface SentText extends Pick<UnsavedText, 'base' | 'joined'> {
 
 export interface Whereabouts {
   /** What the deployment keeps now. */
-  fresh: StoredText
+  fresh: StoredText & { readonly path: string }
   /** The sent text has become part of it, or of a version before it. */
   isStored: boolean
   /** The conflict in which the sent text waits. */
@@ -41,17 +41,18 @@ export async function findSentText(
   sent: SentText,
   { client, format, formerTexts }: Archive,
 ): Promise<Whereabouts> {
-  const { base, mine, joined } = sent
+  const { base, mine } = sent
+  const known = sent.joined?.conflictId
   const holds = (stored: Pick<StoredText, 'content'>) => holdsSentText(stored, sent, format)
   const fresh = await client.readDocument(path)
   const isThere = holds(fresh)
 
-  const conflicts = isThere && !joined ? [] : await client.listConflicts(path)
+  const conflicts = isThere && !known ? [] : await client.listConflicts(path)
   const parked = conflicts
     .map((conflict) => resolveStateFromConflict(conflict, format))
     .find(({ conflictId, baseRevision, mergedContent }) =>
-      joined
-        ? conflictId === joined.conflictId
+      known
+        ? conflictId === known
         : baseRevision === base.revision &&
           holdsText(mergedContent, mine, format.editableText(base.content)),
     )

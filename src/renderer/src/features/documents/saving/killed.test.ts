@@ -46,6 +46,7 @@ async function openWindow(drafts = createPageDraftKeeper(), format = markdownTex
     roster,
     leave,
     state: session.store.getState,
+    readDocument: () => createDocumentClient(connection.transport).readDocument(PATH),
     async kill() {
       const onDisk = createPageDraftKeeper()
       for (const [chat, text] of Object.entries(await drafts.read(owner)))
@@ -55,6 +56,9 @@ async function openWindow(drafts = createPageDraftKeeper(), format = markdownTex
     },
   }
 }
+
+type Window = Awaited<ReturnType<typeof openWindow>>
+const byMaria = TEXT.replace('two', 'two by Maria')
 
 it('loses no more than the last words of somebody who never pauses', async () => {
   const before = await openWindow()
@@ -103,6 +107,34 @@ it('goes on with the same conflict, and with what was made of it', async () => {
   expect(node()).toMatchObject({ content: 'two by both', conflicts: [{ status: 'resolved' }] })
   await third.clock.advance(500)
   expect((await openWindow(await third.kill())).state().isDirty).toBe(false)
+})
+
+it.each([
+  ['the deployment knows of', async ({ session }: Window) => session.edit(byMaria)],
+  [
+    'only the window knew of',
+    async ({ session, readDocument }: Window) => {
+      session.receive(await readDocument())
+      session.editBehind(byMaria, TEXT)
+    },
+  ],
+])('writes over nobody after a crash in a conflict that %s', async (_, type) => {
+  const before = await openWindow()
+  colleagueWrites(TEXT.replace('two', 'two by Ines'))
+  await type(before)
+  expect(await before.session.save()).toBe(false)
+  before.session.edit(`${byMaria}late\n`)
+  before.session.keepJoined('half of it')
+  await before.clock.advance(500)
+
+  const { session, state } = await openWindow(await before.kill())
+  expect(await session.save()).toBe(false)
+  const { mergedContent, joinedText } = state().resolve ?? {}
+  expect([mergedContent, joinedText]).toEqual([before.state().resolve?.mergedContent, 'half of it'])
+  expect(node().content).toBe(TEXT.replace('two', 'two by Ines'))
+  await session.resolveConflict(TEXT.replace('two', 'two by both'))
+  expect(await session.save()).toBe(true)
+  expect(node().content).toBe(`${TEXT.replace('two', 'two by both')}late\n`)
 })
 
 it('holds nobody up with their own text when it had arrived, whatever was typed after it', async () => {
@@ -165,13 +197,28 @@ it('leaves a text to the window that still writes it, and takes over that of a c
 })
 
 it('is stored before a log-out, which a text that cannot be stored holds up once', async () => {
-  const { session, roster } = await openWindow()
+  const { session, roster, clock } = await openWindow()
   session.edit('just typed')
   await roster.readyToLeave('logout')
   expect(node().content).toBe('just typed')
   session.setCanEdit(false)
   session.edit('kept')
   await roster.readyToLeave('switch')
+  const message = '“Supplier call.md” has changes'
+  await expect(roster.readyToLeave('logout')).rejects.toThrow(message)
+  await clock.advance(60_000)
+  await expect(roster.readyToLeave('logout')).rejects.toThrow(message)
+  await roster.readyToLeave('logout')
+})
+
+it('holds up a log-out once for what a crash has left in a document that nobody has opened since', async () => {
+  const before = await openWindow()
+  before.session.edit('typed')
+  await before.clock.advance(500)
+  const drafts = await before.kill()
+  const { session: signIn } = signInTo(deployment)
+  const roster = createInstanceRoster(undefined)
+  saveSessionsOf(testConnection(signIn, { drafts, clock: createTestClock(), roster }))
   await expect(roster.readyToLeave('logout')).rejects.toThrow('“Supplier call.md” has changes')
   await roster.readyToLeave('logout')
 })

@@ -101,14 +101,18 @@ export interface SaveSession {
 export interface UnsavedText {
   readonly base: StoredText
   readonly text: string
+  /** What the text was typed on, where somebody has to join it with that of the base. */
+  readonly was?: string | undefined
   /** What was sent of it, and may have arrived. */
   readonly sent?: string | undefined
-  /** What the person has made of a conflict so far. */
-  readonly joined?: { readonly conflictId: string; readonly text: string } | undefined
+  /** What the person has made of a conflict so far. The deployment does not know of each. */
+  readonly joined?: { readonly conflictId?: string | undefined; readonly text: string } | undefined
 }
 
 /** The newest unsaved text with those before it that still wait for an answer. */
 export interface KeptText extends UnsavedText {
+  /** Where the document was. */
+  readonly path?: string | undefined
   readonly earlier?: readonly UnsavedText[] | undefined
 }
 

@@ -26,6 +26,8 @@ export interface SaveSessions {
 const KEEP_DELAY_MS = 500
 /** How long somebody who leaves waits for a deployment that does not answer. */
 const LEAVE_LIMIT_MS = 5000
+/** Whoever logs out much later than they were told of unsaved text has forgotten it. */
+const WARNING_AGE_MS = 60_000
 
 function createSaveSessions(connection: Connection): SaveSessions {
   const { session: signIn, transport, events, clock } = connection
@@ -57,20 +59,25 @@ function createSaveSessions(connection: Connection): SaveSessions {
     for (const session of sessions.values()) keepers.get(session)?.stop()
   })
 
-  /** What a person has left behind knowingly, once they were told of it. */
-  let givenUp = ''
+  /** What a person leaves behind knowingly, if they go on soon after they were told of it. */
+  let warning = { texts: '', until: 0 }
   connection.beforeLeaving(async (way) => {
     const unsaved = () => [...sessions.values()].filter(hasUnsavedText)
     const saved = () => Promise.all(unsaved().map((session) => session.settle()))
     await withTimeLimit(clock, LEAVE_LIMIT_MS, saved).catch(() => null)
-    const [first] = unsaved()
-    const texts = JSON.stringify(unsaved().map((session) => session.text()))
-    if (way === 'switch' || !first || texts === givenUp) return
-    givenUp = texts
-    const { path } = first.store.getState()
-    throw new Error(
-      `“${lastSegment(path)}” has changes that are not saved. Log out again to lose them.`,
-    )
+    if (way === 'switch') return
+    // A log-out deletes as well what other windows could not save, and what a crash has left.
+    const left = [
+      ...unsaved().flatMap((session) => session.unsaved() ?? []),
+      ...(await unsavedTexts.readOthers()),
+    ]
+    const texts = JSON.stringify(left)
+    const isWarned = texts === warning.texts && clock.now() < warning.until
+    const [first] = left
+    if (!first || isWarned) return
+    warning = { texts, until: clock.now() + WARNING_AGE_MS }
+    const name = first.path === undefined ? 'A document' : `“${lastSegment(first.path)}”`
+    throw new Error(`${name} has changes that are not saved. Log out again to lose them.`)
   })
 
   function open(document: LoomwellDocument, format: DocumentFormat): KeptSaveSession {

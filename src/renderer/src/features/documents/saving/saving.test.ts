@@ -346,6 +346,18 @@ it('gives up the own text for the latest, and only once that is there', async ()
   expect(state().resolve?.conflictId).toEqual(conflict?.conflict_id ?? 'a conflict')
 })
 
+it('keeps what was typed since somebody asked for the latest text', async () => {
+  const { session, state } = await openWithConflict()
+  const release = deployment.faults.hold({ method: 'GET' })
+  const loaded = session.loadLatest()
+  session.edit(`${TEXT.replace('two', 'two by Maria')}\nfour\n`)
+  release()
+  await loaded
+  expect(state().resolve).toBeNull()
+  expect(await session.save()).toBe(true)
+  expect(stored()).toBe(`${TEXT.replace('two', 'two by Ines')}\nfour\n`)
+})
+
 it('never writes over a colleague because the latest text could not be read', async () => {
   const { session, state } = await open()
   const release = holdAnswers()

@@ -4,9 +4,10 @@ import { keptValuesOf } from '@renderer/services/session/keptValues'
 import type { KeptText } from './saveSessionTypes'
 
 const required = { base: having({ revision: text, content: text }), text }
-const optional = { sent: text, joined: having({ conflictId: text, text }) }
+const optional = { was: text, sent: text, joined: having({ text }, { conflictId: text }) }
 const isUnsavedText = having(required, {
   ...optional,
+  path: text,
   earlier: listOf(having(required, optional)),
 })
 

@@ -5,8 +5,12 @@ import { DocumentNotice } from './DocumentNotice'
 
 /** Offers the text of an earlier visit, which is written only when somebody wants it. */
 export function LeftOverNotice({ session }: { session: SaveSession }) {
-  const leftOver = useStore(session.store, (state) => state.leftOver)
-  if (leftOver.length === 0) return null
+  // One question at a time.
+  const isOffered = useStore(
+    session.store,
+    ({ leftOver, resolve }) => leftOver.length > 0 && !resolve,
+  )
+  if (!isOffered) return null
   return (
     <DocumentNotice text="You have unsaved changes from a previous session.">
       <Button variant="ghost" onClick={session.discardLeftOver}>

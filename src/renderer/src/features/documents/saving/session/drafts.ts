@@ -1,6 +1,6 @@
 import { joinTexts } from '../joinTexts'
 import type { KeptText, StoredText, UnsavedText } from '../saveSessionTypes'
-import { unsavedText } from './state'
+import { unsavedTexts } from './state'
 import { canWrite, editable, park, planWrite, setDraft, type SessionStep, textOf } from './step'
 
 /** Asks for the text only once: writing a long document out takes a while. */
@@ -16,7 +16,7 @@ export function edited(step: SessionStep, text: string | (() => string)): void {
   if (isUndone && !session.unanswered && !session.isSaving && !session.resolve) {
     return dropDraft(step)
   }
-  setDraft(step, { base, text: once(text) })
+  setDraft(step, { ...session.draft, base, text: once(text) })
   if (canWrite(step)) planWrite(step)
 }
 
@@ -55,12 +55,17 @@ function joinDraft(
   was: string,
   other: string,
 ) {
+  const { session, call } = step
   const joined = joinTexts(newest, was, other)
-  setDraft(step, { base, text: () => (joined.isClean ? joined.text : newest) })
   if (joined.isClean) {
-    step.call('showText', joined.text)
+    const clash = session.resolve ? session.draft?.clash : undefined
+    setDraft(step, { base, text: () => joined.text, clash })
+    call('showText', joined.text)
     return planWrite(step)
   }
+  if (session.resolve) return putBehind(step, { base, text: newest, was })
+  setDraft(step, { base, text: () => newest, clash: { was, other } })
+  call('showText', newest)
   const { revision } = base
   const mergedContent = joined.text
   park(
@@ -76,36 +81,60 @@ function joinDraft(
   )
 }
 
+/** One conflict at a time: this text waits until the other one is resolved. */
+function putBehind({ session }: SessionStep, unsaved: UnsavedText) {
+  const { leftOver } = session
+  const last = leftOver.at(-1)
+  const isGoingOn = last !== undefined && last.text === unsaved.was
+  session.leftOver = isGoingOn
+    ? [...leftOver.slice(0, -1), { ...last, text: unsaved.text }]
+    : [...leftOver, unsaved]
+}
+
 /** What may not be written unasked is offered to whoever comes back. */
 export function putAside(step: SessionStep): void {
   const { session, format } = step
-  const left = unsavedText(session, format)
-  if (!session.draft || !left) return
+  // A conflict is still there when they do.
+  if (!session.draft || session.resolve) return
+  const left = unsavedTexts(session, format)
   setDraft(step, null)
-  session.leftOver = [...session.leftOver, left]
+  session.leftOver = [...session.leftOver, ...left]
 }
 
 export function foundUnsaved(step: SessionStep, { earlier = [], ...last }: KeptText): void {
   const { session, format } = step
-  const left = [...earlier, last]
-  if (!format.asksBeforeRestoring) return left.forEach((unsaved) => restore(step, unsaved))
   const stored = editable(step, session.stored)
-  const news = left.filter(({ text }) => text !== stored)
-  if (news.length > 0) session.leftOver = [...session.leftOver, ...news]
+  const left = [...earlier, last].filter(
+    ({ text }) => !format.asksBeforeRestoring || text !== stored,
+  )
+  if (left.length > 0) session.leftOver = [...session.leftOver, ...left]
+  if (!format.asksBeforeRestoring) restoreLeftOver(step)
 }
 
 export function restoreLeftOver(step: SessionStep): void {
-  const { leftOver } = step.session
-  step.session.leftOver = []
-  for (const unsaved of leftOver) restore(step, unsaved)
+  const { session } = step
+  while (!session.resolve) {
+    const [next, ...waiting] = session.leftOver
+    if (!next) return
+    session.leftOver = waiting
+    restore(step, next)
+  }
 }
 
-function restore(step: SessionStep, { base, text: mine, sent = mine, joined }: UnsavedText) {
+function restore(step: SessionStep, unsaved: UnsavedText) {
   const { session, call } = step
+  const { base, text: mine, was, sent = mine, joined } = unsaved
   const { draft } = session
-  if (draft) return joinDraft(step, draft.base, draft.text(), editable(step, base), mine)
-  session.unanswered = { base, mine: sent, joined }
-  setDraft(step, { base, text: () => mine })
-  call('showText', mine)
-  planWrite(step)
+  if (!draft && was === undefined) {
+    session.unanswered = { base, mine: sent, joined }
+    setDraft(step, { base, text: () => mine })
+    call('showText', mine)
+    return planWrite(step)
+  }
+  const before = was ?? editable(step, base)
+  const parked = was === undefined ? mine : sent
+  joinDraft(step, draft?.base ?? base, parked, before, draft?.text() ?? editable(step, base))
+  if (session.resolve && joined) session.resolve = { ...session.resolve, joinedText: joined.text }
+  // What was typed after the two texts had met.
+  if (parked !== mine) editedBehind(step, mine, parked)
 }

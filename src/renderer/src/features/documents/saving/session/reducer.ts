@@ -80,13 +80,18 @@ function latestAsked(step: SessionStep, { onEnd }: SessionInput<'latest-asked'>)
   // Until the answer is there the conflict stands, so that nothing given up is written.
   session.isResolving = true
   session.resolveError = ''
-  startTask(step, { type: 'load', onEnd })
+  startTask(step, { type: 'load', givenUp: textOf(step), onEnd })
 }
 
 function beginNextTask(step: SessionStep) {
-  const { session, call } = step
+  const { session, format, call } = step
   const [task, ...waiting] = session.waiting
-  if (session.task || !task) return
+  if (session.task) return
+  if (!task) {
+    // A conflict may have been in its way.
+    if (!format.asksBeforeRestoring) restoreLeftOver(step)
+    return
+  }
   session.task = task
   session.waiting = waiting
   if (task.type === 'write') beginWrite(step, task)
@@ -105,10 +110,13 @@ function interrupted(step: SessionStep) {
   endTask(step)
 }
 
-function documentRead(step: SessionStep, { fresh, failure }: SessionInput<'read'>) {
-  const { task } = step.session
+function documentRead(step: SessionStep, answer: SessionInput<'read'>) {
+  const { session } = step
+  const { task } = session
+  const { fresh } = answer
+  if (fresh) session.path = fresh.path
   if (task?.type === 'write') return joinWithLate(step, fresh)
-  if (task?.type === 'load') return takeLatest(step, fresh, failure)
+  if (task?.type === 'load') return takeLatest(step, task.givenUp, answer)
   if (fresh) adopt(step, fresh)
   endTask(step)
 }

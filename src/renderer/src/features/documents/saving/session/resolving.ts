@@ -1,4 +1,3 @@
-import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { joinTexts } from '../joinTexts'
 import { type ResolveState, resolveStateFromTexts } from '../resolveState'
@@ -6,7 +5,7 @@ import type { StoredText } from '../saveSessionTypes'
 import { isStaleRevisionError } from '../writeFailures'
 import { continueOn } from './drafts'
 import { type SessionInput, storedTextOf } from './state'
-import { editable, keepOwn, parkedConflict, setDraft, type SessionStep, textOf } from './step'
+import { editable, keepOwn, parkedConflict, type SessionStep } from './step'
 import { endTask } from './tasks'
 
 /** Sends what has become of two texts. */
@@ -23,14 +22,15 @@ export function resolved(step: SessionStep, { sent, outcome }: SessionInput<'res
     if (answer.status === 'conflict') session.resolve = parkedConflict(step, answer)
     else {
       session.resolve = null
-      finishResolving(step, keepOwn(step, answer))
+      continueOn(step, keepOwn(step, answer), session.parkedText)
     }
     return call('listConflicts', true)
   }
   const { failure, fresh } = outcome
   if (fresh && isStaleRevisionError(failure)) {
-    const { currentRevision, currentText } = sent.resolve
-    const next = resolveStateFromTexts(currentRevision, currentText, sent.text, fresh, format)
+    const { conflictId, currentRevision, currentText } = sent.resolve
+    const texts = resolveStateFromTexts(currentRevision, currentText, sent.text, fresh, format)
+    const next = { ...texts, ...(conflictId && { conflictId }) }
     // What others have changed since in other lines needs no decision.
     const isNews = currentText !== undefined && next.currentText !== currentText
     const joined = isNews && joinTexts(sent.text, currentText, editable(step, fresh))
@@ -44,27 +44,24 @@ export function resolved(step: SessionStep, { sent, outcome }: SessionInput<'res
   endTask(step)
 }
 
-function finishResolving(step: SessionStep, stored: StoredText) {
-  const { draft, parkedText } = step.session
-  if (draft && textOf(step) !== parkedText) return continueOn(step, stored, parkedText)
-  setDraft(step, null)
-  step.call('showText', editable(step, stored))
-}
-
 /** What is not stored is given up only now that the latest text is there. */
-export function takeLatest(step: SessionStep, fresh: LoomwellDocument | null, failure: unknown) {
+export function takeLatest(
+  step: SessionStep,
+  givenUp: string,
+  { fresh, failure }: SessionInput<'read'>,
+) {
   const { session, call } = step
   if (fresh) {
     session.resolve = null
-    setDraft(step, null)
+    session.unanswered = null
     session.stored = storedTextOf(fresh)
     session.saveError = ''
-    call('showText', editable(step, fresh))
+    continueOn(step, session.stored, givenUp)
     call('tellStored', { ...session.stored, path: session.path })
   } else {
     const text = failureMessage(failure, 'Failed to load latest.')
     // The deployment knows nothing of some conflicts: without the question, the own text would win.
-    if (session.resolve?.conflictId) {
+    if (session.resolve?.conflictId && !session.draft?.clash) {
       session.resolve = null
       session.saveError = text
     } else session.resolveError = text

@@ -12,14 +12,18 @@ import type { KeptText, SaveSessionState, StoredText, UnsavedText } from '../sav
 export interface Draft {
   readonly base: StoredText
   text(): string
+  /** Somebody has to join it with another text. Both were made from the one that was there before. */
+  readonly clash?: { readonly was: string; readonly other: string } | undefined
 }
 
 /** Something that waits for its turn: no answer may meet a state that it does not know. */
 export type SessionTask = { onEnd?: ((isStored: boolean) => void) | undefined } & (
   | { type: 'write'; request: number }
   | { type: 'resolve'; resolve: ResolveState; text: string }
-  /** Reads the document, to take it in place of what was typed or to see what is new. */
-  | { type: 'load' | 'compare' }
+  /** Reads the document, to take it in place of the text of that moment. */
+  | { type: 'load'; givenUp: string }
+  /** Reads it to see what is new. */
+  | { type: 'compare' }
 )
 
 /** Everything that decides how a document is written. Requests and timers live with its runner. */
@@ -138,15 +142,21 @@ export type SessionInput<Type extends SessionInputType = SessionInputType> = {
 export const editedText = ({ draft, stored }: SessionState, format: DocumentFormat): string =>
   draft?.text() ?? format.editableText(stored.content)
 
-/** What the deployment does not have of a document. */
-export function unsavedText(session: SessionState, format: DocumentFormat): UnsavedText | null {
-  const { draft, stored, resolve, unanswered } = session
+/** What the deployment does not have of a document, in the order in which it is to be restored. */
+export function unsavedTexts(session: SessionState, format: DocumentFormat): UnsavedText[] {
+  const { draft, stored, resolve, unanswered, parkedText } = session
   const { conflictId, joinedText } = resolve ?? {}
-  if (!draft && joinedText === undefined) return null
-  return {
-    base: draft?.base ?? stored,
-    text: editedText(session, format),
-    ...(unanswered && { sent: unanswered.mine }),
-    ...(conflictId && joinedText !== undefined && { joined: { conflictId, text: joinedText } }),
+  if (!draft && joinedText === undefined) return []
+  const { base = stored, clash } = draft ?? {}
+  const text = editedText(session, format)
+  const sent = resolve ? parkedText : unanswered?.mine
+  const own: UnsavedText = {
+    base,
+    text,
+    ...(clash && { was: clash.was }),
+    ...(sent !== text && { sent }),
+    ...(joinedText !== undefined && { joined: { conflictId, text: joinedText } }),
   }
+  const isOtherStored = !clash || clash.other === format.editableText(base.content)
+  return isOtherStored ? [own] : [{ base, text: clash.other }, own]
 }

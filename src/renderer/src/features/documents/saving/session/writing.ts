@@ -39,9 +39,11 @@ export function beginWrite(step: SessionStep, task: WriteTask): void {
 
 export function found(step: SessionStep, { sent, where, failure }: SessionInput<'found'>): void {
   const { session } = step
+  if (session.resolve) return endTask(step)
   if (where) {
     const { fresh, isStored, parked } = where
     const { mine, joined } = sent
+    session.path = fresh.path
     session.late = sent
     session.unanswered = null
     if (parked) park(step, { ...parked, ...(joined && { joinedText: joined.text }) }, mine)
@@ -50,7 +52,7 @@ export function found(step: SessionStep, { sent, where, failure }: SessionInput<
     fail(step, failure)
     return endTask(step)
   }
-  // A document that is gone may have been moved: the write finds out.
+  // Where it may not be read, it may still be written.
   writeDraft(step)
 }
 
@@ -76,6 +78,11 @@ function writeDraft(step: SessionStep, attempt = 0): void {
 }
 
 export function written(step: SessionStep, { sent, outcome }: SessionInput<'written'>): void {
+  if (step.session.resolve) {
+    // What has been typed since waits for its person; only then is it put on what is stored by now.
+    if ('answer' in outcome && outcome.answer.status === 'committed') keepOwn(step, outcome.answer)
+    return step.call('listConflicts', true)
+  }
   if ('answer' in outcome) takeAnswer(step, outcome.answer, sent.mine)
   else recover(step, outcome.failure, outcome.fresh, sent)
 }
