@@ -1,3 +1,4 @@
+import { usePageEscape } from '@renderer/kit/controls/usePageEscape'
 import { isAgentNode, isEndNode, isReviewNode } from '@renderer/services/loomwell/workflows/graph'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { RunInput } from '../input/RunInput'
@@ -19,15 +20,9 @@ interface RunInspectorProps {
 
 /** What there is to say of one step: what it was given, did, asked or brought. */
 export function RunInspector(props: RunInspectorProps) {
-  const { onClose } = props
+  usePageEscape(props.onClose)
   return (
-    <aside
-      className="workflow-side"
-      tabIndex={-1}
-      onKeyDown={(event) => {
-        if (event.key === 'Escape' && !event.defaultPrevented) onClose()
-      }}
-    >
+    <aside className="workflow-side" tabIndex={-1}>
       <Details {...props} />
     </aside>
   )
