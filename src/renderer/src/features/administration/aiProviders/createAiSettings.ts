@@ -19,6 +19,8 @@ export function createAiSettings(connection: Connection) {
   const read = <Data>(load: Load<Data>) => createResource(connection, { load })
 
   const providers = read(client.listAiProviders)
+  /** Read by whoever shows them. */
+  const presets = read(client.listAiProviderPresets)
   const selections = {
     chat: read(client.getAiDefaultModelSettings),
     review: read(client.getAiAutoReviewSettings),
@@ -46,6 +48,7 @@ export function createAiSettings(connection: Connection) {
     smallModelApi,
     modelChoiceApi,
     providers,
+    presets,
     ...selections,
     unread,
     readAgain,

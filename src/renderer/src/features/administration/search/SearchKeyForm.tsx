@@ -1,4 +1,4 @@
-import { type FormEvent, useRef, useState } from 'react'
+import { type FormEvent, type KeyboardEvent, useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { SecretField } from '@renderer/kit/controls/SecretField'
@@ -40,9 +40,20 @@ export function SearchKeyForm({ provider, tell, onSaved, onClose }: SearchKeyFor
     const done = `Shared credential saved for ${label}.`
     if (await save(write, { done, secrets: [api_key] })) close()
   }
+  /** The page stays open. */
+  function cancelByEscape(event: KeyboardEvent) {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    if (!isSaving) close()
+  }
 
   return (
-    <form ref={form} className="search-key-form" onSubmit={(event) => void submit(event)}>
+    <form
+      ref={form}
+      className="search-key-form"
+      onSubmit={(event) => void submit(event)}
+      onKeyDown={cancelByEscape}
+    >
       <SecretField
         autoFocus
         label="API key"

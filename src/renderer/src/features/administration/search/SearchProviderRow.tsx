@@ -64,14 +64,15 @@ export function SearchProviderRow(props: SearchProviderRowProps) {
             <IconButton
               variant="borderless"
               aria-label={`Remove ${label}`}
+              aria-disabled={isSaving}
               title={configured ? `Remove ${label} with its stored key` : `Remove ${label}`}
-              onClick={() => void remove()}
+              onClick={() => !isSaving && void remove()}
             >
               <Trash2 />
             </IconButton>
           </>
         ) : (
-          <Button variant="primary" loading={isSaving} onClick={() => void service.install()}>
+          <Button loading={isSaving} onClick={() => void service.install()}>
             Install
           </Button>
         )

@@ -60,12 +60,12 @@ export const isProviderPreset = having(
     name: text,
     /** "api_key", "azure" or "bedrock": which credential it takes. */
     adapter_type: text,
-    models: listOf(text),
   },
   {
     logo: nullable(text),
     auth_method: nullable(text),
     base_url: nullable(text),
+    models: nullable(listOf(text)),
     default_model: nullable(text),
     recommended_models: nullable(listOf(having({ id: text }, { display: nullable(text) }))),
     advanced: flag,

@@ -23,7 +23,7 @@ it.each(runtimes)('sets up the services of the models %s', async (_, connect) =>
   const { id } = await client.createAiProvider({
     name: 'Second',
     preset_key: preset.key,
-    models: preset.models,
+    models: preset.models ?? [],
     default_model: null,
     is_active: true,
     auth_method: 'api_key',

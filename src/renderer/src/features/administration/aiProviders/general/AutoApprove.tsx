@@ -70,7 +70,7 @@ export function AutoApprove({ settings, options, tell }: GeneralProps) {
           <SavedToggle
             label={VESK}
             checked={isGateOffered && vesk_enabled}
-            disabled={isSaving || error !== null || !isUsable || isChanged || !isGateOffered}
+            disabled={error !== null || !isUsable || isChanged || !isGateOffered}
             onSave={switchGate}
           />
         </SettingRow>

@@ -102,7 +102,7 @@ export function ImageModel({ settings, tell }: Omit<GeneralProps, 'options'>) {
           variant={isChanged && !isLocked ? 'primary' : 'secondary'}
           loading={isSaving}
           waiting={!isChanged || isLocked}
-          title={isChanged ? undefined : 'Nothing has changed'}
+          title={isChanged ? undefined : model ? 'Nothing has changed' : 'Choose a model first'}
           onClick={() => void save()}
         >
           Save Image model

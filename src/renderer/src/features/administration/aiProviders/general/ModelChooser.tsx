@@ -47,7 +47,7 @@ export function ModelChooser(props: ModelChooserProps) {
           variant={canSave ? 'primary' : 'secondary'}
           loading={isSaving}
           waiting={!canSave}
-          title={canSave ? undefined : 'Nothing has changed'}
+          title={canSave ? undefined : shown ? 'Nothing has changed' : 'Choose a model first'}
           onClick={() => shown && onSave(shown)}
         >
           {saveLabel}

@@ -33,7 +33,7 @@ export function SmallModel({ settings, options, tell }: GeneralProps) {
   const used = saved && options.find(({ value }) => value === modelKey(saved))
   const status = used
     ? `Titles use ${used.label} · ${used.model}.`
-    : 'No usable Small Model is configured. Titles use the default chat model.'
+    : `No usable Small Model is configured. Titles use the default chat model.${options.length > 0 ? '' : ' Add an active, configured chat provider with catalogued models first.'}`
   return (
     <SettingsGroup
       title="Small Model"
@@ -49,13 +49,7 @@ export function SmallModel({ settings, options, tell }: GeneralProps) {
       <ModelChooser
         label="Small Model"
         saveLabel="Save Small Model"
-        help={
-          !saved
-            ? !error && 'Loading Small Model settings…'
-            : options.length > 0
-              ? status
-              : 'Add an active, configured chat provider with catalogued models first.'
-        }
+        help={!error && (saved ? status : 'Loading Small Model settings…')}
         options={options}
         draft={draft}
         isLocked={!saved || error !== null}

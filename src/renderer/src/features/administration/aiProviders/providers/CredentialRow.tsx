@@ -7,6 +7,7 @@ import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
 import '../../SecretDialog.css'
 import { AuthMethodField, CredentialFields } from './CredentialRows'
 import {
+  type AuthMethod,
   authMethodOf,
   credentialBody,
   credentialKindOf,
@@ -17,27 +18,38 @@ import type { ManagementProps } from './managementProps'
 
 /** Whether the deployment may use the provider. */
 export function CredentialRow(props: ManagementProps) {
-  const { configured } = props.provider
+  const { auth_method, configured } = props.provider
   const [isOpen, setIsOpen] = useState(false)
+  const [method, setMethod] = useState(() => authMethodOf(auth_method))
   const title = configured ? 'Rotate credential' : 'Set credential'
   return (
     <SettingRow label="Credential" help={`Credential: ${configured ? 'Configured' : 'Missing'}`}>
       <Button onClick={() => setIsOpen(true)}>{title}</Button>
-      {isOpen && <CredentialDialog {...props} title={title} onClose={() => setIsOpen(false)} />}
+      {isOpen && (
+        <CredentialDialog
+          {...props}
+          title={title}
+          method={method}
+          onMethod={setMethod}
+          onClose={() => setIsOpen(false)}
+        />
+      )}
     </SettingRow>
   )
 }
 
 interface CredentialDialogProps extends ManagementProps {
   title: string
+  method: AuthMethod
+  onMethod(method: AuthMethod): void
   onClose(): void
 }
 
 /** What was typed is gone with the dialog. */
-function CredentialDialog({ settings, provider, tell, title, onClose }: CredentialDialogProps) {
-  const { id, name, adapter_type, auth_method, configured } = provider
+function CredentialDialog(props: CredentialDialogProps) {
+  const { settings, provider, tell, title, method, onMethod, onClose } = props
+  const { id, name, adapter_type, configured } = provider
   const [draft, setDraft] = useState(EMPTY_CREDENTIAL)
-  const [method, setMethod] = useState(() => authMethodOf(auth_method))
   const done = `Credential saved for "${name}".`
   const { save, isSaving, error } = useDeploymentSaving(name, { done })
   const kind = credentialKindOf(adapter_type, method)
@@ -62,7 +74,7 @@ function CredentialDialog({ settings, provider, tell, title, onClose }: Credenti
       <form className="secret-dialog" onSubmit={(event) => void submit(event)}>
         {error && <FormMessage role="alert">{error}</FormMessage>}
         {adapter_type === 'bedrock' && (
-          <AuthMethodField method={method} isSaving={isSaving} onChange={setMethod} />
+          <AuthMethodField method={method} isSaving={isSaving} onChange={onMethod} />
         )}
         <CredentialFields
           kind={kind}

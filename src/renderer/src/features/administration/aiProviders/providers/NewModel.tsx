@@ -2,18 +2,24 @@ import { type FormEvent, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 
 interface NewModelProps {
-  isSaving?: boolean
+  isSaving: boolean
+  /** It is this model that is being saved. */
+  isAdding?: boolean
+  /** Those that cannot be added once more. */
+  listed?: readonly string[]
   /** Resolves with whether the model is there now: else what was typed stays. */
   onAdd(modelId: string): boolean | Promise<boolean>
 }
 
-export function NewModel({ isSaving = false, onAdd }: NewModelProps) {
+export function NewModel({ isSaving, isAdding, listed = [], onAdd }: NewModelProps) {
   const [typed, setTyped] = useState('')
   const modelId = typed.trim()
+  const isListed = listed.includes(modelId)
+  const canAdd = modelId !== '' && !isListed && !isSaving
 
   async function submit(event: FormEvent) {
     event.preventDefault()
-    if (modelId && !isSaving && (await onAdd(modelId))) setTyped('')
+    if (canAdd && (await onAdd(modelId))) setTyped('')
   }
   return (
     <form className="ai-model-new" onSubmit={(event) => void submit(event)}>
@@ -27,7 +33,13 @@ export function NewModel({ isSaving = false, onAdd }: NewModelProps) {
         value={typed}
         onChange={({ target }) => setTyped(target.value)}
       />
-      <Button type="submit" size="md" loading={isSaving} waiting={!modelId}>
+      <Button
+        type="submit"
+        size="md"
+        loading={isAdding}
+        waiting={!canAdd}
+        title={isListed ? 'This model is in the list already' : undefined}
+      >
         Add model
       </Button>
     </form>

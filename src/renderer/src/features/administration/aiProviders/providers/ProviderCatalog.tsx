@@ -1,12 +1,13 @@
 import { ChevronLeft } from 'lucide-react'
+import { useStore } from 'zustand'
 import { appLogoFor } from '@renderer/kit/assets/appLogos/appLogos'
 import { Button } from '@renderer/kit/controls/Button'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { AppRow } from '@renderer/kit/settings/AppRow'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { AiProviderPreset } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { useResource } from '@renderer/services/useResource'
 import type { AiSettings } from '../createAiSettings'
 import { openerId } from './openerId'
 
@@ -18,7 +19,8 @@ interface ProviderCatalogProps {
 
 /** The kinds of providers that the deployment knows how to set up. */
 export function ProviderCatalog({ settings, onBack, onChoose }: ProviderCatalogProps) {
-  const presets = useResource(settings.client.listAiProviderPresets)
+  const { refresh, store } = useStarted(settings.presets)
+  const { data: presets, loading, error } = useStore(store)
   return (
     <SettingsGroup
       isFirst
@@ -32,7 +34,7 @@ export function ProviderCatalog({ settings, onBack, onChoose }: ProviderCatalogP
       caption="Choose a Hollin-managed preset to configure."
     >
       <ul className="managed-app-cards" aria-label="Provider presets">
-        {presets.data?.map((preset) => (
+        {presets?.map((preset) => (
           <AppRow
             key={preset.key}
             label={preset.name}
@@ -54,15 +56,15 @@ export function ProviderCatalog({ settings, onBack, onChoose }: ProviderCatalogP
         ))}
       </ul>
       <ListRest
-        isLoading={presets.loading}
-        isAnswered={presets.data !== null}
-        hasItems={presets.data !== null && presets.data.length > 0}
-        error={presets.error && formatLoomwellError(presets.error)}
+        isLoading={loading}
+        isAnswered={presets !== null}
+        hasItems={presets !== null && presets.length > 0}
+        error={error && formatLoomwellError(error)}
         texts={{
           loading: 'Loading provider choices…',
           empty: 'No provider presets are available.',
         }}
-        onRetry={() => void presets.refresh()}
+        onRetry={() => void refresh()}
       />
     </SettingsGroup>
   )
@@ -70,6 +72,6 @@ export function ProviderCatalog({ settings, onBack, onChoose }: ProviderCatalogP
 
 function describe({ advanced, recommended_models, models }: AiProviderPreset): string {
   if (advanced) return 'Advanced provider configuration.'
-  const { length } = recommended_models ?? models
+  const { length } = recommended_models ?? models ?? []
   return `${length} recommended ${length === 1 ? 'model' : 'models'}.`
 }

@@ -72,8 +72,11 @@ const describe = ({ preset_key, adapter_type, default_model }: AiProvider) =>
     .join(' · ')
 
 function readinessOf(provider: AiProvider): string {
-  if (isRestricted(provider)) return 'Unavailable for runtime use'
   const { configured, models } = provider
-  const credential = configured ? 'Credential stored' : 'Credential required'
-  return `${credential} · ${models.length} ${models.length === 1 ? 'model' : 'models'}`
+  const readiness = isRestricted(provider)
+    ? 'Unavailable for runtime use'
+    : configured
+      ? 'Credential stored'
+      : 'Credential required'
+  return `${readiness} · ${models.length} ${models.length === 1 ? 'model' : 'models'}`
 }

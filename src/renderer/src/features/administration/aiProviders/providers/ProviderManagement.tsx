@@ -6,7 +6,10 @@ import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
-import type { AiProviderChange } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
+import type {
+  AiProvider,
+  AiProviderChange,
+} from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
 import { useListSaving } from '@renderer/services/useListSaving'
 import { CredentialRow } from './CredentialRow'
 import { DeleteProvider } from './DeleteProvider'
@@ -49,13 +52,16 @@ export function ProviderManagement({ onBack, onDeleted, ...props }: ProviderMana
       <ProviderModels {...props} />
       <footer className="settings-actions">
         <DeleteProvider {...props} onDeleted={onDeleted} />
-        <span className="settings-row-note">
-          Adapter: {provider.adapter_type} · Trust tier: {provider.trust_tier}
-        </span>
+        <span className="settings-row-note">{kindOf(provider)}</span>
       </footer>
     </SettingsGroup>
   )
 }
+
+const kindOf = ({ adapter_type, trust_tier }: AiProvider) =>
+  [adapter_type && `Adapter: ${adapter_type}`, trust_tier && `Trust tier: ${trust_tier}`]
+    .filter(Boolean)
+    .join(' · ')
 
 /** Sends one setting, so that nothing of a colleague is undone. */
 function useProviderUpdate({ settings, provider, tell }: ManagementProps) {

@@ -55,7 +55,8 @@ export function ProviderModels({ settings, provider, tell }: ManagementProps) {
   }
 
   const shown = models.filter((row) => !(edit && 'removed' in edit && edit.removed === row.id))
-  const isNew = edit && 'added' in edit && !models.some(({ model_id }) => model_id === edit.added)
+  const isAdding = edit !== null && 'added' in edit
+  const isNew = isAdding && !models.some(({ model_id }) => model_id === edit.added)
   return (
     <section {...focus} className="ai-models" aria-label="Configured models">
       <h3>Configured models</h3>
@@ -82,7 +83,7 @@ export function ProviderModels({ settings, provider, tell }: ManagementProps) {
           </li>
         )}
       </ul>
-      <NewModel isSaving={isSaving} onAdd={add} />
+      <NewModel isSaving={isSaving} isAdding={isAdding} onAdd={add} />
     </section>
   )
 }

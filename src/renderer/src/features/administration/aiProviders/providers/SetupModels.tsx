@@ -20,7 +20,6 @@ export function SetupModels({ preset, form, isSaving, onChange }: SetupModelsPro
     preset.recommended_models?.find((each) => each.id === model)?.display ?? model
 
   function add(model: string) {
-    if (form.models.includes(model)) return false
     onChange(withModel(form, model))
     return true
   }
@@ -66,7 +65,7 @@ export function SetupModels({ preset, form, isSaving, onChange }: SetupModelsPro
           )
         })}
       </ul>
-      <NewModel onAdd={add} />
+      <NewModel isSaving={isSaving} listed={form.models} onAdd={add} />
     </section>
   )
 }

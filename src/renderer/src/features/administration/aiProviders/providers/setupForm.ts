@@ -27,7 +27,7 @@ export type SetupForm = Checked<typeof isSetupForm>
 
 export function setupOf(preset: AiProviderPreset): SetupForm {
   const { default_model, base_url, name } = preset
-  const models = preset.models.length > 0 || !default_model ? preset.models : [default_model]
+  const models = preset.models?.length ? preset.models : default_model ? [default_model] : []
   return {
     name,
     baseUrl: base_url ?? '',
