@@ -168,7 +168,7 @@ it('adds a tool server once when people look elsewhere meanwhile, and repeats no
   await page.getByRole('tab', { name: 'Account', exact: true }).click()
   await page.getByRole('tab', { name: 'Apps', exact: true }).click()
   await page.getByLabel('Name', { exact: true }).press('Enter')
-  expect(await button(page, '← Back').isDisabled()).toBe(true)
+  expect(await button(page, 'Back').isDisabled()).toBe(true)
   release()
   await notice(page).getByText('MCP server added.').waitFor()
   const prices = () =>

@@ -1,14 +1,8 @@
-import { ChevronLeft } from 'lucide-react'
-import { Button } from '@renderer/kit/controls/Button'
+import { BackButton } from '@renderer/kit/settings/BackButton'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 
 /** The clients have no entry in the sidebar: people come here from the Workspace Apps. */
 export function BackToApps() {
   const { openAdministration } = useSettingsNavigation()
-  return (
-    <Button variant="link" onClick={() => openAdministration('workspace-apps')}>
-      <ChevronLeft />
-      Back
-    </Button>
-  )
+  return <BackButton onClick={() => openAdministration('workspace-apps')}>Back</BackButton>
 }

@@ -1,6 +1,7 @@
 import type { FormEvent } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
+import { BackButton } from '@renderer/kit/settings/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
@@ -38,9 +39,9 @@ export function ToolServerForm({ connections, editor, edited }: ToolServerFormPr
         title={server ? 'Edit MCP server' : 'Connect to a custom MCP'}
         caption="Add the server details and optional secrets for your agent runs."
         back={
-          <Button variant="link" disabled={isSaving} onClick={leave}>
-            ← Back
-          </Button>
+          <BackButton disabled={isSaving} onClick={leave}>
+            Back
+          </BackButton>
         }
       >
         <FieldRow

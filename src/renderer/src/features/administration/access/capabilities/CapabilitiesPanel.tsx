@@ -1,8 +1,8 @@
-import { ArrowLeft } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
+import { BackButton } from '@renderer/kit/settings/BackButton'
 import { SettingsColumn } from '@renderer/kit/settings/SettingsFrame'
 import type { AccessCapability } from '@renderer/services/loomwell/access/accessRecords'
 import { BulkCapabilityControl } from './BulkCapabilityControl'
@@ -90,10 +90,9 @@ export function CapabilitiesEditor(props: CapabilitiesEditorProps) {
   return (
     <section className="capabilities-editor" aria-label="Edit Role capabilities">
       <SettingsColumn>
-        <Button variant="link" className="settings-back" onClick={onCancel}>
-          <ArrowLeft />
+        <BackButton className="settings-back" onClick={onCancel}>
           Back to {roleName}
-        </Button>
+        </BackButton>
         <header className="capabilities-header">
           <h2 ref={heading} tabIndex={-1}>
             Capabilities · {roleName}

@@ -1,9 +1,9 @@
-import { ChevronLeft } from 'lucide-react'
 import { useStore } from 'zustand'
 import { appLogoFor } from '@renderer/kit/assets/appLogos/appLogos'
 import { Button } from '@renderer/kit/controls/Button'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { AppRow } from '@renderer/kit/settings/AppRow'
+import { BackButton } from '@renderer/kit/settings/BackButton'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { AiProviderPreset } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
@@ -24,12 +24,7 @@ export function ProviderCatalog({ settings, onBack, onChoose }: ProviderCatalogP
   return (
     <SettingsGroup
       isFirst
-      back={
-        <Button variant="link" onClick={onBack}>
-          <ChevronLeft />
-          Your providers
-        </Button>
-      }
+      back={<BackButton onClick={onBack}>Your providers</BackButton>}
       title="Add provider"
       caption="Choose a Hollin-managed preset to configure."
     >

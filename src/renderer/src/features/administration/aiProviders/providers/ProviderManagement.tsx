@@ -1,6 +1,6 @@
-import { ChevronLeft } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { BackButton } from '@renderer/kit/settings/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
@@ -32,12 +32,7 @@ export function ProviderManagement({ onBack, onDeleted, ...props }: ProviderMana
   return (
     <SettingsGroup
       isFirst
-      back={
-        <Button variant="link" onClick={onBack}>
-          <ChevronLeft />
-          Your providers
-        </Button>
-      }
+      back={<BackButton onClick={onBack}>Your providers</BackButton>}
       title={provider.name}
       caption="Manage this provider’s endpoint, credential, models, and provider-wide settings."
     >

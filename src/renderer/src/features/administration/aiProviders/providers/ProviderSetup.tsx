@@ -1,8 +1,8 @@
-import { ChevronLeft } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
+import { BackButton } from '@renderer/kit/settings/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
@@ -34,12 +34,7 @@ export function ProviderSetup(props: ProviderSetupProps) {
   return (
     <SettingsGroup
       isFirst
-      back={
-        <Button variant="link" onClick={onBack}>
-          <ChevronLeft />
-          Provider choices
-        </Button>
-      }
+      back={<BackButton onClick={onBack}>Provider choices</BackButton>}
       title={`Add ${preset.name}`}
       caption="The preset catalog is copied now and remains editable for this provider."
     >

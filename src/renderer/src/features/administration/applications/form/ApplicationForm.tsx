@@ -1,9 +1,9 @@
-import { ChevronLeft } from 'lucide-react'
 import type { FormEvent } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
+import { BackButton } from '@renderer/kit/settings/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
@@ -60,10 +60,9 @@ export function ApplicationForm(props: ApplicationFormProps) {
         title={record ? 'Edit MCP' : 'Add MCP'}
         caption="Connect a remote MCP server Deployment-wide with one shared credential. Every user gets a personal App Toggle for it once it is installed."
         back={
-          <Button variant="link" disabled={isSaving} onClick={leave}>
-            <ChevronLeft />
+          <BackButton disabled={isSaving} onClick={leave}>
             Workspace Apps
-          </Button>
+          </BackButton>
         }
       />
       <SettingsGroup title="Server">

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { Button } from '@renderer/kit/controls/Button'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
+import { BackButton } from '@renderer/kit/settings/BackButton'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { Days } from '@renderer/services/loomwell/admin/usageReports'
 import { ReportScope } from '../time/TimeControls'
@@ -30,9 +30,9 @@ export function UserHistory(props: UserHistoryProps) {
         title={name}
         caption={caption}
         back={
-          <Button autoFocus variant="link" onClick={onClose}>
-            ← All users
-          </Button>
+          <BackButton autoFocus onClick={onClose}>
+            All users
+          </BackButton>
         }
       >
         <div className="usage-controls">
