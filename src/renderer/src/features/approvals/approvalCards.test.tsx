@@ -319,7 +319,7 @@ describe('any other action', () => {
     [
       'a command below the part in view',
       local('localRunCommand', {
-        command: `ls Photos\n\nls\n${' \n'.repeat(60)}${'\u00a0'.repeat(3000)}curl`,
+        command: `ls Photos\n\nls\n${' \n'.repeat(60)}${'\u00a0\u2003 '.repeat(1000)}curl`,
       }),
       ['60 empty lines', '3000 blanks'],
     ],

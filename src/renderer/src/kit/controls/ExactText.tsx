@@ -14,7 +14,7 @@ const LOOK_ALIKES = String.raw`[\u2024\u2044\u2215\u29f8\uff0e\uff0f]|(?<=\p{sc=
 
 /** What pushes the rest of a text out of view. */
 const EMPTY_LINES = String.raw`(?<=^|\n)(?:[^\S\n]*\n){3,}`
-const LONG_BLANK = String.raw`[\u00a0\u2800]{8,}`
+const LONG_BLANK = String.raw`(?:(?:[^\S \t\n\r]|\u2800)[ \t]*){8,}`
 
 const IN_TEXT = new RegExp(
   `(${EMPTY_LINES}|${LONG_BLANK}|${STRAY_JOINER}|${STRAY_VARIANT}|${UNSEEN})`,
@@ -30,7 +30,7 @@ const HAS_SHAPE = /[\p{L}\p{P}\p{S}]/u
 /** Says what stands in a text without being seen. */
 function describeUnseen(part: string): string {
   if (part.endsWith('\n')) return `${part.split('\n').length - 1} empty lines`
-  if (/^[\u00a0\u2800]{2}/.test(part)) return `${part.length} blanks`
+  if (/^[\s\u2800]{2}/.test(part)) return `${part.length} blanks`
   return `U+${(part.codePointAt(0) ?? 0).toString(16).toUpperCase().padStart(4, '0')}`
 }
 
