@@ -258,7 +258,7 @@ export function createBrowser(options: BrowserOptions): Browser {
         protocol,
         async close() {
           await close()
-          await rm(profile, { recursive: true, force: true })
+          await rm(profile, { recursive: true, force: true, maxRetries: 5 })
         },
       }
     },

@@ -1,6 +1,7 @@
 import {
   existsSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -36,7 +37,7 @@ const DIARIES = [
 export const MESSAGE_FOLDER = 'messages'
 /** Profiles that last as long as one document is printed. */
 const PASSING_PROFILES = 'passing'
-const LEFT_BEHIND = [MESSAGE_FOLDER, PASSING_PROFILES, 'Default/File System']
+const LEFT_BEHIND = [MESSAGE_FOLDER, 'Default/File System']
 
 const preferencesOf = (profileDirectory: string) => join(profileDirectory, 'Default/Preferences')
 
@@ -64,7 +65,7 @@ export function prepareProfile(profileDirectory: string, host: string): void {
   const file = preferencesOf(profileDirectory)
   const used = read(file)
   try {
-    for (const name of LEFT_BEHIND) {
+    for (const name of [...LEFT_BEHIND, ...passingProfilesLeftBehind(profileDirectory)]) {
       rmSync(join(profileDirectory, name), { recursive: true, force: true })
     }
     for (const name of DIARIES) blockFolder(join(profileDirectory, name))
@@ -77,9 +78,18 @@ export function prepareProfile(profileDirectory: string, host: string): void {
   }
 }
 
+/** Those of this process may be in use while the browser is started again. */
+function passingProfilesLeftBehind(profileDirectory: string): string[] {
+  const folder = join(profileDirectory, PASSING_PROFILES)
+  if (!existsSync(folder)) return []
+  return readdirSync(folder)
+    .filter((name) => name !== String(process.pid))
+    .map((name) => join(PASSING_PROFILES, name))
+}
+
 /** Makes an empty profile. Should the program be killed, it goes with the next start. */
 export async function makePassingProfile(profileDirectory: string): Promise<string> {
-  const folder = join(profileDirectory, PASSING_PROFILES)
+  const folder = join(profileDirectory, PASSING_PROFILES, String(process.pid))
   await mkdir(folder, { recursive: true, mode: 0o700 })
   return mkdtemp(`${folder}/`)
 }
