@@ -121,3 +121,18 @@ it.each([
   await person.until(() => state().selectedRun?.status === 'stopped')
   await person.until(() => state().approval === null)
 })
+
+it('tells a sub-agent once what is sent again because no answer came', async () => {
+  const { conversation_id, launch } = startChat()
+  const run = launch('Read every page')
+  const { runs, state } = open(conversation_id, run.id)
+  await person.until(() => state().selectedRun !== null)
+  const log = person.deployment.data.runs.events
+  const told = () => log(run.id).filter(({ kind }) => kind === 'steering').length
+  person.deployment.faults.add({ path: /\/steer$/, cut: 'answer' })
+  expect(await runs.steer(run.id, 'Only the prices')).toBe(false)
+  expect(await runs.steer(run.id, 'Only the prices')).toBe(true)
+  expect(told()).toBe(1)
+  expect(await runs.steer(run.id, 'Only the prices')).toBe(true)
+  expect(told()).toBe(2)
+})

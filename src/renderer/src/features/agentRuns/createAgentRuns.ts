@@ -331,7 +331,7 @@ export function createAgentRuns({
     }
   }
 
-  const commands = createRunCommands(client, command)
+  const commands = createRunCommands(connection, client, command)
 
   const stopChecking = [
     every(clock, READ_SELECTED_MS, oneAtATime(checkSelected)),

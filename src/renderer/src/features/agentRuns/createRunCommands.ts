@@ -1,6 +1,8 @@
 import { uniqueId } from '@shared/ids/uniqueId'
+import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
 import type { BackgroundRunClient } from '@renderer/services/loomwell/agentRuns/backgroundRunClient'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
+import type { Connection } from '@renderer/services/session/connection'
 import type { AgentRuns, RunAction } from './agentRunsState'
 
 const MESSAGE_LIMIT = 4000
@@ -18,10 +20,12 @@ export interface RunCommand {
 }
 
 export function createRunCommands(
+  connection: Connection,
   client: BackgroundRunClient,
   command: (command: RunCommand) => Promise<boolean>,
 ): Pick<AgentRuns, 'steer' | 'stop' | 'clear' | 'decide'> {
   const keys = new Map<string, string>()
+  const steering = createIntentKeys(keyPlaceOf(connection, 'steered agent runs'))
 
   /** The same for each time that a person wants the same, so that the deployment does it once. */
   function keyOf(action: RunAction, subject: string): string {
@@ -35,11 +39,16 @@ export function createRunCommands(
     async steer(runId, text) {
       const message = text.trim().slice(0, MESSAGE_LIMIT)
       if (!message) return false
-      const idempotency_key = `agent-run-steer-${uniqueId()}`
       return command({
         action: 'steer',
         runId,
-        send: () => client.steerBackgroundRun(runId, { message, idempotency_key }),
+        send: () =>
+          steering.send(`${runId} ${message}`, (key) =>
+            client.steerBackgroundRun(runId, {
+              message,
+              idempotency_key: `agent-run-steer-${key}`,
+            }),
+          ),
       })
     },
     stop: (runId) =>

@@ -1,9 +1,9 @@
-import { uniqueId } from '@shared/ids/uniqueId'
 import { isRecord, textOf } from '@shared/json/records'
 import { createStore } from 'zustand/vanilla'
 import type { ImageResult, NotificationStatus } from '@renderer/features/transcript'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { toast } from '@renderer/kit/toasts/toastStore'
+import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
 import type { AttachmentStore } from '../composer/attachments/attachmentStores'
@@ -57,6 +57,7 @@ export function createMessageActions({
     failedForkOf: null,
   }))
   const client = connection && createChatClient(connection.transport)
+  const forkKeys = createIntentKeys(connection ? keyPlaceOf(connection, 'forked chats') : undefined)
 
   const setAttaching = (id: string, isAttaching: boolean) =>
     store.setState(({ attachingImages }) => {
@@ -98,13 +99,15 @@ export function createMessageActions({
       const conversation = conversationId()
       if (!client || !conversation || store.getState().isForking) return false
       store.setState({ isForking: true, failedForkOf: null })
-      const checkpoint = { checkpoint_message_id, idempotency_key: uniqueId() }
+      const fork =
+        edited_message === undefined
+          ? { checkpoint_message_id, fork_kind: 'checkpoint' as const }
+          : { checkpoint_message_id, fork_kind: 'edit' as const, edited_message }
       try {
-        const { conversation_id } = await client.createConversationFork(
-          conversation,
-          edited_message === undefined
-            ? { ...checkpoint, fork_kind: 'checkpoint' }
-            : { ...checkpoint, fork_kind: 'edit', edited_message },
+        const { conversation_id } = await forkKeys.send(
+          JSON.stringify([conversation, fork]),
+          (idempotency_key) =>
+            client.createConversationFork(conversation, { ...fork, idempotency_key }),
         )
         openConversation(conversation_id)
         return true

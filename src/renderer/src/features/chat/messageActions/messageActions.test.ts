@@ -39,6 +39,19 @@ it('forks a conversation once, however often somebody presses', async () => {
   })
 })
 
+it('forks a conversation once when the answer got lost and somebody tries again', async () => {
+  const { actions, answer, conversation } = read()
+  const forks = () =>
+    deployment.data.chats.conversations.filter(
+      ({ parent_conversation_id }) => parent_conversation_id === conversation.id,
+    ).length
+  const before = forks()
+  deployment.faults.add({ path: /forks$/, cut: 'answer' })
+  expect(await actions.fork(answer.id)).toBe(false)
+  expect(await actions.fork(answer.id)).toBe(true)
+  expect(forks()).toBe(before + 1)
+})
+
 it('shows a rating at once, and the stored one again when it was not kept', async () => {
   const { actions, answer } = read()
   deployment.faults.add({ path: /feedback$/, answer: { status: 500 } })
