@@ -1,8 +1,9 @@
-import { memo, useMemo, useRef } from 'react'
+import { memo, useMemo, useRef, useState } from 'react'
 import { useFollowEnd } from '@renderer/features/transcript'
 import type { AgentRunEvent } from '@renderer/services/loomwell/agentRuns/events'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { AgentRunAnswer, type AnswerLinks } from './AgentRunAnswer'
+import { isOver } from './agentRun'
 import { type RunLogLine, runLogLines } from './runLogLines'
 
 interface RunLogProps {
@@ -15,7 +16,10 @@ interface RunLogProps {
 export function RunLog({ run, events, links }: RunLogProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLOListElement>(null)
-  useFollowEnd(scroller, content, 1)
+  const nowhere = useRef<HTMLElement>(null)
+  // What is over is read from its beginning.
+  const [isFollowed] = useState(!isOver(run))
+  useFollowEnd(isFollowed ? scroller : nowhere, content, 1)
   const lines = useMemo(() => runLogLines(events), [events])
   return (
     <section>
