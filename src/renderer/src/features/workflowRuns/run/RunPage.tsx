@@ -3,9 +3,9 @@ import { useSearchParams } from 'react-router'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { useResource } from '@renderer/services/useResource'
+import { WaitingWorkflow } from '../panels/WaitingWorkflow'
 import { runIsLive } from '../runWording'
 import { WorkflowBack } from '../WorkflowBack'
-import { WorkflowFeedback } from '../WorkflowFeedback'
 import { workflowBackTarget, workflowPath } from '../workflowPaths'
 import { createRunLog } from './createRunLog'
 import { OpenRun } from './OpenRun'
@@ -44,9 +44,11 @@ export function RunPage({ api, workflowId, runId }: RunPageProps) {
     )
   }
   return (
-    <div className="run-waiting">
-      <WorkflowBack to={back}>Flow Log</WorkflowBack>
-      <WorkflowFeedback error={errorText} loading={loading} retry={() => void readAgain()} />
-    </div>
+    <WaitingWorkflow
+      back={<WorkflowBack to={back}>Flow Log</WorkflowBack>}
+      error={errorText}
+      loading={loading}
+      retry={() => void readAgain()}
+    />
   )
 }

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useSearchParams } from 'react-router'
 import { useStore } from 'zustand'
-import { workflowBackTarget, WorkflowBack, WorkflowFeedback } from '@renderer/features/workflowRuns'
+import { WaitingWorkflow, workflowBackTarget, WorkflowBack } from '@renderer/features/workflowRuns'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
@@ -30,9 +30,11 @@ export function WorkflowEditorPage({ connection, api, workflowId }: WorkflowEdit
     return <OpenWorkflow {...{ editor, api, workflow, back, loadError }} />
   }
   return (
-    <div className="workflow-waiting">
-      <WorkflowBack to={back} />
-      <WorkflowFeedback error={loadError} loading={loading} retry={() => void editor.refresh()} />
-    </div>
+    <WaitingWorkflow
+      back={<WorkflowBack to={back} />}
+      error={loadError}
+      loading={loading}
+      retry={() => void editor.refresh()}
+    />
   )
 }

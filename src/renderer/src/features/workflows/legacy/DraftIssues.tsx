@@ -37,7 +37,7 @@ export function DraftIssues({ issues, isLocked }: DraftIssuesProps) {
       {isOpen && issues.length > 0 && (
         <FloatingPanel
           label="What needs attention"
-          className="issue-panel"
+          className="issue-panel legacy-issues"
           anchorRef={toggle}
           onClose={() => setIsOpen(false)}
         >
