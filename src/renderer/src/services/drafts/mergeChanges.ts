@@ -1,6 +1,6 @@
-import { diff3Merge } from 'node-diff3'
 import { isRecord } from '@shared/json/records'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
+import { joinLines } from './joinLines'
 
 /** The members that lead to a place in a record; an entry of a list counts by its name. */
 export type Place = readonly string[]
@@ -8,7 +8,9 @@ export type Place = readonly string[]
 export interface MergeOptions {
   /** What is always taken as a whole, since its parts make no sense without each other. */
   isWhole?(place: Place): boolean
-  /** Hears of each place that both have changed. The person's version stands there now. */
+  /** What people cannot change by hand. Where both have changed it, it is as the others left it. */
+  isTheirs?(place: Place): boolean
+  /** Hears of each other place that both have changed. The person's version stands there now. */
   onConflict?(place: Place): void
 }
 
@@ -36,17 +38,17 @@ function merge(
 ): unknown {
   if (hasSameContent(mine, base) || hasSameContent(mine, theirs)) return theirs
   if (hasSameContent(theirs, base)) return mine
+  if (options.isTheirs?.(place)) return theirs
   if (!options.isWhole?.(place)) {
-    if (isRecord(base) && isRecord(mine) && isRecord(theirs)) {
-      return mergeRecords(base, mine, theirs, place, options)
+    // What both have added has no former state.
+    if (isRecord(mine) && isRecord(theirs)) {
+      return mergeRecords(isRecord(base) ? base : {}, mine, theirs, place, options)
     }
-    if (Array.isArray(base) && Array.isArray(mine) && Array.isArray(theirs)) {
-      const joined = mergeLists(base, mine, theirs, place, options)
-      if (joined) return joined
+    if (Array.isArray(mine) && Array.isArray(theirs)) {
+      return mergeLists(Array.isArray(base) ? base : [], mine, theirs, place, options)
     }
     if (typeof base === 'string' && typeof mine === 'string' && typeof theirs === 'string') {
-      const joined = joinLines(base, mine, theirs)
-      if (joined !== null) return joined
+      return mergeTexts(base, mine, theirs, () => options.onConflict?.(place))
     }
   }
   options.onConflict?.(place)
@@ -75,22 +77,28 @@ function nameOf(entry: unknown): string {
   return String(id ?? value ?? pattern ?? to)
 }
 
-/** By their names; null when these do not tell the entries apart. */
-function byName(list: readonly unknown[]): Map<string, unknown> | null {
-  const entries = new Map(list.map((entry) => [nameOf(entry), entry]))
-  return entries.size === list.length ? entries : null
+/** By their names. A second entry of the same name has its number behind it. */
+function byName(list: readonly unknown[]): Map<string, unknown> {
+  const entries = new Map<string, unknown>()
+  const counts = new Map<string, number>()
+  for (const entry of list) {
+    const name = nameOf(entry)
+    const count = (counts.get(name) ?? 0) + 1
+    counts.set(name, count)
+    entries.set(count === 1 ? name : `${name} (${count})`, entry)
+  }
+  return entries
 }
 
-/** In their order. What the person has added follows the entry after which they put it. */
+/** In their order. What only the person has stands where it stood among its neighbours. */
 function mergeLists(
   base: readonly unknown[],
   mine: readonly unknown[],
   theirs: readonly unknown[],
   place: Place,
   options: MergeOptions,
-): unknown[] | null {
+): unknown[] {
   const [before, own, others] = [byName(base), byName(mine), byName(theirs)]
-  if (!before || !own || !others) return null
   const joined = new Map<string, unknown>()
   for (const [name, entry] of others) {
     const isRemoved = before.has(name) && !own.has(name)
@@ -101,22 +109,26 @@ function mergeLists(
     joined.set(name, merged)
   }
   const order = [...joined.keys()]
-  let previous = -1
-  for (const [name, entry] of own) {
-    if (!joined.has(name) && !others.has(name)) {
-      if (hasSameContent(entry, before.get(name))) continue
-      joined.set(name, entry)
-      order.splice(previous < 0 ? order.length : previous + 1, 0, name)
-    }
-    previous = order.indexOf(name)
-  }
+  const names = [...own.keys()]
+  names.forEach((name, index) => {
+    const entry = own.get(name)
+    if (others.has(name) || hasSameContent(entry, before.get(name))) return
+    joined.set(name, entry)
+    order.splice(placeAmong(order, names, index), 0, name)
+  })
   return order.map((name) => joined.get(name))
 }
 
-/** Null where both changed the same lines. */
-function joinLines(base: string, mine: string, theirs: string): string | null {
-  const lines = (text: string) => text.split('\n')
-  const regions = diff3Merge(lines(mine), lines(base), lines(theirs))
-  const joined = regions.flatMap(({ ok }) => ok ?? [])
-  return regions.some(({ conflict }) => conflict) ? null : joined.join('\n')
+/** Behind the nearest neighbour before it that is there; at the beginning of a list, before the next one. */
+function placeAmong(order: readonly string[], names: readonly string[], index: number): number {
+  const previous = names.slice(0, index).findLast((name) => order.includes(name))
+  if (previous !== undefined) return order.indexOf(previous) + 1
+  const next = names.slice(index + 1).find((name) => order.includes(name))
+  return next === undefined ? order.length : order.indexOf(next)
+}
+
+function mergeTexts(base: string, mine: string, theirs: string, onConflict: () => void): string {
+  const parts = joinLines(mine, base, theirs)
+  if (parts.some((part) => part.theirs)) onConflict()
+  return parts.flatMap(({ lines }) => lines).join('\n')
 }

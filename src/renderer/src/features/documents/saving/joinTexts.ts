@@ -1,26 +1,8 @@
-import { diff3Merge } from 'node-diff3'
+import { joinLines } from '@renderer/services/drafts/joinLines'
 
 const lines = (text: string): string[] => text.split('\n')
 
 const [MINE, BETWEEN, THEIRS] = ['<<<<<<< mine', '=======', '>>>>>>> theirs']
-
-interface Sides {
-  /** Mine, the text from before, and theirs. */
-  a: string[]
-  o: string[]
-  b: string[]
-}
-
-/** Null where both have changed the same line. Neighbouring rows of a list are different lines. */
-function joinLineByLine({ a, o, b }: Sides): string[] | null {
-  if (a.length !== o.length || b.length !== o.length) return null
-  const joined = o.map((was, index) => {
-    const [mine, theirs] = [a[index], b[index]]
-    if (mine === was) return theirs
-    return theirs === was || theirs === mine ? mine : undefined
-  })
-  return joined.every((line) => line !== undefined) ? joined : null
-}
 
 /** Joins two changes of one text, line by line. Where both changed the same lines, these stand between markers. */
 export function joinTexts(
@@ -28,15 +10,11 @@ export function joinTexts(
   base: string,
   theirs: string,
 ): { text: string; isClean: boolean } {
-  let isClean = true
-  const regions = diff3Merge(lines(mine), lines(base), lines(theirs))
-  const joined = regions.flatMap(({ ok, conflict }) => {
-    const region = conflict ? joinLineByLine(conflict) : ok
-    if (region || !conflict) return region ?? []
-    isClean = false
-    return [MINE, ...conflict.a, BETWEEN, ...conflict.b, THEIRS]
-  })
-  return { text: joined.join('\n'), isClean }
+  const parts = joinLines(mine, base, theirs)
+  const joined = parts.flatMap((part) =>
+    part.theirs ? [MINE, ...part.lines, BETWEEN, ...part.theirs, THEIRS] : part.lines,
+  )
+  return { text: joined.join('\n'), isClean: parts.every((part) => !part.theirs) }
 }
 
 /** Whether a text with both sides of a conflict holds everything that one of them changed. */
