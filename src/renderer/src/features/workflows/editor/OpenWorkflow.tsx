@@ -46,9 +46,9 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
   const { active_version_id: versionId = null, id, title } = workflow
   const page = useRef<HTMLDivElement>(null)
   const [params, setParams] = useSearchParams()
-  const { local, reported, notice, announcement, isRestored } = useStore(editor.store)
+  const { reported, announcement } = useStore(editor.store)
+  const { local, notice, selectedNodeId: selected, isRestored } = useStore(editor.edits.store)
   const [isBuilderActive, setIsBuilderActive] = useState(false)
-  const [selected, setSelected] = useState<string | null>(null)
   const [panel, setPanel] = useState<PanelName>('builder')
   const [dialog, setDialog] = useState<'delete' | { testedVersion: string } | null>(null)
   const actions = useWorkflowActions(editor, id, page)
@@ -68,7 +68,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
     setParams(query, { replace: true })
   }
   function select(nodeId: string | null) {
-    setSelected(nodeId)
+    editor.edits.select(nodeId)
     setPanel('details')
   }
   function run() {

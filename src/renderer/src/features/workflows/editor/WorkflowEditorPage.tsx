@@ -6,7 +6,7 @@ import { useStarted } from '@renderer/kit/lib/useStarted'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
-import { createWorkflowEditor } from './createWorkflowEditor'
+import { openWorkflowEditor } from './createWorkflowEditor'
 import { OpenWorkflow } from './OpenWorkflow'
 import './WorkflowEditor.css'
 
@@ -19,7 +19,7 @@ interface WorkflowEditorPageProps {
 /** One workflow: its steps, its draft and its runs. */
 export function WorkflowEditorPage({ connection, api, workflowId }: WorkflowEditorPageProps) {
   const editor = useStarted(
-    useMemo(() => createWorkflowEditor(connection, api, workflowId), [connection, api, workflowId]),
+    useMemo(() => openWorkflowEditor(connection, api, workflowId), [connection, api, workflowId]),
   )
   const workflow = useStore(editor.store, (state) => state.workflow)
   const { error, loading } = useStore(editor.resource.store)

@@ -6,7 +6,7 @@ import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
-import { createWorkflowEditor } from './createWorkflowEditor'
+import { openWorkflowEditor } from './createWorkflowEditor'
 
 const clock = createTestClock()
 const deployment = await startDeployment({ clock })
@@ -33,9 +33,9 @@ const connection = testConnection(signInTo(deployment).session, {
 })
 async function open(title: string) {
   const api = createWorkflowWorkspaceApi(connection.transport, 3)
-  const editor = createWorkflowEditor(connection, api, stored(title).id)
+  const editor = openWorkflowEditor(connection, api, stored(title).id)
   const close = editor.start()
-  const state = () => editor.store.getState()
+  const state = () => ({ ...editor.store.getState(), ...editor.edits.store.getState() })
   await expect.poll(() => state().workflow && state().isRestored).toBe(true)
   return {
     ...editor,
@@ -45,7 +45,7 @@ async function open(title: string) {
       const graph = state().local?.graph ?? state().workflow?.draft_graph
       if (graph) editor.edit(change(graph))
     },
-    save: () => editor.save(new AbortController().signal),
+    save: (signal = new AbortController().signal) => editor.save(signal),
   }
 }
 
@@ -111,6 +111,28 @@ it('brings edits back until they are saved or discarded', async () => {
   const third = await open(title)
   expect(third.state().local).toBeNull()
   third.close()
+})
+
+it('keeps what is typed while an answer is late, on this visit and on the next', async () => {
+  const title = 'Reseller price list'
+  const first = await open(title)
+  const wait = new AbortController()
+  const release = deployment.faults.hold({ path: /\/draft$/ })
+  first.edit((graph) => relabel(graph, 'tell', 'Sent'))
+  const saving = first.save(wait.signal)
+  await expect.poll(() => first.state().local?.sent).toHaveLength(1)
+  // Nobody waits longer than a minute: the form is free again.
+  wait.abort()
+  first.edit((graph) => relabel(graph, 'tell', 'Typed since'))
+  first.close()
+  const second = await open(title)
+  release()
+  await expect(saving).rejects.toThrow()
+  expect(labelsOf(title).tell).toBe('Sent')
+  expect(second.state()).toMatchObject({ local: {}, notice: '' })
+  await second.save()
+  expect(labelsOf(title).tell).toBe('Typed since')
+  second.close()
 })
 
 it('waits until the file is checked that a colleague has just written', async () => {

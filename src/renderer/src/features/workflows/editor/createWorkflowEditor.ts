@@ -1,45 +1,33 @@
-import { type Check, having } from '@shared/json/checks'
 import { sleep } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
 import { isNotFound, LoomwellHttpError } from '@renderer/services/loomwell/transport'
-import { isWorkflowGraph, type WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
+import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import { type Workflow, workflowSourceReady } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
-import { keptValuesOf } from '@renderer/services/session/keptValues'
 import { createResource, type Resource } from '@renderer/services/useResource'
-import {
-  isDraftCurrent,
-  isRegistering,
-  type LocalDraft,
-  needsRewrite,
-  type ReportedIssues,
-} from './editorView'
-import { mergeGraphs } from './mergeGraphs'
+import { onePerWorkflow } from '../onePerWorkflow'
+import { createLocalEdits, type LocalEdits } from './createLocalEdits'
+import { isDraftCurrent, isRegistering, needsRewrite, type ReportedIssues } from './editorView'
 import { refusedIssues } from './saveFailure'
 
 interface WorkflowEditorState {
   /** As the deployment has it. */
   workflow: Workflow | null
-  /** What the person has changed since. */
-  local: LocalDraft | null
   /** Null unless a request was refused for them. */
   reported: ReportedIssues | null
-  /** What the person should know of edits that met others. */
-  notice: string
   /** For screen readers: what has been done. */
   announcement: string
-  /** Edits of an earlier visit are back. Before that nobody should begin others. */
-  isRestored: boolean
 }
 
-/** One workflow with the edits of a person, which last until they are saved or discarded. */
+/** One workflow with the edits of a person. */
 export interface WorkflowEditor {
   readonly store: ReadableStore<WorkflowEditorState>
+  readonly edits: Pick<LocalEdits, 'store' | 'select'>
   readonly resource: Resource<Workflow>
   start(): () => void
   edit(graph: WorkflowGraph): void
@@ -55,11 +43,19 @@ export interface WorkflowEditor {
 
 const POLL_MS = 2000
 const CHECK_EVERY_MS = 60_000
-const KEEP_AFTER_MS = 400
 const CHANGED_WHILE_SAVING =
   'The Workflow changed while saving. Review it, then Save changes again.'
 
-const isLocalDraft: Check<LocalDraft> = having({ base: isWorkflowGraph, graph: isWorkflowGraph })
+/** The one whose page was left while it was saving. */
+const busyEditorOf = onePerWorkflow((): { editor: WorkflowEditor | null } => ({ editor: null }))
+
+/** Whoever comes back while something is being saved finds the same editor: edits have one writer. */
+export const openWorkflowEditor = (
+  connection: Connection,
+  api: WorkflowWorkspaceApi,
+  id: string,
+): WorkflowEditor =>
+  busyEditorOf(connection, id).editor ?? createWorkflowEditor(connection, api, id)
 
 export function createWorkflowEditor(
   connection: Connection,
@@ -67,20 +63,18 @@ export function createWorkflowEditor(
   id: string,
 ): WorkflowEditor {
   const { clock } = connection
-  const kept = keptValuesOf<LocalDraft>(connection, 'workflow', isLocalDraft)
   const keyPlace = keyPlaceOf(connection, `workflow ${id}`)
   const keys = createIntentKeys(keyPlace)
+  const edits = createLocalEdits(connection, id)
+  const left = busyEditorOf(connection, id)
+  let isOpen = false
+  let saveCount = 0
   const store = createStore<WorkflowEditorState>()(() => ({
     workflow: null,
-    local: null,
     reported: null,
-    notice: '',
     announcement: '',
-    isRestored: false,
   }))
-  /** What an earlier visit has left, until there is a draft to put it on. */
-  let left: LocalDraft[] = []
-  let cancelKeeping = () => {}
+  const localGraph = () => edits.store.getState().local?.graph
 
   const resource = createResource<Workflow>(connection, {
     load: (signal) => api.workflow(id, signal),
@@ -89,55 +83,14 @@ export function createWorkflowEditor(
 
   /** The newest record. Its draft becomes the one on which the edits stand. */
   function take(workflow: Workflow) {
-    const { local, workflow: before } = store.getState()
-    const isOther = before?.draft_version !== workflow.draft_version
+    const isOther = store.getState().workflow?.draft_version !== workflow.draft_version
     store.setState({ workflow, ...(isOther && { reported: null }) })
-    const draft = isDraftCurrent(workflow) ? workflow.draft_graph : null
-    if (!draft) return
-    if (left.length === 0 && (!local || hasSameContent(draft, local.base))) return
-    const edits = local ? [local, ...left] : left
-    putOn(draft, edits)
-    // What is kept stands on the newest draft from now on, or is part of it.
-    if (left.length > 0) keep()
-    left = []
+    if (isDraftCurrent(workflow) && workflow.draft_graph) edits.moveTo(workflow.draft_graph)
   }
   // Not ended with the page: what was begun there goes on with the newest record.
   resource.store.subscribe(({ data }, { data: before }) => {
     if (data && data !== before) take(data)
   })
-
-  function putOn(draft: WorkflowGraph, edits: readonly LocalDraft[]) {
-    let graph = draft
-    const conflicts = new Set<string>()
-    for (const edit of edits) {
-      const merged = mergeGraphs(edit.base, edit.graph, graph)
-      graph = merged.graph
-      merged.conflicts.forEach((conflict) => conflicts.add(conflict))
-    }
-    const local = hasSameContent(graph, draft) ? null : { base: draft, graph }
-    if (conflicts.size > 0) store.setState({ notice: noticeOf([...conflicts]) })
-    setLocal(local)
-  }
-
-  function setLocal(local: LocalDraft | null) {
-    if (local === store.getState().local) return
-    store.setState({ local, ...(!local && { notice: '' }) })
-    cancelKeeping()
-    // A graph is large, and comes anew with every key.
-    cancelKeeping = clock.after(local ? KEEP_AFTER_MS : 0, keep)
-  }
-  function keep() {
-    cancelKeeping()
-    cancelKeeping = () => {}
-    kept.keep(id, store.getState().local)
-  }
-
-  async function restore() {
-    left = await kept.read(id)
-    store.setState({ isRestored: true })
-    const { workflow } = store.getState()
-    if (workflow) take(workflow)
-  }
 
   function current(): Workflow {
     const { workflow } = store.getState()
@@ -145,9 +98,11 @@ export function createWorkflowEditor(
     return workflow
   }
 
-  /** Members that an answer leaves out are as they were. */
-  function replace(answer: Workflow): Workflow {
-    resource.replace({ ...current(), ...answer })
+  /** Members that an answer leaves out are as they were. One that comes late may be older than what is known. */
+  async function replace(answer: Workflow): Promise<Workflow> {
+    const known = current()
+    if (answer.draft_version < known.draft_version) await resource.refresh()
+    else resource.replace({ ...known, ...answer })
     return current()
   }
 
@@ -183,13 +138,13 @@ export function createWorkflowEditor(
   }
 
   async function writeEdits() {
-    const { local } = store.getState()
     const workflow = current()
-    const graph = local?.graph ?? (needsRewrite(workflow) ? workflow.draft_graph : null)
+    const graph = localGraph() ?? (needsRewrite(workflow) ? workflow.draft_graph : null)
     if (!graph || !isDraftCurrent(workflow)) return
+    edits.markSent()
     const written = await writeDraft(graph)
-    setLocal(null)
-    replace({ ...written, has_draft_changes: true })
+    edits.markArrived(graph)
+    await replace({ ...written, has_draft_changes: true })
   }
 
   /** Whoever has begun to make the file of a workflow may have been interrupted. */
@@ -203,7 +158,7 @@ export function createWorkflowEditor(
       throw new Error('The Workflow changed. Refresh before saving.')
     }
     const isSame = state.workflow.draft_yaml === workflow.draft_yaml
-    replace(state.workflow)
+    await replace(state.workflow)
     if (!isSame) throw new Error(CHANGED_WHILE_SAVING)
   }
 
@@ -224,7 +179,7 @@ export function createWorkflowEditor(
         }),
       }),
     )
-    const { active_version_number: version } = replace(saved)
+    const { active_version_number: version } = await replace(saved)
     store.setState({
       announcement: version
         ? `Workflow saved as version ${version}.`
@@ -232,26 +187,52 @@ export function createWorkflowEditor(
     })
   }
 
-  return {
+  /** What a lost answer would have said of the edits before these. */
+  async function learnWhatArrived() {
+    const { local } = edits.store.getState()
+    const last = local?.sent?.at(-1)
+    if (last && !hasSameContent(last, local?.graph)) await resource.refresh()
+  }
+
+  async function save(signal: AbortSignal) {
+    await untilChecked(signal)
+    await learnWhatArrived()
+    await attempt(localGraph() ?? current().draft_graph ?? null, async () => {
+      await finishRegistering()
+      signal.throwIfAborted()
+      await writeEdits()
+      // Whoever was told that no answer came may have gone on editing.
+      signal.throwIfAborted()
+      const { draft_version } = current()
+      await untilChecked(signal)
+      if (current().draft_version !== draft_version) throw new Error(CHANGED_WHILE_SAVING)
+      await publish()
+    })
+  }
+
+  const editor: WorkflowEditor = {
     store,
+    edits,
     resource,
     start() {
       const stop = resource.start()
-      void restore()
+      isOpen = true
+      void edits.restore()
       return () => {
         stop()
-        if (store.getState().local) keep()
+        isOpen = false
+        if (saveCount > 0) left.editor = editor
+        if (edits.store.getState().local) edits.keep()
       }
     },
     edit(graph) {
-      const { local, workflow } = store.getState()
-      const base = local?.base ?? workflow?.draft_graph
-      if (!base) return
+      const { draft_graph } = current()
+      if (!draft_graph) return
       store.setState({ reported: null })
-      setLocal(hasSameContent(graph, base) ? null : { base, graph })
+      edits.edit(draft_graph, graph)
     },
     discard() {
-      setLocal(null)
+      edits.discard()
       store.setState({ reported: null })
       void resource.refresh()
     },
@@ -260,17 +241,15 @@ export function createWorkflowEditor(
       await resource.refresh()
     },
     async save(signal) {
-      await untilChecked(signal)
-      const { local, workflow } = store.getState()
-      await attempt(local?.graph ?? workflow?.draft_graph ?? null, async () => {
-        await finishRegistering()
-        signal.throwIfAborted()
-        await writeEdits()
-        const { draft_version } = current()
-        await untilChecked(signal)
-        if (current().draft_version !== draft_version) throw new Error(CHANGED_WHILE_SAVING)
-        await publish()
-      })
+      saveCount += 1
+      try {
+        await save(signal)
+      } finally {
+        saveCount -= 1
+        if (saveCount === 0 && left.editor === editor) left.editor = null
+        // The next editor begins with what this one leaves.
+        if (!isOpen) edits.keep()
+      }
     },
     async rename(name) {
       const { draft_graph: graph } = current()
@@ -288,7 +267,7 @@ export function createWorkflowEditor(
       )
       // An answer that was lost before belongs to a state that is past now.
       keys.settle(intent(!active))
-      replace(changed)
+      await replace(changed)
       store.setState({
         announcement: active
           ? 'Workflow is active.'
@@ -312,9 +291,10 @@ export function createWorkflowEditor(
         // An earlier attempt, whose answer was lost, has done it.
         if (!isNotFound(failure)) throw failure
       }
-      setLocal(null)
+      edits.discard()
     },
   }
+  return editor
 }
 
 /** Whether the deployment is about to change the record by itself. */
@@ -324,10 +304,4 @@ function isMoving(workflow: Workflow, now: number): boolean {
   if (source?.state !== 'bound') return false
   const checkedAt = Date.parse(source.checked_at ?? '')
   return source.validation_state === 'pending' || !(now - checkedAt <= CHECK_EVERY_MS)
-}
-
-function noticeOf(conflicts: readonly string[]): string {
-  const names = new Intl.ListFormat('en').format(conflicts)
-  const text = `${names} changed elsewhere, too. Your version stays here until you save or discard it.`
-  return text.charAt(0).toUpperCase() + text.slice(1)
 }

@@ -11,12 +11,7 @@ import {
   workflowSourceReady,
 } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
-
-/** Edits that were not saved, with the draft on which they stand. */
-export interface LocalDraft {
-  base: WorkflowGraph
-  graph: WorkflowGraph
-}
+import type { LocalDraft } from './localDraft'
 
 /** What a refused request said of the draft that it was about. */
 export interface ReportedIssues {

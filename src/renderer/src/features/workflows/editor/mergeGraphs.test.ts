@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest'
-import { removeWorkflowNode, updateWorkflowNode } from '@renderer/features/workflowGraph'
+import {
+  emptyCapabilities,
+  insertQuestionNode,
+  removeWorkflowNode,
+  updateWorkflowNode,
+  workflowGraphConnections,
+} from '@renderer/features/workflowGraph'
 import type { WorkflowGraph, WorkflowNode } from '@renderer/services/loomwell/workflows/graph'
 import { mergeGraphs } from './mergeGraphs'
 
@@ -57,9 +63,77 @@ it('names the field that both have changed, and leaves the person their words', 
   expect(conflicts).toEqual(['Instructions of “Collect”'])
 })
 
-it('keeps a deleted step that the Builder has changed, with the way to it', () => {
-  const theirs = reword(base, 'write', 'Write two pages.')
-  expect(mergeGraphs(base, removeWorkflowNode(base, 'write'), theirs).graph).toEqual(theirs)
+it('keeps a step that one has deleted and the other changed, with the way to it', () => {
+  const [changed, without] = [
+    reword(base, 'write', 'Two pages.'),
+    removeWorkflowNode(base, 'write'),
+  ]
+  expect(mergeGraphs(base, without, changed)).toMatchObject({
+    graph: changed,
+    returned: ['“Write”'],
+  })
+  expect(mergeGraphs(base, changed, without)).toMatchObject({ graph: changed, kept: ['“Write”'] })
+})
+
+const waysOf = (graph: WorkflowGraph) =>
+  workflowGraphConnections(graph).map(({ source, target }) => `${source} > ${target}`)
+/** What the Builder puts behind a step. */
+const insert = (graph: WorkflowGraph, after: string, added: WorkflowNode): WorkflowGraph => ({
+  ...graph,
+  nodes: graph.nodes.flatMap((node) =>
+    node.id === after ? [{ ...node, next: added.id }, added] : [node],
+  ),
+})
+
+it('leaves the Builder its new steps when the person asks or deletes in the same place', () => {
+  const theirs = insert(base, 'collect', agent('sort', 'Sort it.', 'write'))
+  const asking = mergeGraphs(base, insertQuestionNode(base, 'collect'), theirs)
+  expect(waysOf(asking.graph)).toEqual([
+    'monday > collect',
+    'collect > question_1',
+    'question_1 > sort',
+    'sort > write',
+    'write > sent',
+  ])
+  const deleting = mergeGraphs(base, removeWorkflowNode(base, 'write'), theirs)
+  expect(waysOf(deleting.graph)).toEqual(['monday > collect', 'collect > sort'])
+})
+
+it('keeps both of two questions that got the same id', () => {
+  const ask = (after: string, question: string) =>
+    updateWorkflowNode(insertQuestionNode(base, after), 'question_1', (node) => ({
+      ...node,
+      question,
+    }))
+  const { graph, renamed } = mergeGraphs(base, ask('write', 'Mine?'), ask('collect', 'Theirs?'))
+  expect(waysOf(graph)).toEqual([
+    'monday > collect',
+    'collect > question_1',
+    'question_1 > write',
+    'write > question_2',
+    'question_2 > sent',
+  ])
+  expect(graph.nodes).toContainEqual(
+    expect.objectContaining({ id: 'question_2', question: 'Mine?' }),
+  )
+  expect([...renamed]).toEqual([['question_1', 'question_2']])
+})
+
+it('allows no step what neither side has allowed it', () => {
+  const withTools = (change: object) =>
+    updateWorkflowNode(base, 'write', (node) => ({
+      ...node,
+      type: 'agent',
+      agent: { instructions: 'Write.', capabilities: { ...emptyCapabilities(), ...change } },
+    }))
+  const mine = withTools({ web_search: true })
+  const { graph, conflicts } = mergeGraphs(
+    withTools({}),
+    mine,
+    withTools({ external_image_search: true }),
+  )
+  expect(graph).toEqual(mine)
+  expect(conflicts).toEqual(['Tools and MCPs of “Write”'])
 })
 
 it('leads nowhere that the Builder has removed, and gives a webhook no cadence', () => {

@@ -1,28 +1,36 @@
 import {
+  workflowGraphConnections,
   workflowNodeTitle,
   workflowTriggerTitle,
   withoutRoutes,
 } from '@renderer/features/workflowGraph'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import { mergeChanges, type Place } from '@renderer/services/drafts/mergeChanges'
-import {
-  isAgentNode,
-  type WorkflowGraph,
-  type WorkflowNode,
-} from '@renderer/services/loomwell/workflows/graph'
+import type { WorkflowGraph, WorkflowNode } from '@renderer/services/loomwell/workflows/graph'
+import { freeQuestionIds, liftQuestions, putQuestions, withIds } from './addedQuestions'
+import { withSoundTools } from './soundTools'
 
-export interface MergedGraph {
-  graph: WorkflowGraph
-  /** What both have changed, as people call it: the person's version stands there. */
+/** What both sides have changed, as people call it. */
+export interface Meeting {
+  /** Fields in which the person's version stands. */
   conflicts: string[]
+  /** Steps that the person has deleted, and that are back since somebody else has changed them. */
+  returned: string[]
+  /** Steps that somebody else has deleted, and that stay since the person has changed them. */
+  kept: string[]
+}
+
+export interface MergedGraph extends Meeting {
+  graph: WorkflowGraph
+  /** New ids of the person's own questions, by those before. */
+  renamed: ReadonlyMap<string, string>
 }
 
 /** By the last member that leads there. */
 const FIELD_NAMES: Record<string, string> = {
   name: 'the name',
   label: 'Label',
-  type: 'the kind',
-  cadence: 'Cadence',
+  trigger: 'Trigger',
   instructions: 'Instructions',
   profile: 'Sub-agent Profile',
   capabilities: 'Tools and MCPs',
@@ -32,75 +40,135 @@ const FIELD_NAMES: Record<string, string> = {
   outcome: 'Outcome',
 }
 
+/** Only the Builder changes these, but for the routes that come and go with a step. */
+const ROUTES = ['next', 'next_iteration_guard', 'routing']
+
+type Steps = ReadonlyMap<string, WorkflowNode>
+const stepsOf = ({ nodes }: WorkflowGraph): Steps => new Map(nodes.map((node) => [node.id, node]))
+
 /**
  * Joins the edits of a person with what the Builder or a colleague has done to the draft meanwhile, by step and
  * field: an edited word never undoes new routes.
  */
 export function mergeGraphs(
   base: WorkflowGraph,
-  mine: WorkflowGraph,
+  edited: WorkflowGraph,
   theirs: WorkflowGraph,
 ): MergedGraph {
-  const kinds = kindsOf(theirs)
-  const changedKinds = new Set(
-    [...kindsOf(mine)].filter(([id, kind]) => (kinds.get(id) ?? kind) !== kind).map(([id]) => id),
-  )
-  const own = withRestoredRoutes(base, mine, theirs)
-  const conflicts = new Set<string>()
-  const merged = mergeChanges(base, own, theirs, {
-    // A step that became another has no use for the fields of the former one.
-    isWhole: ([part, id]) =>
-      id === 'cadence' || changedKinds.has(part === 'trigger' ? mine.trigger.id : (id ?? '')),
-    onConflict: (place) => conflicts.add(nameOfPlace(place, mine)),
+  const renamed = freeQuestionIds(base, edited, theirs)
+  const mine = withIds(edited, renamed)
+  const lifted = liftQuestions(base, mine, theirs)
+  const sides = [base, withRoutesOf(base, lifted.graph), withRoutesOf(base, theirs)] as const
+  const conflicts: Place[] = []
+  const onConflict = (place: Place) => void conflicts.push(place)
+  const [before, own, others] = withJoinedLabels(sides, onConflict)
+  const changed = changedKinds(own, others)
+  const merged = mergeChanges(before, own, others, {
+    // What has become something else has no use for the fields of the former one.
+    isWhole: ([part = '', id = '', ...rest]) =>
+      part === 'trigger' || (part === 'nodes' && changed.has(id) && rest.length === 0),
+    isTheirs: ([part, , field = '', , member]) =>
+      part === 'nodes' && (ROUTES.includes(field) || member === 'to'),
+    onConflict,
   })
-  const ids = new Set(merged.nodes.map(({ id }) => id))
+
+  const joined = putQuestions(merged, lifted.questions)
+  const [steps, ownSteps, otherSteps] = [stepsOf(joined), stepsOf(own), stepsOf(others)]
+  const isGone = goneFrom(joined, [base, mine, theirs], theirs)
+  const nodes = joined.nodes.map((node) => {
+    const [ownStep, otherStep] = [ownSteps.get(node.id), otherSteps.get(node.id)]
+    const sound = withSoundTools(node, ownStep, otherStep)
+    if (sound !== node) onConflict(['nodes', node.id, 'capabilities'])
+    return withoutRoutes(sound, isGone)
+  })
+  const stayed = base.nodes.filter(({ id }) => steps.has(id)).map(({ id }) => id)
+  const titleOf = (id: string) => titleOfStep(steps.get(id), id)
   return {
-    graph: {
-      ...merged,
-      nodes: merged.nodes.map((node) => withoutRoutes(asItsProfile(node), (to) => !ids.has(to))),
-    },
-    conflicts: [...conflicts],
+    graph: { ...joined, nodes },
+    conflicts: [...new Set(conflicts.map((place) => nameOfPlace(place, joined)))],
+    returned: stayed.filter((id) => !ownSteps.has(id)).map(titleOf),
+    kept: stayed.filter((id) => !otherSteps.has(id)).map(titleOf),
+    renamed,
   }
 }
 
-const kindsOf = ({ trigger, nodes }: WorkflowGraph) =>
-  new Map([trigger, ...nodes].map(({ id, type }) => [id, type]))
-
 /**
- * A step that the person has deleted and somebody else has changed stays. Then the routes to it, which went
- * with it, are wanted again.
+ * Whoever deletes a step does not mean to change those that lead to it. So they lead there until it is known
+ * whether it stays, and where they lead by now.
  */
-function withRestoredRoutes(base: WorkflowGraph, mine: WorkflowGraph, theirs: WorkflowGraph) {
-  const before = new Map(base.nodes.map((node) => [node.id, node]))
-  const own = new Set(mine.nodes.map(({ id }) => id))
-  const returning = new Set(
-    theirs.nodes
-      .filter((node) => before.has(node.id) && !own.has(node.id))
-      .filter((node) => !hasSameContent(node, before.get(node.id)))
-      .map(({ id }) => id),
-  )
-  if (returning.size === 0) return mine
-  const nodes = mine.nodes.map((node) => {
+function withRoutesOf(base: WorkflowGraph, side: WorkflowGraph): WorkflowGraph {
+  const [before, steps] = [stepsOf(base), stepsOf(side)]
+  const isDeleted = (id: string) => before.has(id) && !steps.has(id)
+  const nodes = side.nodes.map((node) => {
     const was = before.get(node.id)
     if (!was) return node
-    const without = withoutRoutes(was, (to) => returning.has(to))
-    return mergeChanges<WorkflowNode>(without, node, was)
+    const without = withoutRoutes(was, isDeleted)
+    return hasSameContent(without, was) ? node : mergeChanges(without, node, was)
   })
-  return { ...mine, nodes }
+  return { ...side, nodes }
 }
 
-/** An agent with a profile has its capabilities from there. */
-function asItsProfile(node: WorkflowNode): WorkflowNode {
-  if (!isAgentNode(node) || !node.agent.profile || !node.agent.capabilities) return node
-  const { capabilities: _own, ...agent } = node.agent
-  return { ...node, agent }
+/** Whatever is taken as a whole goes without its label, which anybody may change beside it. */
+function withJoinedLabels(
+  sides: readonly [base: WorkflowGraph, mine: WorkflowGraph, theirs: WorkflowGraph],
+  onConflict: (place: Place) => void,
+) {
+  const [base, mine, theirs] = sides
+  const changed = changedKinds(mine, theirs)
+  const labels = new Map<string, string | null | undefined>()
+  const steps = sides.map(stepsOf)
+  for (const id of changed) {
+    const [was, own, other] = steps.map((each) => each.get(id)?.label)
+    const options = { onConflict: () => onConflict(['nodes', id, 'label']) }
+    labels.set(id, mergeChanges(was, own, other, options))
+  }
+  const label = mergeChanges(base.trigger.label, mine.trigger.label, theirs.trigger.label, {
+    onConflict: () => onConflict(['trigger', 'label']),
+  })
+  const withLabels = (graph: WorkflowGraph): WorkflowGraph => ({
+    ...graph,
+    trigger: { ...graph.trigger, label },
+    nodes: graph.nodes.map((node) =>
+      changed.has(node.id) ? { ...node, label: labels.get(node.id) } : node,
+    ),
+  })
+  return [withLabels(base), withLabels(mine), withLabels(theirs)] as const
 }
 
-function nameOfPlace(place: Place, { trigger, nodes }: WorkflowGraph): string {
-  const [part, id] = place
-  const field = place.findLast((member) => Object.hasOwn(FIELD_NAMES, member))
-  if (part === 'name') return FIELD_NAMES.name ?? ''
-  const node = nodes.find((each) => each.id === id)
-  const step = node ? workflowNodeTitle(node) : workflowTriggerTitle(trigger)
-  return field ? `${FIELD_NAMES[field]} of “${step}”` : `“${step}”`
+/** The steps that are of one kind here and of another there. */
+function changedKinds(mine: WorkflowGraph, theirs: WorkflowGraph): ReadonlySet<string> {
+  const others = stepsOf(theirs)
+  return new Set(
+    mine.nodes
+      .filter(({ id, type }) => (others.get(id)?.type ?? type) !== type)
+      .map(({ id }) => id),
+  )
+}
+
+/** Tells the steps that are in none but the former graphs. What led nowhere before is left to its author. */
+function goneFrom(
+  graph: WorkflowGraph,
+  former: readonly WorkflowGraph[],
+  theirs: WorkflowGraph,
+): (id: string) => boolean {
+  const [steps, others] = [stepsOf(graph), stepsOf(theirs)]
+  const known = new Set(former.flatMap(({ nodes }) => nodes.map(({ id }) => id)))
+  const lost = new Set(
+    workflowGraphConnections(theirs)
+      .map(({ target }) => target)
+      .filter((id) => !others.has(id)),
+  )
+  return (id) => known.has(id) && !steps.has(id) && !lost.has(id)
+}
+
+const titleOfStep = (node: WorkflowNode | undefined, id: string) =>
+  `“${node ? workflowNodeTitle(node) : id}”`
+
+function nameOfPlace([part = '', ...members]: Place, graph: WorkflowGraph): string {
+  const [id = '', ...fields] = part === 'nodes' ? members : [part, part, ...members]
+  const field = FIELD_NAMES[fields.findLast((member) => Object.hasOwn(FIELD_NAMES, member)) ?? '']
+  if (part === 'trigger') return `${field} of “${workflowTriggerTitle(graph.trigger)}”`
+  if (part !== 'nodes') return field ?? 'the draft'
+  const step = titleOfStep(stepsOf(graph).get(id), id)
+  return field ? `${field} of ${step}` : step
 }

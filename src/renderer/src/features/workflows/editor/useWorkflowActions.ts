@@ -19,10 +19,8 @@ export function useWorkflowActions(
   page: RefObject<HTMLElement | null>,
 ) {
   const navigate = useNavigate()
-  const graph = useStore(
-    editor.store,
-    ({ local, workflow }) => local?.graph ?? workflow?.draft_graph ?? null,
-  )
+  const draft = useStore(editor.store, ({ workflow }) => workflow?.draft_graph ?? null)
+  const graph = useStore(editor.edits.store, ({ local }) => local?.graph ?? draft)
   const { save, isSaving, error, setError } = useDeploymentSaving('Workflow', {
     done: '',
     failure: (cause) =>

@@ -8,6 +8,7 @@ import {
   type WorkflowWebhooksApi,
 } from '@renderer/services/loomwell/workflows/webhooksApi'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerWorkflow } from '../onePerWorkflow'
 import { type NewSecret, newSecretsOf } from './newSecrets'
 
 /** A key that was asked for, and the version that it is for. */
@@ -44,15 +45,7 @@ export interface WebhookDesk {
   clearError(): void
 }
 
-const desks = new WeakMap<Connection, Map<string, WebhookDesk>>()
-
-export function webhookDeskOf(connection: Connection, workflowId: string): WebhookDesk {
-  const ofConnection = desks.get(connection) ?? new Map<string, WebhookDesk>()
-  desks.set(connection, ofConnection)
-  const desk = ofConnection.get(workflowId) ?? createWebhookDesk(connection, workflowId)
-  ofConnection.set(workflowId, desk)
-  return desk
-}
+export const webhookDeskOf = onePerWorkflow(createWebhookDesk)
 
 const FAILURES: Readonly<Record<number, string>> = {
   409: 'The saved Webhook source changed. Refresh the Workflow before trying again.',
