@@ -91,6 +91,13 @@ export function createInviting(
       }),
     )
 
+  /** What may have been done already is asked for again as it was, whoever sends invitations now. */
+  function createWithKey(address: string, sendsEmail: boolean) {
+    const intentOf = (isEmailed: boolean) => JSON.stringify([address, isEmailed])
+    const isEmailed = keyPlace.has(intentOf(!sendsEmail)) ? !sendsEmail : sendsEmail
+    return keys.send(intentOf(isEmailed), (key) => create(address, isEmailed, key))
+  }
+
   /** Looks for the invitation of an earlier attempt before there are two of them. */
   async function createWithoutKey(
     address: string,
@@ -120,9 +127,7 @@ export function createInviting(
     for (const address of left) {
       try {
         const invite = takesKeys
-          ? await keys.send(JSON.stringify([address, sendsEmail]), (key) =>
-              create(address, sendsEmail, key),
-            )
+          ? await createWithKey(address, sendsEmail)
           : await createWithoutKey(address, sendsEmail, listed)
         left.delete(address)
         invited.push(invite)

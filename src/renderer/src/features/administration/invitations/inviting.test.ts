@@ -65,8 +65,11 @@ it('invites nobody twice after a lost answer, also when the program was closed m
   expect(await before.inviting.invite(CODES)).toBe(false)
   expect(before.text()).toBe('ann@a.example')
   const { inviting, text } = await open()
-  expect(await inviting.invite(CODES)).toBe(true)
-  expect([text(), invited()]).toEqual(['', ['ann@a.example', 'ben@a.example']])
+  inviting.type(`${text()}, cleo@a.example`)
+  // Meanwhile somebody has switched the e-mails on.
+  expect(await inviting.invite({ ...CODES, sendsEmail: true })).toBe(true)
+  expect(text()).toBe('')
+  expect(invited()).toEqual(['ann@a.example', 'ben@a.example', 'cleo@a.example'])
 })
 
 it('looks for the invitation where an older deployment takes no keys', async () => {

@@ -24,8 +24,14 @@ export function Users({ showsDeactivated, tell }: UsersProps) {
   const users = list.data ?? []
   const shown = users.filter((user) => showsDeactivated || user.is_active)
 
+  /** After a lost answer the list tells whether the change has taken effect. */
+  const hasArrived = (id: string, isDone: (user?: AdminUser) => boolean) => async () =>
+    isDone((await api.listUsers()).find((user) => user.id === id))
+
   async function changeRole({ id }: AdminUser, role: WorkspaceRole) {
-    await save(() => api.updateUserRole(id, role))
+    await save(() => api.updateUserRole(id, role), {
+      hasArrived: hasArrived(id, (user) => user?.role === role),
+    })
     await list.refresh()
   }
   function open(kind: UserAction, user: AdminUser) {
@@ -69,6 +75,7 @@ export function Users({ showsDeactivated, tell }: UsersProps) {
           kind="deactivate"
           email={action.user.email}
           done="User deactivated."
+          hasArrived={hasArrived(action.user.id, (user) => user?.is_active === false)}
           onConfirm={() => api.deactivateUser(action.user.id)}
         />
       )}
@@ -78,7 +85,7 @@ export function Users({ showsDeactivated, tell }: UsersProps) {
           kind="delete"
           email={action.user.email}
           done="User deleted."
-          hasArrived={async () => (await api.listUsers()).every(({ id }) => id !== action.user.id)}
+          hasArrived={hasArrived(action.user.id, (user) => !user)}
           onConfirm={() => api.deleteUser(action.user.id)}
         />
       )}

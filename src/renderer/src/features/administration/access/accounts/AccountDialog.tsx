@@ -15,6 +15,12 @@ const DONE = {
   reactivate: 'was reactivated',
   delete: 'was deleted',
 }
+/** By the status that the account has after a change whose answer got lost; undefined once it is gone. */
+const IS_DONE: Readonly<Record<AccountChange, (status: string | undefined) => boolean>> = {
+  deactivate: (status) => status !== undefined && status !== 'active',
+  reactivate: (status) => status === 'active',
+  delete: (status) => status === undefined,
+}
 
 export type AccountDialogKind = AccountChange | 'password'
 
@@ -44,12 +50,17 @@ function ChangeDialog(props: AccountDialogProps & { kind: AccountChange }) {
     reactivate: api.reactivateAccount,
     delete: api.deleteAccount,
   }
+  async function hasArrived() {
+    const { items } = await api.listAccounts({ q: account.email })
+    return IS_DONE[kind](items.find(({ id }) => id === account.id)?.status)
+  }
   return (
     <AccountChangeDialog
       {...dialog}
       kind={kind}
       email={account.email}
       done={`${account.email} ${DONE[kind]}.`}
+      hasArrived={hasArrived}
       onConfirm={() => write[kind](account.id)}
     />
   )
