@@ -75,12 +75,15 @@ it('opens or closes sign-up without undoing what a colleague did meanwhile', asy
   const page = await openSection('registration')
   await page.getByLabel('Allowed email domains').fill('a.example\n@B.example')
   settings.allowedRegistrationDomains = ['a.example', 'theirs.example']
+  const release = site.deployment.faults.hold({ method: 'PUT', path: '/v1/admin/registration' })
   await button(page, 'Require an invite to register').click()
+  await button(page, 'Allow new user registration').click()
+  release()
+  await expect.poll(() => settings.registration).toBe('closed')
+  await button(page, 'Allow new user registration').click()
+  await expect.poll(() => settings.registration).toBe('invite')
   await notice(page).getByText('Registration settings saved.').waitFor()
-  expect(settings).toMatchObject({
-    registration: 'invite',
-    allowedRegistrationDomains: ['a.example', 'theirs.example'],
-  })
+  expect(settings.allowedRegistrationDomains).toEqual(['a.example', 'theirs.example'])
 
   // What was typed is still there after a look at another section.
   await page.getByRole('tab', { name: 'Branding' }).click()

@@ -1,3 +1,4 @@
+import { createSerialQueue } from '@shared/async/queue'
 import { useState } from 'react'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
@@ -21,16 +22,16 @@ export function RegistrationPanel() {
   const policy = useResource(() => api.getRegistration())
   const [notice, tell] = useState<Notice | null>(null)
   const { save } = useDeploymentSaving('Registration', { tell })
+  const [inTurn] = useState(createSerialQueue)
 
   /** Changes what is in force now, which may not be what the page shows. */
-  const change = (next: (now: RegistrationPolicy) => Partial<RegistrationPolicy>, done: string) =>
-    save(
-      async () => {
-        const now = await api.getRegistration()
-        policy.replace(await api.saveRegistration({ ...now, ...next(now) }))
-      },
-      { done },
-    )
+  const change = (next: (now: RegistrationPolicy) => Partial<RegistrationPolicy>, done: string) => {
+    const write = async () => {
+      const now = await api.getRegistration()
+      policy.replace(await api.saveRegistration({ ...now, ...next(now) }))
+    }
+    return inTurn(() => save(write, { done }))
+  }
   const changeSwitch = (next: Partial<RegistrationPolicy>) =>
     change(() => next, 'Registration settings saved.')
 
