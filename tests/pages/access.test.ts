@@ -139,6 +139,23 @@ it('tells people what became of a change that took away their own rights', async
   if (brand) brand.members = members
 })
 
+it('knows what became of an account although the deployment was cut off', async () => {
+  const page = await openSection('admin', 'Accounts')
+  const row = page.getByRole('listitem').filter({ hasText: 'Tomás Rey' })
+  for (const [change, outcome, status] of [
+    ['Deactivate', 'was deactivated', 'Inactive'],
+    ['Reactivate', 'was reactivated', 'Active'],
+  ] as const) {
+    site.deployment.faults.add({ method: 'POST', path: /\/accounts\//, cut: 'answer', times: 20 })
+    await row.getByRole('button').click()
+    await page.getByText(change, { exact: true }).click()
+    await button(page, `${change} account`).click()
+    await page.getByText(`tomas@northlight.example ${outcome}.`).waitFor()
+    await row.getByText(status, { exact: true }).waitFor()
+    site.deployment.faults.clear()
+  }
+})
+
 it('reads the security log again when the same filters are applied once more', async () => {
   const page = await openSection('admin', 'Security Log')
   const reads = () => site.deployment.traffic.to('GET', '/v1/access/security-log').length
