@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { copyText } from '@renderer/kit/lib/copyText'
 import { Button } from '@renderer/kit/controls/Button'
 import { ListRest } from '@renderer/kit/settings/ListRest'
+import { RefreshButton } from '@renderer/kit/settings/RefreshButton'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { type Notice, SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
 import {
@@ -74,15 +75,16 @@ function Rules({ scope, isFirst, connection }: AutoReviewRulesProps & { connecti
             <Button onClick={() => setIsArchive(!isArchive)}>
               {isArchive ? 'Show active' : 'Show deleted'}
             </Button>
-            <Button loading={list.refreshing && !list.loading} onClick={() => void list.refresh()}>
-              Refresh
-            </Button>
             {scope === 'company' && !isArchive && !list.error && (
               <Button variant="primary" onClick={() => setEditor({ kind: 'text', rule: null })}>
                 <Plus />
                 Add company rule
               </Button>
             )}
+            <RefreshButton
+              isRefreshing={list.refreshing && !list.loading}
+              onRefresh={() => void list.refresh()}
+            />
           </>
         )
       }

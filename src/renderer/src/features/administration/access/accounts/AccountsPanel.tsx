@@ -1,11 +1,10 @@
-import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import { IconButton } from '@renderer/kit/controls/IconButton'
 import { RowActionsMenu } from '@renderer/kit/controls/RowActionsMenu'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PersonRow } from '@renderer/kit/settings/PersonRow'
+import { RefreshButton } from '@renderer/kit/settings/RefreshButton'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
 import type { AccessAccount } from '@renderer/services/loomwell/access/accessRecords'
@@ -47,14 +46,11 @@ export function AccountsPanel() {
           value={query}
           onChange={setQuery}
         />
-        <IconButton
-          aria-label="Refresh accounts"
-          title="Refresh accounts"
-          disabled={accounts.isLoading}
-          onClick={accounts.refresh}
-        >
-          <RefreshCw />
-        </IconButton>
+        <RefreshButton
+          label="Refresh accounts"
+          isRefreshing={accounts.isAnswered && accounts.isLoading}
+          onRefresh={accounts.refresh}
+        />
       </div>
       <ul className="settings-rows" aria-label="Account list" aria-busy={accounts.isLoading}>
         {accounts.items.map((account) => (

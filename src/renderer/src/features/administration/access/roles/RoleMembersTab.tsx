@@ -1,7 +1,5 @@
-import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
-import { IconButton } from '@renderer/kit/controls/IconButton'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PersonRow } from '@renderer/kit/settings/PersonRow'
@@ -10,6 +8,7 @@ import type {
   AccessRole,
   AccessRoleMember,
 } from '@renderer/services/loomwell/access/accessRecords'
+import { RefreshButton } from '@renderer/kit/settings/RefreshButton'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { usePagedList } from '@renderer/services/pagedList'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
@@ -83,14 +82,11 @@ export function RoleMembersTab({ role, detail }: RoleMembersTabProps) {
           value={query}
           onChange={setQuery}
         />
-        <IconButton
-          aria-label="Refresh members"
-          title="Refresh members"
-          disabled={members.isLoading}
-          onClick={members.refresh}
-        >
-          <RefreshCw />
-        </IconButton>
+        <RefreshButton
+          label="Refresh members"
+          isRefreshing={members.isAnswered && members.isLoading}
+          onRefresh={members.refresh}
+        />
         {mayChangeMembers && (
           <Button
             size="md"

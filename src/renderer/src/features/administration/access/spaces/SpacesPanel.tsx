@@ -1,12 +1,11 @@
-import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { useStore } from 'zustand'
-import { IconButton } from '@renderer/kit/controls/IconButton'
 import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PageTurner } from '@renderer/kit/settings/PageTurner'
+import { RefreshButton } from '@renderer/kit/settings/RefreshButton'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { usePagedList } from '@renderer/services/pagedList'
 import { useAccessProfile } from '../../knownAccess'
@@ -36,16 +35,11 @@ export function SpacesPanel() {
       className="spaces-panel"
       title="Spaces"
       tools={
-        <IconButton
-          variant="borderless"
-          size="sm"
-          aria-label="Refresh Spaces"
-          title="Refresh Spaces"
-          disabled={list.isLoading}
-          onClick={list.refresh}
-        >
-          <RefreshCw />
-        </IconButton>
+        <RefreshButton
+          label="Refresh Spaces"
+          isRefreshing={list.isAnswered && list.isLoading}
+          onRefresh={list.refresh}
+        />
       }
       listStart={
         <SearchField

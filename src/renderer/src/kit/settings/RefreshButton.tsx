@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react'
-import { IconButton } from '@renderer/kit/controls/IconButton'
-import { Spinner } from '@renderer/kit/controls/Spinner'
+import { IconButton } from '../controls/IconButton'
+import { Spinner } from '../controls/Spinner'
 
 interface RefreshButtonProps {
   /** What it is called where "Refresh" alone says too little. */
