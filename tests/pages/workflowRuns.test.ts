@@ -44,6 +44,24 @@ it('stops a run that went on although the answer was lost, and continues it only
   expect([count('run_continued'), count('run_stopped')]).toEqual([1, 1])
 })
 
+it('says why a run did not obey, and lets people try what is possible now', async () => {
+  const run = newest('Reseller price list')
+  const { page, button } = await openRun(run)
+  faults.add({ path: /\/stop$/, answer: { status: 403, body: { detail: 'Not yours to stop' } } })
+  await button('Stop').click()
+  await page.getByText('Server Error: Not yours to stop').waitFor()
+
+  // Somebody was faster.
+  faults.add({ path: /\/stop$/, answer: { status: 409 } })
+  await button('Stop').click()
+  await page.getByText('This run changed. Refresh before trying again.').waitFor()
+  expect(await button('Stop').isDisabled()).toBe(true)
+  await button('Refresh execution').click()
+  await page.getByRole('alert').waitFor({ state: 'detached' })
+  await button('Stop').click()
+  await expect.poll(() => run.status).toBe('stopped')
+})
+
 it('takes a person from the review of a step to the next one, and tells what came of it', async () => {
   const run = newest('Weekly launch report')
   run.stepMs = null

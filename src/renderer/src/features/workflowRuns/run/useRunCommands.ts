@@ -122,9 +122,8 @@ export function useRunCommands(options: RunCommandsOptions): RunCommands {
       void submit(isUnknown ? last : { action, ...details, expected_state_generation: generation })
     },
     settle() {
-      if (outcome === 'unknown') return
       setError('')
-      setOutcome(null)
+      if (outcome !== 'unknown') setOutcome(null)
     },
   }
 }

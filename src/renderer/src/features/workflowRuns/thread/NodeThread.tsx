@@ -64,7 +64,8 @@ export function NodeThread({ api, run, node, events, isConnected, onClose }: Nod
   const hasAttempts = attempts.length > 0
   // The newest attempt is what people come for.
   useEffect(() => {
-    if (hasAttempts) body.current?.querySelector('.attempt:last-of-type')?.scrollIntoView()
+    const all = body.current?.querySelectorAll('.attempt') ?? []
+    if (hasAttempts && all.length > 1) all[all.length - 1]?.scrollIntoView()
   }, [hasAttempts])
 
   return (
