@@ -9,7 +9,7 @@ import { WorkflowFeedback } from '../WorkflowFeedback'
 import type { RunSnapshot } from './createRunLog'
 import { RetryDialog } from './RetryDialog'
 import { RunHeader } from './RunHeader'
-import { RunInspector } from './RunInspector'
+import { inspectorName, RunInspector } from './RunInspector'
 import { RunTrace } from './RunTrace'
 import { canInspect, runView } from './runView'
 import { useRunCommands } from './useRunCommands'
@@ -58,7 +58,7 @@ export function OpenRun({ api, snapshot, back, loadError, refresh }: OpenRunProp
     <WorkflowPanels
       ref={page}
       storageKey="loomwell.workflow-thread-width"
-      resizeLabel="Resize run details"
+      resizeLabel={`Resize ${inspectorName(graph, selectedId)}`}
       isSideShown={selectedId !== null}
       side={
         selectedId !== null && (

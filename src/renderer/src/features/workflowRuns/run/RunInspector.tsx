@@ -1,5 +1,10 @@
 import { usePageEscape } from '@renderer/kit/controls/usePageEscape'
-import { isAgentNode, isEndNode, isReviewNode } from '@renderer/services/loomwell/workflows/graph'
+import {
+  isAgentNode,
+  isEndNode,
+  isReviewNode,
+  type WorkflowGraph,
+} from '@renderer/services/loomwell/workflows/graph'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { RunInput } from '../input/RunInput'
 import { RunResult } from '../result/RunResult'
@@ -17,6 +22,16 @@ interface RunInspectorProps {
   refresh(): void
   onClose(): void
 }
+
+const NAMES: Readonly<Partial<Record<string, string>>> = {
+  agent: 'execution thread',
+  human_review: 'Workflow review',
+  end: 'final result',
+}
+
+/** What the panel of a step shows. */
+export const inspectorName = ({ nodes }: WorkflowGraph, nodeId: string | null): string =>
+  NAMES[nodes.find(({ id }) => id === nodeId)?.type ?? ''] ?? 'Run input'
 
 /** What there is to say of one step: what it was given, did, asked or brought. */
 export function RunInspector(props: RunInspectorProps) {
