@@ -2,6 +2,7 @@ import { KeyRound, Trash2 } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
+import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 import type { ToolProvider } from '@renderer/services/loomwell/integrations/integrationRecords'
 import type { Resource } from '@renderer/services/useResource'
@@ -43,13 +44,11 @@ export function SearchProviderRow(props: SearchProviderRowProps) {
       actions={
         installed ? (
           <>
-            <Button
-              variant="ghost"
-              waiting={isSaving}
-              onClick={() => void service.toggle(!enabled)}
-            >
-              {enabled ? 'Disable' : 'Enable'}
-            </Button>
+            <SavedToggle
+              checked={enabled}
+              label={`${enabled ? 'Disable' : 'Enable'} ${label}`}
+              onSave={service.toggle}
+            />
             <IconButton
               variant="borderless"
               aria-label={`Set API key for ${label}`}
