@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useId } from 'react'
+import { useKeptCaret } from '../lib/useKeptCaret'
 import { classNames } from './classNames'
 import { FormMessage } from './FormMessage'
 import './TextField.css'
@@ -24,9 +25,11 @@ export function TextField({
   ...attributes
 }: FieldProps & ComponentProps<'input'>) {
   const field = useFieldIds(attributes, Boolean(hint), Boolean(error))
+  const caret = useKeptCaret(attributes.value)
   return (
     <FieldFrame {...{ label, hideLabel, hint, error, className, field }}>
       <input
+        {...caret}
         {...attributes}
         {...field.attributes}
         type={type}
@@ -46,9 +49,11 @@ export function TextArea({
   ...attributes
 }: FieldProps & ComponentProps<'textarea'>) {
   const field = useFieldIds(attributes, Boolean(hint), Boolean(error))
+  const caret = useKeptCaret(attributes.value)
   return (
     <FieldFrame {...{ label, hideLabel, hint, error, className, field }}>
       <textarea
+        {...caret}
         {...attributes}
         {...field.attributes}
         className={`text-input text-input--area text-input--${fieldSize}`}
