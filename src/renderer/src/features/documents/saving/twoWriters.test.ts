@@ -5,22 +5,14 @@ import { createDocumentClient } from '@renderer/services/loomwell/knowledge/docu
 import { connectAsPage, signInTo } from '@renderer/services/session/testing/signIn'
 import { createSaveSession } from './createSaveSession'
 import { markdownText } from './documentFormat'
+import { randomFrom } from './testing/randomFrom'
 
 const PATH = 'engineering/Notes/Supplier call.md'
-
-/** The same numbers from 0 to 1 for the same seed. */
-function randomFrom(seed: number) {
-  let state = seed
-  return () => {
-    state = (state * 48_271) % 2_147_483_647
-    return state / 2_147_483_647
-  }
-}
 
 it.each([1, 2, 3, 4, 5, 6])(
   'two people in different lines lose no word and are asked nothing, whatever fails (%i)',
   async (seed) => {
-    const random = randomFrom(seed * 7919)
+    const random = randomFrom(seed)
     const deployment = await startDeployment()
     const clock = createTestClock()
     const [maria, other] = deployment.data.people
