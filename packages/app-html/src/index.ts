@@ -1,4 +1,3 @@
-export { buildUpdatedContent, extractSyncRoot } from './syncRoot.ts'
 export {
   assembleStructuralResolution,
   type ConflictSide,

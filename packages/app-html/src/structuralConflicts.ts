@@ -1,9 +1,9 @@
-import { DATA_ID_ATTR } from './syncRoot.ts'
-
+/** Names an element for good, so that the deployment finds it again when it joins two edits. */
+const DATA_ID_ATTR = 'data-id'
 /** On an element whose attributes two people set apart; its value names the conflict. */
-export const CONFLICT_ATTR = 'data-conflict'
+const CONFLICT_ATTR = 'data-conflict'
 /** Begins the names of the attributes that hold the two values. */
-export const CONFLICT_ATTR_PREFIX = 'data-conflict-'
+const CONFLICT_ATTR_PREFIX = 'data-conflict-'
 
 export type ConflictSide = 'mine' | 'theirs'
 
@@ -24,7 +24,7 @@ export type StructuralResolutionPicks = Readonly<
   Record<string, Readonly<Record<string, ConflictSide>>>
 >
 
-export const conflictAttr = (attr: string, side: ConflictSide): string =>
+const conflictAttr = (attr: string, side: ConflictSide): string =>
   `${CONFLICT_ATTR_PREFIX}${attr}-${side}`
 
 const TAG = /<[a-z][a-z0-9-]*([^>]*)>/gi

@@ -1,5 +1,7 @@
 import { type DefaultTreeAdapterTypes, parse, type Token } from 'parse5'
-import { SYNC_ROOT_ATTR } from '../syncRoot.ts'
+
+/** Marks the one element of a page that people edit in place; the rest stays as it is stored. */
+const SYNC_ROOT_ATTR = 'data-sync-root'
 
 type Node = DefaultTreeAdapterTypes.Node
 type Element = DefaultTreeAdapterTypes.Element
