@@ -10,17 +10,17 @@ export interface RowPlace {
 
 /**
  * Connected ones first, as soon as all are known: they would push each other about. An entry stays where it is while
- * people look, also when they connect it.
+ * people look, also when they connect it, until others join them.
  */
 export function useOrder(entries: readonly AppEntry[], isComplete: boolean): AppEntry[] {
-  const [order, setOrder] = useState<readonly string[] | null>(null)
-  if (!order) {
+  const [order, setOrder] = useState<readonly string[]>([])
+  const isPlaced = ({ key }: AppEntry) => order.includes(key)
+  if (isComplete && !entries.every(isPlaced)) {
     const sorted = entries.toSorted((a, b) => Number(b.isConnected) - Number(a.isConnected))
-    if (isComplete) setOrder(sorted.map(({ key }) => key))
-    return []
+    setOrder(sorted.map(({ key }) => key))
+    return sorted
   }
-  const placeOf = ({ key }: AppEntry) => (order.includes(key) ? order.indexOf(key) : order.length)
-  return entries.toSorted((a, b) => placeOf(a) - placeOf(b))
+  return entries.filter(isPlaced).sort((a, b) => order.indexOf(a.key) - order.indexOf(b.key))
 }
 
 /** Brings the application into view that an address names: "/settings?section=apps&connector=notion". */

@@ -56,6 +56,7 @@ export function PasswordForm({ connection: { transport }, tell }: PasswordFormPr
             type="password"
             autoComplete="current-password"
             maxLength={LONGEST}
+            readOnly={isSaving}
             value={currentPassword}
             onChange={({ target }) => form.setState({ currentPassword: target.value })}
           />
@@ -79,6 +80,7 @@ export function PasswordForm({ connection: { transport }, tell }: PasswordFormPr
             required
             minLength={SHORTEST}
             maxLength={LONGEST}
+            readOnly={isSaving}
             value={newPassword}
             onChange={({ target }) => form.setState({ newPassword: target.value })}
           />
