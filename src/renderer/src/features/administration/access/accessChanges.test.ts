@@ -150,13 +150,17 @@ it('finds out by a second try that the first one took effect', async () => {
   expect(data.access.revision()).toBe(revision + 1)
 })
 
-it('shows a refusal until somebody has read it', async () => {
-  await propose(grant())
+it.each([
+  ['a Space', grant, 'The access state changed.'],
+  ['a Role', () => membership('Hiring', 'tomas', false), 'Access changed.'],
+])('shows until somebody has read it that a colleague was first, for %s', async (...change) => {
+  const [, command, error] = change
+  await propose(command())
   data.access.changed(data.person(personId('maria')), 'access.role_update')
   await changes.confirm()
   expect(review()).toMatchObject({
     phase: 'refused',
-    error: expect.stringContaining('The access state changed.'),
+    error: expect.stringContaining(error),
   })
   expect(refreshes).toBe(1)
   changes.cancel()

@@ -205,7 +205,11 @@ export function createAccessChanges(
       if (isShown()) show({ role })
       return isShown()
     } catch (failure) {
-      if (isShown()) show({ phase: 'blocked', error: wordsOf(failure) })
+      if (!isShown()) return false
+      // Access never goes back to what it was: another check would say the same.
+      const isTooLate = failure instanceof AccessRevisionChangedError
+      show({ phase: isTooLate ? 'refused' : 'blocked', error: wordsOf(failure) })
+      if (isTooLate) onAccessChanged()
       return false
     }
   }
@@ -244,8 +248,11 @@ export function createAccessChanges(
     if (!review || !canConfirm(review)) return
     show({ phase: 'confirming', error: null })
     if (!review.wasSent) {
-      if (!(await hasKnownImpact(review))) return
-      if (store.getState().review?.isExpired) return show({ phase: 'ready' })
+      if (!(await hasKnownImpact(review))) return tellFailure()
+      if (store.getState().review?.isExpired) {
+        show({ phase: 'ready' })
+        return tellFailure()
+      }
     }
     try {
       const applied = await confirmations.confirm(review.draft)
@@ -257,14 +264,19 @@ export function createAccessChanges(
       if (!isAttended) toasts.success('Your change of access has taken effect.')
     } catch (failure) {
       const wasSent = failure instanceof AccessConfirmationError && failure.canRetry
-      const error = wordsOf(failure)
-      show({ phase: wasSent ? 'ready' : 'refused', wasSent, error })
-      if (!isAttended && !session.signal.aborted) {
-        toasts.error(`Change of access: ${error}`, { duration: null })
-      }
+      show({ phase: wasSent ? 'ready' : 'refused', wasSent, error: wordsOf(failure) })
+      tellFailure()
     }
     noteUnresolved()
     onAccessChanged()
+  }
+
+  /** For people who have left the administration, and do not see the dialog. */
+  function tellFailure() {
+    const { review } = store.getState()
+    if (isAttended || !review || session.signal.aborted) return
+    const { error } = review
+    toasts.error(`Change of access: ${error ?? 'This proposal has expired.'}`, { duration: null })
   }
 
   function noteApplied({ command, subject }: AccessReview, applied: AppliedChange) {

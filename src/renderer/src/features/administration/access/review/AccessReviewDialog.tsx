@@ -19,6 +19,7 @@ function ReviewDialog(review: AccessReview) {
   const { email, full_name } = subject.person ?? {}
   const personLabel = full_name || email
   const isConfirming = phase === 'confirming'
+  const isMissing = phase === 'blocked' || phase === 'refused'
   return (
     <AppModal
       ariaLabel="Review access changes"
@@ -28,17 +29,21 @@ function ReviewDialog(review: AccessReview) {
       onClose={isConfirming ? () => {} : cancel}
     >
       <dl>
-        {previewRows({ preview, role, personLabel, spaceNames: subject.spaceNames }).map(
-          ({ label, from, value }, index) => (
-            <div key={`${index} ${label}`}>
-              <dt>{label}</dt>
-              <dd>
-                {from !== undefined && <span>{from} → </span>}
-                {from === undefined ? value || '—' : <b>{value}</b>}
-              </dd>
-            </div>
-          ),
-        )}
+        {previewRows({
+          preview,
+          role,
+          isMissing,
+          personLabel,
+          spaceNames: subject.spaceNames,
+        }).map(({ label, from, value }, index) => (
+          <div key={`${index} ${label}`}>
+            <dt>{label}</dt>
+            <dd>
+              {from !== undefined && <span>{from} → </span>}
+              {from === undefined ? value || '—' : <b>{value}</b>}
+            </dd>
+          </div>
+        ))}
       </dl>
       <ReviewStatus {...review} />
       <footer className="app-modal-actions">

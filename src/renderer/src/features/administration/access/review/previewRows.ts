@@ -14,6 +14,8 @@ interface ReviewSubject {
   preview: DraftPreview
   /** Null until it is loaded. */
   role: AccessRole | null
+  /** The Role could not be read. */
+  isMissing?: boolean
   personLabel?: string
   spaceNames?: SpaceNames
 }
@@ -28,7 +30,14 @@ const change = (label: string, from: string | null | undefined, to: string | nul
   value: levelName(to),
 })
 
-const LOADING_IMPACT = 'Loading authorized member impact…'
+const impactOf = (
+  { isMissing, role }: ReviewSubject,
+  describe: (memberCount: AccessRole['member_count']) => string,
+) => {
+  if (role) return describe(role.member_count)
+  return isMissing ? MISSING : 'Loading authorized member impact…'
+}
+const MISSING = 'Unavailable'
 
 /** What a person reads before they confirm a change of access. */
 export function previewRows(subject: ReviewSubject): PreviewRow[] {
@@ -40,9 +49,9 @@ export function previewRows(subject: ReviewSubject): PreviewRow[] {
   return rows.length > 0 ? rows : [{ label: 'Change', value: 'Access change' }]
 }
 
-const roleRow = ({ role }: ReviewSubject) => ({
+const roleRow = ({ isMissing, role }: ReviewSubject) => ({
   label: 'Role',
-  value: role?.name ?? 'Loading Role…',
+  value: role?.name ?? (isMissing ? MISSING : 'Loading Role…'),
 })
 
 const ROWS: Readonly<Record<string, (subject: ReviewSubject) => PreviewRow[]>> = {
@@ -72,9 +81,10 @@ const ROWS: Readonly<Record<string, (subject: ReviewSubject) => PreviewRow[]>> =
       ...(preview.changes.name ? [rename] : []),
       {
         label: 'Impact',
-        value: role
-          ? `${role.member_count} current members. Changes apply to all current and future members.`
-          : LOADING_IMPACT,
+        value: impactOf(
+          subject,
+          (count) => `${count} current members. Changes apply to all current and future members.`,
+        ),
       },
     ]
   },
@@ -83,9 +93,11 @@ const ROWS: Readonly<Record<string, (subject: ReviewSubject) => PreviewRow[]>> =
     roleRow(subject),
     {
       label: 'Impact',
-      value: subject.role
-        ? `${subject.role.member_count} current members lose this Role bundle. The Role can no longer be assigned.`
-        : LOADING_IMPACT,
+      value: impactOf(
+        subject,
+        (count) =>
+          `${count} current members lose this Role bundle. The Role can no longer be assigned.`,
+      ),
     },
   ],
   role_membership_set: (subject) => {

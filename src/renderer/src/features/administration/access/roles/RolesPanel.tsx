@@ -42,7 +42,10 @@ export function RolesPanel() {
   })
   useOpenCreatedRole(list.items)
   const superAdmin = list.items.find(isSuperAdminRole)
-  const detail = useRoleDetail(roleId ?? superAdmin?.id ?? null)
+  /** Shown until somebody chooses another one, whatever the list is filtered for. */
+  const [firstId, setFirstId] = useState<string | null>(null)
+  if (superAdmin && superAdmin.id !== firstId) setFirstId(superAdmin.id)
+  const detail = useRoleDetail(roleId ?? firstId)
 
   const { role } = detail
   const review = useRoleReview(role, edits)
