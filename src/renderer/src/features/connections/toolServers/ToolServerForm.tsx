@@ -1,3 +1,4 @@
+import { isOtherServer } from '@shared/text/webAddress'
 import type { FormEvent } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
@@ -5,6 +6,7 @@ import { BackButton } from '@renderer/kit/settings/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
 import type { Connections } from '../connectionsOf'
 import type { EditedServer, ServerEditor } from './createServerEditor'
 import { SecretRows } from './SecretRows'
@@ -22,6 +24,7 @@ export function ToolServerForm({ connections, editor, edited }: ToolServerFormPr
   const { record: server, form } = edited
   const { submit, cancel, isSaving } = useServerSaving(connections, editor)
   const isComplete = Boolean(form.label.trim() && form.url.trim())
+  const keepsValues = form.headers.some((row) => !row.value && isStored(server, row))
 
   function save(event: FormEvent) {
     event.preventDefault()
@@ -86,6 +89,9 @@ export function ToolServerForm({ connections, editor, edited }: ToolServerFormPr
           value={form.bearerTokenEnvVar}
           onChange={(bearerTokenEnvVar) => editor.change({ bearerTokenEnvVar })}
         />
+        {keepsValues && isOtherServer(server?.url ?? '', form.url) && (
+          <SettingsWarning text="The stored header values will be sent to the new URL. Remove the headers to keep them from it." />
+        )}
       </SettingsGroup>
       <SecretRows
         title="Headers"

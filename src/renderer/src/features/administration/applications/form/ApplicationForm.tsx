@@ -1,3 +1,4 @@
+import { isOtherServer } from '@shared/text/webAddress'
 import type { FormEvent } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
@@ -7,8 +8,9 @@ import { BackButton } from '@renderer/kit/settings/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
+import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
 import type { Applications } from '../applicationsOf'
-import { appKeyOf, isComplete } from './appForm'
+import { appKeyOf, credentialOf, isComplete } from './appForm'
 import { CATALOGUE_KEYS } from './appKeys'
 import { AuthenticationFields } from './AuthenticationFields'
 import { ChoiceList } from './ChoiceList'
@@ -43,6 +45,7 @@ export function ApplicationForm(props: ApplicationFormProps) {
     app_key && id !== record?.id ? [app_key] : [],
   )
   const canSave = isComplete(form)
+  const keepsCredential = record?.configured && !credentialOf(form)
 
   function save(event: FormEvent) {
     event.preventDefault()
@@ -91,6 +94,9 @@ export function ApplicationForm(props: ApplicationFormProps) {
             onChange={(transport) => editor.change({ transport })}
           />
         </SettingRow>
+        {keepsCredential && isOtherServer(record.url ?? '', form.url) && (
+          <SettingsWarning text="The stored credential will be sent to the new URL, unless you enter another one below." />
+        )}
       </SettingsGroup>
       <AuthenticationFields
         form={form}
