@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { useLocation } from 'react-router'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
@@ -18,6 +18,7 @@ import { appsSection } from './section'
 import { createServerEditor } from './toolServers/createServerEditor'
 import { ToolServerForm } from './toolServers/ToolServerForm'
 import { ToolServerList } from './toolServers/ToolServerList'
+import { findServerButton } from './toolServers/ToolServerRow'
 
 const TABS = [
   { value: 'managed', label: 'Apps' },
@@ -46,6 +47,8 @@ function Apps({ connection }: { connection: Connection }) {
   useEffect(() => notices.attend(), [notices])
   useReturned(connection, connections)
 
+  const addButton = useRef<HTMLButtonElement>(null)
+
   function addServer() {
     notices.tell(null)
     chosen.setState({ tab: 'mcp' })
@@ -56,7 +59,12 @@ function Apps({ connection }: { connection: Connection }) {
   return (
     <>
       {edited ? (
-        <ToolServerForm connections={connections} editor={editor} edited={edited} />
+        <ToolServerForm
+          connections={connections}
+          editor={editor}
+          edited={edited}
+          findOpener={() => findServerButton(edited.record) ?? addButton.current}
+        />
       ) : (
         <SettingsGroup
           isFirst
@@ -66,7 +74,11 @@ function Apps({ connection }: { connection: Connection }) {
               ? 'Connect the apps Loomwell can use while you work.'
               : 'Connect external tools and data sources for your Loomwell agent runs.'
           }
-          actions={<Button onClick={addServer}>+ Add MCP</Button>}
+          actions={
+            <Button ref={addButton} onClick={addServer}>
+              + Add MCP
+            </Button>
+          }
         >
           <Tabs
             label="Apps sections"

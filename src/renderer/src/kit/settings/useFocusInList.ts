@@ -1,7 +1,10 @@
 import { type FocusEvent, useLayoutEffect, useRef } from 'react'
 import { recoverFocus } from '../controls/recoverFocus'
 
-/** A row may go with what it did; the keyboard stays in its place. The list takes what this returns. */
+/**
+ * A row may go with what it did; the keyboard stays in its place, or goes on at the first button of the section when
+ * no row is left. The list takes what this returns.
+ */
 export function useFocusInList<List extends HTMLElement>() {
   const ref = useRef<List>(null)
   const place = useRef(-1)
@@ -9,7 +12,8 @@ export function useFocusInList<List extends HTMLElement>() {
     const rows = ref.current?.children
     if (!rows || place.current < 0) return
     const row = rows[Math.min(place.current, rows.length - 1)]
-    recoverFocus(row?.querySelector('button:enabled'))
+    const next = row ?? ref.current?.closest('section')
+    recoverFocus(next?.querySelector('button:enabled'))
   })
   return {
     ref,

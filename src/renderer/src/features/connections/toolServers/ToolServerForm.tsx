@@ -2,6 +2,7 @@ import { isOtherServer } from '@shared/text/webAddress'
 import type { FormEvent } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { BackButton } from '@renderer/kit/settings/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
@@ -18,9 +19,13 @@ interface ToolServerFormProps {
   connections: Connections
   editor: ServerEditor
   edited: EditedServer
+  /** What leads to the form, drawn anew once it is closed. */
+  findOpener(): HTMLElement | null
 }
 
-export function ToolServerForm({ connections, editor, edited }: ToolServerFormProps) {
+export function ToolServerForm(props: ToolServerFormProps) {
+  const { connections, editor, edited, findOpener } = props
+  useFocusReturn(findOpener)
   const { record: server, form } = edited
   const { submit, cancel, isSaving } = useServerSaving(connections, editor)
   const isComplete = Boolean(form.label.trim() && form.url.trim())

@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { ListRest } from '@renderer/kit/settings/ListRest'
+import { useFocusInList } from '@renderer/kit/settings/useFocusInList'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connections } from '../connectionsOf'
 import type { ServerEditor } from './createServerEditor'
@@ -15,9 +16,10 @@ export function ToolServerList({ connections, editor }: ToolServerListProps) {
   const { notices, toolServers } = connections
   const { data, error, loading } = useStore(toolServers.store)
   const servers = data ?? []
+  const list = useFocusInList<HTMLUListElement>()
   return (
     <>
-      <ul className="managed-app-cards" aria-label="Servers">
+      <ul {...list} className="managed-app-cards" aria-label="Servers">
         {servers.map((server) => (
           <ToolServerRow
             key={server.id}

@@ -12,6 +12,14 @@ import { listShows, showInList, useListSaving, withRecord } from '@renderer/serv
 import type { Connections } from '../connectionsOf'
 import { transportName } from './transportNames'
 
+const rowIdOf = ({ id }: McpConnection) => `tool-server-${id}`
+
+/** Where the keyboard goes on when the form of a server has closed. */
+export const findServerButton = (server: McpConnection | null): HTMLElement | null =>
+  (server &&
+    document.getElementById(rowIdOf(server))?.querySelector('[aria-label="Edit MCP server"]')) ??
+  null
+
 interface ToolServerRowProps {
   connections: Connections
   server: McpConnection
@@ -28,6 +36,7 @@ export function ToolServerRow({ connections, server, onEdit }: ToolServerRowProp
 
   return (
     <AppRow
+      id={rowIdOf(server)}
       label={label}
       description={isLocal ? command || 'No command configured.' : url || 'No URL configured.'}
       actions={
