@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
-import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import {
@@ -9,6 +8,7 @@ import {
 } from '@renderer/services/loomwell/admin/connectionLog'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import { useResource } from '@renderer/services/useResource'
+import { LogTable, LogTime } from '../LogTable'
 import { useOwnConnection } from '../useClient'
 import './ConnectionLogPanel.css'
 
@@ -48,22 +48,11 @@ export function ConnectionLogPanel() {
       }
     >
       {events.length > 0 && (
-        <table className="connection-log">
-          <thead>
-            <tr>
-              {COLUMNS.map((column) => (
-                <th key={column} scope="col">
-                  {column}
-                </th>
-              ))}
-            </tr>
-          </thead>
-          <tbody>
-            {events.map((event) => (
-              <EventRow key={event.id} {...event} />
-            ))}
-          </tbody>
-        </table>
+        <LogTable className="connection-log" columns={COLUMNS}>
+          {events.map((event) => (
+            <EventRow key={event.id} {...event} />
+          ))}
+        </LogTable>
       )}
       <ListRest
         isLoading={page.loading}
@@ -90,19 +79,16 @@ const wordFailure = (error: Error) =>
 
 function EventRow(event: ConnectionEvent) {
   const { actor_name, authentication, event_type, host, occurred_at, server_label, shared } = event
-  const time = new Date(occurred_at)
   return (
     <tr>
       <td>
-        <time dateTime={occurred_at}>
-          {Number.isNaN(time.getTime()) ? occurred_at : dateAndTime.format(time)}
-        </time>
+        <LogTime at={occurred_at} />
       </td>
       <td title={actor_name ?? undefined}>{actor_name || 'Unavailable'}</td>
       <td title={server_label}>
         <b>{server_label}</b> · {shared ? 'Shared' : 'Personal'}
       </td>
-      <td className={event_type === 'auth_failed' ? 'connection-failed' : undefined}>
+      <td className={event_type === 'auth_failed' ? 'log-failure' : undefined}>
         {EVENTS.get(event_type) ?? event_type}
       </td>
       <td title={host ?? undefined}>{host || '—'}</td>
