@@ -49,6 +49,9 @@ it('keeps what somebody types while their account is being saved, and in another
     full_name: 'Maria Linnea',
     timezone: 'America/New_York',
   })
+  // Nobody has told which one the server has, and it is not hers.
+  await page.getByLabel('Timezone').fill('server')
+  await page.getByRole('option', { name: 'Server timezone', exact: true }).waitFor()
 })
 
 it('switches suggestions back when the deployment refuses', async () => {
