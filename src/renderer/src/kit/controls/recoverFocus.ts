@@ -5,5 +5,7 @@
 export function recoverFocus(target: Element | null | undefined, leaving?: Element | null): void {
   const { activeElement } = document
   const isLost = activeElement === document.body || leaving?.contains(activeElement)
-  if (isLost && target instanceof HTMLElement) target.focus()
+  if (!isLost || !(target instanceof HTMLElement)) return
+  // A whole area that takes the focus need not be scrolled into view.
+  target.focus({ preventScroll: target.tabIndex < 0 })
 }
