@@ -2,8 +2,6 @@ import { Search } from 'lucide-react'
 import { classNames } from './classNames'
 import './SearchField.css'
 
-const MAX_LENGTH = 128
-
 export interface SearchFieldProps {
   value: string
   onChange: (value: string) => void
@@ -11,6 +9,7 @@ export interface SearchFieldProps {
   placeholder?: string
   className?: string
   autoFocus?: boolean
+  maxLength?: number
 }
 
 export function SearchField({
@@ -20,6 +19,7 @@ export function SearchField({
   placeholder = label,
   className,
   autoFocus,
+  maxLength = 128,
 }: SearchFieldProps) {
   return (
     <label className={classNames('search-field', className)}>
@@ -30,7 +30,7 @@ export function SearchField({
         type="text"
         autoComplete="off"
         autoFocus={autoFocus}
-        maxLength={MAX_LENGTH}
+        maxLength={maxLength}
         placeholder={placeholder}
         spellCheck={false}
         value={value}

@@ -41,19 +41,16 @@ export function Invitations({ tell }: InvitationsProps) {
 
   return (
     <>
-      <div className="settings-list-tools">
-        <SearchField
-          label="Search invitations"
-          placeholder="Search invitations"
-          value={query}
-          onChange={setQuery}
-        />
-        {!isFormOpen && (
-          <Button ref={opener} size="md" onClick={() => setIsOpened(true)}>
-            Invite
-          </Button>
-        )}
-      </div>
+      {!hasNone && (
+        <div className="settings-list-tools">
+          <SearchField label="Search invitations" value={query} onChange={setQuery} />
+          {!isFormOpen && (
+            <Button ref={opener} size="md" onClick={() => setIsOpened(true)}>
+              Invite
+            </Button>
+          )}
+        </div>
+      )}
       {isFormOpen && (
         <InviteForm
           inviting={inviting}

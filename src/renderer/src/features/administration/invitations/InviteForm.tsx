@@ -34,6 +34,7 @@ export function InviteForm({
   const isReady = !mayKnow || capability !== null
   const setup = capability && 'setup' in capability ? capability.setup : null
   const sendsEmail = setup?.enabled === true && setup.status === 'valid'
+  const canInvite = isReady && text.trim() !== ''
 
   useFocusReturn(findOpener)
   useEffect(() => {
@@ -42,7 +43,7 @@ export function InviteForm({
 
   async function submit(event: FormEvent) {
     event.preventDefault()
-    if (!isReady || !text.trim()) return
+    if (!canInvite) return
     const takesKeys = !capability || shouldIncludeInviteIdempotencyKey(capability)
     if (await inviting.invite({ sendsEmail, takesKeys })) onClose()
     onInvited()
@@ -85,9 +86,9 @@ export function InviteForm({
         )}
         <Button
           type="submit"
-          variant="primary"
+          variant={canInvite ? 'primary' : 'secondary'}
           loading={isSaving}
-          disabled={!isReady || !text.trim()}
+          waiting={!canInvite}
         >
           {sendsEmail ? 'Send invites' : 'Create invite codes'}
         </Button>

@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { SearchField } from '@renderer/kit/controls/SearchField'
 import { Select } from '@renderer/kit/controls/Select'
-import { TextField } from '@renderer/kit/controls/TextField'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { createAutoReviewRulesApi } from '@renderer/services/loomwell/autoReviewRules/rulesClient'
@@ -36,14 +36,14 @@ export function UserRulesPanel() {
   return (
     <>
       <SettingsGroup isFirst title="View User Rules">
-        <form className="user-search" onSubmit={submit}>
-          <TextField
-            label="Name or email"
-            maxLength={254}
-            value={query}
-            onChange={({ target }) => setQuery(target.value)}
-          />
-          <Button type="submit" loading={found.loading || found.refreshing} waiting={!query.trim()}>
+        <form className="settings-list-tools" onSubmit={submit}>
+          <SearchField label="Name or email" maxLength={254} value={query} onChange={setQuery} />
+          <Button
+            type="submit"
+            size="md"
+            loading={found.loading || found.refreshing}
+            waiting={!query.trim()}
+          >
             Find user
           </Button>
         </form>
