@@ -87,6 +87,22 @@ it('lets people write on while an answer takes long, and shows it all the same',
   expect(state().awaitsApproval).toBe(false)
 })
 
+it('still says that an answer is awaited when the preview is opened again', async () => {
+  const { conversation, preview, say, state, later, close } = openPreview(() =>
+    Promise.reject(new Error('Nothing is said here.')),
+  )
+  await later(() => state().status === 'ready')
+  close()
+  const turn = { status: 'running', resume_from_seq: 0, presentation_id: '' }
+  conversation.active_turn = { ...turn, turn_id: 'turn-1' }
+  preview.start()
+  await later(() => state().isReplied)
+  say('assistant', 'turn-1')
+  conversation.active_turn = null
+  await later(() => !state().isReplied)
+  expect(state().messages).toHaveLength(1)
+})
+
 it('keeps a reply that was refused, and one that arrives after the preview was closed is done', async () => {
   let settle = { resolve: (_: NotificationFollowUpResult) => {}, reject: (_: Error) => {} }
   const { preview, state, later, close } = openPreview(

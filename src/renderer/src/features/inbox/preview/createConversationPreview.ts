@@ -115,7 +115,18 @@ export function createConversationPreview({
         store.setState({ status: 'error' })
         throw failure
       })
-    await awaitSuggestions(await readUntilAnswered(attempt, signal, clock), signal)
+    let conversation = await readUntilAnswered(attempt, signal, clock)
+    if (conversation.active_turn) {
+      // Somebody has replied, and closed the preview before the answer was there.
+      store.setState({ isReplied: true })
+      const isAnswered = (now: ChatConversation) => {
+        conversation = now
+        return !now.active_turn
+      }
+      await readUntil(isAnswered, Infinity, signal, LATER_EVERY_MS)
+      store.setState({ isReplied: false })
+    }
+    await awaitSuggestions(conversation, signal)
   }
 
   async function awaitSuggestions(
