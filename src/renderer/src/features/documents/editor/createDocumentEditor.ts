@@ -56,7 +56,8 @@ export function createDocumentEditor({
         const isInCode = view.state.selection.$from.parent.type.spec.code === true
         if (isInCode || !isCopiedMarkdown(copied)) return false
         const nodes = read(copied).blocks.map(({ node }) => node)
-        const slice = Slice.maxOpen(Fragment.from(nodes))
+        const joins = (node?: Node) => (node?.type.name === 'paragraph' ? 1 : 0)
+        const slice = new Slice(Fragment.from(nodes), joins(nodes[0]), joins(nodes.at(-1)))
         view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView().setMeta('paste', true))
         return true
       },

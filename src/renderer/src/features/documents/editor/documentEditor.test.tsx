@@ -146,8 +146,9 @@ describe('an edited document', () => {
 
   it('keeps the form of an answer that is pasted, and pastes any other text as a text', () => {
     const answer = '# Plan\n\n| a | b |\n| - | - |\n| 1 | 2 |\n\n```\nif x:\n    go()\n```\n'
-    const paste = (copied: string) => {
-      const { editor, text } = open('')
+    const paste = (copied: string, before = '') => {
+      const { editor, text } = open(before)
+      editor.commands.focus('end')
       const clipboardData = new DataTransfer()
       clipboardData.setData('text/plain', copied)
       editor.view.pasteText(copied, new ClipboardEvent('paste', { clipboardData }))
@@ -155,6 +156,7 @@ describe('an edited document', () => {
     }
     rememberCopied(answer)
     expect(paste(answer.replaceAll('\n', '\r\n')).trim()).toBe(answer.trim())
+    expect(paste(answer, 'Before.\n').trim()).toBe(`Before.\n\n${answer.trim()}`)
     expect(paste('# Other')).toBe('\\# Other')
   })
 
