@@ -9,9 +9,14 @@ import { SourceBlock, SourceInline } from './nodes/sourceNodes'
 import { DocumentTable, MessageTable, TableBodyCell, TableHeaderCell } from './tables/tableNodes'
 import { TypedTasks } from './typedTasks'
 
+/** The signs of a list stand where its language begins a line. */
+const LIST = { HTMLAttributes: { dir: 'auto' } }
+
 const schemaExtensions = (isDocument: boolean): Extensions => [
   TextKit.configure({
     code: false,
+    bulletList: LIST,
+    orderedList: LIST,
     // Markdown has no sign for it: documents do without.
     ...(isDocument && { underline: false }),
     // Typing goes on inside a link; what an address is, `LinkAddresses` knows.
@@ -25,7 +30,7 @@ const schemaExtensions = (isDocument: boolean): Extensions => [
   TableRow,
   TableHeaderCell,
   TableBodyCell,
-  TaskList,
+  TaskList.configure(LIST),
   TaskItem.configure({ nested: true }),
   TypedTasks,
   HtmlBlock,
