@@ -1,17 +1,12 @@
 import { join } from 'node:path'
 import type { HostNotifications, HostPower } from '@loomwell/desktop-host'
+import type { Startable } from '@shared/startable'
 import { every, type Clock } from '@shared/time/clock'
 import type { Instances } from '../instances'
 import { httpJson } from '../loomwellClient/transport'
 import { createAlertEngine, type AlertIdentity } from './alertEngine'
 import { LEDGER_FILE, openAlertLedger } from './alertLedger'
 import { MINUTE } from './calendar'
-
-/** Announces calendar events before they begin. */
-export interface CalendarAlerts {
-  startCalendarAlerts(): void
-  stopCalendarAlerts(): void
-}
 
 export interface CalendarAlertsDeps {
   instances: Pick<Instances, 'roster' | 'sessions'>
@@ -21,10 +16,10 @@ export interface CalendarAlertsDeps {
   dataDirectory: string
 }
 
-export function createCalendarAlerts(deps: CalendarAlertsDeps): CalendarAlerts {
+/** Announces calendar events before they begin. */
+export function createCalendarAlerts(deps: CalendarAlertsDeps): Startable {
   const { instances, notifications, power, clock, dataDirectory } = deps
   const { roster, sessions } = instances
-  const endings: (() => void)[] = []
 
   function identity(instanceId: string): AlertIdentity | null {
     const baseUrl = roster.find(instanceId)?.baseUrl
@@ -34,8 +29,8 @@ export function createCalendarAlerts(deps: CalendarAlertsDeps): CalendarAlerts {
   }
 
   return {
-    startCalendarAlerts() {
-      if (!notifications.isSupported) return
+    start() {
+      if (!notifications.isSupported) return () => {}
       const engine = createAlertEngine({
         now: clock.now,
         identity,
@@ -52,16 +47,14 @@ export function createCalendarAlerts(deps: CalendarAlertsDeps): CalendarAlerts {
         }
       }
       for (const { id } of roster.instances) engine.available(id)
-      endings.push(
+      const endings = [
         sessions.onSessionAvailabilityChanged(engine.available),
         every(clock, MINUTE, engine.tick),
         power.onSuspend(engine.invalidate),
         power.onResume(wake),
         engine.stop,
-      )
-    },
-    stopCalendarAlerts() {
-      for (const end of endings.splice(0)) end()
+      ]
+      return () => endings.forEach((end) => end())
     },
   }
 }

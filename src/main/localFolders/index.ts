@@ -22,10 +22,11 @@ import { createDispatcher, createOperationJournal, JOURNAL_FILE } from './operat
 
 /** The folders of this machine that the agents of a conversation may work in, for one launch. */
 export interface LocalFolders {
-  /** Picks up what an earlier run left open and asks for work from now on. */
-  start(): void
-  /** Forgets every connection without telling the deployments. */
-  stop(): void
+  /**
+   * Picks up what an earlier run left open and asks for work, until the returned function forgets every connection
+   * without telling the deployments.
+   */
+  start(): () => void
   /** Ends every connection of an instance at once, and tells its deployment meanwhile; never fails. */
   revokeInstance(instanceId: string): Promise<void>
 
@@ -63,7 +64,6 @@ export function createLocalFolders(deps: LocalFoldersDeps): LocalFolders {
     onUnavailable: () => void connections.disconnectAll(),
   })
   const dispatcher = createDispatcher({ connections, owners, journal, clock })
-  let stopResuming = () => {}
 
   function resumeJournal() {
     journal.resume().catch((error) => {
@@ -74,13 +74,12 @@ export function createLocalFolders(deps: LocalFoldersDeps): LocalFolders {
   return {
     start() {
       // A session has read its token from the keychain, so the journal can be read, too.
-      stopResuming = instances.sessions.onSessionAvailabilityChanged(resumeJournal)
-      dispatcher.start()
-    },
-    stop() {
-      stopResuming()
-      dispatcher.stop()
-      connections.stop()
+      const endings = [
+        instances.sessions.onSessionAvailabilityChanged(resumeJournal),
+        dispatcher.start(),
+        connections.forgetAll,
+      ]
+      return () => endings.forEach((end) => end())
     },
     async revokeInstance(instanceId) {
       // Switching to another deployment doesn't wait for this one: a lease that stays runs out by itself.

@@ -31,6 +31,7 @@ let client: TestInstances
 let base: string
 let keychain: { works: boolean }
 let folders: LocalFolders
+let stopFolders: () => void
 /** Makes the running program unable to do anything more, as a crash does. */
 let kill: () => void
 let conversationId: string
@@ -60,14 +61,14 @@ function launch(): LocalFolders {
     clock: client.clock,
     instances: client,
   })
-  started.start()
-  atEnd(started.stop)
+  stopFolders = started.start()
+  atEnd(stopFolders)
   return started
 }
 
 async function killAndLaunch() {
   kill()
-  folders.stop()
+  stopFolders()
   folders = launch()
   await client.sessions.retrySessionNow(client.roster.activeId ?? '')
 }

@@ -12,13 +12,15 @@ const server = createAudioServer({
   channelPath: (id, channel) => (id === 'a' && channel === 'mixed' ? sound : null),
 })
 let info: RecordingServerInfo
+let stop = () => {}
 
 beforeAll(async () => {
   writeFileSync(sound, '0123456789')
+  stop = server.start()
   info = await server.info()
 })
 afterAll(() => {
-  server.stop()
+  stop()
   rmSync(folder, { recursive: true })
 })
 

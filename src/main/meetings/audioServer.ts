@@ -4,20 +4,20 @@ import { stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream'
 import type { RecordingServerInfo } from '@shared/bridge'
+import type { Startable } from '@shared/startable'
 import type { RecordingFolders } from './recordings/folders'
 
 /** Plays recordings to the pages of this program, and to nobody else. */
-export interface AudioServer {
-  /** Starts the server when none runs. */
+export interface AudioServer extends Startable {
+  /** Opens the server when none runs. */
   info(): Promise<RecordingServerInfo>
-  stop(): void
 }
 
 export function createAudioServer(folders: Pick<RecordingFolders, 'channelPath'>): AudioServer {
   const token = randomBytes(24).toString('hex')
   let running: { server: Server; info: Promise<RecordingServerInfo> } | null = null
 
-  function start() {
+  function open() {
     const server = createServer((request, response) => {
       answer(request, response).catch(() => {
         if (response.headersSent) response.destroy()
@@ -63,12 +63,15 @@ export function createAudioServer(folders: Pick<RecordingFolders, 'channelPath'>
   }
 
   return {
-    info: () => (running ?? start()).info,
-    stop() {
-      running?.server.close()
-      running?.server.closeAllConnections()
-      running = null
+    start() {
+      if (!running) open()
+      return () => {
+        running?.server.close()
+        running?.server.closeAllConnections()
+        running = null
+      }
     },
+    info: () => (running ?? open()).info,
   }
 }
 

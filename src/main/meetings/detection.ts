@@ -1,5 +1,6 @@
 import { backoff } from '@shared/time/backoff'
 import type { Clock } from '@shared/time/clock'
+import type { Startable } from '@shared/startable'
 import type { SpeechEngine } from '../speech'
 
 const ENGINE_RETRY = { baseMs: 5000, maxExponent: 6, ceilingMs: 300_000 }
@@ -13,14 +14,13 @@ export interface DetectionDeps {
 }
 
 /** Has the engine tell of meetings for as long as the person wants it, also after a crash. */
-export interface MeetingDetection {
-  /** To be called at the start and when the person's wish has changed. */
-  follow(): void
-  stop(): void
+export interface MeetingDetection extends Startable {
+  /** To be called when the person's wish has changed. */
+  update(): void
 }
 
 export function createDetection({ engine, clock, isWanted }: DetectionDeps): MeetingDetection {
-  let isFollowing = false
+  let isRunning = false
   let failures = 0
   let askedAt = -Infinity
   let cancelRetry = () => {}
@@ -36,7 +36,7 @@ export function createDetection({ engine, clock, isWanted }: DetectionDeps): Mee
 
   function retry() {
     cancelRetry()
-    if (!isFollowing || !isWanted()) return
+    if (!isRunning || !isWanted()) return
     if (clock.monotonic() - askedAt > STEADY_MS) failures = 0
     cancelRetry = clock.after(backoff(failures, ENGINE_RETRY), ask)
     failures += 1
@@ -44,15 +44,17 @@ export function createDetection({ engine, clock, isWanted }: DetectionDeps): Mee
 
   engine.onEngineEnded(retry)
   return {
-    follow() {
-      const isFirst = !isFollowing
-      isFollowing = true
+    start() {
+      isRunning = true
       // An engine that was never told detects nothing by itself.
-      if (isWanted() || !isFirst) ask()
+      if (isWanted()) ask()
+      return () => {
+        isRunning = false
+        cancelRetry()
+      }
     },
-    stop() {
-      isFollowing = false
-      cancelRetry()
+    update() {
+      if (isRunning) ask()
     },
   }
 }

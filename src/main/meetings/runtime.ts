@@ -43,6 +43,7 @@ export function createMeetings(deps: MeetingsDeps): Meetings {
     backends,
     folders,
     clock,
+    onChanged,
     isBeingRemoved: (id) => removal.isUnderWay(id),
   })
   const bar = createMeetingBar({
@@ -119,8 +120,8 @@ export function createMeetings(deps: MeetingsDeps): Meetings {
         backends,
         pruneAudio: library.pruneAudio,
         resumeSummaries: summaries.resume,
-        followDetection() {
-          detection.follow()
+        updateDetection() {
+          detection.update()
           if (settings.get().detectionEnabled) {
             bar.open()
             primeSystemAudio()
@@ -129,18 +130,10 @@ export function createMeetings(deps: MeetingsDeps): Meetings {
       },
     }),
     recorder: {
-      createMeetingOverlayWindow() {
+      start() {
         if (settings.get().detectionEnabled) bar.open()
-      },
-      destroyMeetingOverlayWindow: bar.close,
-      initMeetingRecorder() {
-        library.start()
-        detection.follow()
-      },
-      disposeMeetingRecorder() {
-        detection.stop()
-        library.stop()
-        recorder.dispose()
+        const endings = [library.start(), detection.start(), recorder.dispose, bar.close]
+        return () => endings.forEach((end) => end())
       },
       handleSystemSuspend: recorder.suspend,
       handleSystemResume: recorder.resume,
@@ -149,15 +142,7 @@ export function createMeetings(deps: MeetingsDeps): Meetings {
       getFinalizeInFlight: recorder.finishing,
       shouldSuppressMainWindowActivation: bar.wasJustClicked,
     },
-    summaries: {
-      initMeetingSummaryOrchestrator: summaries.start,
-      disposeMeetingSummaryOrchestrator: summaries.stop,
-    },
-    audioServer: {
-      async startRecordingServer() {
-        await audioServer.info()
-      },
-      stopRecordingServer: audioServer.stop,
-    },
+    summaries,
+    audioServer,
   }
 }

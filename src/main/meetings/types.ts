@@ -1,4 +1,5 @@
 import type { DesktopHost, HostWindow } from '@loomwell/desktop-host'
+import type { Startable } from '@shared/startable'
 import type { Clock } from '@shared/time/clock'
 import type { Instances } from '../instances'
 import type { BridgeHandlers, ChannelsOf } from '../ipc/bridgeHandlers'
@@ -8,8 +9,10 @@ import type { Dictation, RecordingDiagnostics, SpeechEngine } from '../speech'
 export interface Meetings {
   readonly handlers: BridgeHandlers<ChannelsOf<'meetings'>>
   readonly recorder: MeetingRecorder
-  readonly summaries: MeetingSummaries
-  readonly audioServer: RecordingAudioServer
+  /** Has deployments summarise what was recorded. */
+  readonly summaries: Startable
+  /** Plays recordings to the pages of the program. */
+  readonly audioServer: Startable
 }
 
 export interface MeetingsDeps {
@@ -27,11 +30,8 @@ export interface MeetingsDeps {
   openDictationSettings(): void
 }
 
-export interface MeetingRecorder {
-  createMeetingOverlayWindow(): void
-  destroyMeetingOverlayWindow(): void
-  initMeetingRecorder(): void
-  disposeMeetingRecorder(): void
+/** Notices meetings, asks whether to record them, and looks after the recordings. */
+export interface MeetingRecorder extends Startable {
   handleSystemSuspend(): void
   handleSystemResume(): void
 
@@ -41,15 +41,4 @@ export interface MeetingRecorder {
   getFinalizeInFlight(): Promise<void> | null
   /** Whether a click on the meeting bar, not on the program, activated it just now. */
   shouldSuppressMainWindowActivation(): boolean
-}
-
-export interface MeetingSummaries {
-  initMeetingSummaryOrchestrator(onRecordingsChanged: () => void): void
-  disposeMeetingSummaryOrchestrator(): void
-}
-
-/** Plays recordings to the pages of the program. */
-export interface RecordingAudioServer {
-  startRecordingServer(): Promise<void>
-  stopRecordingServer(): void
 }

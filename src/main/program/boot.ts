@@ -2,7 +2,7 @@ import type { Parts } from './parts'
 
 /** Starts what the program can do without: one part that fails leaves the others alone. */
 export async function bootParts(parts: Parts): Promise<void> {
-  const { host, instances, mainWindow, tray } = parts
+  const { calendarAlerts, host, instances, mainWindow, running, tray } = parts
   const { dictation } = parts.speech
   const { recorder, summaries } = parts.meetings
 
@@ -10,16 +10,11 @@ export async function bootParts(parts: Parts): Promise<void> {
     instances.sessions.startAllSessions()
     host.power.onResume(instances.sessions.wakeAllSessions)
   })
-  await safeBoot('calendar-alerts', parts.calendarAlerts.startCalendarAlerts)
-  await safeBoot('meeting-summaries', () =>
-    summaries.initMeetingSummaryOrchestrator(() =>
-      mainWindow.sendToMainRenderer('meetings:recordings-changed'),
-    ),
-  )
-  await safeBoot('dictation', dictation.initDictation)
+  await safeBoot('calendar-alerts', () => running.start(calendarAlerts))
+  await safeBoot('meeting-summaries', () => running.start(summaries))
+  await safeBoot('dictation', () => running.start(dictation))
   await safeBoot('meeting-recorder', () => {
-    recorder.createMeetingOverlayWindow()
-    recorder.initMeetingRecorder()
+    running.start(recorder)
     host.power.onResume(recorder.handleSystemResume)
     host.power.onSuspend(recorder.handleSystemSuspend)
   })

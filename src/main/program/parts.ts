@@ -19,6 +19,7 @@ import { sendToWindows } from '../windows/messages'
 import { createReadiness } from '../windows/readiness'
 import { createWindowRoles } from '../windows/roles'
 import { createWindowState } from '../windowState'
+import { createRunning } from './running'
 
 export type Parts = ReturnType<typeof createParts>
 
@@ -118,6 +119,7 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
   })
 
   return {
+    running: createRunning(),
     host,
     clock,
     dataDirectory,

@@ -43,11 +43,8 @@ export async function openProgram(
   host.app.onShutdown(() => shutDown(parts))
   const window = mainWindow.create()
   await followLaunchArguments(parts, host.app.launchArguments)
-  parts.meetings.audioServer
-    .startRecordingServer()
-    .catch((error) => console.error('[index] failed to start recording audio server', error))
-
-  parts.localFolders.start()
+  parts.running.start(parts.meetings.audioServer)
+  parts.running.start(parts.localFolders)
   servePageRequests(parts)
   parts.loadApp(window)
 

@@ -5,22 +5,21 @@ const SESSION_PATIENCE_MS = 5000
 
 /** Ends every part, in an order in which none misses another. */
 export async function shutDown(parts: Parts): Promise<void> {
-  const { calendarAlerts, drafts, instances, localFolders, speech, tray, updater } = parts
+  const { calendarAlerts, drafts, instances, localFolders, running, speech, tray, updater } = parts
   const { dictation } = speech
   const { audioServer, recorder, summaries } = parts.meetings
   const steps: (() => void | Promise<void>)[] = [
     drafts.save,
     // Agents don't go on in the folders of a person who has quit, however long the rest takes.
-    localFolders.stop,
+    () => running.end(localFolders),
     tray.destroyTray,
     speech.destroyTranscription,
-    dictation.disposeDictation,
-    recorder.disposeMeetingRecorder,
-    summaries.disposeMeetingSummaryOrchestrator,
-    recorder.destroyMeetingOverlayWindow,
+    () => running.end(dictation),
+    () => running.end(recorder),
+    () => running.end(summaries),
     updater.disposeAutoUpdater,
-    audioServer.stopRecordingServer,
-    calendarAlerts.stopCalendarAlerts,
+    () => running.end(audioServer),
+    () => running.end(calendarAlerts),
     () => instances.sessions.stopAllSessions(SESSION_PATIENCE_MS),
   ]
 

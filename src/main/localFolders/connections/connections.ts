@@ -31,7 +31,7 @@ export interface FolderConnections {
   withdraw(owner: FolderOwner, lease: Lease): Promise<void>
   disconnectAll(instanceId?: string): Promise<void>
   /** Ends access without telling anybody: the leases run out. */
-  stop(): void
+  forgetAll(): void
 }
 
 interface Kept extends FolderConnection {
@@ -165,7 +165,7 @@ export function createFolderConnections(
       for (const { conversationId } of ending) onRevoked(conversationId)
       await Promise.all(ending.map(tryToRelease))
     },
-    stop() {
+    forgetAll() {
       for (const connection of connections.values()) forget(connection)
     },
   }

@@ -1,3 +1,4 @@
+import type { Startable } from '@shared/startable'
 import { every, type Clock } from '@shared/time/clock'
 import { LoomwellClientError } from '../../loomwellClient/transport'
 import type { FolderConnection, FolderConnections, FolderOwners } from '../connections'
@@ -16,9 +17,7 @@ const PAGES_PER_SCAN = 10
 const MAX_AT_ONCE = 4
 
 /** Asks the deployments what their agents want done in connected folders, and does it. */
-export interface Dispatcher {
-  start(): void
-  stop(): void
+export interface Dispatcher extends Startable {
   /** Looks once, and resolves when all that was found has been dealt with. */
   poll(): Promise<void>
 }
@@ -156,8 +155,8 @@ export function createDispatcher({
       stopPolling = every(clock, POLL_MS, () => {
         poll().catch((error) => console.error('[localFolders] Operations were not read', error))
       })
+      return stop
     },
-    stop,
   }
 }
 

@@ -366,7 +366,7 @@ export function createRecorder(deps: RecorderDeps): Recorder {
         .catch((error) => console.error('[meetingRecorder] the sound did not come back', error))
     },
     dispose() {
-      prompt.stop()
+      prompt.settle()
       microphone.clear()
     },
   }

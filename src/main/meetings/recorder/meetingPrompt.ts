@@ -33,7 +33,6 @@ export interface MeetingPrompt {
   hearOthers(loudness: number): void
   ignoreOwnNoise(): void
   ignoreDictation(): void
-  stop(): void
 }
 
 export function createMeetingPrompt(deps: MeetingPromptDeps): MeetingPrompt {
@@ -99,6 +98,5 @@ export function createMeetingPrompt(deps: MeetingPromptDeps): MeetingPrompt {
     },
     ignoreOwnNoise: () => ignoreFor(OWN_NOISE_MS),
     ignoreDictation: () => ignoreFor(DICTATION_NOISE_MS),
-    stop: () => cancelTimer(),
   }
 }

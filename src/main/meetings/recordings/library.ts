@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { rmSync } from 'node:fs'
 import type { ListedRecording, RecordingMetadata, RecordingSummaryState } from '@shared/bridge'
+import type { Startable } from '@shared/startable'
 import { every, type Clock } from '@shared/time/clock'
 import type { SettingsFile } from '../settings/settingsFile'
 import { hasAudio, type RecordingFolders } from './folders'
@@ -21,11 +22,11 @@ export interface LibraryDeps {
   onChanged(): void
 }
 
-/** The recordings as a person finds them, whatever a crash has left behind. */
-export interface RecordingLibrary {
-  /** Puts interrupted recordings in order and removes old sound, now and every hour. */
-  start(): void
-  stop(): void
+/**
+ * The recordings as a person finds them, whatever a crash has left behind. As long as it runs, it removes old sound
+ * every hour.
+ */
+export interface RecordingLibrary extends Startable {
   pruneAudio(): void
   list(): ListedRecording[]
   rename(id: unknown, title: unknown): void
@@ -34,7 +35,6 @@ export interface RecordingLibrary {
 
 export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
   const { folders, settings, clock, isBusy, onChanged } = deps
-  let stopPruning = () => {}
 
   /** A folder that cannot be handled does not stop the others. */
   function forEach(run: (recording: RecordingMetadata) => void) {
@@ -122,9 +122,8 @@ export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
     start() {
       tolerant(() => forEach(settle))
       tolerant(pruneAudio)
-      stopPruning = every(clock, PRUNING_MS, () => tolerant(pruneAudio))
+      return every(clock, PRUNING_MS, () => tolerant(pruneAudio))
     },
-    stop: () => stopPruning(),
     pruneAudio: () => tolerant(pruneAudio),
 
     list() {

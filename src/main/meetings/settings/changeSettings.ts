@@ -9,7 +9,7 @@ export interface SettingsDeps {
   backends: Pick<SummaryBackends, 'choose' | 'establish'>
   pruneAudio(): void
   resumeSummaries(): void
-  followDetection(): void
+  updateDetection(): void
 }
 
 export function readSettings(settings: SettingsFile): MeetingSettings {
@@ -59,5 +59,5 @@ export function changeSettings(changes: unknown, deps: SettingsDeps): void {
   ) {
     deps.resumeSummaries()
   }
-  if (now.detectionEnabled !== before.detectionEnabled) deps.followDetection()
+  if (now.detectionEnabled !== before.detectionEnabled) deps.updateDetection()
 }

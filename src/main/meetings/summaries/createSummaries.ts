@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import type { RecordingMetadata, RecordingSummaryState } from '@shared/bridge'
 import { backoff } from '@shared/time/backoff'
+import type { Startable } from '@shared/startable'
 import type { Clock } from '@shared/time/clock'
 import type { Instances } from '../../instances'
 import type { RecordingFolders } from '../recordings/folders'
@@ -48,15 +49,14 @@ export interface SummariesDeps {
   backends: SummaryBackends
   folders: RecordingFolders
   clock: Clock
+  onChanged(): void
   /** A person has deleted the recording, though its folder may still be in use. */
   isBeingRemoved(id: string): boolean
 }
 
 /** Lets a deployment summarise each meeting once, also across lost answers, sign-outs and restarts. */
-export interface Summaries {
+export interface Summaries extends Startable {
   readonly files: Omit<SummaryFiles, 'save' | 'hasSummary'>
-  start(onChanged: () => void): void
-  stop(): void
   /** Continues all summaries that wait. */
   resume(): void
 
@@ -88,8 +88,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
   const submitting = new Set<string>()
   const polling = new Set<string>()
   const unreachable = new Map<string, number>()
-  let onChanged: (() => void) | null = null
-  let unsubscribe = () => {}
+  let isRunning = false
 
   const deletions = createDeletions({
     journal,
@@ -97,12 +96,15 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     clock,
     accessTo,
     isBusy: (attemptId) => submitting.has(attemptId) || polling.has(attemptId),
-    tell: () => onChanged?.(),
+    tell,
   })
 
+  function tell() {
+    if (isRunning) deps.onChanged()
+  }
   function save() {
     journal.save()
-    onChanged?.()
+    tell()
   }
   const isAutomatic = () => settings.get().automaticSummaries
   const inBackground = (id: string, what: string, work: Promise<unknown>) =>
@@ -155,7 +157,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
   async function admit(id: string, { isForced = false, isNew = false } = {}): Promise<void> {
     requireRecordingId(id)
     const { durationMs } = folders.read(id) ?? {}
-    if (!onChanged || journal.deletionOf(id) || deps.isBeingRemoved(id)) return
+    if (!isRunning || journal.deletionOf(id) || deps.isBeingRemoved(id)) return
     if (durationMs !== undefined && durationMs >= 0 && durationMs < MIN_DURATION_MS) return
     const transcript = readTranscript(id)
     const digest = transcript === null ? '' : sha256(transcript)
@@ -209,7 +211,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
   async function submit(entry: SummaryEntry, attempt: SummaryAttempt): Promise<void> {
     const { recordingId } = entry
     const { attemptId } = attempt
-    if (!onChanged || isOver(attempt) || journal.entryOf(recordingId) !== entry) return
+    if (!isRunning || isOver(attempt) || journal.entryOf(recordingId) !== entry) return
     if (submitting.has(attemptId)) return
     if (attempt.postIssued) return poll(entry, attempt)
     if (!isAutomatic()) return
@@ -269,7 +271,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
 
   function submitLater(entry: SummaryEntry, attempt: SummaryAttempt, ms = POLL_MS) {
     const { attemptId } = attempt
-    if (!onChanged || planned.has(attemptId)) return
+    if (!isRunning || planned.has(attemptId)) return
     const cancel = clock.after(ms, () => {
       planned.delete(attemptId)
       inBackground(entry.recordingId, 'poll', submit(entry, attempt))
@@ -330,7 +332,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
   }
 
   function resume() {
-    if (!onChanged) return
+    if (!isRunning) return
     if (isAutomatic()) backends.establish()
     for (const entry of journal.recordings) {
       const { recordingId } = entry
@@ -364,7 +366,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
     !isOver(attempt) && backends.isReplaced(backendOf(attempt))
 
   function describe(id: string, recording: RecordingMetadata | null): RecordingSummaryState {
-    if (!onChanged) return { status: 'not_started' }
+    if (!isRunning) return { status: 'not_started' }
     const entry = journal.entryOf(id)
     const hasSummary = files.hasSummary(id)
     if (!entry) {
@@ -380,21 +382,21 @@ export function createSummaries(deps: SummariesDeps): Summaries {
 
   return {
     files,
-    start(listener) {
-      onChanged = listener
+    start() {
+      isRunning = true
       backends.establish()
-      unsubscribe = sessions.onSessionAvailabilityChanged(resume)
+      const unsubscribe = sessions.onSessionAvailabilityChanged(resume)
       // The program may have ended between forgetting a recording and removing it.
       for (const { recordingId } of journal.deletions) {
         inBackground(recordingId, 'removal', folders.remove(recordingId))
       }
       resume()
-    },
-    stop() {
-      onChanged = null
-      unsubscribe()
-      for (const cancel of planned.values()) cancel()
-      planned.clear()
+      return () => {
+        isRunning = false
+        unsubscribe()
+        for (const cancel of planned.values()) cancel()
+        planned.clear()
+      }
     },
     resume,
 
@@ -418,7 +420,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
 
     isDeleting: (id) => journal.deletionOf(id) !== undefined,
     markDeleted: deletions.markDeleted,
-    remove: async (id) => (onChanged ? deletions.remove(id) : undefined),
+    remove: async (id) => (isRunning ? deletions.remove(id) : undefined),
   }
 }
 

@@ -16,6 +16,7 @@ const SUMMARIES = '/v1/recording-summaries'
 let test: TestMeetings
 let deployment: SampleDeployment
 let instanceId: string
+let stopSummaries: () => void
 
 beforeEach(async () => {
   for (const each of ['log', 'info', 'warn', 'error'] as const)
@@ -23,7 +24,7 @@ beforeEach(async () => {
   test = createTestMeetings()
   deployment = await startDeployment({ clock: test.clock })
   instanceId = await test.instances.signIn(deployment, MARIA)
-  test.summaries.initMeetingSummaryOrchestrator(() => {})
+  stopSummaries = test.summaries.start()
 })
 
 const state = () => test.ask<RecordingSummaryState>('meetings:get-summary-state', ID)
@@ -167,9 +168,9 @@ it('forgets a deleted recording on its deployment as soon as that can be asked',
 
   // The program ended before the folder was gone.
   test.leave({ id: ID }, SAID)
-  test.summaries.disposeMeetingSummaryOrchestrator()
+  stopSummaries()
   const next = createTestMeetings(test)
-  next.summaries.initMeetingSummaryOrchestrator(() => {})
+  next.summaries.start()
   await waitUntil(() => !next.read('meeting-summary-journal.json').includes(ID))
   await waitUntil(() => !existsSync(join(test.folder, 'recordings', ID)))
 })
@@ -198,9 +199,9 @@ it('brings back nothing that was being deleted when the program ended', async ()
   await waitUntil(() => test.engine.requests.includes('retranscribe-meeting-recording'))
   void test.ask('meetings:delete', ID)
   await test.clock.advance(0)
-  test.summaries.disposeMeetingSummaryOrchestrator()
+  stopSummaries()
   const next = createTestMeetings(test)
-  next.summaries.initMeetingSummaryOrchestrator(() => {})
+  next.summaries.start()
   await waitUntil(() => !existsSync(join(test.folder, 'recordings', ID)))
 })
 
@@ -233,10 +234,10 @@ it('says why it cannot try again while summaries are off, and does so once they 
 
 /** The program starts again and finds a journal that it cannot read. */
 function damageJournal() {
-  test.summaries.disposeMeetingSummaryOrchestrator()
+  stopSummaries()
   writeFileSync(join(test.folder, 'meeting-summary-journal.json'), '{"recordings":')
   test = createTestMeetings(test)
-  test.summaries.initMeetingSummaryOrchestrator(() => {})
+  stopSummaries = test.summaries.start()
 }
 
 it('still shows a summary when the journal is damaged', async () => {

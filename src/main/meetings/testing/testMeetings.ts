@@ -112,9 +112,7 @@ export function createTestMeetings(earlier?: TestMeetings): TestMeetings {
     openDictationSettings: () => host.log.record('openDictationSettings'),
   })
   registerBridgeHandlers(host.bridge, meetings.handlers as BridgeHandlers)
-  const { recorder } = meetings
-  recorder.createMeetingOverlayWindow()
-  recorder.initMeetingRecorder()
+  meetings.recorder.start()
 
   const write = (path: string, content: string) => {
     mkdirSync(dirname(path), { recursive: true })

@@ -17,6 +17,7 @@ import { createPill } from './pill'
 let host: TestHost
 let clock: TestClock
 let dictation: Dictation
+let stopDictation: () => void
 let conversation: ConversationSpeech
 let keys: ReturnType<typeof createTestKeys>
 let engine: ReturnType<typeof createTestEngine>
@@ -100,7 +101,7 @@ async function start(options?: TestHostOptions) {
     keys: keys.global,
     pill: createPill({ host, clock }),
   })
-  dictation.initDictation()
+  stopDictation = dictation.start()
   dictation.setHotkeyConfig({ keys: ['ControlLeft', 'AltLeft'], minHoldMs: 150 })
   dictation.setDictationEnabled(true)
   await clock.advance(0)
@@ -260,7 +261,7 @@ it('says so when nothing could be understood', async () => {
 
 it.each<[string, () => void]>([
   ['dictation is switched off', () => dictation.setDictationEnabled(false)],
-  ['the program ends', () => dictation.disposeDictation()],
+  ['the program ends', () => stopDictation()],
   ['nobody watches the keys any more', () => keys.lose(false)],
   ['the hotkey is taken away', () => dictation.setHotkeyConfig({ keys: [] })],
   [
@@ -309,7 +310,7 @@ it('says why it cannot listen, and leaves no pill behind', async () => {
 it('is found switched on again after a quit, and off when the keyboard cannot be watched', async () => {
   const told: boolean[] = []
   dictation.onDictationEnabledChanged((isOn) => told.push(isOn))
-  dictation.disposeDictation()
+  stopDictation()
   expect(told).toEqual([])
   await start()
   dictation.onDictationEnabledChanged((isOn) => told.push(isOn))

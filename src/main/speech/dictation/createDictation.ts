@@ -29,8 +29,7 @@ export interface DictationDeps {
 
 export interface Dictation {
   /** The program's first window stands: from now on dictation may take time of its own. */
-  initDictation(): void
-  disposeDictation(): void
+  start(): () => void
 
   /** Takes whatever a page sends; parts that are missing get their usual values. */
   setHotkeyConfig(config: unknown): void
@@ -71,7 +70,7 @@ export function createDictation(deps: DictationDeps): Dictation {
   const pressed = new Set<string>()
   let hotkey = parseHotkey(null)
   let isEnabled = false
-  let isInitialised = false
+  let isStarted = false
   /** Unknown until dictation is switched on for the first time and the desktop has answered. */
   let canWatchKeys: boolean | null = null
   let session: Session | null = null
@@ -87,7 +86,7 @@ export function createDictation(deps: DictationDeps): Dictation {
 
   /** The pill takes memory, so it is made when dictation is first switched on. */
   function askDesktop() {
-    if (!isInitialised || !isEnabled || canWatchKeys !== null) return
+    if (!isStarted || !isEnabled || canWatchKeys !== null) return
     pill.open()
     void pill.isSupported().then((hasDisplay) => {
       // On Linux both need a display of the same kind.
@@ -352,18 +351,18 @@ export function createDictation(deps: DictationDeps): Dictation {
   }
 
   return {
-    initDictation() {
-      isInitialised = true
+    start() {
+      isStarted = true
       askDesktop()
-    },
-    disposeDictation() {
-      // Nobody switched it off: the person finds it on again with the next start.
-      isEnabled = false
-      abort()
-      cancelFarewell()
-      keys.dispose()
-      pill.close()
-      lastTranscript = ''
+      return () => {
+        // Nobody switched it off: the person finds it on again with the next start.
+        isEnabled = false
+        abort()
+        cancelFarewell()
+        keys.dispose()
+        pill.close()
+        lastTranscript = ''
+      }
     },
 
     isDictationEnabled: () => isEnabled,

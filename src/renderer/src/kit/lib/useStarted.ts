@@ -1,9 +1,5 @@
 import { useEffect } from 'react'
-
-/** Whatever goes on by itself: it begins with `start`, and the returned function ends it. */
-export interface Startable {
-  start(): () => void
-}
+import type { Startable } from '@shared/startable'
 
 /**
  * Keeps something running as long as the component is shown:

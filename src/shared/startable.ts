@@ -1,0 +1,4 @@
+/** Whatever goes on by itself: it begins with `start`, and the returned function ends it. */
+export interface Startable {
+  start(): () => void
+}
