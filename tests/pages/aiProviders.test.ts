@@ -89,6 +89,24 @@ it('loses no letter of a set-up while access changes, and adds one provider afte
   expect(JSON.stringify(await page.context().storageState())).not.toContain('key-7781')
 })
 
+it('adds one provider although people look elsewhere meanwhile, and says so where they are', async () => {
+  const page = await openSection('ai-providers-list')
+  await button(page, 'Add provider').first().click()
+  await button(page, 'Add Anthropic').click()
+  await page.getByLabel('API key').fill('key-7781')
+  const release = site.deployment.faults.hold({ method: 'POST', path: '/v1/admin/ai-providers' })
+  await button(page, 'Save provider').click()
+  await page.getByRole('tab', { name: 'Branding' }).click()
+  await page.getByRole('tab', { name: 'Providers' }).click()
+  await page.getByLabel('API key').waitFor()
+  expect(await button(page, 'Save provider').getAttribute('aria-busy')).toBe('true')
+  await page.getByRole('tab', { name: 'General' }).click()
+  await page.getByRole('heading', { name: 'AI General' }).waitFor()
+  release()
+  await notice(page).getByText('Provider "Anthropic" added.').waitFor()
+  expect(providers()).toHaveLength(2)
+})
+
 it('never repeats a credential that was refused, and keeps it in the dialog', async () => {
   const page = await openSection('ai-providers-list')
   await button(page, 'Manage Northlight AI').click()

@@ -7,7 +7,7 @@ import { Tabs } from '@renderer/kit/controls/Tabs'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { onePerPage } from '@renderer/kit/settings/onePerPage'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
-import { SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
+import { SectionNotice } from '@renderer/services/SectionNotice'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { ManagedApps } from './apps/ManagedApps'
@@ -42,9 +42,7 @@ function Apps({ connection }: { connection: Connection }) {
   const { tab } = useStore(chosen)
   const editor = useServerEditor(connection)
   const { edited } = useStore(editor.store)
-  const { notice } = useStore(notices.store)
   useStarted(toolServers)
-  useEffect(() => notices.attend(), [notices])
   useReturned(connection, connections)
 
   const addButton = useRef<HTMLButtonElement>(null)
@@ -94,7 +92,7 @@ function Apps({ connection }: { connection: Connection }) {
           </Tabs>
         </SettingsGroup>
       )}
-      <SettingsNotice notice={notice} />
+      <SectionNotice notices={notices} />
     </>
   )
 }

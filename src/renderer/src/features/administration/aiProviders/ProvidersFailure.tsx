@@ -1,7 +1,7 @@
 import { useStore } from 'zustand'
 import { ReadFailure } from '@renderer/kit/settings/ListRest'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import type { AiSettings } from './createAiSettings'
+import type { AiSettings } from './aiSettingsOf'
 
 /** Says that the providers on screen may be older than what has just been saved. */
 export function ProvidersFailure({ settings }: { settings: AiSettings }) {

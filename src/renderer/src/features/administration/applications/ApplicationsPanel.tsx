@@ -7,7 +7,7 @@ import { useStarted } from '@renderer/kit/lib/useStarted'
 import { onePerPage } from '@renderer/kit/settings/onePerPage'
 import { RefreshButton } from '@renderer/kit/settings/RefreshButton'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
-import { SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
+import { SectionNotice } from '@renderer/services/SectionNotice'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { useOwnConnection } from '../useClient'
 import { ApplicationList } from './ApplicationList'
@@ -35,8 +35,6 @@ export function ApplicationsPanel() {
   const [round, setRound] = useState(0)
   const editor = useAppEditor(connection)
   const { edited } = useStore(editor.store)
-  const { notice } = useStore(notices.store)
-  useEffect(() => notices.attend(), [notices])
   useAuthorizedElsewhere(applications)
 
   const addButton = useRef<HTMLButtonElement>(null)
@@ -93,7 +91,7 @@ export function ApplicationsPanel() {
           />
         </SettingsGroup>
       )}
-      <SettingsNotice notice={notice} />
+      <SectionNotice notices={notices} />
     </>
   )
 }

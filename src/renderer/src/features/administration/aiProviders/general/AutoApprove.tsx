@@ -14,12 +14,12 @@ import { useSelectionSaving } from './useSelectionSaving'
 const VESK = 'Use Trimline Vesk via OpenRouter'
 
 /** The model that decides which steps of agents need no person. */
-export function AutoApprove({ settings, options, tell }: GeneralProps) {
+export function AutoApprove({ settings, options }: GeneralProps) {
   const { client, review } = settings
   const { data: providers } = useStore(settings.providers.store)
   const { data: saved, error, refreshing } = useStore(review.store)
   const draft = useModelDraft(options, saved)
-  const { change, isSaving } = useSelectionSaving({ settings, tell }, 'Auto approve', review)
+  const { change, isSaving } = useSelectionSaving(settings, 'Auto approve', review)
   const { shown, isChanged } = draft
   const isUsable = saved !== null && options.some(({ value }) => value === modelKey(saved))
   const { vesk_supported = false, vesk_enabled = false } = saved ?? {}

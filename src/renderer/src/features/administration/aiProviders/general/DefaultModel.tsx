@@ -9,15 +9,11 @@ import { useModelDraft } from './useModelDraft'
 import { useSelectionSaving } from './useSelectionSaving'
 
 /** The model that answers in chats, unless somebody picks another. */
-export function DefaultModel({ settings, options, tell }: GeneralProps) {
+export function DefaultModel({ settings, options }: GeneralProps) {
   const { data: providers } = useStore(settings.providers.store)
   const { data: saved, error } = useStore(settings.chat.store)
   const draft = useModelDraft(options, saved)
-  const { change, isSaving } = useSelectionSaving(
-    { settings, tell },
-    'Default model',
-    settings.chat,
-  )
+  const { change, isSaving } = useSelectionSaving(settings, 'Default model', settings.chat)
 
   const save = ({ provider, model }: ModelOption) =>
     change(

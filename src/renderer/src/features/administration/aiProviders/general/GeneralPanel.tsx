@@ -5,12 +5,12 @@ import { Tabs } from '@renderer/kit/controls/Tabs'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { LoadingRows, ReadFailure } from '@renderer/kit/settings/ListRest'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
-import { type Notice, SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
 import type { AiModelSelection } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { SectionNotice } from '@renderer/services/SectionNotice'
 import type { ResourceState } from '@renderer/services/useResource'
 import { useOwnConnection } from '../../useClient'
-import { createAiSettings } from '../createAiSettings'
+import { aiSettingsOf } from '../aiSettingsOf'
 import { ModelChoiceSection } from '../modelChoice/ModelChoiceSection'
 import { modelKey, modelOptionsOf } from '../modelOptions'
 import { ProvidersFailure } from '../ProvidersFailure'
@@ -24,14 +24,12 @@ type TabName = 'default' | 'small' | 'auto'
 
 /** Which models the deployment works with. */
 export function GeneralPanel() {
-  const connection = useOwnConnection()
-  const settings = useStarted(useMemo(() => createAiSettings(connection), [connection]))
+  const settings = useStarted(aiSettingsOf(useOwnConnection()))
   const { data: providers, loading } = useStore(settings.providers.store)
   const chat = useStore(settings.chat.store)
   const small = useStore(settings.small.store)
   const review = useStore(settings.review.store)
   const [tab, setTab] = useState<TabName>('default')
-  const [notice, tell] = useState<Notice | null>(null)
   const options = useMemo(() => modelOptionsOf(providers ?? []), [providers])
 
   const isUnusable = ({ data }: ResourceState<AiModelSelection>) =>
@@ -45,7 +43,7 @@ export function GeneralPanel() {
       </>
     ),
   })
-  const general = { settings, options, tell }
+  const general = { settings, options }
   return (
     <SettingsGroup isFirst title="AI General">
       {chat.error && (
@@ -85,7 +83,7 @@ export function GeneralPanel() {
         {loading && <LoadingRows text="Loading AI providers…" />}
       </Tabs>
       <ProvidersFailure settings={settings} />
-      <SettingsNotice notice={notice} />
+      <SectionNotice notices={settings.notices} />
     </SettingsGroup>
   )
 }

@@ -15,12 +15,12 @@ import type { GeneralProps } from './generalProps'
 import { NO_MODEL, useSelectionSaving } from './useSelectionSaving'
 
 /** The model that looks at pictures for those that cannot. */
-export function ImageModel({ settings, tell }: Omit<GeneralProps, 'options'>) {
+export function ImageModel({ settings }: Pick<GeneralProps, 'settings'>) {
   const id = useId()
   const { client, image } = settings
   const { data: providers } = useStore(settings.providers.store)
   const { data: saved, error, refreshing } = useStore(image.store)
-  const { change, isSaving } = useSelectionSaving({ settings, tell }, 'Image model', image)
+  const { change, isSaving } = useSelectionSaving(settings, 'Image model', image)
   const eligible = (providers ?? []).filter(({ models }) => models.length > 0).filter(canChat)
   const { provider, model, isChanged, choose } = useImageDraft(eligible, saved)
   const isLocked = !saved || error !== null

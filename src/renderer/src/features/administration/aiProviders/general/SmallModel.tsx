@@ -10,11 +10,11 @@ import { useModelDraft } from './useModelDraft'
 import { NO_MODEL, useSelectionSaving } from './useSelectionSaving'
 
 /** The model that names conversations. */
-export function SmallModel({ settings, options, tell }: GeneralProps) {
+export function SmallModel({ settings, options }: GeneralProps) {
   const { small, smallModelApi } = settings
   const { data: saved, error, refreshing } = useStore(small.store)
   const draft = useModelDraft(options, saved)
-  const { change, isSaving } = useSelectionSaving({ settings, tell }, 'Small Model', small)
+  const { change, isSaving } = useSelectionSaving(settings, 'Small Model', small)
 
   const save = ({ provider, model }: ModelOption) =>
     change(

@@ -1,17 +1,17 @@
 import type { AiModelSelection } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
 import { useListSaving } from '@renderer/services/useListSaving'
 import type { Resource } from '@renderer/services/useResource'
-import type { GeneralProps } from './generalProps'
+import type { AiSettings } from '../aiSettingsOf'
 
 export const NO_MODEL = { provider_config_id: null, model: null }
 
 /** Saves which model does one kind of work. */
 export function useSelectionSaving<Selection extends AiModelSelection>(
-  { settings, tell }: Pick<GeneralProps, 'settings' | 'tell'>,
+  settings: AiSettings,
   subject: string,
   stored: Resource<Selection>,
 ) {
-  const { save, isSaving } = useListSaving(subject, stored, { tell })
+  const { save, isSaving } = useListSaving(subject, stored, settings.notices)
 
   /** Without `done` it says nothing, and nothing else depends on it. */
   function change(write: () => Promise<Selection>, done?: (saved: Selection) => string) {

@@ -59,11 +59,11 @@ interface ModelChoicesProps extends GeneralProps {
   saved: ModelChoiceSettings
 }
 
-function ModelChoices({ settings, options, tell, saved }: ModelChoicesProps) {
+function ModelChoices({ settings, options, saved }: ModelChoicesProps) {
   const id = useId()
-  const { choice, modelChoiceApi } = settings
+  const { choice, modelChoiceApi, notices } = settings
   const { data: providers } = useStore(settings.providers.store)
-  const { save, isSaving } = useListSaving(TITLE, choice, { tell })
+  const { save, isSaving } = useListSaving(TITLE, choice, notices)
   const [draft, keep] = useChoiceDraft(saved)
   const form = draft ? withChanges(draft, formOf(saved)) : formOf(saved)
   const isChanged = !isSameChoice(form, formOf(saved))
@@ -83,7 +83,7 @@ function ModelChoices({ settings, options, tell, saved }: ModelChoicesProps) {
     means.veskProviders.length > 0 || (means.canRouteByModel && options.length > 0)
 
   function edit(part: Partial<ChoiceForm>) {
-    tell(null)
+    notices.tell(null)
     keep({ before: formOf(saved), mine: { ...form, ...part } })
   }
   const editRow = (row: ChoiceRow) =>

@@ -47,11 +47,13 @@ interface CredentialDialogProps extends ManagementProps {
 
 /** What was typed is gone with the dialog. */
 function CredentialDialog(props: CredentialDialogProps) {
-  const { settings, provider, tell, title, method, onMethod, onClose } = props
+  const { settings, provider, title, method, onMethod, onClose } = props
   const { id, name, adapter_type, configured } = provider
   const [draft, setDraft] = useState(EMPTY_CREDENTIAL)
-  const done = `Credential saved for "${name}".`
-  const { save, isSaving, error } = useDeploymentSaving(name, { done })
+  const { save, isSaving, error } = useDeploymentSaving(name, {
+    done: `Credential saved for "${name}".`,
+    tell: settings.notices.tellSuccess,
+  })
   const kind = credentialKindOf(adapter_type, method)
   const body = credentialBody(kind, draft)
 
@@ -60,9 +62,7 @@ function CredentialDialog(props: CredentialDialogProps) {
     if (!body) return
     const write = async () =>
       settings.showProvider(await settings.client.setAiProviderCredential(id, body))
-    if (!(await save(write, { secrets: Object.values(secretsOf(draft)) }))) return
-    tell({ kind: 'success', message: done })
-    onClose()
+    if (await save(write, { secrets: Object.values(secretsOf(draft)) })) onClose()
   }
   return (
     <AppModal

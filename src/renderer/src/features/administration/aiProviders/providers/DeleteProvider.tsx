@@ -11,11 +11,11 @@ interface DeleteProviderProps extends ManagementProps {
 }
 
 /** Asks only when the provider is, or may be, in use. */
-export function DeleteProvider({ settings, provider, tell, onDeleted }: DeleteProviderProps) {
+export function DeleteProvider({ settings, provider, onDeleted }: DeleteProviderProps) {
   const { clock } = usePlatform()
-  const { client, providers } = settings
+  const { client, notices, providers } = settings
   const { id, name } = provider
-  const { save, isSaving } = useListSaving(name, providers, { tell })
+  const { save, isSaving } = useListSaving(name, providers, notices)
   const [isChecking, setIsChecking] = useState(false)
   const [impact, setImpact] = useState<DeleteImpact | null>(null)
 

@@ -8,7 +8,7 @@ import { ListRest } from '@renderer/kit/settings/ListRest'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { AiProviderPreset } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import type { AiSettings } from '../createAiSettings'
+import type { AiSettings } from '../aiSettingsOf'
 import { openerId } from './openerId'
 
 interface ProviderCatalogProps {

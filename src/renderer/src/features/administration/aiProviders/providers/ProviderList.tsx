@@ -5,7 +5,7 @@ import { AppRow } from '@renderer/kit/settings/AppRow'
 import { LoadingRows } from '@renderer/kit/settings/ListRest'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { AiProvider } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
-import type { AiSettings } from '../createAiSettings'
+import type { AiSettings } from '../aiSettingsOf'
 import { openerId } from './openerId'
 import { isRestricted } from './restricted'
 

@@ -59,8 +59,8 @@ const kindOf = ({ adapter_type, trust_tier }: AiProvider) =>
     .join(' · ')
 
 /** Sends one setting, so that nothing of a colleague is undone. */
-function useProviderUpdate({ settings, provider, tell }: ManagementProps) {
-  const { save, isSaving } = useListSaving(provider.name, settings.providers, { tell })
+function useProviderUpdate({ settings, provider }: ManagementProps) {
+  const { save, isSaving } = useListSaving(provider.name, settings.providers, settings.notices)
   const update = (change: AiProviderChange) =>
     save(
       async () =>

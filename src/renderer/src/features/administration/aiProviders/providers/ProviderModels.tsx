@@ -12,10 +12,10 @@ import { NewModel } from './NewModel'
 import { useModelUses } from './useModelUses'
 
 /** The models that can be chosen of this provider. One of them changes at a time. */
-export function ProviderModels({ settings, provider, tell }: ManagementProps) {
-  const { client, providers, changeProvider } = settings
+export function ProviderModels({ settings, provider }: ManagementProps) {
+  const { client, notices, providers, changeProvider } = settings
   const { id, name, models } = provider
-  const { save, isSaving } = useListSaving(name, providers, { tell })
+  const { save, isSaving } = useListSaving(name, providers, notices)
   const [edit, setEdit] = useState<{ added: string } | { removed: string } | null>(null)
   const usesOf = useModelUses(settings, id)
   // Never at the next bin, where another press would delete another model.

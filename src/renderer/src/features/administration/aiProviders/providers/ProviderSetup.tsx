@@ -6,11 +6,10 @@ import { BackButton } from '@renderer/kit/settings/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
-import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 import type { AiProviderPreset } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
 import { useKeptValue } from '@renderer/services/session/useKeptValue'
 import { useOwnConnection } from '../../useClient'
-import type { AiSettings } from '../createAiSettings'
+import type { AiSettings } from '../aiSettingsOf'
 import { type CredentialDraft, credentialKindOf, NO_SECRETS, secretsOf } from './credential'
 import { AuthMethodRow, CredentialRows } from './CredentialRows'
 import { hasBaseUrl, isSetupForm, newProviderOf, type SetupForm, setupOf } from './setupForm'
@@ -21,7 +20,6 @@ import { WorkspaceRow } from './WorkspaceRow'
 interface ProviderSetupProps {
   settings: AiSettings
   preset: AiProviderPreset
-  tell(notice: Notice | null): void
   onBack(): void
   onCreated(id: string): void
 }
@@ -52,14 +50,14 @@ interface SetupFieldsProps extends ProviderSetupProps {
 }
 
 function SetupFields(props: SetupFieldsProps) {
-  const { settings, preset, form, tell, onChange, onBack, onCreated } = props
+  const { settings, preset, form, onChange, onBack, onCreated } = props
   /** They last as long as this form. */
   const [secrets, setSecrets] = useState(NO_SECRETS)
   const credential = { ...form.credential, ...secrets }
   const kind = credentialKindOf(preset.adapter_type, form.method)
   const body = newProviderOf(preset, { ...form, credential })
   const problem = typeof body === 'string' ? body : undefined
-  const { create, isSaving } = useProviderCreation(settings, tell)
+  const { create, isSaving } = useProviderCreation(settings)
 
   function edit(part: Partial<SetupForm>) {
     const next = { ...form, ...part }
@@ -78,6 +76,7 @@ function SetupFields(props: SetupFieldsProps) {
     onCreated(id)
   }
   function cancel() {
+    settings.providerStore.forget()
     onChange(null)
     onBack()
   }

@@ -1,11 +1,11 @@
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { ReadFailure } from '@renderer/kit/settings/ListRest'
-import { type Notice, SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
+import { SectionNotice } from '@renderer/services/SectionNotice'
 import { useOwnConnection } from '../../useClient'
-import { type AiSettings, createAiSettings } from '../createAiSettings'
+import { type AiSettings, aiSettingsOf } from '../aiSettingsOf'
 import { errorSentence } from '../errorSentence'
 import { ProvidersFailure } from '../ProvidersFailure'
 import { openerId } from './openerId'
@@ -18,12 +18,10 @@ import { type ProvidersView, useProvidersPlace } from './providersPlace'
 
 /** The services whose models the deployment uses. */
 export function ProvidersPanel() {
-  const connection = useOwnConnection()
-  const settings = useStarted(useMemo(() => createAiSettings(connection), [connection]))
+  const settings = useStarted(aiSettingsOf(useOwnConnection()))
   const { data: providers } = useStore(settings.providers.store)
   const place = useProvidersPlace()
   const { view } = useStore(place)
-  const [notice, tell] = useState<Notice | null>(null)
   const panel = useFocusIn(view)
 
   useEffect(
@@ -37,7 +35,7 @@ export function ProvidersPanel() {
     if (place.getState().view === view) place.setState({ view: next })
   }
   function open(next: ProvidersView) {
-    tell(null)
+    settings.notices.tell(null)
     place.setState({ view: next })
   }
   const openList = () => open({ kind: 'list' })
@@ -57,7 +55,6 @@ export function ProvidersPanel() {
           key={view.preset.key}
           settings={settings}
           preset={view.preset}
-          tell={tell}
           onBack={openCatalog}
           onCreated={(id) => follow({ kind: 'manage', id })}
         />
@@ -66,7 +63,6 @@ export function ProvidersPanel() {
           key={managed.id}
           settings={settings}
           provider={managed}
-          tell={tell}
           onBack={openList}
           onDeleted={() => follow({ kind: 'list' })}
         />
@@ -79,7 +75,7 @@ export function ProvidersPanel() {
       )}
       <SelectionFailures settings={settings} />
       <ProvidersFailure settings={settings} />
-      <SettingsNotice notice={notice} />
+      <SectionNotice notices={settings.notices} />
     </div>
   )
 }

@@ -5,7 +5,7 @@ import type {
   ModelChoiceSettings,
 } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
 import { isNotFound } from '@renderer/services/loomwell/transport'
-import type { AiSettings } from '../createAiSettings'
+import type { AiSettings } from '../aiSettingsOf'
 
 const CHECK_LIMIT_MS = 10_000
 

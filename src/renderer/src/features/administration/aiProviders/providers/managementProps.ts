@@ -1,9 +1,7 @@
-import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 import type { AiProvider } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
-import type { AiSettings } from '../createAiSettings'
+import type { AiSettings } from '../aiSettingsOf'
 
 export interface ManagementProps {
   settings: AiSettings
   provider: AiProvider
-  tell(notice: Notice | null): void
 }

@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import type { AiSettings } from '../createAiSettings'
+import type { AiSettings } from '../aiSettingsOf'
 import { modelsOf } from './checkDeletion'
 
 /** Returns which settings use a model of the provider, as far as they have been read. */

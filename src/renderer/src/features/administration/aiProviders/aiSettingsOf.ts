@@ -5,13 +5,24 @@ import {
   createSmallModelApi,
 } from '@renderer/services/loomwell/aiProviders/aiProvidersClient'
 import type { AiProvider } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
+import { createNotices } from '@renderer/services/notices'
 import type { Connection } from '@renderer/services/session/connection'
 import { createResource, type Load } from '@renderer/services/useResource'
+import { createProviderStore } from './providers/createProviderStore'
 
 export type AiSettings = ReturnType<typeof createAiSettings>
 
+const ofSessions = new WeakMap<Connection, AiSettings>()
+
+/** One for each session: what people have begun to save goes on when they look at another section. */
+export function aiSettingsOf(connection: Connection): AiSettings {
+  const settings = ofSessions.get(connection) ?? createAiSettings(connection)
+  ofSessions.set(connection, settings)
+  return settings
+}
+
 /** The providers of the deployment, and which of their models does which work: each is read by itself. */
-export function createAiSettings(connection: Connection) {
+function createAiSettings(connection: Connection) {
   const { transport } = connection
   const client = createAiProvidersClient(transport)
   const smallModelApi = createSmallModelApi(transport)
@@ -49,6 +60,8 @@ export function createAiSettings(connection: Connection) {
     modelChoiceApi,
     providers,
     presets,
+    providerStore: createProviderStore(connection, client, providers),
+    notices: createNotices(connection.session),
     ...selections,
     unread,
     readAgain,
