@@ -65,9 +65,11 @@ export function PageToolbar({
   return (
     <DocumentToolbar host={host}>
       {hint ? (
-        <span className="markdown-doc-toolbar-status" role="status">
-          {hint}
-        </span>
+        <Tooltip>
+          <span className="markdown-doc-toolbar-status" role="status">
+            {hint}
+          </span>
+        </Tooltip>
       ) : (
         status
       )}
