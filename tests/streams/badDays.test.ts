@@ -91,7 +91,7 @@ it('keeps what never arrived when a side chat is opened again, and leaves no hol
   const now = chat.store.getState
   const reopen = () => {
     const before = now().messages
-    chat.ensureFreshResolve()
+    chat.start()
     return person.until(() => now().status === 'ready' && now().messages !== before)
   }
   await reopen()

@@ -43,6 +43,7 @@ function open(conversationId?: string, selectedRunId?: string) {
     conversationId,
     selectedRunId,
   })
+  runs.start()
   const connections = new Set<string>()
   const errors = new Set<string>()
   runs.store.subscribe(({ connection, error }) => {

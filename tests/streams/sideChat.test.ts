@@ -25,8 +25,8 @@ async function openSideChat() {
   const nextFrame = (run: () => void) => clock.after(16, run)
   const chats = createScopedChats(testConnection(session, person.context), { nextFrame })
   const chat = chats.getOrCreateScopedChatSession(DOCUMENT)
-  chat.ensureFreshResolve()
-  chat.ensureFreshResolve()
+  chat.start()
+  chat.start()
   await become(chat, ({ status }) => status === 'ready')
   return chat
 }
@@ -259,7 +259,7 @@ it('ends with its session: nothing is sent afterwards, and nothing is left on th
   person.leave()
   expect(chat.store.getState()).toMatchObject({ status: 'idle', messages: [], isStreaming: false })
   person.deployment.traffic.clear()
-  chat.ensureFreshResolve()
+  chat.start()
   expect(chat.submit('More')).toBe(false)
   await chat.loadMoreMessages()
   await expect(chat.compact(null)).rejects.toThrow('Log in before compacting a conversation.')
@@ -322,9 +322,10 @@ it('shows what a compaction has left of the conversation', async () => {
   await person.until(() => state() === 'idle, unchanged')
 
   person.deployment.data.chats.say(conversation, { role: 'system', content: 'Note 3' })
+  const closeView = chat.start()
   await chat.compact('Keep the prices')
-  chat.closeCompactionSubscription()
-  chat.ensureFreshResolve() // The next view.
+  closeView()
+  chat.start() // The next view.
   await person.until(() => state() === 'idle')
   expect(numbersOf(chat)).toEqual([1, 2, 3])
 })

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { latest } from '@shared/async/latest'
+import type { Startable } from '@shared/startable'
 import { sleep } from '@shared/time/clock'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
@@ -45,11 +46,10 @@ interface PagedListActions {
   refresh(): void
 }
 
-export interface PagedList<Item> extends PagedListActions {
+export interface PagedList<Item> extends PagedListActions, Startable {
   readonly store: ReadableStore<PagedListState<Item>>
   configure(load: LoadPage<Item>): void
   searchSoon(query: string): void
-  end(): void
 }
 
 /**
@@ -117,8 +117,14 @@ export function createPagedList<Item>(
     void read(request, [], 1, pauseMs)
   }
 
+  const refresh = () => void read(wanted, [], store.getState().items.length)
+
   return {
     store,
+    start() {
+      refresh()
+      return attempts.abort
+    },
     configure: (next) => void (load = next),
     search: (q) => show({ q, offset: 0 }),
     searchSoon(q) {
@@ -130,8 +136,7 @@ export function createPagedList<Item>(
       if (isLoading || nextOffset === null) return
       void read({ ...shown, offset: nextOffset }, items, 1)
     },
-    refresh: () => void read(wanted, [], store.getState().items.length),
-    end: () => attempts.abort(),
+    refresh,
   }
 }
 
@@ -167,10 +172,7 @@ export function usePagedList<Item>(
     [connection, key],
   )
   useLayoutEffect(() => list.configure(load))
-  useEffect(() => {
-    list.refresh()
-    return () => list.end()
-  }, [list, revision])
+  useEffect(() => list.start(), [list, revision])
   useEffect(() => list.searchSoon(query), [list, query])
   const { search, goTo, loadMore, refresh } = list
   return { ...useStore(list.store), search, goTo, loadMore, refresh }

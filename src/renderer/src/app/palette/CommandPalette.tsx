@@ -95,6 +95,6 @@ function useKnowledgeFileIndex(
     [connection, companyWide, clock],
   )
   useStarted(index)
-  useEffect(() => (isOpen ? index.watch() : undefined), [index, isOpen])
+  useStarted(isOpen ? index.reading : null)
   return index
 }

@@ -1,3 +1,4 @@
+import type { Startable } from '@shared/startable'
 import type {
   AgentRunApproval,
   Decision,
@@ -44,8 +45,11 @@ export const NOTHING_KNOWN: AgentRunsState = {
   busy: null,
 }
 
-/** The background runs of one chat, or all of a person, with the log of the one that is looked at. */
-export interface AgentRuns {
+/**
+ * The background runs of one chat, or all of a person, with the log of the one that is looked at. They are started
+ * once.
+ */
+export interface AgentRuns extends Startable {
   readonly store: ReadableStore<AgentRunsState>
   select(runId: string): void
   /** The commands tell whether the deployment took them. Only one is on its way at a time. */
@@ -58,5 +62,4 @@ export interface AgentRuns {
     binding?: KnowledgeApprovalBinding,
   ): Promise<boolean>
   reload(): void
-  close(): void
 }

@@ -333,18 +333,22 @@ export function createAgentRuns({
 
   const commands = createRunCommands(connection, client, command)
 
-  const stopChecking = [
-    every(clock, READ_SELECTED_MS, oneAtATime(checkSelected)),
-    every(
-      clock,
-      READ_LIST_MS,
-      oneAtATime(() => checkList().catch((error: unknown) => fail('list', error))),
-    ),
-  ]
-  void load()
+  const checkListOrTell = () => checkList().catch((error: unknown) => fail('list', error))
 
   return {
     store,
+    start() {
+      const stopChecking = [
+        every(clock, READ_SELECTED_MS, oneAtATime(checkSelected)),
+        every(clock, READ_LIST_MS, oneAtATime(checkListOrTell)),
+      ]
+      void load()
+      return () => {
+        life.abort()
+        stopChecking.forEach((stop) => stop())
+        follower?.close()
+      }
+    },
     select: (runId) => void select(runId),
     ...commands,
     async decide(approval, decision, binding) {
@@ -354,11 +358,6 @@ export function createAgentRuns({
       return isTaken
     },
     reload: () => void load(),
-    close() {
-      life.abort()
-      stopChecking.forEach((stop) => stop())
-      follower?.close()
-    },
   }
 }
 

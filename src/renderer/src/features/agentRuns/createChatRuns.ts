@@ -73,6 +73,7 @@ export function createChatRuns(
   const listed = new Map<string, readonly AgentRun[]>()
   const stays = latest()
   let chat: Chat | null = null
+  let stopRuns = () => {}
 
   function change(part: Partial<ChatRunsPanel>) {
     if (!chat) return
@@ -86,6 +87,7 @@ export function createChatRuns(
     const createAgentRuns = await readUntilAnswered(load, signal, entered.connection.clock)
     const { selectedRunId } = store.getState().panel
     const agentRuns = createAgentRuns({ ...entered, selectedRunId })
+    stopRuns = agentRuns.start()
     store.setState({ agentRuns })
     agentRuns.store.subscribe(({ runs, selectedRunId, isLoading, error }) => {
       if (chat !== entered) return
@@ -113,7 +115,7 @@ export function createChatRuns(
     close: () => change({ isOpen: false }),
     showCompleted: (showsCompleted) => change({ showsCompleted }),
     enter(next) {
-      store.getState().agentRuns?.close()
+      stopRuns()
       chat = next
       store.setState({
         ...NO_CHAT,

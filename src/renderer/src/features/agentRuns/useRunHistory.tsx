@@ -47,12 +47,13 @@ function useOpenHistory(isOpen: boolean, selectedRunId: string | null): RunHisto
   useEffect(() => {
     if (!isOpen || !connection) return
     const runs = createAgentRuns({ connection, selectedRunId })
+    const stop = runs.start()
     history.setState({ runs })
     runs.store.subscribe(({ runs: listed }) => {
       if (listed) history.setState({ count: listed.length })
     })
     return () => {
-      runs.close()
+      stop()
       history.setState({ runs: null })
     }
   }, [connection, isOpen, history, selectedRunId])

@@ -39,7 +39,7 @@ export function ComparisonView({ comparison, fallback, compact }: ComparisonView
         <div className="comparison-failure">
           <CircleAlert aria-hidden="true" />
           <p role="alert">{failure.message}</p>
-          <Button size="xs" onClick={comparison.load}>
+          <Button size="xs" onClick={comparison.retry}>
             Retry
           </Button>
         </div>

@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
+import { useStarted } from '@renderer/kit/lib/useStarted'
 import { createComparisonClient } from '@renderer/services/loomwell/comparison/comparisonClient'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { ComparisonView } from './ComparisonView'
@@ -34,9 +35,6 @@ function TargetComparison({ connection, target, ...view }: TargetComparisonProps
   const [comparison] = useState(() =>
     createComparison(createComparisonClient(connection.session, connection.transport), target),
   )
-  useEffect(() => {
-    comparison.load()
-    return comparison.stop
-  }, [comparison])
+  useStarted(comparison)
   return <ComparisonView comparison={comparison} {...view} />
 }

@@ -41,7 +41,7 @@ it('reads a long comparison page by page, and goes on where a page failed', asyn
       },
     },
   )
-  comparison.load()
+  comparison.start()
   const first = await settled(comparison)
   expect(first.comparison).toMatchObject({ complete: false, added: 500 })
 
@@ -52,7 +52,7 @@ it('reads a long comparison page by page, and goes on where a page failed', asyn
   expect(failed.failure).toEqual({ message: 'Failed to fetch', isUnavailable: false })
 
   isAway = false
-  comparison.load()
+  comparison.retry()
   const { comparison: whole, failure } = await settled(comparison)
   expect([whole?.complete, failure]).toEqual([true, undefined])
   expect(whole?.lines.filter(({ kind }) => kind === 'added').map((line) => line.text)).toEqual(
@@ -69,7 +69,7 @@ it.each([
   const compare = () => Promise.reject(new LoomwellHttpError('no', undefined, status))
   const request = { node_id: 'n', scope: 'saved_states', from: { seq: 1 }, to: { seq: 2 } } as const
   const comparison = createComparison({ compare }, { path: 'a.md', request })
-  comparison.load()
+  comparison.start()
   const { failure } = await settled(comparison)
   expect(failure).toEqual({ isUnavailable, message: expect.stringMatching(message) })
 })

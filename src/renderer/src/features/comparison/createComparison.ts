@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { latest } from '@shared/async/latest'
+import type { Startable } from '@shared/startable'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type {
   ComparisonClient,
@@ -30,13 +31,11 @@ interface ComparisonFailure {
 }
 
 /** Two states of a document held against each other by the deployment, page by page. */
-export interface Comparison {
+export interface Comparison extends Startable {
   readonly store: ReadableStore<ComparisonState>
-  /** Reads the first page, or goes on where a page failed. */
-  load(): void
+  /** Reads on where a page has failed. */
+  retry(): void
   loadMore(): void
-  /** Ends the wait for an answer. What was read stays. */
-  stop(): void
 }
 
 const UNAVAILABLE = [404, 405, 501]
@@ -82,11 +81,14 @@ export function createComparison(
 
   return {
     store,
-    load: () => void load(),
+    start() {
+      void load()
+      return attempt.abort
+    },
+    retry: () => void load(),
     loadMore() {
       cursor = store.getState().comparison?.next_cursor ?? 0
       void load()
     },
-    stop: attempt.abort,
   }
 }

@@ -7,12 +7,13 @@ import {
   refreshIntervalMs,
   shouldRetryInvalidGrant,
 } from '@shared/signIn/refreshRules'
+import type { Startable } from '@shared/startable'
 import type { Clock } from '@shared/time/clock'
 import type { AuthResponse, CurrentUser } from './authRecords'
 import type { KeptSignIn, SignInRecord } from './signInRecord'
 
 /** The sign-in of a web page, which keeps and renews it itself. In the program the main process does. */
-export interface OwnSignIn {
+export interface OwnSignIn extends Startable {
   /**
    * Takes up what was kept for the deployment. Null when that is nothing, or when the deployment does
    * not renew it now.
@@ -29,8 +30,8 @@ export interface OwnSignIn {
   noteUser(user: CurrentUser): void
   /** Returns the refresh token that was kept. */
   forget(): string | null
-  /** Renews no more; what is kept stays. */
-  stop(): void
+  /** Renews no more until the next sign-in; what is kept stays. */
+  pause(): void
 }
 
 type RenewedSignIn = KeptSignIn & AuthResponse
@@ -158,6 +159,14 @@ export function createOwnSignIn({ record, clock, ...deps }: OwnSignInDeps): OwnS
   }
 
   return {
+    start() {
+      // Nothing is kept then, which ends the sign-in here, too.
+      const stopListening = record.onClearedElsewhere(() => void renewNow())
+      return () => {
+        stopListening()
+        nextLife.abort()
+      }
+    },
     async restore(origin, signal) {
       const kept = record.read()
       if (!kept) return null
@@ -188,6 +197,6 @@ export function createOwnSignIn({ record, clock, ...deps }: OwnSignInDeps): OwnS
       record.clear()
       return refreshToken
     },
-    stop: nextLife.abort,
+    pause: nextLife.abort,
   }
 }

@@ -16,13 +16,13 @@ async function openIndex(options?: SampleDeploymentOptions) {
   const { person, session } = signInTo(deployment)
   const connection = testConnection(session)
   const { events } = connection
-  const { store, start, watch } = createKnowledgeFileIndex(connection, false, createTestClock())
+  const { store, start, reading } = createKnowledgeFileIndex(connection, false, createTestClock())
   start()
 
   /** Looks for files as somebody does who opens the palette and closes it again. */
   async function look() {
     deployment.traffic.clear()
-    const close = watch()
+    const close = reading.start()
     await until(store, ({ status }) => status !== 'loading')
     close()
     const { entries, status } = store.getState()
@@ -43,7 +43,7 @@ async function openIndex(options?: SampleDeploymentOptions) {
       payload: {},
       ...event,
     })
-  return { person, session, events, store, watch, look, tell }
+  return { person, session, events, store, reading, look, tell }
 }
 
 it('reads all folders once, and again after something came, went or was missed', async () => {
@@ -94,9 +94,9 @@ it('misses the shared root only where there should be one', async () => {
 })
 
 it('forgets at once what the person may no longer see', async () => {
-  const { session, events, store, watch, look } = await openIndex()
+  const { session, events, store, reading, look } = await openIndex()
   await look()
-  const close = watch()
+  const close = reading.start()
   events.accessChanges.note(session, null)
   expect(store.getState()).toMatchObject({ entries: [], status: 'loading' })
   await until(store, ({ status }) => status === 'complete')

@@ -1,4 +1,5 @@
 import { latest } from '@shared/async/latest'
+import type { Startable } from '@shared/startable'
 import { every, type Clock } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
@@ -18,12 +19,10 @@ export interface KnowledgeFileIndex {
 }
 
 /** The names of all files that a person can open on a deployment. */
-export interface KnowledgeFileIndexController {
+export interface KnowledgeFileIndexController extends Startable {
   readonly store: ReadableStore<KnowledgeFileIndex>
-  /** Heeds what changes on the deployment, until the returned function is called. */
-  start(): () => void
-  /** Reads all folders, unless nothing has changed since the last time, until the returned function is called. */
-  watch(): () => void
+  /** Goes on while somebody looks for a file: reads all folders, unless nothing has changed since the last time. */
+  readonly reading: Startable
 }
 
 const EMPTY: KnowledgeFileIndex = { entries: [], status: 'loading' }
@@ -38,7 +37,7 @@ export function createKnowledgeFileIndex(
   let changes = 0
   /** How many changes the last whole walk knew of. */
   let knownChanges = -1
-  let isWatched = false
+  let isLookedAt = false
 
   function heed({ action, path, created_at }: KnowledgeEvent) {
     const { entries } = store.getState()
@@ -80,7 +79,7 @@ export function createKnowledgeFileIndex(
   }
 
   function renew() {
-    if (isWatched && knownChanges !== changes) void walk(walking(session.signal))
+    if (isLookedAt && knownChanges !== changes) void walk(walking(session.signal))
   }
 
   /** Names that the person may no longer see are gone at once. */
@@ -101,13 +100,15 @@ export function createKnowledgeFileIndex(
       ]
       return () => subscriptions.forEach((unsubscribe) => unsubscribe())
     },
-    watch() {
-      isWatched = true
-      renew()
-      return () => {
-        isWatched = false
-        walking.abort()
-      }
+    reading: {
+      start() {
+        isLookedAt = true
+        renew()
+        return () => {
+          isLookedAt = false
+          walking.abort()
+        }
+      },
     },
   }
 }

@@ -78,10 +78,7 @@ function ConnectedSideChat({
 
   useStarted(scope.actions)
   useEffect(() => chat.registerOnTurnSettled(onTurnSettled), [chat, onTurnSettled])
-  useEffect(() => {
-    chat.ensureFreshResolve()
-    return chat.closeCompactionSubscription
-  }, [chat])
+  useStarted(chat)
 
   const { status, error, isStreaming } = useStore(chat.store)
   const hasMessages = useStore(chat.store, ({ messages }) => messages.length > 0)

@@ -76,10 +76,11 @@ export function createScopedChatSession(path: string, ports: ScopedChatPorts): S
   return {
     store,
     attachments: createOwnAttachments(),
-    ensureFreshResolve() {
+    start() {
       compaction.follow()
       const isBusy = store.getState().isStreaming || conversation.isReading() || isClearing
       if (!isBusy) void conversation.resolve()
+      return compaction.close
     },
     async refresh() {
       await conversation.resolve()
@@ -100,6 +101,5 @@ export function createScopedChatSession(path: string, ports: ScopedChatPorts): S
       }
     },
     compact: compaction.request,
-    closeCompactionSubscription: compaction.close,
   }
 }

@@ -1,4 +1,5 @@
 import type { Session } from '@shared/session'
+import type { Startable } from '@shared/startable'
 import type { Clock } from '@shared/time/clock'
 import type { StoreApi } from 'zustand/vanilla'
 import type { Transcript } from '@renderer/features/transcript'
@@ -50,15 +51,16 @@ export const NO_TURN = {
   connectionStatus: null,
 } satisfies Partial<ScopedChatSessionSnapshot>
 
-/** The chat beside one document, folder or agent. It goes on while nobody looks. */
-export interface ScopedChatSession {
+/**
+ * The chat beside one document, folder or agent, started by every view of it: that finds the path's conversation, or
+ * what is new in it. A turn goes on while nobody looks.
+ */
+export interface ScopedChatSession extends Startable {
   readonly store: ReadableStore<ScopedChatSessionSnapshot>
   /** Of the message that is being written. */
   readonly attachments: OwnAttachments
 
-  /** Finds the path's conversation, or what is new in it. A view asks for it whenever it comes. */
-  ensureFreshResolve(): void
-  /** The same, whatever goes on in the pane. */
+  /** Finds what is new in the conversation, whatever goes on in the pane. */
   refresh(): Promise<void>
   /** Shows another conversation in the pane, such as a fork. */
   openConversation(conversationId: string): Promise<void>
@@ -78,8 +80,6 @@ export interface ScopedChatSession {
 
   /** Has the deployment shorten the conversation. */
   compact(instructions: string | null): Promise<void>
-  /** A view ends the watch when it goes; the next one that comes takes it up again. */
-  closeCompactionSubscription(): void
 }
 
 /** What side chats need of the session and the page around them. */

@@ -42,7 +42,7 @@ export function createWebDeployments(
   }
 
   function editAddress() {
-    own.stop()
+    own.pause()
     session.show(null)
     shown.clear()
     store.setState({ authScreenStep: 'connect', authReady: true })
@@ -50,15 +50,13 @@ export function createWebDeployments(
 
   return {
     start() {
-      // Nothing is kept then, which ends the session here, too.
-      const stopListening = record.onClearedElsewhere(() => void own.renewNow())
+      const stopRenewing = own.start()
       const stopNoting = store.subscribe(({ currentUser }, before) => {
         if (currentUser && currentUser !== before.currentUser) own.noteUser(currentUser)
       })
       return () => {
         stopNoting()
-        stopListening()
-        own.stop()
+        stopRenewing()
       }
     },
 

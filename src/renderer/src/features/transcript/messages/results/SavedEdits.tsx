@@ -77,15 +77,16 @@ function EditComparisons({ connection, ...saved }: SavedEditsProps & { connectio
 
   // A long conversation tells of many edits: each is compared when its line comes into view.
   useEffect(() => {
+    let ends: (() => void)[] = []
     const observer = new IntersectionObserver((entries) => {
       if (!entries.some(({ isIntersecting }) => isIntersecting)) return
       observer.disconnect()
-      comparisons.forEach((comparison) => comparison.load())
+      ends = comparisons.map((comparison) => comparison.start())
     })
     if (frame.current) observer.observe(frame.current)
     return () => {
       observer.disconnect()
-      comparisons.forEach((comparison) => comparison.stop())
+      ends.forEach((end) => end())
     }
   }, [comparisons])
 
