@@ -152,7 +152,7 @@ it('adds a tool server once when people look elsewhere meanwhile, and repeats no
   const { data, faults } = site.deployment
   const [maria] = data.people
   const page = await openSettings('?section=apps')
-  await button(page, '+ Add MCP').click()
+  await button(page, 'Add MCP').click()
   await page.getByLabel('Name', { exact: true }).fill('Prices')
   await page.getByLabel('URL', { exact: true }).fill('https://prices.example/mcp')
   await page.getByLabel('header key', { exact: true }).fill('Authorization')

@@ -1,3 +1,4 @@
+import { Plus } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useLocation } from 'react-router'
 import { useStore } from 'zustand'
@@ -74,7 +75,8 @@ function Apps({ connection }: { connection: Connection }) {
           }
           actions={
             <Button ref={addButton} onClick={addServer}>
-              + Add MCP
+              <Plus />
+              Add MCP
             </Button>
           }
         >

@@ -3,3 +3,6 @@ export const dateAndTime = new Intl.DateTimeFormat(undefined, {
   dateStyle: 'medium',
   timeStyle: 'short',
 })
+
+/** "Jan 4, 2027" */
+export const dateOnly = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })

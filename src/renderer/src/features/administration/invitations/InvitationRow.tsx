@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { RowActionsMenu } from '@renderer/kit/controls/RowActionsMenu'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
 import { copyText } from '@renderer/kit/lib/copyText'
+import { dateOnly } from '@renderer/kit/lib/dateAndTime'
 import { PersonRow } from '@renderer/kit/settings/PersonRow'
 import type { AdminInvite } from '@renderer/services/loomwell/admin/adminRecords'
 import { DuplicateRiskDialog } from './DuplicateRiskDialog'
@@ -90,7 +91,7 @@ const capitalized = (text: string) => text.replace(/^./u, (first) => first.toUpp
 
 function expiryOf({ expires_at }: AdminInvite): string {
   const time = new Date(expires_at ?? '')
-  return Number.isNaN(time.getTime()) ? '' : `Expires ${time.toLocaleDateString()}`
+  return Number.isNaN(time.getTime()) ? '' : `Expires ${dateOnly.format(time)}`
 }
 
 /** Says for a moment that the text was copied. */

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { RowActionsMenu } from '@renderer/kit/controls/RowActionsMenu'
 import { Select } from '@renderer/kit/controls/Select'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
-import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
+import { dateAndTime, dateOnly } from '@renderer/kit/lib/dateAndTime'
 import { PersonRow } from '@renderer/kit/settings/PersonRow'
 import type { AdminUser, WorkspaceRole } from '@renderer/services/loomwell/admin/adminRecords'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
@@ -82,7 +82,7 @@ function factsOf({ invited_by, joined_at, last_active_at }: AdminUser): string {
   const joined = timeOf(joined_at)
   const active = timeOf(last_active_at)
   return [
-    joined && `Joined ${joined.toLocaleDateString()}`,
+    joined && `Joined ${dateOnly.format(joined)}`,
     `Last active: ${active ? dateAndTime.format(active) : 'Never'}`,
     `Invited by: ${invited_by || 'Manual'}`,
   ]

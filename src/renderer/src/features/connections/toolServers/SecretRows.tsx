@@ -1,3 +1,4 @@
+import { Plus } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { emptyRow, orEmptyRow, type SecretRow } from './serverForm'
@@ -59,7 +60,8 @@ export function SecretRows(props: SecretRowsProps) {
         waiting={isSaving}
         onClick={() => onChange([...rows, emptyRow()])}
       >
-        + {addLabel}
+        <Plus />
+        {addLabel}
       </Button>
     </SettingsGroup>
   )

@@ -1,9 +1,7 @@
-import { ArrowLeft } from 'lucide-react'
-import { Button } from '@renderer/kit/controls/Button'
-import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { PersonIdentity } from '@renderer/kit/controls/PersonIdentity'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
-import { LoadingRows } from '@renderer/kit/settings/ListRest'
+import { BackButton } from '@renderer/kit/settings/BackButton'
+import { LoadingRows, ReadFailure } from '@renderer/kit/settings/ListRest'
 import type { SubjectAccess } from '@renderer/services/loomwell/access/accessRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { useResource } from '@renderer/services/useResource'
@@ -32,17 +30,16 @@ export function SubjectAccessDetails({ subjectId, onClose }: SubjectAccessDetail
   )
   return (
     <>
-      <Button variant="link" className="subject-access-back" onClick={onClose}>
-        <ArrowLeft />
+      <BackButton className="subject-access-back" onClick={onClose}>
         Close access details
-      </Button>
+      </BackButton>
       {error && (
-        <div className="settings-list-error" role="alert">
-          <FormMessage>{formatLoomwellError(error)}</FormMessage>
-          <Button loading={refreshing} onClick={() => void refresh()}>
-            Retry access lookup
-          </Button>
-        </div>
+        <ReadFailure
+          text={formatLoomwellError(error)}
+          retry="Retry access lookup"
+          isRetrying={refreshing}
+          onRetry={() => void refresh()}
+        />
       )}
       {loading && <LoadingRows text="Loading access…" />}
       {data && <Details {...data} />}
