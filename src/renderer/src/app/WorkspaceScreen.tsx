@@ -23,6 +23,7 @@ import { useWindowStatus } from '@renderer/services/windowStatus'
 import { DocumentWindowFrame } from './frame/DocumentWindowFrame'
 import { LoggedInAppShell } from './frame/LoggedInAppShell'
 import { shellLayout } from './frame/shellLayout'
+import { useAvailablePages } from './hooks/useAvailablePages'
 import { isOverlayPath, OVERLAYS } from './pages'
 import { CommandPalette } from './palette/CommandPalette'
 import { useCommandPalette } from './palette/useCommandPalette'
@@ -44,6 +45,7 @@ export function WorkspaceScreen() {
   const { pathname } = useLocation()
   const isChatWindow = useContext(ChatWindowContext) !== null
   const isDocumentWindow = useContext(DocumentWindowContext) !== null
+  const pages = useAvailablePages(isChatWindow || isDocumentWindow ? null : connection)
   const palette = useCommandPalette()
   const { themeMode, toggleTheme } = useTheme()
   const { applications, unpinApplication } = usePinnedApplications(connection)
@@ -69,6 +71,7 @@ export function WorkspaceScreen() {
       ) : (
         <NoteHandOffScope>
           <LoggedInAppShell
+            pages={pages}
             settingsPage={(!isChatWindow && overlays.get(pathname)) || null}
             onOpenSearch={palette.open}
             themeMode={themeMode}
@@ -96,6 +99,7 @@ export function WorkspaceScreen() {
           isOpen={palette.isOpen}
           onClose={palette.close}
           onlyDocuments={isDocumentWindow}
+          pages={pages}
           openLoomwellPath={openLoomwellPath}
           pinnedApplications={applications}
           onOpenDashboard={openDashboard}

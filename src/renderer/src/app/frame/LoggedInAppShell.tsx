@@ -16,6 +16,7 @@ import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import { EmailComposerContext } from '@renderer/services/emailComposer'
 import { useConnection } from '@renderer/services/session/connection'
+import { usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { pageAt } from '../pages'
 import { Sidebar, type SidebarProps } from '../sidebar/Sidebar'
@@ -26,10 +27,13 @@ import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
 import { shellLayout } from './shellLayout'
 import { PageWithPanel } from './PageWithPanel'
 import { useSettingsWorkspace } from './useSettingsWorkspace'
+import { useFocusInPage, useHistoryKeys } from './usePageKeys'
+import { WindowTitle } from './WindowTitle'
 import { WindowTopBar } from './WindowTopBar'
 
 type SidebarOfPerson = Pick<
   SidebarProps,
+  | 'pages'
   | 'themeMode'
   | 'onToggleTheme'
   | 'blueprintsConnected'
@@ -77,6 +81,9 @@ export function LoggedInAppShell({
   const { dashboardId, application, pageLabel } = layout
   const hasRightPanel = layout.rightSlot !== 'none' && !hasSettings
   const hasChatList = !pageLabel && !application && !hasSettings
+  const { bridge } = usePlatform()
+  useHistoryKeys(bridge !== undefined && !isChatWindow)
+  useFocusInPage(path)
 
   return (
     <InboxUnreadProvider value={inboxUnread}>
@@ -86,6 +93,7 @@ export function LoggedInAppShell({
             {dashboardId !== null && !application && !hasSettings && (
               <Navigate replace to="/chat" />
             )}
+            {!isChatWindow && <WindowTitle path={path} application={application} />}
             {!isChatWindow && <WindowTopBar onOpenSearch={onOpenSearch} />}
             <section
               ref={section}

@@ -1,9 +1,11 @@
 import { expect, it } from 'vitest'
+import { PAGES } from '../pages'
 import { actionRows, bestRow, createFileFinder } from './paletteRows'
 import { buildCommandActions, type CommandActionPorts } from './sources/commandActions'
 
 const nothing = () => undefined
 const ports: CommandActionPorts = {
+  pages: PAGES,
   onNavigate: nothing,
   openSettings: nothing,
   startNewChat: nothing,
@@ -44,6 +46,8 @@ it.each([
   // However old a conversation is.
   ['call 8', ['Call 8']],
   ['inbox', ['Inbox']],
+  ['calendar', ['Calendar']],
+  ['dark', ['Settings · General']],
   // A word that only stands behind an action counts less than one that can be read.
   ['meetings', ['Settings · Meetings', 'Recordings']],
 ])('finds actions for "%s"', (query, expected) => {

@@ -1,13 +1,15 @@
 import { useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
+import { mayAdministrate, useAccess } from '@renderer/features/access'
 import { useChatProjects, useChats, visibleChatConversations } from '@renderer/features/chat'
+import { useAuth } from '@renderer/features/signIn'
 import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { useChatActions } from '@renderer/services/chatActions'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { toast } from '@renderer/kit/toasts/toastStore'
-import { focusPage } from './focusPage'
+import { focusPage } from '../frame/focusPage'
 import {
   buildCommandActions,
   type CommandAction,
@@ -16,6 +18,7 @@ import {
 
 export type CommandActionProps = Pick<
   CommandActionPorts,
+  | 'pages'
   | 'pinnedApplications'
   | 'onOpenDashboard'
   | 'onAddDeployment'
@@ -28,7 +31,9 @@ export function useCommandActions(ports: CommandActionProps): readonly CommandAc
   const chat = useChats()
   const project = useChatProjects()
   const { openConversation } = useChatActions()
-  const { openSettings } = useSettingsNavigation()
+  const { openSettings, openUserManagement } = useSettingsNavigation()
+  const { accessProfile } = useAccess()
+  const { currentUserRole } = useAuth()
   const navigate = useNavigate()
   const { instances, activeId, switch: switchDeployment } = useInstanceRoster()
   const chatProjects = useStore(project.store, (state) => state.chatProjects)
@@ -48,6 +53,12 @@ export function useCommandActions(ports: CommandActionProps): readonly CommandAc
       openSettings(section)
       focusPage()
     },
+    openAdministration: mayAdministrate(accessProfile, currentUserRole)
+      ? () => {
+          openUserManagement()
+          focusPage()
+        }
+      : undefined,
     onOpenDashboard(applicationId) {
       ports.onOpenDashboard(applicationId)
       focusPage()

@@ -7,6 +7,7 @@ import { useAccess } from '@renderer/features/access'
 import type { PinnedApplication } from '@renderer/features/documents'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { useWindowStatus } from '@renderer/services/windowStatus'
+import type { WorkspacePage } from '@renderer/services/workspacePage'
 import { SidebarProfile } from './profile/SidebarProfile'
 import { ProjectList, useChatProjects, useChats } from '@renderer/features/chat'
 import { SidebarApplications } from './rail/SidebarApplications'
@@ -14,6 +15,7 @@ import './Sidebar.css'
 import { isChatListShown, railPageAt } from './sidebarPage'
 
 export interface SidebarProps {
+  pages: readonly WorkspacePage[]
   themeMode: 'light' | 'dark'
   onToggleTheme(): void
   blueprintsConnected: boolean
@@ -31,6 +33,7 @@ export interface SidebarProps {
 
 /** The left-hand column of the workspace: where people go, and on the chat page what they talk about. */
 export function Sidebar({
+  pages,
   themeMode,
   onToggleTheme,
   blueprintsConnected,
@@ -71,6 +74,7 @@ export function Sidebar({
     >
       {auth.isLoggedIn && (
         <SidebarApplications
+          pages={pages}
           blueprintsConnected={blueprintsConnected}
           activePage={activePage}
           activeApplicationId={activeApplication?.id ?? null}

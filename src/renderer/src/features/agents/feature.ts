@@ -6,6 +6,7 @@ export const agentsPage: WorkspacePage = {
   label: 'Sub-agents',
   icon: Bot,
   rail: 'when-pinned',
+  command: { keywords: 'agents builder', isOnlyFound: true },
   panel: 'Agents workspace',
   load: async () => (await import('./AgentsPage')).AgentsPage,
 }

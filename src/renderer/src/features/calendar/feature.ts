@@ -6,6 +6,7 @@ export const calendarPage: WorkspacePage = {
   label: 'Calendar',
   icon: Calendar,
   rail: 'at-first',
+  command: { keywords: 'events week agenda', isOnlyFound: true },
   panel: 'Calendar workspace',
   needs: 'calendar',
   load: async () => (await import('./CalendarPage')).CalendarPage,

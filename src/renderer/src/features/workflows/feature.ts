@@ -7,6 +7,7 @@ export const workflowsPage: WorkspacePage = {
   icon: Workflow,
   deeperPaths: ['workflows/:workflowId', 'workflows/:workflowId/runs/:runId'],
   rail: 'when-pinned',
+  command: { keywords: 'automations flow log runs', isOnlyFound: true },
   panel: 'File browser workspace',
   needs: 'workflows',
   load: async () => (await import('./WorkflowsPage')).WorkflowsPage,

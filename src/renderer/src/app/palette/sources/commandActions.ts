@@ -10,11 +10,13 @@ import {
   Mic,
   Plus,
   Server,
+  ShieldCheck,
+  SlidersHorizontal,
   UserRound,
   type LucideIcon,
 } from 'lucide-react'
 import type { NewChatOptions } from '@renderer/features/chat'
-import { PAGES } from '../../pages'
+import type { WorkspacePage } from '@renderer/services/workspacePage'
 
 /** Something that the command palette can do. */
 export interface CommandAction {
@@ -32,8 +34,12 @@ export interface CommandAction {
 }
 
 export interface CommandActionPorts {
+  /** Those that this person has. */
+  pages: readonly WorkspacePage[]
   onNavigate(path: string): void
   openSettings(section: string): void
+  /** Absent for whoever may not. */
+  openAdministration?(): void
   startNewChat(options?: NewChatOptions): void
   chatProjects: readonly { id: string; name: string }[]
   selectChatProjectTarget(projectId: string): void
@@ -53,13 +59,35 @@ export interface CommandActionPorts {
 
 const SWITCH_CONFIRMATION = 'Press Enter again to switch — this swaps your whole session'
 
-const SETTINGS_TABS: { id: string; label: string; icon: LucideIcon }[] = [
+interface SettingsTab {
+  id: string
+  label: string
+  icon: LucideIcon
+  keywords?: string
+  isOnlyFound?: boolean
+}
+
+const SETTINGS_TABS: readonly SettingsTab[] = [
   { id: 'account', label: 'Account', icon: UserRound },
   { id: 'apps', label: 'Apps', icon: LayoutGrid },
   { id: 'chat', label: 'Chat', icon: MessageCircle },
   { id: 'speech', label: 'Dictation', icon: Mic },
   { id: 'meetings', label: 'Meetings', icon: CalendarClock },
   { id: 'disclaimer', label: 'Disclaimer', icon: FileText },
+  {
+    id: 'general',
+    label: 'General',
+    icon: SlidersHorizontal,
+    keywords: 'appearance theme dark light text size startup',
+    isOnlyFound: true,
+  },
+  {
+    id: 'auto-review-rules',
+    label: 'Auto Review',
+    icon: ShieldCheck,
+    keywords: 'rules',
+    isOnlyFound: true,
+  },
 ]
 
 /** Everything that can be done from here, in the order in which equally good matches are listed. */
@@ -68,6 +96,7 @@ export const buildCommandActions = (ports: CommandActionPorts): CommandAction[] 
   ...pageActions(ports),
   ...chatActions(ports),
   ...settingsActions(ports),
+  ...administrationActions(ports),
   ...dashboardActions(ports),
   ...deploymentActions(ports),
 ]
@@ -90,8 +119,8 @@ const blueprintActions = ({
       ]
     : []
 
-const pageActions = ({ onNavigate }: CommandActionPorts): CommandAction[] =>
-  PAGES.flatMap(({ path, icon, command, ...page }) =>
+const pageActions = ({ pages, onNavigate }: CommandActionPorts): CommandAction[] =>
+  pages.flatMap(({ path, icon, command, ...page }) =>
     command
       ? {
           id: `nav:/${path}`,
@@ -141,15 +170,29 @@ const chatActions = ({
 ]
 
 const settingsActions = ({ openSettings }: CommandActionPorts): CommandAction[] =>
-  SETTINGS_TABS.map(({ id, label, icon }) => ({
+  SETTINGS_TABS.map(({ id, label, icon, keywords = '', isOnlyFound }) => ({
     id: `settings:${id}`,
     label: `Settings · ${label}`,
     subtitle: 'Open settings',
     icon,
-    keywords: `settings ${label} preferences`,
+    keywords: `settings ${label} preferences ${keywords}`,
     perform: () => openSettings(id),
-    showWhenEmpty: true,
+    showWhenEmpty: !isOnlyFound,
   }))
+
+const administrationActions = ({ openAdministration }: CommandActionPorts): CommandAction[] =>
+  openAdministration
+    ? [
+        {
+          id: 'administration:open',
+          label: 'Admin',
+          subtitle: 'Open administration',
+          icon: ShieldCheck,
+          keywords: 'administration users invitations roles spaces providers',
+          perform: openAdministration,
+        },
+      ]
+    : []
 
 const dashboardActions = ({
   pinnedApplications,

@@ -1,9 +1,7 @@
 import type { PinnedApplication } from '@renderer/features/documents'
-import { useCalendarConnection } from '@renderer/features/calendar'
 import { useInboxUnread } from '@renderer/features/inbox'
 import { useIsRecording } from '@renderer/features/recordings'
-import { useConnection } from '@renderer/services/session/connection'
-import { useWorkflowCapability } from '@renderer/services/session/workflowCapabilities'
+import type { WorkspacePage } from '@renderer/services/workspacePage'
 import { InstanceSwitcher } from '../deployments/InstanceSwitcher'
 import { BLUEPRINTS, type Destination, DESTINATIONS, destinationName } from './destinations'
 import { MoreDestinations } from './MoreDestinations'
@@ -13,6 +11,7 @@ import { useRailPins } from './railPins'
 import './SidebarApplications.css'
 
 interface SidebarApplicationsProps {
+  pages: readonly WorkspacePage[]
   blueprintsConnected: boolean
   /** The path of the page on screen; null on settings and administration. */
   activePage: string | null
@@ -26,6 +25,7 @@ interface SidebarApplicationsProps {
 
 /** The rail at the window's edge: deployments, pages, and the documents that the person keeps there. */
 export function SidebarApplications({
+  pages,
   blueprintsConnected,
   activePage,
   activeApplicationId,
@@ -36,7 +36,11 @@ export function SidebarApplications({
   onRemoveApplication,
 }: SidebarApplicationsProps) {
   const { unreadCount } = useInboxUnread()
-  const available = useAvailableDestinations(blueprintsConnected)
+  const available = DESTINATIONS.filter((destination) =>
+    destination === BLUEPRINTS
+      ? blueprintsConnected
+      : pages.some(({ path }) => path === destination.path),
+  )
   const { pins, togglePin } = useRailPins()
   const isRecording = useIsRecording()
   // Nobody is recorded without a sign of it, whatever stands on the rail.
@@ -90,14 +94,4 @@ export function SidebarApplications({
       ))}
     </nav>
   )
-}
-
-/** Calendar, workflows and blueprints are only there for a person who has them. */
-function useAvailableDestinations(blueprintsConnected: boolean): readonly Destination[] {
-  const isAvailable: Record<string, boolean | undefined> = {
-    calendar: useCalendarConnection(useConnection()),
-    workflows: useWorkflowCapability() === true,
-    blueprints: blueprintsConnected,
-  }
-  return DESTINATIONS.filter(({ path }) => isAvailable[path] ?? true)
 }

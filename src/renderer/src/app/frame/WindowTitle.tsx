@@ -1,0 +1,22 @@
+import { useStore } from 'zustand'
+import { activeChatTitle, useChats } from '@renderer/features/chat'
+import type { PinnedApplication } from '@renderer/features/documents'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { pageAt } from '../pages'
+
+interface WindowTitleProps {
+  path: string
+  application: PinnedApplication | undefined
+}
+
+/** Desktops, the tabs of a browser and its history name the window by what is on screen. */
+export function WindowTitle({ path, application }: WindowTitleProps) {
+  const { isSettingsRoute, isAdminSettingsRoute } = useSettingsNavigation()
+  const chatTitle = useStore(useChats().store, activeChatTitle)
+  const { panel, label } = pageAt(path)
+  const title =
+    (isSettingsRoute && 'Settings') ||
+    (isAdminSettingsRoute && 'Admin') ||
+    (application?.title ?? (panel ? label : chatTitle))
+  return <title>{title ? `${title} – Loomwell` : 'Loomwell'}</title>
+}
