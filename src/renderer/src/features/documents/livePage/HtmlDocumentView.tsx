@@ -62,6 +62,9 @@ export function HtmlDocumentView(props: HtmlDocumentViewProps) {
 
 const READ_ONLY = "Read-only — you can interact, but changes won't be saved"
 
+const NOTHING_TO_EDIT =
+  'Could not locate the editable region — save aborted. Try refreshing the document.'
+
 const titleOf = ({ title, path }: LoomwellDocument) => title || path
 
 function LivePageView({
@@ -74,9 +77,11 @@ function LivePageView({
 }: HtmlDocumentViewProps & { connection: Connection }) {
   const session = useSaveSession(connection, document, pageText)
   const { access, resolve, isDirty } = useStore(session.store)
-  const page = useStarted(useMemo(() => createLivePage(session), [session]))
-  const { loaded } = useStore(page.store)
   const [error, setError] = useState('')
+  const page = useStarted(
+    useMemo(() => createLivePage(session, () => setError(NOTHING_TO_EDIT)), [session]),
+  )
+  const { loaded } = useStore(page.store)
   const sync = useLiveSync(connection, document, session)
   const images = usePastedImages({ connection, document, page, onError: setError })
 

@@ -9,6 +9,9 @@
   /** What is typed there is secret, or a question to the page. */
   const UNKEPT = /^(?:password|search|file|hidden|submit|reset|button|image)$/
 
+  /** Copied from an answer of an agent. */
+  const REFERENCE = /^loomwell-image:\s*[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
+
   let root = null
   let before = ''
   let posted = ''
@@ -187,7 +190,7 @@
     const { clipboardData } = event
     if (!clipboardData) return
     const text = clipboardData.getData('text/plain').trim()
-    if (text.startsWith('loomwell-image:')) {
+    if (REFERENCE.test(text)) {
       event.preventDefault()
       return post('lw:paste-ref', { ref: text })
     }

@@ -1,7 +1,7 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock } from '@shared/testing/testClock'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { createDocumentClient } from '@renderer/services/loomwell/knowledge/documentClient'
 import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
@@ -45,7 +45,8 @@ async function open({ isLive = true, drafts = createPageDraftKeeper(), path = PA
   const session = sessions.of(record, pageText)
   const letGo = sessions.hold(session)
   await new Promise(setImmediate)
-  const page = createLivePage(session)
+  const onLost = vi.fn()
+  const page = createLivePage(session, onLost)
   page.setLive(isLive)
   const closePage = page.start()
   const loaded = () => page.store.getState().loaded
@@ -61,6 +62,7 @@ async function open({ isLive = true, drafts = createPageDraftKeeper(), path = PA
     clock,
     state: session.store.getState,
     loaded,
+    onLost,
     /** Changes a word of what the frame shows. */
     change(
       word: string,
@@ -155,6 +157,16 @@ it('writes nothing that was undone', async () => {
   expect(deployment.traffic.to('PUT', `/v1/knowledge/documents/${encodeURI(PATH)}/update`)).toEqual(
     [],
   )
+})
+
+it('says so when a page is edited in a part that it only draws itself', async () => {
+  agentWrites(`<script>/* draws <main data-sync-root> */</script>\n`)
+  const { loaded, onLost, state } = await open()
+  loaded().receive({ type: 'lw:before', html: ROOT })
+  loaded().receive({ type: 'lw:dirty', html: ROOT.replace('One', 'ONE') })
+  loaded().receive({ type: 'lw:commit', html: ROOT.replace('One', 'ONE') })
+  expect(onLost).toHaveBeenCalledOnce()
+  expect(state().isDirty).toBe(false)
 })
 
 it('offers what a crash left over, and keeps it while something else is written', async () => {

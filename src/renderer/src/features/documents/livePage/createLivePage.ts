@@ -27,7 +27,8 @@ export interface LivePage {
 /** Counts all of a window, so that no two frames are taken for the same. */
 let loads = 0
 
-export function createLivePage(session: SaveSession): LivePage {
+/** `onLost` is told of changes that cannot be stored, because the stored page lacks the part they were made in. */
+export function createLivePage(session: SaveSession, onLost = () => {}): LivePage {
   let isLive = false
   let canEdit = true
 
@@ -62,6 +63,7 @@ export function createLivePage(session: SaveSession): LivePage {
     function takeChange(root: string, isSettled: boolean) {
       const writer = write
       shown = once(() => writer?.()?.(root) ?? html)
+      if (isSettled && writer && !writer()) onLost()
       // A card on its way from one list to the other is in neither.
       session.setAutomatic(isLive && isSettled)
       if (behind === null) session.edit(shown)

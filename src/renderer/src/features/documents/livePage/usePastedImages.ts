@@ -75,9 +75,12 @@ export function usePastedImages({ connection, document, page, onError }: PastedI
     },
     /** While the focus is on a tool of the page. */
     paste(event: ClipboardEvent) {
-      const { files } = event.clipboardData
+      const { clipboardData } = event
+      const text = clipboardData.getData('text/plain')
+      // Whoever copies words or cells gets a picture of them, too.
+      const files = text && clipboardData.getData('text/html') ? [] : clipboardData.files
       const image = Array.from(files).find(isDroppableDocumentImage)
-      const assetId = referencedImage(event.clipboardData.getData('text/plain'))
+      const assetId = referencedImage(text)
       if (!image && !assetId) return
       event.preventDefault()
       if (image) upload(image)

@@ -66,6 +66,7 @@ it.each([
   ],
   [answered(409, ' Busy '), "Couldn't attach this image: Busy"],
   [answered(500, 'boom'), "Couldn't attach this image: boom"],
+  [new TypeError('Failed to fetch'), "Couldn't attach this image: Server could not be reached"],
   ['boom', "Couldn't attach this image. Please try again."],
 ])('words %j for whoever wanted to attach an image', (failure, line) => {
   expect(describeDocumentImageUploadError(failure)).toBe(line)

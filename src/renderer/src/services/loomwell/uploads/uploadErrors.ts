@@ -1,6 +1,6 @@
 import { isRecord, textOf } from '@shared/json/records'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
-import { withoutCode, withServerErrorLabel } from '../transport'
+import { failureMessage, withoutCode, withServerErrorLabel } from '../transport'
 
 const LEGACY_OFFICE_FORMATS = [
   { suffix: '.doc', app: 'Word', modern: '.docx' },
@@ -69,11 +69,11 @@ const IMAGE_REFUSALS = new Map<unknown, string>([
 ])
 
 export function describeDocumentImageUploadError(failure: unknown): string {
-  const { httpStatus, status, message } = isRecord(failure) ? failure : {}
+  const { httpStatus, status } = isRecord(failure) ? failure : {}
   const answered = httpStatus ?? status
   const refusal = describeUnreadableFileError(failure) ?? IMAGE_REFUSALS.get(answered)
   if (refusal) return refusal
-  const reason = textOf(message)?.trim()
+  const reason = isRecord(failure) && failureMessage(failure, '')
   if (reason) return `Couldn't attach this image: ${reason}`
   return answered === 409
     ? "This image couldn't be attached — a conflicting upload is still in progress. Try again."
