@@ -1,6 +1,6 @@
 import { type FormEvent, useId, useState } from 'react'
-import { Button } from '@renderer/kit/controls/Button'
 import { ListRest } from '@renderer/kit/settings/ListRest'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { type Notice, SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
@@ -113,15 +113,9 @@ function BrandingForm({ branding, tell, onSaved }: BrandingFormProps) {
         />
       </SettingRow>
       <footer className="settings-actions">
-        <Button
-          type="submit"
-          variant={isChanged && !fileError ? 'primary' : 'secondary'}
-          loading={isSaving}
-          waiting={!isChanged || fileError !== ''}
-          title={isChanged ? undefined : 'Nothing has changed'}
-        >
+        <SaveButton type="submit" isSaving={isSaving} isChanged={isChanged} problem={fileError}>
           {isSaving ? 'Saving…' : 'Save branding'}
-        </Button>
+        </SaveButton>
       </footer>
     </form>
   )

@@ -1,5 +1,6 @@
 import { type FormEvent, useId, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SecretRow } from '@renderer/kit/settings/SecretRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
@@ -119,15 +120,14 @@ export function EmailForm({ setup, tell, onSaved, onFailed }: EmailFormProps) {
           >
             Send test email
           </Button>
-          <Button
+          <SaveButton
             type="submit"
-            variant={isChanged && isComplete ? 'primary' : 'secondary'}
-            loading={isSaving}
-            waiting={!isChanged || !isComplete}
-            title={isChanged ? undefined : 'Nothing has changed'}
+            isSaving={isSaving}
+            isChanged={isChanged}
+            problem={!isComplete && 'Fill in all of the fields first'}
           >
             Save configuration
-          </Button>
+          </SaveButton>
         </footer>
       </form>
     </SettingsGroup>

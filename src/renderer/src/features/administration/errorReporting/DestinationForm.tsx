@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
-import { Button } from '@renderer/kit/controls/Button'
 import { CheckBox } from '@renderer/kit/controls/CheckBox'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SecretRow } from '@renderer/kit/settings/SecretRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
@@ -89,15 +89,9 @@ export function DestinationForm({ settings, tell, onSaved, onFailed }: Destinati
         )}
         <footer className="settings-actions">
           <span className="settings-row-note">Privacy-filtered errors only</span>
-          <Button
-            type="submit"
-            variant={isChanged ? 'primary' : 'secondary'}
-            loading={isSaving}
-            waiting={!isChanged}
-            title={isChanged ? undefined : 'Nothing has changed'}
-          >
+          <SaveButton type="submit" isSaving={isSaving} isChanged={isChanged}>
             Save configuration
-          </Button>
+          </SaveButton>
         </footer>
       </form>
     </SettingsGroup>

@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useId, useRef } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { shouldIncludeInviteIdempotencyKey } from '@renderer/services/loomwell/admin/emailProviderCapability'
 import { useEmailProvider } from '../email/useEmailProvider'
@@ -34,7 +35,9 @@ export function InviteForm({
   const isReady = !mayKnow || capability !== null
   const setup = capability && 'setup' in capability ? capability.setup : null
   const sendsEmail = setup?.enabled === true && setup.status === 'valid'
-  const canInvite = isReady && text.trim() !== ''
+  const problem = text.trim()
+    ? !isReady && 'Email delivery is still being checked'
+    : 'Enter an email address first'
 
   useFocusReturn(findOpener)
   useEffect(() => {
@@ -43,7 +46,7 @@ export function InviteForm({
 
   async function submit(event: FormEvent) {
     event.preventDefault()
-    if (!canInvite) return
+    if (problem) return
     const takesKeys = !capability || shouldIncludeInviteIdempotencyKey(capability)
     if (await inviting.invite({ sendsEmail, takesKeys })) onClose()
     onInvited()
@@ -84,14 +87,9 @@ export function InviteForm({
             Cancel
           </Button>
         )}
-        <Button
-          type="submit"
-          variant={canInvite ? 'primary' : 'secondary'}
-          loading={isSaving}
-          waiting={!canInvite}
-        >
+        <SaveButton type="submit" isSaving={isSaving} problem={problem}>
           {sendsEmail ? 'Send invites' : 'Create invite codes'}
-        </Button>
+        </SaveButton>
       </footer>
     </form>
   )

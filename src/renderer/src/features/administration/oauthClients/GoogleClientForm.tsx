@@ -2,6 +2,7 @@ import { type FormEvent, type Ref, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SecretRow } from '@renderer/kit/settings/SecretRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { createOAuthSetupClient } from '@renderer/services/loomwell/oauthSetup/oauthSetupClient'
@@ -38,7 +39,9 @@ export function GoogleClientForm(props: GoogleClientFormProps) {
   const needsSecret = clientId !== '' && !setup.has_client_secret && !secret
   const isReplaced = clientId !== storedId
   const isChanged = isReplaced || secret !== ''
-  const canSave = isChanged && clientId !== '' && !needsSecret
+  const problem = clientId
+    ? needsSecret && 'A new client needs its secret'
+    : 'Enter the client ID first'
 
   function typeSecret(next: string) {
     setTypedSecret(next)
@@ -48,7 +51,7 @@ export function GoogleClientForm(props: GoogleClientFormProps) {
 
   async function submit(event: FormEvent) {
     event.preventDefault()
-    if (!canSave) return
+    if (!isChanged || problem) return
     const write = async () => {
       const now = await api.getGoogleOAuthSetup()
       const change = {
@@ -100,15 +103,9 @@ export function GoogleClientForm(props: GoogleClientFormProps) {
               Clear
             </Button>
           )}
-          <Button
-            type="submit"
-            variant={canSave ? 'primary' : 'secondary'}
-            loading={isSaving}
-            waiting={!canSave}
-            title={isChanged ? undefined : 'Nothing has changed'}
-          >
+          <SaveButton type="submit" isSaving={isSaving} isChanged={isChanged} problem={problem}>
             Save
-          </Button>
+          </SaveButton>
         </footer>
       </form>
     </SettingsGroup>

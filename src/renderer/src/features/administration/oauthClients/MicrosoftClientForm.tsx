@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SecretRow } from '@renderer/kit/settings/SecretRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import {
@@ -49,7 +50,9 @@ export function MicrosoftClientForm({ setup, stored, tell, onClear }: MicrosoftC
   const isTenant = isDirectoryTenantId(tenant)
   const isReplaced = clientId.trim() !== before.clientId || tenant.trim() !== before.tenant
   const isChanged = isReplaced || graphBaseUrl.trim() !== before.graphBaseUrl || secret !== ''
-  const canSave = isChanged && isTenant && !needsSecret
+  const problem = isTenant
+    ? needsSecret && 'A new client needs its secret'
+    : 'Enter the directory ID first'
 
   function typeSecret(next: string) {
     setTypedSecret(next)
@@ -59,7 +62,7 @@ export function MicrosoftClientForm({ setup, stored, tell, onClear }: MicrosoftC
 
   async function submit(event: FormEvent) {
     event.preventDefault()
-    if (!canSave) return
+    if (!isChanged || problem) return
     const write = async () => {
       const now = await api.getMicrosoftOAuthSetup()
       const wanted = { ...fieldsOf(now), ...typed }
@@ -145,15 +148,9 @@ export function MicrosoftClientForm({ setup, stored, tell, onClear }: MicrosoftC
           >
             Clear configuration
           </Button>
-          <Button
-            type="submit"
-            variant={canSave ? 'primary' : 'secondary'}
-            loading={isSaving}
-            waiting={!canSave}
-            title={isChanged ? undefined : 'Nothing has changed'}
-          >
+          <SaveButton type="submit" isSaving={isSaving} isChanged={isChanged} problem={problem}>
             Save
-          </Button>
+          </SaveButton>
         </footer>
       </form>
     </SettingsGroup>

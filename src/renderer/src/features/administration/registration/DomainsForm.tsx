@@ -1,6 +1,6 @@
 import { type Checked, exactly, listOf, text } from '@shared/json/checks'
 import { type FormEvent, useId, useState } from 'react'
-import { Button } from '@renderer/kit/controls/Button'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { useKeptValue } from '@renderer/services/session/useKeptValue'
@@ -83,15 +83,9 @@ export function DomainsForm({ saved, onSave }: DomainsFormProps) {
           </div>
         </SettingRow>
         <footer className="settings-actions">
-          <Button
-            type="submit"
-            variant={isChanged ? 'primary' : 'secondary'}
-            loading={isSaving}
-            waiting={!isChanged}
-            title={isChanged ? undefined : 'Nothing has changed'}
-          >
+          <SaveButton type="submit" isSaving={isSaving} isChanged={isChanged}>
             Save domains
-          </Button>
+          </SaveButton>
         </footer>
       </form>
     </SettingsGroup>

@@ -5,6 +5,7 @@ import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { BackButton } from '@renderer/kit/settings/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
@@ -119,15 +120,13 @@ export function ToolServerForm(props: ToolServerFormProps) {
         <Button disabled={isSaving} onClick={cancel}>
           Cancel
         </Button>
-        <Button
+        <SaveButton
           type="submit"
-          variant={isComplete ? 'primary' : 'secondary'}
-          loading={isSaving}
-          waiting={!isComplete}
-          title={isComplete ? undefined : 'A server needs a name and a URL'}
+          isSaving={isSaving}
+          problem={!isComplete && 'A server needs a name and a URL'}
         >
           {server ? 'Save changes' : 'Save'}
-        </Button>
+        </SaveButton>
       </footer>
     </form>
   )

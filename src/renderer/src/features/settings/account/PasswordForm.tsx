@@ -1,8 +1,8 @@
 import { KeyRound } from 'lucide-react'
 import { type FormEvent, useId, useMemo } from 'react'
 import { useStore } from 'zustand'
-import { Button } from '@renderer/kit/controls/Button'
 import type { SaveOptions } from '@renderer/kit/lib/createSaving'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { createProfileClient } from '@renderer/services/loomwell/auth'
@@ -86,16 +86,14 @@ export function PasswordForm({ connection: { transport }, tell }: PasswordFormPr
           />
         </SettingRow>
         <footer className="settings-actions">
-          <Button
+          <SaveButton
             type="submit"
-            variant={isTooShort ? 'secondary' : 'primary'}
-            loading={isSaving}
-            waiting={isTooShort}
-            title={isTooShort ? 'Enter a new password of at least 12 characters' : undefined}
+            isSaving={isSaving}
+            problem={isTooShort && 'Enter a new password of at least 12 characters'}
           >
             {!isSaving && <KeyRound />}
             Update Password
-          </Button>
+          </SaveButton>
         </footer>
       </form>
     </SettingsGroup>

@@ -1,9 +1,9 @@
 import { type FormEvent, useId, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useAuth } from '@renderer/features/signIn'
-import { Button } from '@renderer/kit/controls/Button'
 import { ComboBox } from '@renderer/kit/controls/ComboBox'
 import type { SaveOptions } from '@renderer/kit/lib/createSaving'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { createProfileClient } from '@renderer/services/loomwell/auth'
@@ -80,15 +80,9 @@ export function ProfileForm({ connection: { transport }, user, tell }: ProfileFo
           />
         </SettingRow>
         <footer className="settings-actions">
-          <Button
-            type="submit"
-            variant={isUnchanged ? 'secondary' : 'primary'}
-            loading={isSaving}
-            waiting={isUnchanged}
-            title={isUnchanged ? 'Nothing has changed' : undefined}
-          >
+          <SaveButton type="submit" isSaving={isSaving} isChanged={!isUnchanged}>
             Save Account
-          </Button>
+          </SaveButton>
         </footer>
       </form>
     </SettingsGroup>

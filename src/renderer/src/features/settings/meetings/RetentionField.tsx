@@ -1,6 +1,6 @@
 import { type FormEvent, useId, useState } from 'react'
-import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 
 interface RetentionFieldProps {
@@ -58,13 +58,9 @@ export function RetentionField({ days, disabled, onSave }: RetentionFieldProps) 
             setError('')
           }}
         />
-        <Button
-          type="submit"
-          disabled={disabled || isUnchanged}
-          title={isUnchanged ? 'Nothing has changed' : undefined}
-        >
+        <SaveButton type="submit" isSaving={false} isChanged={!disabled && !isUnchanged}>
           Save
-        </Button>
+        </SaveButton>
         {error && (
           <FormMessage id={`${id}-error`} role="alert">
             {error}

@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { Select } from '@renderer/kit/controls/Select'
 import { ReadFailure } from '@renderer/kit/settings/ListRest'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type {
@@ -24,6 +25,11 @@ export function ImageModel({ settings }: Pick<GeneralProps, 'settings'>) {
   const eligible = (providers ?? []).filter(({ models }) => models.length > 0).filter(canChat)
   const { provider, model, isChanged, choose } = useImageDraft(eligible, saved)
   const isLocked = !saved || error !== null
+  const problem = isLocked
+    ? 'The saved model is not known yet'
+    : model
+      ? null
+      : 'Choose a model first'
 
   const save = () =>
     change(
@@ -98,15 +104,14 @@ export function ImageModel({ settings }: Pick<GeneralProps, 'settings'>) {
         </SettingRow>
       )}
       <footer className="settings-actions">
-        <Button
-          variant={isChanged && !isLocked ? 'primary' : 'secondary'}
-          loading={isSaving}
-          waiting={!isChanged || isLocked}
-          title={isChanged ? undefined : model ? 'Nothing has changed' : 'Choose a model first'}
+        <SaveButton
+          isSaving={isSaving}
+          isChanged={isChanged || !model}
+          problem={problem}
           onClick={() => void save()}
         >
           Save Image model
-        </Button>
+        </SaveButton>
       </footer>
       {hasModel && !error && (
         <SettingRow

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from 'react'
-import { Button } from '@renderer/kit/controls/Button'
 import { ComboBox } from '@renderer/kit/controls/ComboBox'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import type { ModelOption } from '../modelOptions'
 import type { ModelDraft } from './useModelDraft'
@@ -26,7 +26,11 @@ export function ModelChooser(props: ModelChooserProps) {
   const { onSave, children } = props
   const { shown, isChanged, choose } = draft
   const id = useId()
-  const canSave = isChanged && !isLocked
+  const problem = isLocked
+    ? 'The saved model is not known yet'
+    : shown
+      ? null
+      : 'Choose a model first'
   return (
     <>
       <SettingRow label={label} htmlFor={id} help={help} hasField>
@@ -43,15 +47,14 @@ export function ModelChooser(props: ModelChooserProps) {
       </SettingRow>
       <footer className="settings-actions">
         {children}
-        <Button
-          variant={canSave ? 'primary' : 'secondary'}
-          loading={isSaving}
-          waiting={!canSave}
-          title={canSave ? undefined : shown ? 'Nothing has changed' : 'Choose a model first'}
+        <SaveButton
+          isSaving={isSaving}
+          isChanged={isChanged || !shown}
+          problem={problem}
           onClick={() => shown && onSave(shown)}
         >
           {saveLabel}
-        </Button>
+        </SaveButton>
       </footer>
     </>
   )

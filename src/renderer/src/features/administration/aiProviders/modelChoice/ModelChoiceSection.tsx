@@ -5,6 +5,7 @@ import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { LoadingRows, ReadFailure } from '@renderer/kit/settings/ListRest'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { ModelChoiceSettings } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
@@ -78,7 +79,6 @@ function ModelChoices({ settings, options, saved }: ModelChoicesProps) {
     [options, providers, saved],
   )
   const problem = problemOf(form, means)
-  const canSave = isChanged && !problem
   const canSwitchOn =
     means.veskProviders.length > 0 || (means.canRouteByModel && options.length > 0)
 
@@ -149,15 +149,14 @@ function ModelChoices({ settings, options, saved }: ModelChoicesProps) {
             Add choice
           </Button>
         )}
-        <Button
-          variant={canSave ? 'primary' : 'secondary'}
-          loading={isSaving}
-          waiting={!canSave}
-          title={isChanged ? (problem ?? undefined) : 'Nothing has changed'}
+        <SaveButton
+          isSaving={isSaving}
+          isChanged={isChanged}
+          problem={problem}
           onClick={() => void submit()}
         >
           Save choices
-        </Button>
+        </SaveButton>
       </footer>
     </SettingsGroup>
   )

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { BackButton } from '@renderer/kit/settings/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
@@ -158,15 +159,9 @@ interface SaveRowProps {
 
 const SaveRow = ({ isChanged, isSaving, onSave, children }: SaveRowProps) => (
   <footer className="settings-actions">
-    <Button
-      variant={isChanged ? 'primary' : 'secondary'}
-      loading={isSaving}
-      waiting={!isChanged}
-      title={isChanged ? undefined : 'Nothing has changed'}
-      onClick={onSave}
-    >
+    <SaveButton isSaving={isSaving} isChanged={isChanged} onClick={onSave}>
       {children}
-    </Button>
+    </SaveButton>
   </footer>
 )
 

@@ -4,6 +4,7 @@ import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import { BackButton } from '@renderer/kit/settings/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { AiProviderPreset } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
@@ -133,15 +134,9 @@ function SetupFields(props: SetupFieldsProps) {
         <Button disabled={isSaving} onClick={cancel}>
           Cancel
         </Button>
-        <Button
-          variant={problem ? 'secondary' : 'primary'}
-          loading={isSaving}
-          waiting={problem !== undefined}
-          title={problem}
-          onClick={() => void submit()}
-        >
+        <SaveButton isSaving={isSaving} problem={problem} onClick={() => void submit()}>
           Save provider
-        </Button>
+        </SaveButton>
       </footer>
     </>
   )

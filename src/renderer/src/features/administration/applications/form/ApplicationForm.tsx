@@ -6,6 +6,7 @@ import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { BackButton } from '@renderer/kit/settings/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
@@ -125,15 +126,13 @@ export function ApplicationForm(props: ApplicationFormProps) {
         <Button disabled={isSaving} onClick={cancel}>
           Cancel
         </Button>
-        <Button
+        <SaveButton
           type="submit"
-          variant={canSave ? 'primary' : 'secondary'}
-          loading={isSaving}
-          waiting={!canSave}
-          title={canSave ? undefined : 'A Workspace App needs a name and a URL'}
+          isSaving={isSaving}
+          problem={!canSave && 'A Workspace App needs a name and a URL'}
         >
           {record ? 'Save changes' : 'Install Workspace App'}
-        </Button>
+        </SaveButton>
       </footer>
     </form>
   )
