@@ -83,6 +83,16 @@ it('keeps what is on screen while a poll fails, and goes on when it has recovere
   expect(load).toHaveBeenCalledTimes(4)
 })
 
+it('gives up a poll that nobody answers, and says so', async () => {
+  const answers = ['first', lateAnswer().promise, 'second']
+  const { now, pass } = open(answers, { pollMs: 2000 })
+  await pass(2000)
+  await pass(30_000)
+  expect(now()).toMatchObject({ data: 'first', error: { name: 'TimeoutError' } })
+  await pass(1500)
+  expect(now()).toMatchObject({ data: 'second', error: null })
+})
+
 it('does not poll for a window that nobody sees', async () => {
   const { load, now, pass } = open(['first', 'second'], { pollMs: 2000 })
   await pass(0)

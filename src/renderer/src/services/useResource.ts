@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { shallow } from 'zustand/shallow'
 import { createStore } from 'zustand/vanilla'
 import { latest } from '@shared/async/latest'
+import { withTimeLimit } from '@shared/async/timeLimit'
 import type { Session } from '@shared/session'
 import { type Clock, every, systemClock } from '@shared/time/clock'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
@@ -55,6 +56,9 @@ export interface ResourceOptions<Data> {
   isFixed?: boolean
 }
 
+/** A poll without an answer has failed after so long: it would hold up all polls after it, and nobody would know. */
+const POLL_LIMIT_MS = 30_000
+
 /** What a resource needs of a connection. Without a session it lasts as long as it is started. */
 interface ResourceHost {
   readonly clock: Clock
@@ -99,7 +103,8 @@ export function createResource<Data>(
     const attempt = async () => {
       phase = 'asking'
       try {
-        return await load(signal)
+        const isPoll = hasAnswer && polledEvery !== null
+        return await (isPoll ? withTimeLimit(clock, POLL_LIMIT_MS, load, signal) : load(signal))
       } catch (failure) {
         if (!signal.aborted) {
           phase = 'waiting'

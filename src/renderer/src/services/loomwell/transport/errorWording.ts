@@ -6,7 +6,7 @@ export const SERVER_UNREACHABLE_MESSAGE = 'Server could not be reached'
 
 /** What either process says when no deployment answered. */
 const UNREACHABLE =
-  /loomwell health check failed|error sending request for url|request timed out|failed to fetch|fetch failed|networkerror|connection refused|econn(refused|reset|aborted)|enotfound|eai_again|etimedout|e(net|host)unreach|epipe|socket hang up|^load failed$/i
+  /loomwell health check failed|error sending request for url|request timed out|no answer came in time|failed to fetch|fetch failed|networkerror|connection refused|econn(refused|reset|aborted)|enotfound|eai_again|etimedout|e(net|host)unreach|epipe|socket hang up|^load failed$/i
 
 /** Whether no deployment answered: what was sent may be sent again under its key. */
 export const isUnreachable = (failure: unknown): boolean =>
