@@ -143,4 +143,6 @@ it('shows an input of 4 MiB whole, however often the reading stops', async () =>
   await page
     .getByText('Full input expired. Inline input remains available in the Run history.')
     .waitFor()
+  await button('Close').click()
+  await page.getByText('Full input expired. Inline input remains.', { exact: true }).waitFor()
 })

@@ -27,6 +27,12 @@ export function InputTree({ api, run }: InputTreeProps) {
   )
   const file = data?.file
   if (data && !file) return null
+
+  function closeReader() {
+    setIsReading(false)
+    // It may have expired meanwhile.
+    void refresh()
+  }
   return (
     <section className="input-tree" aria-label="Workflow input tree">
       <header>
@@ -56,7 +62,7 @@ export function InputTree({ api, run }: InputTreeProps) {
         </>
       )}
       {file && isReading && (
-        <InputReader api={api} runId={run.id} file={file} onClose={() => setIsReading(false)} />
+        <InputReader api={api} runId={run.id} file={file} onClose={closeReader} />
       )}
     </section>
   )
