@@ -1,5 +1,5 @@
 import { RefreshCw } from 'lucide-react'
-import { memo, useEffect, useMemo, useRef, useState } from 'react'
+import { memo, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { TurnWorkChain } from '@renderer/features/transcript'
 import { workflowNodeTitle } from '@renderer/features/workflowGraph'
 import { Button } from '@renderer/kit/controls/Button'
@@ -68,6 +68,12 @@ export function NodeThread({ api, run, node, events, isConnected, onClose }: Nod
     if (hasAttempts && all.length > 1) all[all.length - 1]?.scrollIntoView()
   }, [hasAttempts])
 
+  const keepPlace = useKeptPlace(body, attempts[0]?.attempt_number)
+  function loadOlder() {
+    keepPlace()
+    older.load()
+  }
+
   return (
     <section className="run-side" aria-label={`${title} execution thread`}>
       <PanelHeader
@@ -94,7 +100,7 @@ export function NodeThread({ api, run, node, events, isConnected, onClose }: Nod
           <p className="workflow-note">Updates disconnected · showing last recorded messages</p>
         )}
         {thread?.olderBefore && (
-          <Button className="thread-older" waiting={older.isLoading} onClick={older.load}>
+          <Button className="thread-older" waiting={older.isLoading} onClick={loadOlder}>
             {older.isLoading ? 'Loading earlier attempts…' : 'Load earlier attempts'}
           </Button>
         )}
@@ -121,6 +127,21 @@ export function NodeThread({ api, run, node, events, isConnected, onClose }: Nod
   )
 }
 
+/** What people see stays in its place when older attempts come above it. */
+function useKeptPlace(body: RefObject<HTMLElement | null>, firstAttempt: unknown) {
+  const kept = useRef<{ header: HTMLElement; top: number } | null>(null)
+  useLayoutEffect(() => {
+    if (!body.current || !kept.current) return
+    const { header, top } = kept.current
+    kept.current = null
+    body.current.scrollTop += header.offsetTop - top
+  }, [body, firstAttempt])
+  return () => {
+    const header = body.current?.querySelector<HTMLElement>('.attempt > header')
+    if (header) kept.current = { header, top: header.offsetTop }
+  }
+}
+
 const withoutLabel = (failure: unknown) =>
   formatLoomwellError(failure).replace(/^Server Error:\s*/, '')
 
@@ -132,14 +153,18 @@ function useOlderAttempts(
 ) {
   const [isLoading, setIsLoading] = useState(false)
   const [error, setError] = useState('')
-  const [life] = useState(() => new AbortController())
-  useEffect(() => () => life.abort(), [life])
+  const life = useRef(new AbortController())
+  useEffect(() => {
+    const current = (life.current = new AbortController())
+    return () => current.abort()
+  }, [])
   async function load() {
+    const { signal } = life.current
     setIsLoading(true)
     setError('')
     try {
-      const thread = await source.loadOlder(life.signal)
-      if (thread && !life.signal.aborted) replace(thread)
+      const thread = await source.loadOlder(signal)
+      if (thread && !signal.aborted) replace(thread)
     } catch (failure) {
       setError(withoutLabel(failure))
     } finally {
