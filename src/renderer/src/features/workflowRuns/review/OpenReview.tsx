@@ -2,9 +2,9 @@ import { useEffect, useRef, useState } from 'react'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import { Button } from '@renderer/kit/controls/Button'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
-import { useSaving } from '@renderer/kit/lib/useSaving'
 import { createIntentKeys } from '@renderer/services/intentKeys'
 import { formatLoomwellError, isOutcomeUnknown } from '@renderer/services/loomwell/transport'
+import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
 import type {
   WorkflowReview,
   WorkflowReviewRecord,
@@ -38,7 +38,10 @@ export function OpenReview(props: OpenReviewProps) {
   /** On its way, or nobody knows whether it has arrived: only the same can be sent again. */
   const [pending, setPending] = useState<Response | null>(null)
   const [submitted, setSubmitted] = useState<Response | null>(null)
-  const { save, isSaving, error, setError } = useSaving({ failure: refusedReview })
+  const { save, isSaving, error, setError } = useDeploymentSaving('Workflow review', {
+    done: '',
+    failure: refusedReview,
+  })
   const foot = useRef<HTMLElement>(null)
   const older = useOlderRecords(props, setError)
 

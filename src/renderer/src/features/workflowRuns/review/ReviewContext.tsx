@@ -1,5 +1,6 @@
 import { TurnWorkChain } from '@renderer/features/transcript'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
+import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
 import type {
   WorkflowNodeAttempt,
   WorkflowReviewRecord,
@@ -10,7 +11,7 @@ import { WorkflowMessage } from '../WorkflowMessage'
 /** What the step before has brought, and what the person said to it. */
 export function ReviewContext({ record }: { record: WorkflowReviewRecord }) {
   const { predecessor, choice, response_text, submitted_at } = record
-  const time = submitted_at ? ` · ${new Date(submitted_at).toLocaleString()}` : ''
+  const time = submitted_at ? ` · ${dateAndTime.format(new Date(submitted_at))}` : ''
   return (
     <>
       <article aria-label="Preceding Agent output">
