@@ -1,4 +1,4 @@
-import { type KeyboardEvent, memo, type SyntheticEvent, useRef } from 'react'
+import { type KeyboardEvent, memo, type RefObject, type SyntheticEvent, useRef } from 'react'
 import { useFollowEnd } from '@renderer/features/transcript'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import type { WorkflowRunEvent } from '@renderer/services/loomwell/workflows/runRecords'
@@ -36,6 +36,8 @@ export function RunTrace(props: RunTraceProps) {
   const { events, graph, run } = snapshot
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
+  /** What the pointer is over comes first. */
+  const hoveredNode = useRef<string | null>(null)
   const focusedNode = useRef<string | null>(null)
   useFollowEnd(scroller, content, 1)
   const lines = useLinesInView(scroller, events.length)
@@ -47,6 +49,10 @@ export function RunTrace(props: RunTraceProps) {
     const current = links.findIndex((link) => link === document.activeElement)
     event.preventDefault()
     links.at(current === -1 ? -1 : Math.max(0, current + step))?.focus()
+  }
+  function highlight(place: RefObject<string | null>, node: string | null) {
+    place.current = node
+    onHighlight(hoveredNode.current ?? focusedNode.current)
   }
   const lineOf = (event: WorkflowRunEvent) => {
     const node = event.kind === 'trigger_accepted' ? graph.trigger.id : (event.node_id ?? '')
@@ -76,16 +82,10 @@ export function RunTrace(props: RunTraceProps) {
           const isLink = event.target instanceof Element && event.target.closest('button')
           if (node && isLink) onSelect(node)
         }}
-        onPointerOver={(event) => onHighlight(nodeAt(event) ?? focusedNode.current)}
-        onPointerLeave={() => onHighlight(focusedNode.current)}
-        onFocus={(event) => {
-          focusedNode.current = nodeAt(event)
-          onHighlight(focusedNode.current)
-        }}
-        onBlur={() => {
-          focusedNode.current = null
-          onHighlight(null)
-        }}
+        onPointerOver={(event) => highlight(hoveredNode, nodeAt(event))}
+        onPointerLeave={() => highlight(hoveredNode, null)}
+        onFocus={(event) => highlight(focusedNode, nodeAt(event))}
+        onBlur={() => highlight(focusedNode, null)}
       >
         <div ref={content}>
           <div className="visually-hidden" role="row">
