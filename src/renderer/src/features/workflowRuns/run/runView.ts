@@ -1,6 +1,6 @@
 import { filledText, having, text } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
-import { isEndNode, isReviewNode } from '@renderer/services/loomwell/workflows/graph'
+import { isAgentNode, isEndNode, isReviewNode } from '@renderer/services/loomwell/workflows/graph'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import type { RunSnapshot } from './createRunLog'
 
@@ -65,5 +65,6 @@ export function runView(snapshot: RunSnapshot): RunView {
 export function canInspect({ graph }: RunSnapshot, id: string, hasReviews: boolean): boolean {
   if (id === graph.trigger.id) return graph.trigger.type === 'webhook'
   const node = graph.nodes.find((each) => each.id === id)
-  return node !== undefined && (hasReviews || !isReviewNode(node))
+  if (!node) return false
+  return isAgentNode(node) || isEndNode(node) || (hasReviews && isReviewNode(node))
 }

@@ -101,7 +101,7 @@ export function useRunCommands(options: RunCommandsOptions): RunCommands {
         if (page.current && action !== 'retry') await refresh()
       },
       {
-        done: words.done(action, run),
+        done: () => words.done(action, answer ?? run),
         failure: (cause) =>
           hasRunChanged(cause) ? words.changed(action) : wordDeploymentFailure(cause),
       },

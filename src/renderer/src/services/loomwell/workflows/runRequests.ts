@@ -112,7 +112,7 @@ export const runRequests = (
       return { ...page, events: events.map((event) => admit(event, isWorkflowRunEvent)) }
     },
 
-    /** Returns the new run after a "retry". */
+    /** Returns the run as it is now; after a "retry" that is the new one. */
     async command(
       runId: string,
       action: WorkflowRunAction,
@@ -120,6 +120,7 @@ export const runRequests = (
     ): Promise<WorkflowRun | null> {
       const path = `/workflow-runs/${encodeSegment(runId)}/${action}${named}`
       const answer = await fetchLoomwellJson(path, { method: 'POST', jsonBody })
+      if (action === 'retry') return admit(answer, isWorkflowRun)
       return isWorkflowRun(answer) ? answer : null
     },
 
