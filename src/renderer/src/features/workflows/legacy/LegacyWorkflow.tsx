@@ -75,14 +75,16 @@ function OpenWorkflow(props: OpenWorkflowProps) {
   const [clearAction, setClearAction] = useState<ClearAction | null>(null)
   const saving = useLegacySaving(api, workflow, resource.refresh, (saved) => {
     resource.replace(saved)
+    // The Builder may have written meanwhile.
+    void resource.refresh()
     onChanged()
   })
   const { isBusy, issues } = saving
   const isLocked = isBuilderActive || workflow.draft_writer === 'builder'
   const error = saving.error || (resource.error ? wordLegacyFailure(resource.error) : '')
   const steps = graph ? [graph.trigger, ...graph.nodes] : []
-  const selectedId =
-    steps.find((step) => step.id === selected)?.id ?? graph?.nodes[0]?.id ?? graph?.trigger.id ?? ''
+  const first = (selected === null && graph?.nodes[0]) || graph?.trigger
+  const selectedId = (steps.find((step) => step.id === selected) ?? first)?.id ?? ''
 
   return (
     <WorkflowPanels

@@ -5,6 +5,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
+import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { createIntentKeys } from '@renderer/services/intentKeys'
 import { createOlderWorkflowApi } from '@renderer/services/loomwell/workflows/olderApi'
 import type { Connection } from '@renderer/services/session/connection'
@@ -54,8 +55,8 @@ export function LegacyWorkflowsPage({ connection }: { connection: Connection }) 
     void save(
       async () => {
         const workflow = await keys.send('create', api.create)
-        await list.refresh()
         select(workflow.id)
+        void list.refresh()
       },
       { done: 'Workflow created.' },
     )
@@ -102,7 +103,7 @@ export function LegacyWorkflowsPage({ connection }: { connection: Connection }) 
       }
       detailLabel="Workflow"
       detail={
-        selectedId && (
+        selectedId ? (
           <LegacyWorkflow
             key={selectedId}
             api={api}
@@ -114,6 +115,8 @@ export function LegacyWorkflowsPage({ connection }: { connection: Connection }) 
             onPanel={setPanel}
             onChanged={() => void list.refresh()}
           />
+        ) : (
+          link.isLoading && <WaitingCard />
         )
       }
       empty={{

@@ -1,10 +1,14 @@
 import { useState } from 'react'
+import { withTimeLimit } from '@shared/async/timeLimit'
 import { createIntentKeys } from '@renderer/services/intentKeys'
 import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import type { OlderWorkflowApi } from '@renderer/services/loomwell/workflows/olderApi'
 import type { Workflow, WorkflowIssue } from '@renderer/services/loomwell/workflows/workflow'
+import { usePlatform } from '@renderer/services/session/platform'
 import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
 import { wordLegacyFailure } from './wording'
+
+const RENAME_LIMIT_MS = 30_000
 
 const hasChangedElsewhere = (failure: unknown) =>
   failure instanceof LoomwellHttpError && failure.httpStatus === 409
@@ -18,6 +22,7 @@ export function useLegacySaving(
   onSaved: (workflow: Workflow) => void,
 ) {
   const { draft_graph: graph, draft_version, id, validation } = workflow
+  const { clock } = usePlatform()
   const [keys] = useState(createIntentKeys)
   const [isRenaming, setIsRenaming] = useState(false)
   const [checked, setChecked] = useState<{ version: number; issues: WorkflowIssue[] } | null>(null)
@@ -47,15 +52,15 @@ export function useLegacySaving(
       if (!graph) return
       setIsRenaming(true)
       try {
-        await attempt(() =>
+        const renamed = { ...graph, name }
+        const write = () =>
           send(`rename ${name}`, (idempotency_key) =>
-            api.updateDraft(
-              id,
-              { ...graph, name },
-              { expected_draft_version: draft_version, idempotency_key },
-            ),
-          ),
-        )
+            api.updateDraft(id, renamed, {
+              expected_draft_version: draft_version,
+              idempotency_key,
+            }),
+          )
+        await withTimeLimit(clock, RENAME_LIMIT_MS, () => attempt(write))
       } catch (failure) {
         throw new Error(wordLegacyFailure(failure), { cause: failure })
       } finally {

@@ -10,7 +10,7 @@ export function useLinkedRun(
   runId: string | null,
   onFound: (run: WorkflowRun) => void,
 ) {
-  const { data, error } = useResource(
+  const { data, error, loading } = useResource(
     runId ? (signal: AbortSignal) => api.getRun(runId, signal) : null,
     { key: runId, isFixed: true },
   )
@@ -22,6 +22,7 @@ export function useLinkedRun(
   }
   return {
     run: data,
+    isLoading: loading,
     error: error && error !== dismissed ? wordLinkFailure(error) : '',
     clearError: () => setDismissed(error),
   }

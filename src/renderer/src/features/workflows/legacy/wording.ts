@@ -1,4 +1,5 @@
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 
 /** What people read for the status of a workflow: here "live" and "paused" have names of their own. */
 export const LEGACY_STATUS: Readonly<Record<string, string>> = {
@@ -15,8 +16,8 @@ export function issueSummary({ length }: readonly unknown[]): string {
 }
 
 export function wordLegacyFailure(failure: unknown): string {
-  const text = formatLoomwellError(failure)
-  return /404|not found/i.test(text)
+  const text = wordDeploymentFailure(failure)
+  return isNotFound(failure) || /404|not found/i.test(text)
     ? 'Workflows are not available on this Hollin server yet.'
     : text
 }
