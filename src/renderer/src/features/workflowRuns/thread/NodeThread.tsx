@@ -131,10 +131,10 @@ export function NodeThread({ api, run, node, events, isConnected, onClose }: Nod
 function useKeptPlace(body: RefObject<HTMLElement | null>, firstAttempt: unknown) {
   const kept = useRef<{ header: HTMLElement; top: number } | null>(null)
   useLayoutEffect(() => {
-    if (!body.current || !kept.current) return
+    if (!kept.current) return
     const { header, top } = kept.current
     kept.current = null
-    body.current.scrollTop += header.offsetTop - top
+    body.current?.scrollBy({ top: header.offsetTop - top, behavior: 'instant' })
   }, [body, firstAttempt])
   return () => {
     const header = body.current?.querySelector<HTMLElement>('.attempt > header')
