@@ -1,6 +1,7 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import { isOutcomeUnknown } from './loomwell/transport'
 import type { Connection } from './session/connection'
+import { onePerConnection } from './session/onePerConnection'
 
 /** Where keys lie until their change is settled. A `Map` will do; a caller may keep them for longer. */
 export type KeyPlace = Pick<Map<string, string>, 'get' | 'set' | 'delete'>
@@ -50,13 +51,12 @@ export function createIntentKeys(place: KeyPlace = new Map()): IntentKeys {
   }
 }
 
-const places = new WeakMap<Connection, Map<string, Map<string, string>>>()
+const placesOf = onePerConnection(() => new Map<string, Map<string, string>>())
 
 /** A place for keys that lasts as long as the person is signed in. The subject names whose it is. */
 export function keyPlaceOf(connection: Connection, subject: string): Map<string, string> {
-  const ofConnection = places.get(connection) ?? new Map<string, Map<string, string>>()
-  places.set(connection, ofConnection)
-  const place = ofConnection.get(subject) ?? new Map<string, string>()
-  ofConnection.set(subject, place)
+  const places = placesOf(connection)
+  const place = places.get(subject) ?? new Map<string, string>()
+  places.set(subject, place)
   return place
 }

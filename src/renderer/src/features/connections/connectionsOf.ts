@@ -10,6 +10,7 @@ import type {
 } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { createNotices, type Notices } from '@renderer/services/notices'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { createResource, type Resource } from '@renderer/services/useResource'
 import { type Accounts, createAccounts } from './accounts/createAccounts'
 import { createServerStore, type ServerStore } from './toolServers/createServerStore'
@@ -28,17 +29,11 @@ export interface Connections {
   readonly serverStore: ServerStore
 }
 
-const ofSessions = new WeakMap<Connection, Connections>()
-
 /**
  * One for each session: whoever leaves the settings while their browser is open hears how it went, and a link that
  * comes back finds the connect that it belongs to.
  */
-export function connectionsOf(connection: Connection): Connections {
-  const connections = ofSessions.get(connection) ?? createConnections(connection)
-  ofSessions.set(connection, connections)
-  return connections
-}
+export const connectionsOf = onePerConnection(createConnections)
 
 function createConnections(connection: Connection): Connections {
   const client = createIntegrationClient(connection.transport)

@@ -20,6 +20,7 @@ import {
 } from '@renderer/services/loomwell/access/confirmations'
 import { failureMessage, LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { AccessRevisionChangedError, loadCompleteRole } from './review/completeRole'
 import { type DraftPreview, previewOf } from './review/draftPreview'
 import { loadReviewContext, needsContext, type SpaceNames } from './review/reviewContext'
@@ -363,14 +364,8 @@ export function createAccessChanges(
   }
 }
 
-const known = new WeakMap<Connection, AccessChanges>()
-
 /** Those of this window: whoever comes back finds the confirmation that goes on. */
-export function accessChangesOf(connection: Connection): AccessChanges {
-  const changes = known.get(connection) ?? createAccessChanges(connection)
-  known.set(connection, changes)
-  return changes
-}
+export const accessChangesOf = onePerConnection(createAccessChanges)
 
 /** One that was sent may have been carried out before it ran out. */
 export const canConfirm = ({ isExpired, phase, wasSent }: AccessReview): boolean =>

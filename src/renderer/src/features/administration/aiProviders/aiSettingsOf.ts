@@ -7,19 +7,14 @@ import {
 import type { AiProvider } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
 import { createNotices } from '@renderer/services/notices'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { createResource, type Load } from '@renderer/services/useResource'
 import { createProviderStore } from './providers/createProviderStore'
 
 export type AiSettings = ReturnType<typeof createAiSettings>
 
-const ofSessions = new WeakMap<Connection, AiSettings>()
-
 /** One for each session: what people have begun to save goes on when they look at another section. */
-export function aiSettingsOf(connection: Connection): AiSettings {
-  const settings = ofSessions.get(connection) ?? createAiSettings(connection)
-  ofSessions.set(connection, settings)
-  return settings
-}
+export const aiSettingsOf = onePerConnection(createAiSettings)
 
 /** The providers of the deployment, and which of their models does which work: each is read by itself. */
 function createAiSettings(connection: Connection) {

@@ -19,6 +19,7 @@ import {
 } from '@renderer/services/loomwell/integrations/telegramBot'
 import { createNotices, type Notices } from '@renderer/services/notices'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { showInList } from '@renderer/services/useListSaving'
 import { createResource, type Resource } from '@renderer/services/useResource'
 import { type Authorizations, createAuthorizations } from './createAuthorizations'
@@ -49,14 +50,8 @@ export interface Applications {
   readonly blueprints: Resource<BlueprintAdminStatus>
 }
 
-const ofSessions = new WeakMap<Connection, Applications>()
-
 /** One for each session: whoever leaves while an application is authorized in the browser hears how it went. */
-export function applicationsOf(connection: Connection): Applications {
-  const applications = ofSessions.get(connection) ?? createApplications(connection)
-  ofSessions.set(connection, applications)
-  return applications
-}
+export const applicationsOf = onePerConnection(createApplications)
 
 function createApplications(connection: Connection): Applications {
   const client = createAppBlueprintClient(connection.transport)

@@ -8,6 +8,7 @@ import type { AdminInvite } from '@renderer/services/loomwell/admin/adminRecords
 import { isOutcomeUnknown } from '@renderer/services/loomwell/transport'
 import { createIntentKeys } from '@renderer/services/intentKeys'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { keptValuesOf } from '@renderer/services/session/keptValues'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 import { parseAddresses, type Refusal, wordInvites, wordRefusals } from './inviteTexts'
@@ -165,11 +166,5 @@ export function createInviting(
   }
 }
 
-const known = new WeakMap<Connection, Inviting>()
-
 /** The one of this window: whoever comes back finds what goes on. */
-export function invitingOf(connection: Connection): Inviting {
-  const inviting = known.get(connection) ?? createInviting(connection)
-  known.set(connection, inviting)
-  return inviting
-}
+export const invitingOf = onePerConnection(createInviting)

@@ -12,6 +12,7 @@ import {
   readBlueprintStatus,
 } from '@renderer/services/loomwell/blueprints/blueprintsClient'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { createReading, type Reading } from '../createReading'
 import { type InstallChoice, NO_CHOICE } from '../installation/choice'
 import {
@@ -191,11 +192,5 @@ export function createLibrary(connection: Connection): BlueprintLibrary {
   }
 }
 
-const known = new WeakMap<Connection, BlueprintLibrary>()
-
 /** The one of this window: whoever closes it during an installation finds that again. */
-export function libraryOf(connection: Connection): BlueprintLibrary {
-  const library = known.get(connection) ?? createLibrary(connection)
-  known.set(connection, library)
-  return library
-}
+export const libraryOf = onePerConnection(createLibrary)

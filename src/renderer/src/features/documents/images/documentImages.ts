@@ -5,6 +5,7 @@ import { createAssetClient } from '@renderer/services/loomwell/assets/assetClien
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
 
 /** The document that shows an image, and under which access it is read. */
 export interface ImagePlace extends ReadContext {
@@ -119,14 +120,8 @@ function createDocumentImages({ transport, session, events, clock }: Connection)
   }
 }
 
-const byConnection = new WeakMap<Connection, DocumentImages>()
-
 /** One for all pages and decks of a window. */
-export function documentImagesOf(connection: Connection): DocumentImages {
-  const images = byConnection.get(connection) ?? createDocumentImages(connection)
-  byConnection.set(connection, images)
-  return images
-}
+export const documentImagesOf = onePerConnection(createDocumentImages)
 
 /** Nobody waits longer for a page to be printed; then an image is missing on it. */
 const PAPER_LIMIT_MS = 10_000

@@ -4,17 +4,12 @@ import { createStore } from 'zustand/vanilla'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { createPinnedApplications, type PinnedApplications } from './createPinnedApplications'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
+import { createPinnedApplications } from './createPinnedApplications'
 import type { PinnedApplication } from './pinnedApplication'
 
-const byConnection = new WeakMap<Connection, PinnedApplications>()
-
 /** The same for everybody in this window who pins, renames or shows them. */
-export function pinnedApplicationsOf(connection: Connection): PinnedApplications {
-  const pins = byConnection.get(connection) ?? createPinnedApplications(connection)
-  byConnection.set(connection, pins)
-  return pins
-}
+export const pinnedApplicationsOf = onePerConnection(createPinnedApplications)
 
 const signedOut = createStore<readonly PinnedApplication[]>()(() => [])
 

@@ -6,6 +6,7 @@ import {
   type LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { createSaveSession } from './createSaveSession'
 import { type DocumentFormat, markdownText } from './documentFormat'
 import { formerTextsOf } from './formerTexts'
@@ -163,13 +164,7 @@ function hasUnsavedText({ store }: SaveSession): boolean {
   return isDirty || leftOver.length > 0
 }
 
-const byConnection = new WeakMap<Connection, SaveSessions>()
-
-export function saveSessionsOf(connection: Connection): SaveSessions {
-  const sessions = byConnection.get(connection) ?? createSaveSessions(connection)
-  byConnection.set(connection, sessions)
-  return sessions
-}
+export const saveSessionsOf = onePerConnection(createSaveSessions)
 
 /** The session that writes this document. It hears of every new record that the view gets. */
 export function useSaveSession(

@@ -11,6 +11,7 @@ import {
   type KnowledgeFolder,
 } from '@renderer/services/loomwell/knowledge/spaces'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { foldersAffectedBy } from './affectedFolders'
 import { createFolderListings } from './createFolderListings'
@@ -167,14 +168,8 @@ export function createSpacesTree(connection: Connection): SpacesTree {
   }
 }
 
-const trees = new WeakMap<Connection, SpacesTree>()
-
 /** The same tree for as long as the session lasts, so that whoever comes back to it finds it as it was. */
-export function spacesTreeOf(connection: Connection): SpacesTree {
-  const tree = trees.get(connection) ?? createSpacesTree(connection)
-  trees.set(connection, tree)
-  return tree
-}
+export const spacesTreeOf = onePerConnection(createSpacesTree)
 
 const FILE_TREE_EXPANDED_PATHS_KEY = 'loomwell.fileTree.expandedPaths.v1'
 /** Whose folders they are: nobody else's deployment is asked for them. */

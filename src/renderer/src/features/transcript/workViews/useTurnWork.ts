@@ -1,22 +1,18 @@
 import { type RefObject, useEffect, useState } from 'react'
-import { systemClock } from '@shared/time/clock'
 import type { StoredTurnPresentation } from '@renderer/services/loomwell/chatConversation'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
-import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { useConnection } from '@renderer/services/session/connection'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import type { TurnWorkItem } from '../turnWork/records'
-import { createTurnWorkReader, type TurnWorkReader } from './createTurnWorkReader'
+import { createTurnWorkReader } from './createTurnWorkReader'
 
-const readers = new WeakMap<Connection, TurnWorkReader>()
-
-function readerOf(connection: Connection): TurnWorkReader {
-  const held = readers.get(connection)
-  if (held) return held
-  const { session, transport } = connection
-  const client = createChatClient(transport)
-  const reader = createTurnWorkReader({ client, clock: systemClock, signal: session.signal })
-  readers.set(connection, reader)
-  return reader
-}
+const readerOf = onePerConnection(({ session, transport, clock }) =>
+  createTurnWorkReader({
+    client: createChatClient(transport),
+    clock,
+    signal: session.signal,
+  }),
+)
 
 /** How far from the visible part of a transcript its turns are read. */
 const NEAR = '1000px'

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
 
 export interface NewSecret {
   /** That of its key. */
@@ -18,13 +19,7 @@ interface NewSecrets {
   dismiss(): void
 }
 
-const known = new WeakMap<Connection, NewSecrets>()
-
-export function newSecretsOf(connection: Connection): NewSecrets {
-  const secrets = known.get(connection) ?? createNewSecrets(connection)
-  known.set(connection, secrets)
-  return secrets
-}
+export const newSecretsOf = onePerConnection(createNewSecrets)
 
 function createNewSecrets(connection: Connection): NewSecrets {
   const store = createStore<readonly NewSecret[]>()(() => [])
