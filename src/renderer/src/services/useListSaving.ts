@@ -50,7 +50,7 @@ export const listShows =
     return data !== null && !error && isDone(data)
   }
 
-/** Shows a record as the deployment has just answered it, and reads the list again: older answers count no more. */
+/** Shows a change that the deployment has just confirmed, and reads the list again: older answers count no more. */
 export function showInList<Row>(
   list: Resource<Row[]>,
   change: (rows: readonly Row[]) => Row[],
@@ -60,8 +60,13 @@ export function showInList<Row>(
   void list.refresh()
 }
 
-/** Puts a record in the place of the one with the same name. */
-export const withRecord =
-  <Row>(record: Row, nameOf: (row: Row) => string) =>
-  (rows: readonly Row[]): Row[] =>
-    rows.map((row) => (nameOf(row) === nameOf(record) ? record : row))
+/** The same for a record: in the place of the one with the same name, or as the first. */
+export const showRecord = <Row>(
+  list: Resource<Row[]>,
+  record: Row,
+  nameOf: (row: Row) => string,
+): void =>
+  showInList(list, (rows) => {
+    const isSame = (row: Row) => nameOf(row) === nameOf(record)
+    return rows.some(isSame) ? rows.map((row) => (isSame(row) ? record : row)) : [record, ...rows]
+  })

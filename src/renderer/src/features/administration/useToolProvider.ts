@@ -2,7 +2,7 @@ import { shallow } from 'zustand/shallow'
 import { createAppBlueprintClient } from '@renderer/services/loomwell/integrations/appBlueprints'
 import type { ToolProvider } from '@renderer/services/loomwell/integrations/integrationRecords'
 import type { Notices } from '@renderer/services/notices'
-import { listShows, showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
+import { listShows, showRecord, useListSaving } from '@renderer/services/useListSaving'
 import type { Resource } from '@renderer/services/useResource'
 import { useClient } from './useClient'
 
@@ -20,10 +20,7 @@ export function useToolProvider(
 
   /** The deployment has done it: whatever is certain shows at once, and the rest is read again. */
   const show = (known: Partial<ToolProvider>) =>
-    showInList(
-      providers,
-      withRecord({ ...provider, ...known }, (each) => each.app_key),
-    )
+    showRecord(providers, { ...provider, ...known }, (each) => each.app_key)
 
   function change(write: () => Promise<unknown>, known: Partial<ToolProvider>, done: string) {
     const isDone = (each: ToolProvider) =>

@@ -8,7 +8,7 @@ import type {
   ToolProvider,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
 import type { TelegramBot } from '@renderer/services/loomwell/integrations/telegramBot'
-import { showInList, withRecord } from '@renderer/services/useListSaving'
+import { showRecord } from '@renderer/services/useListSaving'
 import type { ResourceActions } from '@renderer/services/useResource'
 import { SecretDialog } from '../SecretDialog'
 import { type Applications, showApp } from './applicationsOf'
@@ -95,10 +95,7 @@ export function ImageKeyDialog({
       signal.throwIfAborted()
       const { enabled = true } = await client.setAppBlueprintKey(app_key, { api_key, ...header })
       const stored = { ...provider, installed: true, configured: true, enabled }
-      showInList(
-        imageProviders,
-        withRecord(stored, (each) => each.app_key),
-      )
+      showRecord(imageProviders, stored, (each) => each.app_key)
     })
   return (
     <SecretDialog

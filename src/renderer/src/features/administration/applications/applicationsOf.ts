@@ -20,18 +20,14 @@ import {
 import { createNotices, type Notices } from '@renderer/services/notices'
 import type { Connection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
-import { showInList } from '@renderer/services/useListSaving'
+import { showRecord } from '@renderer/services/useListSaving'
 import { createResource, type Resource } from '@renderer/services/useResource'
 import { type Authorizations, createAuthorizations } from './createAuthorizations'
 import { type AppStore, createAppStore } from './form/createAppStore'
 
-/** Shows an application as the deployment has just answered it: in its place, or as the first one. */
+/** Shows an application as the deployment has just answered it. */
 export const showApp = (apps: Resource<AppBlueprint[]>, app: AppBlueprint): void =>
-  showInList(apps, (rows) =>
-    rows.some(({ id }) => id === app.id)
-      ? rows.map((row) => (row.id === app.id ? app : row))
-      : [app, ...rows],
-  )
+  showRecord(apps, app, ({ id }) => id)
 
 /** What the whole deployment shares behind one credential each. */
 export interface Applications {

@@ -3,7 +3,7 @@ import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
 import type { ManagedMcpApp } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
-import { listShows, showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
+import { listShows, showRecord, useListSaving } from '@renderer/services/useListSaving'
 import type { Connections } from '../connectionsOf'
 import { ConnectActions } from './ConnectActions'
 import { GithubTokenDialog } from './GithubTokenDialog'
@@ -91,11 +91,7 @@ function useCatalogueApp(connections: Connections, app: ManagedMcpApp) {
   const { client, catalogue, notices, visits } = connections
   const { app_key, label } = app
   const { save, isSaving } = useListSaving(label, catalogue, notices)
-  const show = (next: ManagedMcpApp) =>
-    showInList(
-      catalogue,
-      withRecord(next, (each) => each.app_key),
-    )
+  const show = (next: ManagedMcpApp) => showRecord(catalogue, next, (each) => each.app_key)
   const tellConnected = () => notices.tell({ kind: 'success', message: `${label} connected.` })
 
   async function signIn(connectionId: string) {

@@ -1,7 +1,7 @@
 import { AppRow } from '@renderer/kit/settings/AppRow'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { WorkspaceApp } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { listShows, showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
+import { listShows, showRecord, useListSaving } from '@renderer/services/useListSaving'
 import type { Connections } from '../connectionsOf'
 import type { RowPlace } from './useRows'
 
@@ -21,10 +21,7 @@ export function WorkspaceAppRow({ connections, app, place }: WorkspaceAppRowProp
     save(
       async () => {
         const next = await client.toggleWorkspaceApp(blueprint_id, isOn)
-        showInList(
-          workspaceApps,
-          withRecord(next, (each) => each.blueprint_id),
-        )
+        showRecord(workspaceApps, next, (each) => each.blueprint_id)
       },
       {
         done: `${label} ${isOn ? 'enabled' : 'disabled'}.`,

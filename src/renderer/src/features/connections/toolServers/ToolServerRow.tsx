@@ -8,7 +8,7 @@ import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { McpConnection } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
-import { listShows, showInList, useListSaving, withRecord } from '@renderer/services/useListSaving'
+import { listShows, showInList, showRecord, useListSaving } from '@renderer/services/useListSaving'
 import type { Connections } from '../connectionsOf'
 import { transportName } from './transportNames'
 
@@ -102,11 +102,7 @@ function useToolServer(
 ) {
   const { id, label } = server
   const { save, isSaving } = useListSaving(label, toolServers, notices)
-  const show = (next: McpConnection) =>
-    showInList(
-      toolServers,
-      withRecord(next, (each) => each.id),
-    )
+  const show = (next: McpConnection) => showRecord(toolServers, next, (each) => each.id)
 
   return {
     isSaving,

@@ -2,7 +2,7 @@ import { createSaving, type Saving } from '@renderer/kit/lib/createSaving'
 import type { IntegrationClient } from '@renderer/services/loomwell/integrations/integrationClient'
 import type { McpConnection } from '@renderer/services/loomwell/integrations/integrationRecords'
 import type { Connection } from '@renderer/services/session/connection'
-import { showInList } from '@renderer/services/useListSaving'
+import { showRecord } from '@renderer/services/useListSaving'
 import type { Resource } from '@renderer/services/useResource'
 import type { EditedServer } from './createServerEditor'
 import { changeOf, FormProblem, headerDifference, type ServerForm } from './serverForm'
@@ -39,13 +39,6 @@ export function createServerStore(context: ServerStoreContext): ServerStore {
     return data && new Set(data.map(({ id }) => id))
   }
 
-  const show = (server: McpConnection) =>
-    showInList(toolServers, (servers) =>
-      servers.some(({ id }) => id === server.id)
-        ? servers.map((each) => (each.id === server.id ? server : each))
-        : [server, ...servers],
-    )
-
   return {
     saving: createSaving(clock),
 
@@ -61,7 +54,7 @@ export function createServerStore(context: ServerStoreContext): ServerStore {
       const stored = server
         ? await client.updateMcpConnection(server.id, payload)
         : await client.createMcpConnection(payload)
-      show(stored)
+      showRecord(toolServers, stored, ({ id }) => id)
       signal.throwIfAborted()
       before = null
       const difference = headerDifference(headerNames, stored)
