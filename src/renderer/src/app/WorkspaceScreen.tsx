@@ -8,6 +8,7 @@ import {
   DocumentAccessLayer,
   useDocumentReader,
   usePinnedApplications,
+  useUnsavedDocumentNotices,
 } from '@renderer/features/documents'
 import { NoteHandOffScope } from '@renderer/features/recordings'
 import { LoggedInAppModals, useAuth } from '@renderer/features/signIn'
@@ -18,6 +19,7 @@ import { CurrentUserProvider } from '@renderer/services/session/currentUser'
 import {
   ChatWindowContext,
   DocumentWindowContext,
+  useIsMainWindow,
 } from '@renderer/services/session/windowBootstrap'
 import { useWindowStatus } from '@renderer/services/windowStatus'
 import { DocumentWindowFrame } from './frame/DocumentWindowFrame'
@@ -50,6 +52,7 @@ export function WorkspaceScreen() {
   const { themeMode, toggleTheme } = useTheme()
   const { applications, unpinApplication } = usePinnedApplications(connection)
   const openLoomwellPath = useDocumentOpener(documentReader, applications)
+  useUnsavedDocumentNotices(useIsMainWindow() ? connection : null, openLoomwellPath)
   const blueprintsConnected = useBlueprintConnection(connection, pathname === '/settings')
   const [blueprintLibraryOpen, setBlueprintLibraryOpen] = useState(false)
   const onOpenBlueprints = () => setBlueprintLibraryOpen(true)

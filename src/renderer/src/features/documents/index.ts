@@ -42,6 +42,7 @@ export {
 } from './documentKinds'
 export { markdownText, plainText, type DocumentFormat } from './saving/documentFormat'
 export { saveSessionsOf, useSaveSession } from './saving/saveSessions'
+export { useUnsavedDocumentNotices } from './saving/useUnsavedDocumentNotices'
 export { EntityPreview } from './preview/EntityPreview'
 export { RawSourceView } from './preview/RawSourceView'
 export { type PreviewNode, previewNodeOf } from './preview/previewNode'

@@ -22,7 +22,9 @@ it('leaves to another window what that one has kept, and takes it over once the 
   emails.keep('a', null)
   expect(await kept()).toEqual(['"Theirs"'])
 
+  expect(await emails.readLeft()).toEqual([])
   open = []
+  expect(await emails.readLeft()).toEqual(['Theirs'])
   emails.keep('a', 'Mine')
   expect(await emails.read('a')).toEqual(['Theirs', 'Mine'])
   emails.keep('a', 'Both')

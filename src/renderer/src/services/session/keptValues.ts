@@ -15,6 +15,8 @@ export interface KeptValues<Value> {
   keep(id: string, value: Value | null): void
   /** Whatever was kept by others than this record: before it, or by another window. */
   readOthers(): Promise<Value[]>
+  /** What nobody has read again since the window that kept it has gone. */
+  readLeft(): Promise<Value[]>
 }
 
 export function keptValuesOf<Value>(
@@ -36,6 +38,10 @@ export function keptValuesOf<Value>(
   }
 
   const readAll = () => drafts.read(owner).catch((): Record<string, string> => ({}))
+  const ofOthers = async () =>
+    Object.entries(await readAll()).filter(
+      ([key]) => key.startsWith(`${kind}:`) && !ownKeys.has(key),
+    )
   const valuesIn = (texts: string[]) => texts.map(parseJson).filter(isValue)
 
   return {
@@ -59,11 +65,14 @@ export function keptValuesOf<Value>(
       for (const key of keysRead.get(id) ?? []) if (key !== own) write(key, null)
       keysRead.delete(id)
     },
-    async readOthers() {
-      const others = Object.entries(await readAll()).filter(
-        ([key]) => key.startsWith(`${kind}:`) && !ownKeys.has(key),
-      )
-      return valuesIn(others.map(([, text]) => text))
+    readOthers: async () => valuesIn((await ofOthers()).map(([, text]) => text)),
+    async readLeft() {
+      const [others, pages] = await Promise.all([ofOthers(), openPages()])
+      const left = others.filter(([key]) => {
+        const page = key.slice(key.lastIndexOf(':') + 1)
+        return page === CLIENT_ID || !pages.has(page)
+      })
+      return valuesIn(left.map(([, text]) => text))
     },
   }
 }

@@ -21,6 +21,8 @@ export interface SaveSessions {
   hold(session: KeptSaveSession): () => void
   /** The document with what was typed in this window, whether or not the deployment has it yet. */
   newest(document: LoomwellDocument, format: DocumentFormat): LoomwellDocument
+  /** The documents with text of a window that is gone, which nobody has opened since. */
+  leftDocuments(): Promise<string[]>
 }
 
 /** A program that is killed loses no more than the last words. */
@@ -154,6 +156,10 @@ function createSaveSessions(connection: Connection): SaveSessions {
       const { stored, isDirty } = session.store.getState()
       const content = isDirty ? format.storedText(session.text(), stored.content) : stored.content
       return { ...document, content }
+    },
+    async leftDocuments() {
+      const left = await unsavedTexts.readLeft()
+      return [...new Set(left.flatMap(({ path }) => path ?? []))]
     },
   }
 }
