@@ -16,11 +16,11 @@ function startOfPage(): HTMLElement | null {
 
 /**
  * Has the keyboard go on in the page that is being opened, however long that loads, until its person presses
- * something.
+ * something. The control that opened it keeps the focus, unless it is gone or the focus is to be `taken`.
  */
-export function focusPage(): void {
+export function focusPage(focus: 'taken' | 'kept'): void {
   const { activeElement, body } = document
-  const left = activeElement === body ? null : activeElement
+  const left = focus === 'kept' || activeElement === body ? null : activeElement
   const stopped = new AbortController()
   const goOn = () => stopped.signal.aborted || recoverFocus(startOfPage(), left)
   const observer = new MutationObserver(goOn)

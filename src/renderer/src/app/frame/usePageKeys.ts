@@ -34,6 +34,6 @@ export function useFocusInPage(path: string): void {
   useEffect(() => {
     if (before.current === path) return
     before.current = path
-    focusPage()
+    focusPage('kept')
   }, [path])
 }

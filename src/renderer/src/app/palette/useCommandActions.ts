@@ -47,21 +47,21 @@ export function useCommandActions(ports: CommandActionProps): readonly CommandAc
     ...ports,
     onNavigate(path) {
       void navigate(path)
-      focusPage()
+      focusPage('taken')
     },
     openSettings(section) {
       openSettings(section)
-      focusPage()
+      focusPage('taken')
     },
     openAdministration: mayAdministrate(accessProfile, currentUserRole)
       ? () => {
           openUserManagement()
-          focusPage()
+          focusPage('taken')
         }
       : undefined,
     onOpenDashboard(applicationId) {
       ports.onOpenDashboard(applicationId)
-      focusPage()
+      focusPage('taken')
     },
     onOpenChatConversation: openConversation,
     startNewChat: chat.startNewChat,

@@ -105,10 +105,13 @@
   for (const type of ['wheel', 'pointerdown', 'keydown'])
     addEventListener(type, () => clearTimeout(retryTimer), { capture: true, passive: true })
 
-  // Keys that nothing here has taken belong to the program: those of its palette, and Escape from whoever only reads.
+  // Keys that nothing here has taken belong to the program: those of its palette and history, and Escape from
+  // whoever only reads.
   function passKeyOn(event) {
     const { key, ctrlKey, metaKey, shiftKey, altKey } = event
-    if (event.defaultPrevented || event.isComposing || altKey) return
+    if (event.defaultPrevented || event.isComposing) return
+    const isOfHistory = /^Arrow(Left|Right)$/.test(key) && !ctrlKey && !metaKey && !shiftKey
+    if (altKey) return isOfHistory && post('lw:key', { key, altKey })
     const isOfPalette = /^k$/i.test(key)
       ? ctrlKey || metaKey
       : /^p$/i.test(key) && ctrlKey && shiftKey
