@@ -23,6 +23,7 @@ import {
 } from '@renderer/services/session/windowBootstrap'
 import { useWindowStatus } from '@renderer/services/windowStatus'
 import { DocumentWindowFrame } from './frame/DocumentWindowFrame'
+import { focusReader } from './frame/focusPage'
 import { LoggedInAppShell } from './frame/LoggedInAppShell'
 import { shellLayout } from './frame/shellLayout'
 import { useAvailablePages } from './hooks/useAvailablePages'
@@ -129,7 +130,8 @@ function useDocumentOpener(
 
   return async (path, options) => {
     const isInPanel = await openLoomwellPath(path, options)
-    if (isInPanel && !hasRoom) void navigate('/')
+    if (isInPanel && !hasRoom) await navigate('/')
+    if (isInPanel) await focusReader()
     return isInPanel
   }
 }

@@ -2,6 +2,18 @@ import { composerField } from '@renderer/features/chat'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { painted } from '@renderer/kit/lib/nextFrame'
 
+const MAX_TRIES = 30
+
+/** Whoever opens a document from outside the page reads it next. */
+export async function focusReader(): Promise<void> {
+  const findPanel = () =>
+    document.querySelector<HTMLElement>('.workspace:not([hidden]) > .side-panel')
+  // Another page may have to make room for it first, and takes the focus itself.
+  for (let tries = 0; tries < MAX_TRIES && !findPanel(); tries += 1) await painted()
+  await painted()
+  findPanel()?.focus()
+}
+
 /** Settings lie over the page that was there before. */
 const PAGE = '.app-window > .workspace-panel, .workspace:not([hidden]) > section'
 const CONTROL = 'a[href], button:not(:disabled), input:not(:disabled)'
