@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
 import type { DocumentVersionRestoreRequest } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
+import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import './outputs.css'
@@ -52,9 +53,13 @@ export function VersionRestoreCard({ request, onRestore }: VersionRestoreCardPro
         {state === 'declined' && 'Not restored · Declined'}
         {(state === 'open' || state === 'restoring') && (
           <>
-            <Button variant="affirmative" loading={state === 'restoring'} onClick={restore}>
+            <ConsentButton
+              variant="affirmative"
+              loading={state === 'restoring'}
+              onClick={() => void restore()}
+            >
               {state === 'restoring' ? 'Restoring…' : 'Yes'}
-            </Button>
+            </ConsentButton>
             <Button
               variant="dangerOutline"
               disabled={state === 'restoring'}
