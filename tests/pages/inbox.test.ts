@@ -1,6 +1,6 @@
 import { askForReview } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
 
@@ -55,11 +55,15 @@ it('keeps a reply until it has arrived, also when the preview is closed and the 
   await button(/Scheduled: Launch overview/).click()
   await expect.poll(() => field().inputValue()).toBe('Remind Tomás')
 
-  await page.context().setOffline(true)
+  const setOffline = (isOffline: boolean) => page.context().setOffline(isOffline)
+  onTestFinished(() => setOffline(false))
+  await setOffline(true)
+  // On a busy machine, the next request may still get through; a reply then waits for its connection.
+  await expect.poll(() => page.evaluate(`fetch('/').then(() => true, () => false)`)).toBe(false)
   await field().press('Enter')
   await page.getByRole('alert').first().waitFor()
   expect(await field().inputValue()).toBe('Remind Tomás')
-  await page.context().setOffline(false)
+  await setOffline(false)
   await field().press('Enter')
   await button('Close conversation preview').click()
   await expect.poll(() => said('Remind Tomás').length).toBe(1)
