@@ -5,9 +5,8 @@ import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { type StoredValues, localValues } from '@renderer/kit/lib/storedValues'
 import { until } from '@renderer/kit/lib/until'
-import { REASONING_EFFORTS, admittedEffort } from '@renderer/features/transcript'
 import { createEventBus } from '@renderer/services/eventBus'
-import type { ReasoningEffort } from '@renderer/services/chatStream'
+import { REASONING_EFFORTS, type ReasoningEffort } from '@renderer/services/chatStream'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 
@@ -46,6 +45,15 @@ const CHOSEN_EFFORT_KEY = 'loomwell.chat.reasoningEffort'
 function storedEffort(values: StoredValues): ReasoningEffort {
   const stored = values.readText(CHOSEN_EFFORT_KEY)
   return REASONING_EFFORTS.find((effort) => effort === stored && effort !== 'none') ?? 'low'
+}
+
+/** What remains of a choice that is not allowed: "high" where it can be had, else the most there is. */
+function admittedEffort(
+  effort: ReasoningEffort,
+  allowed: readonly ReasoningEffort[],
+): ReasoningEffort {
+  if (allowed.includes(effort)) return effort
+  return allowed.includes('high') ? 'high' : (allowed.at(-1) ?? effort)
 }
 
 interface ReasoningEffortPorts extends Pick<WorkspacePorts, 'connection'> {

@@ -30,7 +30,6 @@ export {
   NotificationSentCardDeck,
 } from './messages/results/NotificationCards'
 export { workflowPromptContext } from './messages/workflowPrompt'
-export { REASONING_EFFORTS, admittedEffort } from './reasoningEfforts'
 export { renewTranscript } from './renewTranscript'
 export { RestoreUnavailableError } from './restoreUnavailableError'
 export { sceneForConversation, sceneForPrompt, titleForScene } from './searchScenes'

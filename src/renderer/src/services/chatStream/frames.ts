@@ -1,7 +1,9 @@
 import type { ChatAttachment } from '../loomwell/chatAttachment'
 
 export type ApproveMode = 'manual' | 'auto_review' | 'always'
-export type ReasoningEffort = 'none' | 'low' | 'medium' | 'high' | 'xhigh'
+/** From the least to the most. */
+export const REASONING_EFFORTS = ['none', 'low', 'medium', 'high', 'xhigh'] as const
+export type ReasoningEffort = (typeof REASONING_EFFORTS)[number]
 
 interface NewMessage {
   idempotency_key: string

@@ -5,6 +5,7 @@ export { isRefusedCommand, isSteerMissedTurn, isUnansweredCommand } from './comm
 export { createChatStreamReads, getCompanyWideSearchCapabilities } from './deploymentReads'
 export type * from './events'
 export type * from './frames'
+export { REASONING_EFFORTS } from './frames'
 export { isTerminalHydrationError } from './hydration'
 export type * from './protocolState'
 export type { TurnWorkHistoryPage } from './reads'

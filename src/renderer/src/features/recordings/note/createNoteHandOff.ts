@@ -2,7 +2,7 @@ import { filledText, having, nullable, oneOf, text, type Checked } from '@shared
 import { uniqueId } from '@shared/ids/uniqueId'
 import { createStore } from 'zustand/vanilla'
 import type { ChatThreadController, ReasoningEffortController } from '@renderer/features/chat'
-import { REASONING_EFFORTS } from '@renderer/features/transcript'
+import { REASONING_EFFORTS } from '@renderer/services/chatStream'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { ToastStore } from '@renderer/kit/toasts/toastStore'
 import { ChatTransportError } from '@renderer/services/chatStream/transportFailure'
