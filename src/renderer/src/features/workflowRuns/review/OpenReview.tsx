@@ -35,7 +35,7 @@ export function OpenReview(props: OpenReviewProps) {
   const latest = review.records[0]
   const [draft, writeDraft] = useDraft(draftKey(review, latest?.wait_seq ?? 0))
   const [keys] = useState(createIntentKeys)
-  /** On its way, or nobody knows whether it has arrived: only the same can be sent again. */
+  /** Nobody knows whether it has arrived: only the same can be sent again. */
   const [pending, setPending] = useState<Response | null>(null)
   const [submitted, setSubmitted] = useState<Response | null>(null)
   const { save, isSaving, error, setError } = useDeploymentSaving('Workflow review', {
@@ -52,33 +52,30 @@ export function OpenReview(props: OpenReviewProps) {
 
   const hasArrived = pending !== null && Boolean(latest?.choice)
 
-  async function respond(response: Response) {
-    try {
-      await keys.send(JSON.stringify(response), (idempotency_key) =>
-        api.respondReview(step.runId, { ...response, idempotency_key }),
-      )
-    } catch (failure) {
-      if (!isOutcomeUnknown(failure)) setPending(null)
-      if (hasStepChanged(failure)) void refresh()
-      throw failure
-    }
-  }
-
   async function send(choice: string) {
     if (!canAnswer || !isConfirmed || isSaving) return
     if (pendingChoice !== null && pendingChoice !== choice) return
-    const response = {
-      expected_state_generation: review.state_generation,
-      choice,
-      response_text: draft,
-    }
+    const { state_generation: expected_state_generation } = review
+    const newResponse = { expected_state_generation, choice, response_text: draft }
+    const response = (pendingChoice !== null && pending) || newResponse
+    let isRefused = false
     // The pressed button goes with the form.
     foot.current?.focus()
-    setPending(response)
-    if (!(await save(() => respond(response)))) return
+    const isTaken = await save(async () => {
+      try {
+        await keys.send(JSON.stringify(response), (idempotency_key) =>
+          api.respondReview(step.runId, { ...response, idempotency_key }),
+        )
+      } catch (failure) {
+        isRefused = !isOutcomeUnknown(failure)
+        if (hasStepChanged(failure)) void refresh()
+        throw failure
+      }
+    })
+    setPending(isTaken || isRefused ? null : response)
+    if (!isTaken) return
     writeDraft((now) => (now === response.response_text ? '' : now))
     setSubmitted(response)
-    setPending(null)
     await refresh()
     onChanged?.()
   }
