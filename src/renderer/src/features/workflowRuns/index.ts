@@ -10,6 +10,7 @@ export { WaitingWorkflow } from './panels/WaitingWorkflow'
 export { WorkflowPanels } from './panels/WorkflowPanels'
 export { workflowNodeWorkHistory } from './recordedWork'
 export { WorkflowReviewPanel } from './review/WorkflowReviewPanel'
+export { CommandOutcome } from './run/CommandOutcome'
 /** With its graph it is large. */
 export const RunPage = lazyPage(async () => (await import('./run/RunPage')).RunPage)
 export { type RunCommandWords, useRunCommands } from './run/useRunCommands'

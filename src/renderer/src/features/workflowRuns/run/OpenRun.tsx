@@ -6,6 +6,7 @@ import { useResource } from '@renderer/services/useResource'
 import { executionNodeStates } from '../executionNodeStates'
 import { WorkflowPanels } from '../panels/WorkflowPanels'
 import { WorkflowFeedback } from '../WorkflowFeedback'
+import { CommandOutcome } from './CommandOutcome'
 import type { RunSnapshot } from './createRunLog'
 import { RetryDialog } from './RetryDialog'
 import { RunHeader } from './RunHeader'
@@ -88,9 +89,7 @@ export function OpenRun({ api, snapshot, back, loadError, refresh }: OpenRunProp
           onRetry={retry}
           onRefresh={() => void readAgain()}
         />
-        <p className="visually-hidden" role="status">
-          {commands.announcement}
-        </p>
+        <CommandOutcome text={commands.announcement} />
         {(loadError || commandError) && (
           <div className="run-notices">
             <WorkflowFeedback

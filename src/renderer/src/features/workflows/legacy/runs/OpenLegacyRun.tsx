@@ -1,9 +1,12 @@
-import { useEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { isRecord } from '@shared/json/records'
-import { type RunCommandWords, useRunCommands } from '@renderer/features/workflowRuns'
+import {
+  CommandOutcome,
+  type RunCommandWords,
+  useRunCommands,
+} from '@renderer/features/workflowRuns'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
-import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import type { OlderWorkflowApi } from '@renderer/services/loomwell/workflows/olderApi'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import type { RunWithTrace } from './readRun'
@@ -43,13 +46,8 @@ interface OpenLegacyRunProps extends RunWithTrace {
 /** What has happened in a run, and what its person can do about it. Show another run under another key. */
 export function OpenLegacyRun({ api, run, trace, refresh }: OpenLegacyRunProps) {
   const page = useRef<HTMLElement>(null)
-  const said = useRef<HTMLParagraphElement>(null)
   const commands = useRunCommands({ api, run, page, refresh, words: WORDS })
-  const { announcement, error, isBusy, isStale, pending } = commands
-  // The pressed button may be gone by now.
-  useEffect(() => {
-    if (announcement) recoverFocus(said.current)
-  }, [announcement])
+  const { error, isBusy, isStale, pending } = commands
 
   async function readAgain() {
     await refresh()
@@ -61,9 +59,7 @@ export function OpenLegacyRun({ api, run, trace, refresh }: OpenLegacyRunProps) 
         <h4>Run trace · {run.status.replaceAll('_', ' ')}</h4>
         <RunActions run={run} trace={trace} commands={commands} />
       </header>
-      <p ref={said} className="visually-hidden" role="status" tabIndex={-1}>
-        {announcement}
-      </p>
+      <CommandOutcome text={commands.announcement} />
       {error && (
         <div className="legacy-error" role="alert">
           <FormMessage>{error}</FormMessage>
