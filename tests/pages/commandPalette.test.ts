@@ -85,15 +85,15 @@ it('moves through the list and back to where the person was writing', async () =
 })
 
 it('leads the keyboard into the page that it opens', async () => {
-  const run = async (query: string, heading: string) => {
+  const run = async (query: string, place: string) => {
     await page.keyboard.press('Control+k')
     await page.keyboard.type(query)
     await group('Actions').first().waitFor()
     await page.keyboard.press('Enter')
-    await expect.poll(() => page.evaluate('document.activeElement.textContent')).toBe(heading)
+    await expect.poll(() => page.evaluate('document.activeElement.textContent')).toBe(place)
   }
   await composer().focus()
-  await run('settings', 'Settings')
+  await run('settings account', 'Account')
   await page.keyboard.press('Escape')
   await expect.poll(() => composer().evaluate((field) => field.matches(':focus'))).toBe(true)
   await run('inbox', 'Inbox')

@@ -102,7 +102,7 @@ it('leads from a schedule that has started to the chat where it writes', async (
     conversation_id: chat?.id,
   })
   await page.getByText('Trams started').waitFor()
-  await press('View')
+  await page.getByRole('button', { name: 'View', exact: true }).click()
   await page.getByRole('heading', { name: chat?.title }).waitFor()
 })
 

@@ -16,11 +16,15 @@ export async function focusReader(): Promise<void> {
 
 /** Settings lie over the page that was there before. */
 const PAGE = '.app-window > .workspace-panel, .workspace:not([hidden]) > section'
+/** From there the arrow keys lead through all of the settings. */
+const OPEN_SECTION = 'nav [role="tab"][aria-selected="true"]'
 const CONTROL = 'a[href], button:not(:disabled), input:not(:disabled)'
 
 function startOfPage(): HTMLElement | null {
   const page = document.querySelector(PAGE)
   if (page?.querySelector('.chat-page')) return composerField()
+  const section = page?.querySelector<HTMLElement>(OPEN_SECTION)
+  if (section) return section
   const heading = page?.querySelector<HTMLElement>('h1, h2')
   if (heading) heading.tabIndex = -1
   return heading ?? page?.querySelector<HTMLElement>(CONTROL) ?? null
