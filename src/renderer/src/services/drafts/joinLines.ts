@@ -3,8 +3,8 @@ import { diff3Merge } from 'node-diff3'
 /** Some lines of a text that two have changed. */
 export interface JoinedLines {
   lines: readonly string[]
-  /** Set where both have changed the same lines: `lines` are the person's, and here is what others made of them. */
-  theirs?: readonly string[]
+  /** Set where both have changed the same lines: `lines` are the person's then. */
+  conflict?: { base: readonly string[]; theirs: readonly string[] }
 }
 
 const linesOf = (text: string): string[] => text.split('\n')
@@ -13,9 +13,9 @@ const linesOf = (text: string): string[] => text.split('\n')
 export const joinLines = (mine: string, base: string, theirs: string): JoinedLines[] =>
   diff3Merge(linesOf(mine), linesOf(base), linesOf(theirs)).map(({ ok, conflict }) => {
     if (!conflict) return { lines: ok ?? [] }
-    const { a, b } = conflict
-    const each = eachLine(conflict)
-    return each ? { lines: each } : { lines: a, theirs: b }
+    const { a, o, b } = conflict
+    const lines = eachLine(conflict)
+    return lines ? { lines } : { lines: a, conflict: { base: o, theirs: b } }
   })
 
 interface Sides {

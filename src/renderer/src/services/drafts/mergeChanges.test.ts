@@ -59,3 +59,19 @@ it('leaves the person their own words, and says where others had some, too', () 
   expect(merged).toEqual(mine)
   expect(conflicts).toEqual(['text', 'timing'])
 })
+
+it.each([
+  ['a line', 'One.', 'One!', 'One.\n\nTwo.', 'One!\n\nTwo.'],
+  ['a paragraph of their own', 'One.', 'One.\n\nMine.', 'One.\n\nTwo.', 'One.\n\nMine.\n\nTwo.'],
+  [
+    'what is theirs already',
+    'One.',
+    'One.\n\nMine.',
+    'One.\n\nMine.\n\nTwo.',
+    'One.\n\nMine.\n\nTwo.',
+  ],
+  ['what stands below', 'One.', 'Zero.\nOne.', 'One, please.', 'Zero.\nOne, please.'],
+])('keeps a paragraph beside which the other has changed %s', (_, was, mine, theirs, joined) => {
+  const onConflict = () => expect.fail('They do not contradict each other.')
+  expect(mergeChanges<string>(was, mine, theirs, { onConflict })).toBe(joined)
+})

@@ -128,7 +128,30 @@ function placeAmong(order: readonly string[], names: readonly string[], index: n
 }
 
 function mergeTexts(base: string, mine: string, theirs: string, onConflict: () => void): string {
-  const parts = joinLines(mine, base, theirs)
-  if (parts.some((part) => part.theirs)) onConflict()
-  return parts.flatMap(({ lines }) => lines).join('\n')
+  const lines = joinLines(mine, base, theirs).flatMap(({ conflict, lines: own }) => {
+    const joined = conflict ? besideAdded(conflict.base, own, conflict.theirs) : own
+    if (!joined) onConflict()
+    return joined ?? own
+  })
+  return lines.join('\n')
+}
+
+type Lines = readonly string[]
+
+/** What one has added above or below lines that the other has changed. Null when both have changed them. */
+function besideAdded(base: Lines, mine: Lines, theirs: Lines): Lines | null {
+  // Whoever has added to the other's lines has seen them.
+  if (mine.length > 0 && addedAround(mine, theirs)) return theirs
+  if (theirs.length > 0 && addedAround(theirs, mine)) return mine
+  const [added, own] = [addedAround(base, theirs), addedAround(base, mine)]
+  if (added) return [...added.above, ...mine, ...added.below]
+  return own && [...own.above, ...theirs, ...own.below]
+}
+
+function addedAround(before: Lines, after: Lines) {
+  const start = after.length - before.length
+  const isAt = (place: number) => before.every((line, index) => line === after[place + index])
+  if (start < 0) return null
+  if (isAt(0)) return { above: [], below: after.slice(before.length) }
+  return isAt(start) ? { above: after.slice(0, start), below: [] } : null
 }

@@ -11,10 +11,10 @@ export function joinTexts(
   theirs: string,
 ): { text: string; isClean: boolean } {
   const parts = joinLines(mine, base, theirs)
-  const joined = parts.flatMap((part) =>
-    part.theirs ? [MINE, ...part.lines, BETWEEN, ...part.theirs, THEIRS] : part.lines,
+  const joined = parts.flatMap(({ conflict, lines: own }) =>
+    conflict ? [MINE, ...own, BETWEEN, ...conflict.theirs, THEIRS] : own,
   )
-  return { text: joined.join('\n'), isClean: parts.every((part) => !part.theirs) }
+  return { text: joined.join('\n'), isClean: parts.every(({ conflict }) => !conflict) }
 }
 
 /** Whether a text with both sides of a conflict holds everything that one of them changed. */

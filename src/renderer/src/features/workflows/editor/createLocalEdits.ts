@@ -70,7 +70,8 @@ export function createLocalEdits(connection: Connection, workflowId: string): Lo
     if (local === before) return
     cancelKeeping()
     // A graph is large, and comes anew with every key.
-    cancelKeeping = connection.clock.after(local ? KEEP_AFTER_MS : 0, keep)
+    if (local) cancelKeeping = connection.clock.after(KEEP_AFTER_MS, keep)
+    else keep()
   }
 
   function moveTo(newest: WorkflowGraph) {

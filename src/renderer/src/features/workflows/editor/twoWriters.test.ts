@@ -23,7 +23,7 @@ const ROUNDS = Number(process.env.ATTACK_ROUNDS ?? 20)
 const step = (id: string, next: string): WorkflowNode => ({
   id,
   type: 'agent',
-  agent: { instructions: 'Person:\n\nBuilder:', capabilities: emptyCapabilities() },
+  agent: { instructions: 'Do:', capabilities: emptyCapabilities() },
   next,
 })
 const FIRST = {
@@ -34,11 +34,14 @@ const FIRST = {
   nodes: [step('a', 'b'), step('b', 'c'), step('c', 'end'), { id: 'end', type: 'end' }],
 }
 
-const tell = (graph: WorkflowGraph, id: string, who: 'Person' | 'Builder', word: string) =>
+/** A person changes a line, the Builder adds another one below it. */
+const tell = (graph: WorkflowGraph, id: string, who: 'person' | 'Builder', word: string) =>
   updateWorkflowNode(graph, id, (node) => {
     if (isReviewNode(node)) return { ...node, question: `${node.question ?? ''} ${word}` }
     if (!isAgentNode(node)) return node
-    const instructions = node.agent.instructions?.replace(`${who}:`, `${who}: ${word}`)
+    const before = node.agent.instructions ?? ''
+    const instructions =
+      who === 'person' ? before.replace('Do:', `Do: ${word}`) : `${before}\n\n${word}`
     return { ...node, agent: { ...node.agent, instructions } }
   })
 
@@ -86,8 +89,6 @@ it(
     const { people, workflows } = deployment.data
     const [maria] = people
     if (!maria) throw new Error('It takes a person.')
-    const connection = testConnection(signInTo(deployment).session, { clock })
-    const api = createWorkflowWorkspaceApi(connection.transport, 3)
     const settle = async (ms = 0) => {
       await clock.advance(ms)
       await new Promise((resolve) => setTimeout(resolve, 3))
@@ -95,11 +96,13 @@ it(
 
     for (let seed = 1; seed <= ROUNDS; seed += 1) {
       const random = randomFrom(seed)
+      const connection = testConnection(signInTo(deployment).session, { clock })
+      const api = createWorkflowWorkspaceApi(connection.transport, 3)
       const workflow = workflows.add(maria, { text: JSON.stringify(FIRST) })
       const words: string[] = []
       const newWord = () => {
-        words.push(`w${words.length}.`)
-        return `w${words.length - 1}.`
+        words.push(`<${words.length}>`)
+        return `<${words.length - 1}>`
       }
       const anyStep = ({ nodes }: WorkflowGraph) =>
         nodes[Math.floor(random() * (nodes.length - 1))]?.id ?? ''
@@ -136,7 +139,7 @@ it(
         const canAsk = next !== undefined && !isReviewNode(next)
         const asked = canAsk && random() < 0.2 ? insertQuestionNode(graph, id) : graph
         const added = asked.nodes.find((node) => !graph.nodes.includes(node) && isReviewNode(node))
-        editor.edit(tell(asked, added?.id ?? id, 'Person', newWord()))
+        editor.edit(tell(asked, added?.id ?? id, 'person', newWord()))
       }
       function builderEdits() {
         const graph: WorkflowGraph = workflow.draft_graph
@@ -177,8 +180,9 @@ it(
       expect({
         seed,
         lost: words.filter((word) => !text.includes(word)),
+        twice: words.filter((word) => text.split(word).length > 2),
         cutOff: end.nodes.map(({ id }) => id).filter((id) => !reachedSteps(end).includes(id)),
-      }).toEqual({ seed, lost: [], cutOff: [] })
+      }).toEqual({ seed, lost: [], twice: [], cutOff: [] })
     }
   },
 )
