@@ -8,10 +8,10 @@ import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecor
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { usePlatform } from '@renderer/services/session/platform'
 import { useResource } from '@renderer/services/useResource'
+import { RunDuration } from '../RunDuration'
 import { RunStatus } from '../RunStatus'
-import { RUN_LABEL, runDuration, runSourceLabel } from '../runWording'
+import { RUN_LABEL, runSourceLabel } from '../runWording'
 import { WorkflowFeedback } from '../WorkflowFeedback'
 import { runPath, workflowPath } from '../workflowPaths'
 import { EmptyList } from './EmptyList'
@@ -39,7 +39,6 @@ interface WorkflowFlowLogProps {
 
 /** The runs of one workflow or of all, the newest first. */
 export function WorkflowFlowLog({ api, workflowId, workflows, toolsHost }: WorkflowFlowLogProps) {
-  const { clock } = usePlatform()
   const { search: query } = useLocation()
   const [filters, setFilters] = useState({ search: '', status: 'all', pages: 1 })
   const { search, status, pages } = filters
@@ -96,7 +95,6 @@ export function WorkflowFlowLog({ api, workflowId, workflows, toolsHost }: Workf
               key={run.id}
               run={run}
               title={titles.get(run.workflow_id) ?? run.workflow_title ?? 'Workflow'}
-              duration={runDuration(run, clock.now())}
               back={back}
             />
           ))}
@@ -115,11 +113,10 @@ export function WorkflowFlowLog({ api, workflowId, workflows, toolsHost }: Workf
 interface RunRowProps {
   run: WorkflowRun
   title: string
-  duration: string
   back: string
 }
 
-const RunRow = ({ run, title, duration, back }: RunRowProps) => (
+const RunRow = ({ run, title, back }: RunRowProps) => (
   <tr>
     <td>
       <Link to={runPath(run, back)}>{title}</Link>
@@ -130,7 +127,9 @@ const RunRow = ({ run, title, duration, back }: RunRowProps) => (
       <RunStatus run={run} />
     </td>
     <td>{run.current_node_id || '—'}</td>
-    <td>{duration}</td>
+    <td>
+      <RunDuration run={run} />
+    </td>
     <td>v{run.version_number}</td>
   </tr>
 )

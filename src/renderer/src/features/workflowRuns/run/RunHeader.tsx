@@ -1,9 +1,8 @@
 import { Link, useNavigate } from 'react-router'
 import { Button } from '@renderer/kit/controls/Button'
-import { useClock } from '@renderer/kit/controls/useClock'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
-import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
-import { nodeTitle, runDuration, runSourceLabel } from '../runWording'
+import { nodeTitle, runSourceLabel } from '../runWording'
+import { RunDuration } from '../RunDuration'
 import { RunStatus } from '../RunStatus'
 import { WorkflowBack } from '../WorkflowBack'
 import { runPath } from '../workflowPaths'
@@ -41,17 +40,13 @@ export function RunHeader(props: RunHeaderProps) {
           {runSourceLabel(run.source_kind)} Run
           {run.accepted_at && ` · ${dateAndTime.format(new Date(run.accepted_at))}`}
           {` · Version ${run.version_number} · `}
-          <Duration run={run} />
+          <RunDuration run={run} />
         </p>
         <RunState {...props} />
       </div>
       <RetryNotes {...snapshot} />
     </header>
   )
-}
-
-function Duration({ run }: { run: WorkflowRun }) {
-  return runDuration(run, useClock(Boolean(run.started_at) && !run.terminal_at))
 }
 
 function RunActions(props: RunHeaderProps) {
