@@ -36,7 +36,7 @@ export interface WorkflowBuilderPanelProps extends WorkflowPanelProps {
 
 /** The form of the trigger or of one step. */
 export interface WorkflowDetailsEditorProps extends WorkflowPanelProps {
-  /** Something is being saved, or nobody may change the workflow now. */
+  /** Nobody may change the workflow now. */
   readOnly: boolean
   /** With all edits that were not saved yet. */
   graph: WorkflowGraph

@@ -59,6 +59,9 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
   const isEditor = shownView === 'editor'
   const steps = view.graph ? [view.graph.trigger, ...view.graph.nodes] : []
   const selectedNodeId = steps.some((step) => step.id === selected) ? selected : null
+  const hasForm = panel === 'details' || view.hasSourceFiles
+  /** The step whose form is open, also when nobody has chosen one. */
+  const formNodeId = selectedNodeId ?? steps[1]?.id ?? steps[0]?.id ?? null
   const isDirty = local !== null
 
   function show(next: 'editor' | 'log') {
@@ -96,8 +99,9 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
           workflow={workflow}
           view={view}
           protocol={api.protocol}
-          selectedNodeId={selectedNodeId}
-          isBusy={isBusy || !isRestored}
+          selectedNodeId={formNodeId}
+          isBusy={isBusy}
+          isRestored={isRestored}
           isDirty={isDirty}
           onPanel={setPanel}
           onChange={(graph) => {
@@ -129,7 +133,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
             setDialog('delete')
           }}
         >
-          {view.hasSourceFiles && <AskInChat workflow={workflow} disabled={isDirty} />}
+          <AskInChat workflow={workflow} disabled={isDirty} />
         </WorkflowHeader>
         <p className="visually-hidden" role="status">
           {announcement}
@@ -155,7 +159,8 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
               <SourceFile workflow={workflow} />
               <WorkflowState
                 workflow={workflow}
-                isBuilderActive={isBuilderActive || workflow.draft_writer === 'builder'}
+                isBuilderAtWork={view.isBuilderAtWork}
+                isMakingVersion={actions.isMakingVersion}
                 hasChanges={view.hasChanges}
                 disabled={isBusy || view.isLocked || isDirty}
                 onActivate={actions.activate}
@@ -168,7 +173,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
               workflow={workflow}
               view={view}
               visible={isEditor}
-              selectedNodeId={selectedNodeId}
+              selectedNodeId={hasForm ? formNodeId : selectedNodeId}
               onSelectNode={select}
             />
           </div>
@@ -204,7 +209,10 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
           isBusy={isBusy}
           error={error}
           onEdit={actions.clearError}
-          onClose={() => setDialog(null)}
+          onClose={() => {
+            actions.clearError()
+            setDialog(null)
+          }}
           onRun={async (text) => {
             const isAccepted = await actions.run(dialog.testedVersion, text)
             if (isAccepted) setDialog(null)

@@ -22,9 +22,12 @@ interface SidePanelProps {
   workflow: Workflow
   view: EditorView
   protocol: WorkflowProtocol
+  /** The step whose form is open. */
   selectedNodeId: string | null
-  /** Something is being saved, or edits of an earlier visit are not back yet. */
+  /** Something is being saved. People can edit on: what they change meanwhile stands on what was saved. */
   isBusy: boolean
+  /** Edits of an earlier visit are back. */
+  isRestored: boolean
   isDirty: boolean
   onPanel(panel: PanelName): void
   onChange(graph: WorkflowGraph): void
@@ -92,18 +95,18 @@ export function SidePanel(props: SidePanelProps) {
 }
 
 function Details(props: SidePanelProps) {
-  const { workflow, view, protocol, selectedNodeId, isBusy, isDirty } = props
+  const { workflow, view, protocol, selectedNodeId, isRestored, isDirty } = props
   const { active_version_id: savedVersionId = null, has_draft_changes, id } = workflow
   const user = useCurrentUser()
   const { graph, issues } = view
-  if (!graph) return null
+  if (!graph || selectedNodeId === null) return null
   return (
     <WorkflowDetailsEditor
       workflowId={id}
       protocol={protocol}
-      readOnly={isBusy || view.isFormLocked}
+      readOnly={!isRestored || view.isFormLocked}
       graph={graph}
-      selectedNodeId={selectedNodeId ?? graph.nodes[0]?.id ?? graph.trigger.id}
+      selectedNodeId={selectedNodeId}
       issues={issues}
       dirty={isDirty}
       defaultTimezone={user?.timezone ?? user?.effective_timezone ?? 'UTC'}

@@ -57,43 +57,45 @@ export function WorkflowHeader(props: WorkflowHeaderProps) {
         disabled={isBusy || isFormLocked || isDirty}
         onRename={props.onRename}
       />
-      {issues.length > 0 && <WorkflowIssues issues={issues} onOpen={props.onOpenIssue} />}
-      {children}
-      {(hasChanges || isRegistering || !version) && (
-        <Tooltip text={saveHint(view, isDirty)}>
-          <Button waiting={isBusy} disabled={!canSave && !isBusy} onClick={props.onSave}>
-            Save changes
+      <div className="workflow-actions">
+        {issues.length > 0 && <WorkflowIssues issues={issues} onOpen={props.onOpenIssue} />}
+        {children}
+        {(hasChanges || isRegistering || !version) && (
+          <Tooltip text={saveHint(view, isDirty)}>
+            <Button waiting={isBusy} disabled={!canSave && !isBusy} onClick={props.onSave}>
+              Save changes
+            </Button>
+          </Tooltip>
+        )}
+        <Tooltip text={runHint(savedTrigger, Boolean(version))}>
+          <Button
+            variant="primary"
+            waiting={isBusy}
+            disabled={!canRun && !isBusy}
+            onClick={props.onRun}
+          >
+            Run
           </Button>
         </Tooltip>
-      )}
-      <Tooltip text={runHint(savedTrigger, Boolean(version))}>
-        <Button
-          variant="primary"
-          waiting={isBusy}
-          disabled={!canRun && !isBusy}
-          onClick={props.onRun}
-        >
-          Run
-        </Button>
-      </Tooltip>
-      <MenuButton label="Workflow actions" size="sm" icon={<Ellipsis />} disabled={isBusy}>
-        {isDirty && (
-          <>
-            <FloatingMenuItem disabled={isLocked} onSelect={props.onDiscard}>
-              Discard changes
-            </FloatingMenuItem>
-            <FloatingMenuSeparator />
-          </>
-        )}
-        <FloatingMenuItem
-          danger
-          aria-label={`Delete ${title}`}
-          disabled={isDirty || workflow.draft_writer === 'builder'}
-          onSelect={props.onDelete}
-        >
-          Delete workflow
-        </FloatingMenuItem>
-      </MenuButton>
+        <MenuButton label="Workflow actions" size="sm" icon={<Ellipsis />} disabled={isBusy}>
+          {isDirty && (
+            <>
+              <FloatingMenuItem disabled={isLocked} onSelect={props.onDiscard}>
+                Discard changes
+              </FloatingMenuItem>
+              <FloatingMenuSeparator />
+            </>
+          )}
+          <FloatingMenuItem
+            danger
+            aria-label={`Delete ${title}`}
+            disabled={isDirty || view.isBuilderAtWork}
+            onSelect={props.onDelete}
+          >
+            Delete workflow
+          </FloatingMenuItem>
+        </MenuButton>
+      </div>
     </header>
   )
 }

@@ -5,7 +5,8 @@ import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 
 interface WorkflowStateProps {
   workflow: Workflow
-  isBuilderActive: boolean
+  isBuilderAtWork: boolean
+  isMakingVersion: boolean
   hasChanges: boolean
   /** Nobody can switch it on or off now. */
   disabled: boolean
@@ -14,10 +15,10 @@ interface WorkflowStateProps {
 
 /** Whether a workflow starts by itself, and which version does. */
 export function WorkflowState(props: WorkflowStateProps) {
-  const { workflow, isBuilderActive, hasChanges, disabled, onActivate } = props
+  const { workflow, isBuilderAtWork, isMakingVersion, hasChanges, disabled, onActivate } = props
   const { active_version_id: version, active_version_number: number, status } = workflow
   const isLive = status === 'live'
-  if (isBuilderActive) {
+  if (isBuilderAtWork) {
     return (
       <p className="workflow-state" role="status">
         Builder is editing the workflow…
@@ -26,7 +27,13 @@ export function WorkflowState(props: WorkflowStateProps) {
   }
   return (
     <div className="workflow-state">
-      <Tooltip text="Active enables scheduled runs. Run starts the saved version once.">
+      <Tooltip
+        text={
+          isLive || version
+            ? 'Active enables scheduled runs. Run starts the saved version once.'
+            : 'Save changes before running or activating.'
+        }
+      >
         <SlideToggle
           className="slide-toggle--ink"
           label="Active workflow"
@@ -36,8 +43,12 @@ export function WorkflowState(props: WorkflowStateProps) {
         />
         <b>{WORKFLOW_STATUS[status]}</b>
       </Tooltip>
-      <span>{version ? `Saved version ${number}` : 'Not saved yet'}</span>
-      {hasChanges && <span role="status">Unsaved changes</span>}
+      <span className="workflow-version">
+        {version ? `Saved version ${number}` : 'Not saved yet'}
+      </span>
+      {(isMakingVersion || hasChanges) && (
+        <span role="status">{isMakingVersion ? 'Saving…' : 'Unsaved changes'}</span>
+      )}
     </div>
   )
 }

@@ -34,6 +34,8 @@ export interface EditorView {
   isInFile: boolean
   /** Its file is being made. */
   isRegistering: boolean
+  /** The Builder edits the draft, here or elsewhere. */
+  isBuilderAtWork: boolean
   /** Nobody can change anything: the Builder works, or the workflow is archived. */
   isLocked: boolean
   /** Steps and name cannot be changed. */
@@ -69,7 +71,8 @@ export function editorView(situation: EditorSituation): EditorView {
   const { draft_graph, draft_writer, has_draft_changes, source, status, validation } = workflow
   const isCurrent = isDraftCurrent(workflow)
   const isInFile = source != null && source.state !== 'rejected'
-  const isLocked = isBuilderActive || draft_writer === 'builder' || status === 'archived'
+  const isBuilderAtWork = isBuilderActive || draft_writer === 'builder'
+  const isLocked = isBuilderAtWork || status === 'archived'
   const isFormLocked = isLocked || !isCurrent || (isInFile && source.state !== 'bound')
   const { issues, emailIssue } = issuesOf(situation)
   const isValid = validation.valid && issues.length === 0
@@ -90,6 +93,7 @@ export function editorView(situation: EditorSituation): EditorView {
     hasSourceFiles: source !== undefined,
     isInFile,
     isRegistering: registering,
+    isBuilderAtWork,
     isLocked,
     isFormLocked,
     isValid,

@@ -27,12 +27,19 @@ export function useWorkflowActions(
       isOverdue(cause) ? wordDeploymentFailure(cause) : wordSaveFailure(cause, graph),
   })
   const [isRenaming, setIsRenaming] = useState(false)
+  const [isMakingVersion, setIsMakingVersion] = useState(false)
 
   return {
     isBusy: isSaving || isRenaming,
+    /** The file of a workflow may have to be checked first, which takes a moment. */
+    isMakingVersion: isSaving && isMakingVersion,
     error,
     clearError: () => setError(''),
-    save: () => void save(editor.save, { done: 'Workflow saved.', limitMs: SAVE_LIMIT_MS }),
+    save() {
+      setIsMakingVersion(true)
+      const options = { done: 'Workflow saved.', limitMs: SAVE_LIMIT_MS }
+      void save(editor.save, options).then(() => setIsMakingVersion(false))
+    },
     activate: (isActive: boolean) => void save(() => editor.setActive(isActive)),
 
     /** Shows the run, unless somebody has gone elsewhere meanwhile. */

@@ -5,7 +5,7 @@ import { isRecord } from '@shared/json/records'
 type Filter = 'q' | 'status' | 'view'
 
 /** What is the same as no filter at all. */
-const DEFAULTS = { status: 'all', view: 'workflows' }
+const DEFAULTS = { q: '', status: 'all', view: 'workflows' }
 
 /**
  * The filters of the list, which stand in its address: whoever comes back finds the same list. A field cannot
@@ -25,7 +25,7 @@ export function useCentreFilters() {
   function set(filter: Filter, value: string) {
     if (filter === 'q') setSearch(value)
     const next = new URLSearchParams(params)
-    if (value && !Object.values(DEFAULTS).includes(value)) next.set(filter, value)
+    if (value && value !== DEFAULTS[filter]) next.set(filter, value)
     else next.delete(filter)
     setParams(next, { replace: true, state: { isTyped: true } })
   }

@@ -1,5 +1,6 @@
-import { useRef } from 'react'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { useConnection } from '@renderer/services/session/connection'
 import type { WorkflowDetailsEditorProps } from '../editorTypes'
 import { useLostFocus } from '../useLostFocus'
@@ -17,6 +18,7 @@ export function WorkflowDetailsEditor(props: WorkflowDetailsEditorProps) {
   const form = useRef<HTMLDivElement>(null)
   // A deleted step takes its button along, and a new question the one that made it.
   useLostFocus(form, `${selectedNodeId} ${graph.nodes.length}`)
+  useFocusAfterLock(form, props.readOnly)
   return (
     <div ref={form} className="workflow-form" tabIndex={-1}>
       {choices.isLoading && (
@@ -48,4 +50,14 @@ export function WorkflowDetailsEditor(props: WorkflowDetailsEditorProps) {
       )}
     </div>
   )
+}
+
+/** Nobody can edit while the Builder does. After that, people go on in the field where they were. */
+function useFocusAfterLock(form: RefObject<HTMLElement | null>, isLocked: boolean) {
+  const left = useRef<Element>(null)
+  useLayoutEffect(() => {
+    const { activeElement } = document
+    if (!isLocked) recoverFocus(left.current)
+    left.current = isLocked && form.current?.contains(activeElement) ? activeElement : null
+  }, [form, isLocked])
 }
