@@ -1,5 +1,6 @@
 import { ChevronLeft, FileText, RefreshCw } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
+import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { toast } from '@renderer/kit/toasts/toastStore'
@@ -34,6 +35,12 @@ export function PanelsSection() {
           }
           title="Safety test"
         />
+        <ErrorBanner message="The server has not answered.">
+          <Button variant="link">Retry</Button>
+        </ErrorBanner>
+        <ErrorBanner message="This draft changed while you were editing. Reload it, and add what you have written since.">
+          <Button>Reload</Button>
+        </ErrorBanner>
       </div>
     </KitSection>
   )

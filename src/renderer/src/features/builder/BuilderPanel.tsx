@@ -1,7 +1,7 @@
-import { CircleAlert } from 'lucide-react'
 import { type ReactNode, useRef } from 'react'
 import { useFollowEnd } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
+import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
 import './BuilderPanel.css'
 
 interface BuilderPanelProps {
@@ -45,15 +45,13 @@ export function BuilderPanel({
       </div>
       <div className="builder-foot">
         {error && (
-          <div className="builder-error" role="alert">
-            <CircleAlert aria-hidden="true" />
-            <span>{error}</span>
+          <ErrorBanner message={error}>
             {onRetry && (
               <Button variant="link" onClick={onRetry}>
                 Retry
               </Button>
             )}
-          </div>
+          </ErrorBanner>
         )}
         {composer}
       </div>

@@ -1,6 +1,8 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
+import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
@@ -8,7 +10,6 @@ import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import type { EmailComposer } from './createEmailComposer'
 import type { ReviewedDraft } from './createReviewedDraft'
 import { EmailDraftCard } from './EmailDraftCard'
-import { EmailError } from './EmailError'
 import './EmailComposerPanel.css'
 
 const PROVIDERS = new Map([
@@ -75,7 +76,11 @@ export function EmailComposerPanel({ composer, findPage }: EmailComposerPanelPro
           </div>
         )}
       </PanelHeader>
-      {error && <EmailError message={error} action="Reload" onAction={composer.open} />}
+      {error && (
+        <ErrorBanner message={error}>
+          <Button onClick={composer.open}>Reload</Button>
+        </ErrorBanner>
+      )}
       {status === 'loading' && (
         <p className="email-waiting" role="status">
           Loading drafts…

@@ -2,6 +2,7 @@ import { useStore } from 'zustand'
 import { MarkdownMessage } from '@renderer/features/markdown'
 import { Button } from '@renderer/kit/controls/Button'
 import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
+import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import {
   isBusy,
@@ -11,7 +12,6 @@ import {
 } from './createReviewedDraft'
 import { AddFile, AttachmentChip } from './EmailAttachments'
 import { EmailBodyEditor } from './EmailBodyEditor'
-import { EmailError } from './EmailError'
 import { EmailFrame, hasColours } from './EmailFrame'
 import { isEdited } from './draftText'
 import { CHANGED_ELSEWHERE } from './emailDraftErrors'
@@ -65,14 +65,18 @@ export function EmailDraftCard({
   return (
     <>
       {hasConflict ? (
-        <EmailError message={CHANGED_ELSEWHERE} action="Reload" onAction={onReload} />
+        <ErrorBanner message={CHANGED_ELSEWHERE}>
+          <Button onClick={onReload}>Reload</Button>
+        </ErrorBanner>
       ) : (
         error && (
-          <EmailError
-            message={error}
-            action={hasFailed ? (isEdited(state) ? 'Try again' : 'Dismiss') : undefined}
-            onAction={() => void draft.save()}
-          />
+          <ErrorBanner message={error}>
+            {hasFailed && (
+              <Button onClick={() => void draft.save()}>
+                {isEdited(state) ? 'Try again' : 'Dismiss'}
+              </Button>
+            )}
+          </ErrorBanner>
         )
       )}
       <div className="email-fields">

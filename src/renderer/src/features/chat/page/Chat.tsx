@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useStore } from 'zustand'
 import { ChatHistoryLoading } from '@renderer/features/transcript'
+import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
 import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { painted } from '@renderer/kit/lib/nextFrame'
@@ -19,7 +20,6 @@ import { StarterPrompts } from '../start/StarterPrompts'
 import { activeChatTitle, activeThread } from '../threads/selectors'
 import { useChats } from '../useChats'
 import './Chat.css'
-import { ChatBanner } from './ChatBanner'
 import { PageComposer } from './PageComposer'
 import { useChatFileDrop } from './useChatFileDrop'
 
@@ -91,13 +91,13 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
         {!hasMessages && isUnread && !error && <ChatHistoryLoading />}
         <div className="bottom-composer">
           {error && (
-            <ChatBanner message={error}>
+            <ErrorBanner message={error}>
               {isUnread && (
                 <Button variant="link" onClick={() => void chat.retryOpening()}>
                   Try again
                 </Button>
               )}
-            </ChatBanner>
+            </ErrorBanner>
           )}
           <PendingApprovals />
           {renderComposer ? (

@@ -9,13 +9,13 @@ import {
   turnWait,
   useFollowEnd,
 } from '@renderer/features/transcript'
+import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { useWaitingProposals } from '../approvals/useWaitingProposals'
 import { composerField, focusComposer } from '../composer/composerField'
 import { useMessageScope } from '../messageActions/messageScope'
 import { activeThread, citingConversationId } from '../threads/selectors'
 import { useChats } from '../useChats'
-import { ChatBanner } from './ChatBanner'
 import { Messages, useShownForkOrigin } from './Messages'
 import { TranscriptEnd } from './TranscriptEnd'
 import { useFirstDrawn } from './useFirstDrawn'
@@ -107,7 +107,7 @@ function ForkFailure() {
     useMessageScope().actions.store,
     ({ failedForkOf }) => failedForkOf !== null && failedForkOf === conversationId,
   )
-  return hasFailed && <ChatBanner message="Could not fork this chat. Please try again." />
+  return hasFailed && <ErrorBanner message="Could not fork this chat. Please try again." />
 }
 
 /** Leads back to the end. A dot says that an agent waits there for the person. */

@@ -3,6 +3,7 @@ import { useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import type { DocumentReaderController } from '@renderer/features/documents'
 import { ChatHistoryLoading } from '@renderer/features/transcript'
+import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { useStarted } from '@renderer/kit/lib/useStarted'
@@ -15,7 +16,6 @@ import { createDocumentActions } from '../messageActions/createDocumentActions'
 import { createMessageActions } from '../messageActions/createMessageActions'
 import { MessageScopeProvider } from '../messageActions/messageScope'
 import '../page/Chat.css'
-import { ChatBanner } from '../page/ChatBanner'
 import { useDropOnChat } from '../page/useChatFileDrop'
 import { useAttachmentQueue } from '../useChats'
 import './SideChat.css'
@@ -118,7 +118,7 @@ function ConnectedSideChat({
             )}
             <div className="bottom-composer">
               {!hasMessages && status === 'error' && (
-                <ChatBanner message={error ?? 'Unable to load this chat.'} />
+                <ErrorBanner message={error ?? 'Unable to load this chat.'} />
               )}
               <PendingApprovals findField={sideChatField} />
               <SideChatComposer chat={chat} path={path} title={title} />

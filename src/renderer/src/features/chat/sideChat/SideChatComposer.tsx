@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
 import { messageText } from '@renderer/features/transcript'
 import { ChatComposer } from '../composer/ChatComposer'
 import type { ChatSubmitPayload } from '../composer/composerTypes'
 import { useDraft } from '@renderer/services/drafts/useDraft'
-import { ChatBanner } from '../page/ChatBanner'
 import { draftKeyOf } from './createScopedChats'
 import type { ScopedChatSession } from './scopedChatTypes'
 
@@ -76,10 +76,10 @@ export function SideChatComposer({ chat, path, title }: SideChatComposerProps) {
         </p>
       )}
       {compactionState === 'failed' && !hasCommandFailed && (
-        <ChatBanner message="Compacting this conversation failed. You can try /compact again." />
+        <ErrorBanner message="Compacting this conversation failed. You can try /compact again." />
       )}
       {[...new Set([steerError, untold])].map(
-        (message) => message && <ChatBanner key={message} message={message} />,
+        (message) => message && <ErrorBanner key={message} message={message} />,
       )}
       <ChatComposer
         chatKey={chatKey}

@@ -1,11 +1,11 @@
 import { useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { latestQuestion, SystemRule, turnWait, useFollowEnd } from '@renderer/features/transcript'
+import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
 import { Button } from '@renderer/kit/controls/Button'
 import { isCompactionRunning } from '../compactionState'
 import { sideChatField } from '../composer/composerField'
 import { useMessageScope } from '../messageActions/messageScope'
-import { ChatBanner } from '../page/ChatBanner'
 import { Messages, useShownForkOrigin } from '../page/Messages'
 import type { ScopedChatSession } from './scopedChatTypes'
 
@@ -50,7 +50,7 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
 
   return (
     <div className="chat-transcript">
-      {hasForkFailed && <ChatBanner message="Could not fork this chat. Please try again." />}
+      {hasForkFailed && <ErrorBanner message="Could not fork this chat. Please try again." />}
       <div
         ref={scroller}
         className="message-list"
