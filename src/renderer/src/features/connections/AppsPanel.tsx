@@ -15,7 +15,6 @@ import { ManagedApps } from './apps/ManagedApps'
 import './AppsPanel.css'
 import { type Connections, connectionsOf } from './connectionsOf'
 import { useReturningClaims } from './returningClaims'
-import { appsSection } from './section'
 import { createServerEditor } from './toolServers/createServerEditor'
 import { ToolServerForm } from './toolServers/ToolServerForm'
 import { ToolServerList } from './toolServers/ToolServerList'
@@ -112,7 +111,7 @@ function useReturned({ session }: Connection, { accounts, notices }: Connections
     if (outcome === 'error')
       notices.tell({ kind: 'error', message: query.get('message') || 'Google connection failed.' })
     // Whoever loads the page again has heard it already.
-    openSettings(appsSection.id)
+    openSettings('apps')
   }, [search, notices, openSettings])
 
   const claims = useReturningClaims()
