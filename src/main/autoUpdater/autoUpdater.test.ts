@@ -11,6 +11,7 @@ const CHECK_FAILED = { ...IDLE, error: 'Couldn’t check for updates.', checkErr
 let host: TestHost
 let clock: TestClock
 let updater: AutoUpdater
+let stop: () => void
 let mayEnd: boolean
 
 async function start(options: TestHostOptions, updateCheck = host.machine.updateCheck) {
@@ -18,7 +19,8 @@ async function start(options: TestHostOptions, updateCheck = host.machine.update
   host.machine.updateCheck = updateCheck
   clock = createTestClock()
   updater = createAutoUpdater({ host, clock, mayEnd: () => Promise.resolve(mayEnd) })
-  updater.initAutoUpdater(host.windows.create({ width: 900, height: 640 }))
+  updater.followMainWindow(host.windows.create({ width: 900, height: 640 }))
+  stop = updater.start()
   await clock.advance(0)
 }
 beforeEach(() => {
@@ -54,7 +56,7 @@ it('checks at the start, every ten minutes, after sleep, and on focus at most on
   expect(checks()).toBe(4)
 
   const second = host.windows.create({ width: 900, height: 640 })
-  updater.initAutoUpdater(second)
+  updater.followMainWindow(second)
   await clock.advance(60_000)
   first?.receiveFocus()
   expect(checks()).toBe(4)
@@ -63,7 +65,7 @@ it('checks at the start, every ten minutes, after sleep, and on focus at most on
   host.events.update({ type: 'update-available' })
   expect(second.sent).toEqual([['updater:state', INSTALLING]])
 
-  updater.disposeAutoUpdater()
+  stop()
   host.events.update({ type: 'update-downloaded' })
   expect(updater.getUpdaterState()).toEqual(INSTALLING)
   expect(clock.pending()).toEqual([])

@@ -1,6 +1,7 @@
 import type { DesktopHost, HostWindow, UpdateCheck } from '@loomwell/desktop-host'
 import type { InstallResult, UpdaterState } from '@shared/bridge'
 import { isUnstableRelease, RELEASE_SITE, releaseIdentity } from '@shared/releaseIdentity'
+import type { Startable } from '@shared/startable'
 import { every, type Clock } from '@shared/time/clock'
 import { sendToWindow } from '../windows/messages'
 import { readMacUpdate } from './macUpdate'
@@ -18,10 +19,9 @@ const FOCUS_CHECK_COOLDOWN_MS = 60_000
 const INSTALLER = `${RELEASE_SITE}downloads/${isUnstableRelease ? 'unstable/' : ''}Loomwell.dmg`
 
 /** Keeps a packaged build up to date and tells the main window how that goes. */
-export interface AutoUpdater {
-  /** Begins with the first main window; every later one takes its place. */
-  initAutoUpdater(mainWindow: HostWindow): void
-  disposeAutoUpdater(): void
+export interface AutoUpdater extends Startable {
+  /** Tells this window from now on, the newest main window, and looks for updates when people come back to it. */
+  followMainWindow(window: HostWindow): void
   getUpdaterState(): UpdaterState
   /** Resolves when the check, and on macOS the download that it began, has ended. */
   checkForUpdates(): Promise<void>
@@ -41,11 +41,10 @@ export interface AutoUpdaterDeps {
 export function createAutoUpdater({ host, clock, mayEnd }: AutoUpdaterDeps): AutoUpdater {
   const { app, links, power, updates } = host
   const isMac = host.platform === 'darwin'
-  const subscriptions: (() => void)[] = []
   let status: UpdaterStatus = { state: IDLE, isAttempting: false, installsOnQuit: !isMac }
   let mainWindow: HostWindow | null = null
   let stopFollowingFocus = () => {}
-  let isDisposed = false
+  let hasEnded = false
   let underWay: Promise<void> | null = null
   let checkedAt = -Infinity
   let manualVersion: string | null = null
@@ -60,13 +59,14 @@ export function createAutoUpdater({ host, clock, mayEnd }: AutoUpdaterDeps): Aut
     }
   }
 
-  function start() {
+  /** Returns the functions that end what it begins. */
+  function follow() {
     const { updateFeedUrl, legacyUpdateFeedUrl, updateChannel } = releaseIdentity
     updates.setFeed({ url: isMac ? updateFeedUrl : legacyUpdateFeedUrl, channel: updateChannel })
     updates.allowPrerelease(isUnstableRelease)
     updates.setAutomaticDownload(!isMac)
     updates.setInstallOnQuit(status.installsOnQuit)
-    subscriptions.push(
+    return [
       updates.on((event) => {
         const next = afterUpdateEvent(status, event, isMac)
         if (event.type === 'error' && next !== status) logFailure(event.error)
@@ -74,13 +74,12 @@ export function createAutoUpdater({ host, clock, mayEnd }: AutoUpdaterDeps): Aut
       }),
       power.onResume(() => void checkForUpdates()),
       every(clock, CHECK_INTERVAL_MS, () => void checkForUpdates()),
-    )
-    void checkForUpdates()
+    ]
   }
 
   function checkForUpdates(): Promise<void> {
     const { installing, readyForRestart } = status.state
-    const isIdle = app.isPackaged && !isDisposed && !installing && !readyForRestart
+    const isIdle = app.isPackaged && !hasEnded && !installing && !readyForRestart
     if (!underWay && isIdle) {
       underWay = check().finally(() => {
         underWay = null
@@ -94,9 +93,9 @@ export function createAutoUpdater({ host, clock, mayEnd }: AutoUpdaterDeps): Aut
     change({ ...status, isAttempting: false })
     try {
       const answer = await updates.check()
-      if (isMac && !isDisposed) await followMacUpdate(answer)
+      if (isMac && !hasEnded) await followMacUpdate(answer)
     } catch (error) {
-      if (isDisposed) return
+      if (hasEnded) return
       logFailure(error)
       change(afterFailure(status, error, isMac))
     }
@@ -136,20 +135,22 @@ export function createAutoUpdater({ host, clock, mayEnd }: AutoUpdaterDeps): Aut
   }
 
   return {
-    initAutoUpdater(window) {
-      const isFirst = !mainWindow
+    start() {
+      const endings = app.isPackaged ? follow() : []
+      void checkForUpdates()
+      return () => {
+        hasEnded = true
+        stopFollowingFocus()
+        endings.forEach((end) => end())
+      }
+    },
+    followMainWindow(window) {
       mainWindow = window
       if (!app.isPackaged) return
       stopFollowingFocus()
       stopFollowingFocus = window.onFocused(() => {
         if (clock.monotonic() - checkedAt >= FOCUS_CHECK_COOLDOWN_MS) void checkForUpdates()
       })
-      if (isFirst) start()
-    },
-    disposeAutoUpdater() {
-      isDisposed = true
-      stopFollowingFocus()
-      for (const unsubscribe of subscriptions.splice(0)) unsubscribe()
     },
     getUpdaterState: () => status.state,
     checkForUpdates,

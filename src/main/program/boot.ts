@@ -19,10 +19,10 @@ export async function bootParts(parts: Parts): Promise<void> {
     host.power.onSuspend(recorder.handleSystemSuspend)
   })
   await safeBoot('tray', async () => {
-    await tray.initTray()
+    await tray.show()
     dictation.onDictationEnabledChanged((isOn) => {
       mainWindow.sendToMainRenderer('speech:dictation-enabled', isOn)
-      tray.refreshTray()
+      tray.refresh()
     })
   })
 }

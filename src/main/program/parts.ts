@@ -64,7 +64,7 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
     loadApp,
     onCreated(window) {
       deepLinks.followMainWindow(window)
-      updater.initAutoUpdater(window)
+      updater.followMainWindow(window)
     },
   })
   const startedClaims = new Map<string, string>()

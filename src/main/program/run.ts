@@ -42,6 +42,7 @@ export async function openProgram(
   )
   host.app.onShutdown(() => shutDown(parts))
   const window = mainWindow.create()
+  parts.running.start(parts.updater)
   await followLaunchArguments(parts, host.app.launchArguments)
   parts.running.start(parts.meetings.audioServer)
   parts.running.start(parts.localFolders)

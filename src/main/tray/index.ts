@@ -4,12 +4,12 @@ import { buildTrayIcon } from './trayIcon'
 
 /** The icon that stays when every window is closed. */
 export interface Tray {
-  initTray(): Promise<void>
+  show(): Promise<void>
   /** Whether this desktop shows it. */
   isThere(): boolean
   /** Shows the present state of dictation. */
-  refreshTray(): void
-  destroyTray(): void
+  refresh(): void
+  remove(): void
 }
 
 export interface TrayDeps {
@@ -41,7 +41,7 @@ export function createTray(deps: TrayDeps): Tray {
     ] as const
 
   return {
-    async initTray() {
+    async show() {
       try {
         tray = await host.tray.create(icon(), tooltip())
       } catch (error) {
@@ -53,13 +53,13 @@ export function createTray(deps: TrayDeps): Tray {
       if (!isMac) tray.onClick(showMainWindow)
     },
     isThere: () => tray?.isShown ?? false,
-    refreshTray() {
+    refresh() {
       if (!tray || tray.isDestroyed) return
       tray.setIcon(icon())
       tray.setTooltip(tooltip())
       tray.setMenu(menu())
     },
-    destroyTray() {
+    remove() {
       tray?.destroy()
       tray = null
     },

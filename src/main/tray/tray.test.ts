@@ -9,7 +9,7 @@ function start(platform: 'darwin' | 'linux') {
     isDictationEnabled: () => isOn,
     setDictationEnabled(next: boolean) {
       isOn = next
-      tray.refreshTray()
+      tray.refresh()
     },
     copyLastDictation() {},
   }
@@ -20,8 +20,8 @@ function start(platform: 'darwin' | 'linux') {
 
 it('shows and switches dictation', async () => {
   const { host, tray, showMainWindow } = start('linux')
-  tray.refreshTray()
-  await tray.initTray()
+  tray.refresh()
+  await tray.show()
   const [shown] = host.trays
   if (!shown) throw new Error('There is no icon.')
   const opacity = () =>
@@ -40,13 +40,13 @@ it('shows and switches dictation', async () => {
   expect(showMainWindow).toHaveBeenCalledOnce()
   shown.choose('Quit Loomwell')
   expect(host.log.of('app.quit')).toHaveLength(1)
-  tray.destroyTray()
+  tray.remove()
   expect(shown.isDestroyed).toBe(true)
 })
 
 it('draws the product’s shape in black, with its corners and its mark left open', async () => {
   const { host, tray, showMainWindow } = start('darwin')
-  await tray.initTray()
+  await tray.show()
   host.trays[0]?.click()
   expect(showMainWindow).not.toHaveBeenCalled()
   const icon = host.trays[0]?.icon
