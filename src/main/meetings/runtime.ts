@@ -132,11 +132,16 @@ export function createMeetings(deps: MeetingsDeps): Meetings {
     recorder: {
       start() {
         if (settings.get().detectionEnabled) bar.open()
-        const endings = [library.start(), detection.start(), recorder.dispose, bar.close]
+        const endings = [
+          library.start(),
+          detection.start(),
+          power.onResume(recorder.resume),
+          power.onSuspend(recorder.suspend),
+          recorder.dispose,
+          bar.close,
+        ]
         return () => endings.forEach((end) => end())
       },
-      handleSystemSuspend: recorder.suspend,
-      handleSystemResume: recorder.resume,
       isRecordingOrFinalizing: () => recorder.active() !== null,
       stopRecording: recorder.stop,
       getFinalizeInFlight: recorder.finishing,

@@ -32,9 +32,6 @@ export interface MeetingsDeps {
 
 /** Notices meetings, asks whether to record them, and looks after the recordings. */
 export interface MeetingRecorder extends Startable {
-  handleSystemSuspend(): void
-  handleSystemResume(): void
-
   isRecordingOrFinalizing(): boolean
   /** Resolves when the recording has been written. */
   stopRecording(): Promise<void>

@@ -13,11 +13,7 @@ export async function bootParts(parts: Parts): Promise<void> {
   await safeBoot('calendar-alerts', () => running.start(calendarAlerts))
   await safeBoot('meeting-summaries', () => running.start(summaries))
   await safeBoot('dictation', () => running.start(dictation))
-  await safeBoot('meeting-recorder', () => {
-    running.start(recorder)
-    host.power.onResume(recorder.handleSystemResume)
-    host.power.onSuspend(recorder.handleSystemSuspend)
-  })
+  await safeBoot('meeting-recorder', () => running.start(recorder))
   await safeBoot('tray', async () => {
     await tray.show()
     dictation.onDictationEnabledChanged((isOn) => {
