@@ -21,6 +21,9 @@ export interface TooltipProps {
   children: ReactNode
 }
 
+/** Takes away the tooltip that was shown last: the pointer and the keyboard may be at different controls. */
+let hideLast = () => {}
+
 /** Explains its children while the pointer is over them or the keyboard is on them. */
 export function Tooltip({ text, placement = 'above', className, children }: TooltipProps) {
   const id = useId()
@@ -28,8 +31,12 @@ export function Tooltip({ text, placement = 'above', className, children }: Tool
   const [anchorBox, setAnchorBox] = useState<DOMRect | null>(null)
   const shown = Boolean(text) && anchorBox !== null
 
-  const show = () => setAnchorBox(anchor.current?.getBoundingClientRect() ?? null)
   const hide = () => setAnchorBox(null)
+  function show() {
+    hideLast()
+    hideLast = hide
+    setAnchorBox(anchor.current?.getBoundingClientRect() ?? null)
+  }
   /** The key that brought the focus here ends here. What opens and takes the focus by itself explains nothing. */
   const showByKey = ({ key }: KeyboardEvent) => (key === 'Tab' || key.startsWith('Arrow')) && show()
 
