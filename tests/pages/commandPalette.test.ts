@@ -99,3 +99,18 @@ it('leads the keyboard into the page that it opens', async () => {
   await run('inbox', 'Inbox')
   await run('recordings', 'Recordings')
 })
+
+it('makes room for a document that is opened over the calendar, and leads the keyboard into it', async () => {
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('calendar')
+  await group('Actions').getByText('Calendar').click()
+  await page.getByRole('heading', { name: 'Calendar' }).waitFor()
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('safety test')
+  await group('Files').getByText('Safety test.md').first().click()
+  const reader = page.getByRole('complementary', { name: 'Document reader' })
+  await reader.getByRole('heading', { name: 'What we changed' }).waitFor()
+  await expect
+    .poll(() => reader.evaluate((panel) => panel.contains(panel.ownerDocument.activeElement)))
+    .toBe(true)
+})

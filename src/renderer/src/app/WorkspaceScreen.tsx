@@ -6,6 +6,7 @@ import {
   type DocumentReaderController,
   type PinnedApplication,
   DocumentAccessLayer,
+  isDocumentWindowModifierClick,
   useDocumentReader,
   usePinnedApplications,
   useUnsavedDocumentNotices,
@@ -119,16 +120,20 @@ export function WorkspaceScreen() {
 
 /** Opens documents from anywhere: a page that leaves them no room gives way to the chat. */
 function useDocumentOpener(
-  { openLoomwellPath }: DocumentReaderController,
+  { openLoomwellPath, openDocumentWindow }: DocumentReaderController,
   applications: readonly PinnedApplication[],
 ): DocumentReaderController['openLoomwellPath'] {
   const navigate = useNavigate()
   const { pathname } = useLocation()
+  const { leaveCalendarConversation } = useChats()
   const hasRoom =
     !isOverlayPath(pathname) &&
     shellLayout(pathname, applications, { document: 1 }).rightSlot === 'document'
 
   return async (path, options) => {
+    // Each chat has a document of its own, and the calendar's gives way to the one from before.
+    if (!hasRoom && !isDocumentWindowModifierClick(options?.event, openDocumentWindow))
+      leaveCalendarConversation()
     const isInPanel = await openLoomwellPath(path, options)
     if (isInPanel && !hasRoom) await navigate('/')
     if (isInPanel) await focusReader()

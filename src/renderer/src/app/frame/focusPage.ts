@@ -2,26 +2,13 @@ import { composerField } from '@renderer/features/chat'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { painted } from '@renderer/kit/lib/nextFrame'
 
-const MAX_TRIES = 30
-
-/** Whoever opens a document from outside the page reads it next. */
-export async function focusReader(): Promise<void> {
-  const findPanel = () =>
-    document.querySelector<HTMLElement>('.workspace:not([hidden]) > .side-panel')
-  // Another page may have to make room for it first, and takes the focus itself.
-  for (let tries = 0; tries < MAX_TRIES && !findPanel(); tries += 1) await painted()
-  await painted()
-  findPanel()?.focus()
-}
-
 /** Settings lie over the page that was there before. */
 const PAGE = '.app-window > .workspace-panel, .workspace:not([hidden]) > section'
 /** From there the arrow keys lead through all of the settings. */
 const OPEN_SECTION = 'nav [role="tab"][aria-selected="true"]'
 const CONTROL = 'a[href], button:not(:disabled), input:not(:disabled)'
 
-function startOfPage(): HTMLElement | null {
-  const page = document.querySelector(PAGE)
+function startOf(page: Element | null): HTMLElement | null {
   if (page?.querySelector('.chat-page')) return composerField()
   const section = page?.querySelector<HTMLElement>(OPEN_SECTION)
   if (section) return section
@@ -30,17 +17,43 @@ function startOfPage(): HTMLElement | null {
   return heading ?? page?.querySelector<HTMLElement>(CONTROL) ?? null
 }
 
+const MAX_TRIES = 30
+
+/** Whoever opens a document from outside the page reads it next. */
+export async function focusReader(): Promise<void> {
+  const findPanel = () =>
+    document.querySelector<HTMLElement>('.workspace:not([hidden]) > .side-panel')
+  // Another page may have to make room for it first, and takes the focus itself.
+  const isThere = () => findPanel() && startOf(document.querySelector(PAGE))
+  for (let tries = 0; tries < MAX_TRIES && !isThere(); tries += 1) await painted()
+  await painted()
+  findPanel()?.focus()
+}
+
 /**
  * Has the keyboard go on in the page that is being opened, however long that loads, until its person presses
  * something. The control that opened it keeps the focus, unless it is gone or the focus is to be `taken`.
  */
 export function focusPage(focus: 'taken' | 'kept'): void {
-  const { activeElement, body } = document
-  const left = focus === 'kept' || activeElement === body ? null : activeElement
+  const findPage = () => document.querySelector(PAGE)
+  const startBefore = startOf(findPage())
+  let isTaken = focus === 'kept'
   const stopped = new AbortController()
-  const goOn = () => stopped.signal.aborted || recoverFocus(startOfPage(), left)
+
+  function goOn() {
+    if (stopped.signal.aborted) return
+    const page = findPage()
+    const start = startOf(page)
+    // Pages may choose what has the focus first; a panel that has closed gives it to somewhere else.
+    const isElsewhere = !isTaken && start !== null && start !== startBefore
+    if (isElsewhere) isTaken = true
+    recoverFocus(
+      start,
+      isElsewhere && !page?.contains(document.activeElement) ? document.body : null,
+    )
+  }
   const observer = new MutationObserver(goOn)
-  observer.observe(body, { childList: true, subtree: true })
+  observer.observe(document.body, { childList: true, subtree: true })
   // The page may be there already.
   void painted().then(goOn)
 
