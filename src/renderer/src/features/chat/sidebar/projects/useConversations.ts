@@ -1,6 +1,8 @@
 import { useCallback, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { useDrafts } from '@renderer/services/drafts/useDraft'
+import { chatOf } from '../../threads/keptFiles'
 import { conversationChatKey, type ChatThreads, type SidebarStatus } from '../../threads/chatThread'
 import {
   conversationDraftFlags,
@@ -33,6 +35,13 @@ export function useConversations({ store }: ChatThreadController) {
     store,
     useShallow(({ chatThreads }) => conversationDraftFlags(chatThreads)),
   )
+  // What was begun before a restart has no thread until somebody opens its chat.
+  const begun = useStore(
+    useDrafts().store,
+    useShallow(
+      ({ texts }) => new Set([...texts].flatMap(([key, text]) => (text.trim() ? chatOf(key) : []))),
+    ),
+  )
 
   const unseenTurns = useUnseenTurns({ store })
 
@@ -43,10 +52,10 @@ export function useConversations({ store }: ChatThreadController) {
       const unseen = unseenTurns.get(id)
       return {
         status: unseen === 'waiting' ? unseen : (followed ?? unseen ?? undefined),
-        hasDraft: names.some((key) => drafts.has(key)),
+        hasDraft: names.some((key) => drafts.has(key) || begun.has(key)),
       }
     },
-    [keys, statuses, drafts, unseenTurns],
+    [keys, statuses, drafts, begun, unseenTurns],
   )
   return {
     conversations: useMemo(() => [...unsaved, ...listed], [unsaved, listed]),
