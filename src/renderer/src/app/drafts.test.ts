@@ -158,8 +158,8 @@ it('shows the chat that a message had begun when the program ended before its re
     chats.say(chats.start({ title: text }, person), { role: 'user', content: text })
   begin('Who prints the labels?')
   for (const [key, text] of Object.entries({
-    'local:1': 'Who prints the labels?',
-    'local:2': 'Who paints them?',
+    'local:1': 'Who paints them?',
+    'local:2': 'Who prints the labels?',
   })) {
     await keep(key, text)
     await keep(`sent:${key}`, JSON.stringify({ text, sentAtMs: Date.now() }))
@@ -167,11 +167,12 @@ it('shows the chat that a message had begun when the program ended before its re
   const { chat } = await openWindow()
   const threads = () => chat.store.getState().chatThreads
   await expect
-    .poll(() => threads().get('local:1'))
+    .poll(() => threads().get('local:2'))
     .toMatchObject({ draft: '', error: null, messages: [{ text: 'Who prints the labels?' }] })
   await expect
-    .poll(() => threads().get('local:2'))
+    .poll(() => threads().get('local:1'))
     .toMatchObject({ draft: 'Who paints them?', error: 'This message was not sent.' })
+  expect(chat.store.getState().activeChatKey).toBe('local:2')
 })
 
 it('keeps what was sent until the deployment has taken it', async () => {

@@ -84,6 +84,9 @@ export function createThreadTurns(
     if (found === undefined) return
     if (!found) return showError(UNSENT)
     if (!isOffered(threadOf(key))) return
+    const { activeChatKey, fallbackComposerChatKey } = store.getState()
+    // Its draft is on screen since the start, and so is the chat now.
+    if (activeChatKey === null && fallbackComposerChatKey === key) threads.activeKey()
     threads.updateThread(key, (thread) => ({ ...thread, status: 'idle', error: null }))
     of(key)?.receive(found)
   }
