@@ -1,5 +1,6 @@
 import { memo, useMemo, useRef, useState } from 'react'
 import { useFollowEnd } from '@renderer/features/transcript'
+import { timeWithSeconds } from '@renderer/kit/lib/dateAndTime'
 import type { AgentRunEvent } from '@renderer/services/loomwell/agentRuns/events'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { AgentRunAnswer, type AnswerLinks } from './AgentRunAnswer'
@@ -43,8 +44,6 @@ export function RunLog({ run, events, links }: RunLogProps) {
   )
 }
 
-const times = new Intl.DateTimeFormat(undefined, { timeStyle: 'medium' })
-
 /** Of a long log, only the lines that change are drawn. */
 const LogLine = memo(function LogLine({
   kind,
@@ -54,7 +53,7 @@ const LogLine = memo(function LogLine({
 }: RunLogLine & { links: AnswerLinks }) {
   return (
     <li>
-      <time dateTime={createdAt}>{times.format(new Date(createdAt))}</time>
+      <time dateTime={createdAt}>{timeWithSeconds.format(new Date(createdAt))}</time>
       <span>{kind.replaceAll('_', ' ')}</span>
       {kind === 'result' || kind === 'output_delta' ? (
         <AgentRunAnswer text={text} links={links} />

@@ -6,3 +6,6 @@ export const dateAndTime = new Intl.DateTimeFormat(undefined, {
 
 /** "Jan 4, 2027" */
 export const dateOnly = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })
+
+/** "10:00:25 AM" */
+export const timeWithSeconds = new Intl.DateTimeFormat(undefined, { timeStyle: 'medium' })

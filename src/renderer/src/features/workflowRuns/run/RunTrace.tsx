@@ -1,5 +1,6 @@
 import { type KeyboardEvent, memo, type RefObject, type SyntheticEvent, useRef } from 'react'
 import { useFollowEnd } from '@renderer/features/transcript'
+import { timeWithSeconds } from '@renderer/kit/lib/dateAndTime'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import type { WorkflowRunEvent } from '@renderer/services/loomwell/workflows/runRecords'
 import { nodeTitle, runEventLabel, runIsLive } from '../runWording'
@@ -114,8 +115,6 @@ export function RunTrace(props: RunTraceProps) {
   )
 }
 
-const times = new Intl.DateTimeFormat(undefined, { timeStyle: 'medium' })
-
 interface TraceLineProps {
   event: WorkflowRunEvent
   graph: WorkflowGraph
@@ -140,7 +139,7 @@ const TraceLine = memo(function TraceLine(props: TraceLineProps) {
       data-node={node || undefined}
     >
       <time role="cell" dateTime={time ?? undefined}>
-        {time && times.format(new Date(time))}
+        {time && timeWithSeconds.format(new Date(time))}
       </time>
       <span role="cell">
         <NodeLink {...link} name={names.title} text={title} isLine />

@@ -6,6 +6,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { Spinner } from '@renderer/kit/controls/Spinner'
+import { timeWithSeconds } from '@renderer/kit/lib/dateAndTime'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { AgentNode } from '@renderer/services/loomwell/workflows/graph'
 import type {
@@ -235,15 +236,13 @@ function AttemptWork({ attempt }: { attempt: WorkflowNodeAttempt }) {
   )
 }
 
-const times = new Intl.DateTimeFormat(undefined, { timeStyle: 'medium' })
-
 const NodeActivity = ({ events }: { events: readonly WorkflowRunEvent[] }) => (
   <section className="node-activity" aria-label="Node activity">
     <h3>Activity</h3>
     <ol>
       {events.map((event) => (
         <li key={event.seq}>
-          <time>{event.created_at && times.format(new Date(event.created_at))}</time>
+          <time>{event.created_at && timeWithSeconds.format(new Date(event.created_at))}</time>
           <span>{runEventLabel(event)}</span>
         </li>
       ))}
