@@ -1,4 +1,5 @@
 import { filledText, having, nullable, text } from '@shared/json/checks'
+import { spokenText } from '@shared/text/spokenText'
 import type { Clock } from '@shared/time/clock'
 import type { ToastAction, ToastStore } from '@renderer/kit/toasts/toastStore'
 import type { NotificationFrame } from '@renderer/services/loomwell/workspaceEvents'
@@ -83,7 +84,7 @@ export function createScheduleFireTracking({ clock, toast, openConversation }: T
     end(run)
     toast.update(run.toastId, {
       variant: failed ? 'error' : 'success',
-      message: body || `${run.title} finished`,
+      message: spokenText(body) || `${run.title} finished`,
       duration: COMPLETION_TOAST_MS,
       action: view(conversation_id),
     })

@@ -35,6 +35,7 @@ const shown = () => toast.getToasts().map(({ variant, message }) => [variant, me
 it.each([
   ['Daily digest failed', 'error', 'Daily digest failed'],
   ['Daily digest failed to find news', 'success', 'Daily digest failed to find news'],
+  ['## **Three** prices rose', 'success', 'Three prices rose'],
   ['', 'success', 'Daily digest finished'],
 ])('ends a started run that answers "%s" as a %s', async (body, variant, message) => {
   fire()

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { plainText } from './replyPreview'
+import { spokenText } from './spokenText'
 
 it.each([
   ['Done. **Lunch** is [here](https://a.example).', 'Done. Lunch is here.'],
@@ -7,5 +7,5 @@ it.each([
   ['| a | b |\n> ![Map](x.png)', 'a b\nMap'],
   ['Look:\n```js\n**no**', 'Look:'],
 ])('reads %j as %j', (markdown, text) => {
-  expect(plainText(markdown)).toBe(text)
+  expect(spokenText(markdown)).toBe(text)
 })
