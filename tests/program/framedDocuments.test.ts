@@ -94,6 +94,20 @@ it('lets a document reach no neighbour, whichever way it tries', async () => {
   expect(requests).toEqual([])
 })
 
+it('lets no document take the keyboard from whoever writes beside it', async () => {
+  await openDocument(
+    'Thief',
+    `<input><script>setInterval(() => document.querySelector('input').focus(), 20)</script>`,
+  )
+  // Whatever looks into the frame would count as somebody's click there.
+  await page.locator('[data-frame-loaded][title="Thief"]').waitFor()
+  const message = page.getByRole('textbox', { name: 'Ask Loomwell' })
+  await message.click()
+  await page.keyboard.type('secret', { delay: 50 })
+  expect(await message.inputValue()).toBe('secret')
+  await message.fill('')
+})
+
 it('shows a letter as high as it is, with the pictures of its deployment and of no neighbour', async () => {
   deployment.settings.logo = '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="170"/>'
   await page.evaluate('document.activeElement.blur()')

@@ -10,12 +10,14 @@ const DISABLED_FEATURES = [
   'GlobalMediaControls',
 ]
 
-/** Keep what has no right to this machine and its neighbours from every way there. */
 const ENABLED_FEATURES = [
+  // Keep what has no right to this machine and its neighbours from every way there.
   'LocalNetworkAccessChecks',
   'LocalNetworkAccessChecksWebSockets',
   'LocalNetworkAccessChecksWebTransport',
   'LocalNetworkAccessChecksWebRTC',
+  // Pages can forbid their frames to take the keyboard.
+  'BlockingFocusWithoutUserActivation',
 ]
 
 /** What turns a browser into the window engine of one program. */

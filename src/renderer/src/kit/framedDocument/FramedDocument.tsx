@@ -20,6 +20,9 @@ export interface FramedDocumentProps {
   ref?: Ref<FrameOrNone>
 }
 
+/** Otherwise a page could take the keyboard at any moment, and read what somebody writes beside it. */
+const KEYBOARD_IF_GIVEN = "focus-without-user-activation 'none'"
+
 /** What a document, an agent or an e-mail brings. It reaches the public web, and nothing nearer. */
 export function FramedDocument({ html, onShown, ref, ...attributes }: FramedDocumentProps) {
   const frame = useRef<HTMLIFrameElement>(null)
@@ -29,5 +32,5 @@ export function FramedDocument({ html, onShown, ref, ...attributes }: FramedDocu
   useEffect(() => {
     if (frame.current) return fillFrame(frame.current, html, () => tell())
   }, [html, sandbox])
-  return <iframe ref={frame} key={sandbox} {...attributes} />
+  return <iframe ref={frame} key={sandbox} allow={KEYBOARD_IF_GIVEN} {...attributes} />
 }
