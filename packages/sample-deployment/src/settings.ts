@@ -6,7 +6,7 @@ export const settingsSchema = z.strictObject({
   name: z.string(),
   /** An SVG picture, or null for a deployment without a logo of its own. */
   logo: z.string().nullable(),
-  /** Whether pages of other origins may call the API. */
+  /** Whether pages of other origins of this machine may call the API. */
   cors: z.boolean(),
   tokenLifetimeSeconds: z.number().positive(),
   /** An older deployment has no public capability record and answers 404. */

@@ -1,6 +1,4 @@
 import { Hono, type MiddlewareHandler } from 'hono'
-import { cors } from 'hono/cors'
-import type { Settings } from '../settings.ts'
 import type { World } from '../world.ts'
 import { createBody, describeBody } from './body.ts'
 import { ApiError } from './errors.ts'
@@ -8,11 +6,7 @@ import { faultGate, type Faults } from './faults.ts'
 import { recordRequests } from './recordRequests.ts'
 import type { Env } from './routes.ts'
 import type { Traffic } from './traffic.ts'
-
-const switchableCors = (settings: Settings): MiddlewareHandler<Env> => {
-  const admit = cors({ origin: '*', exposeHeaders: ['X-Loomwell-Access-Source'] })
-  return (context, next) => (settings.cors ? admit(context, next) : next())
-}
+import { admitNeighbours, refuseStrangeNames } from './visitors.ts'
 
 const readWholeBody: MiddlewareHandler<Env> = async (context, next) => {
   const bytes = Buffer.from(await context.req.raw.arrayBuffer())
@@ -30,7 +24,7 @@ export function createApp(world: World, traffic: Traffic, faults: Faults): Hono<
     return { state, owner: world.data.people.find(({ id }) => id === userId) ?? null }
   }
   const app = new Hono<Env>()
-  app.use(switchableCors(world.settings))
+  app.use(refuseStrangeNames, admitNeighbours(world.settings))
   app.use('/v1/*', recordRequests(traffic, ownerOf), faultGate(faults, world.clock), readWholeBody)
   app.use('/public/*', recordRequests(traffic), readWholeBody)
   app.use('/_test/*', readWholeBody)
