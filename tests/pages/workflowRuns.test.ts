@@ -62,6 +62,20 @@ it('says why a run did not obey, and lets people try what is possible now', asyn
   await expect.poll(() => run.status).toBe('stopped')
 })
 
+it('opens and stops a run whose log has lost an entry for good', async () => {
+  const { workflow_id } = newest('Answer warranty requests')
+  const workflow = data.workflows.of().find(({ id }) => id === workflow_id)
+  if (!workflow) throw new Error('The workflow is gone.')
+  const run = data.workflowRuns.start(workflow, { source_kind: 'manual', stepMs: null })
+  data.workflowRuns.step(run)
+  const [, lost] = run.events
+  if (lost) lost.workflow_run_id = 'another run'
+  const { page, button } = await openRun(run)
+  await page.getByText('The flow log is incomplete: some of its entries are missing.').waitFor()
+  await button('Stop').click()
+  await page.getByText('Stopping · an in-flight action may finish').waitFor()
+})
+
 it('takes a person from the review of a step to the next one, and tells what came of it', async () => {
   const run = newest('Weekly launch report')
   run.stepMs = null

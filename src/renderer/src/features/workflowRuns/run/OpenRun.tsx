@@ -7,7 +7,7 @@ import { executionNodeStates } from '../executionNodeStates'
 import { WorkflowPanels } from '../panels/WorkflowPanels'
 import { WorkflowFeedback } from '../WorkflowFeedback'
 import { CommandOutcome } from './CommandOutcome'
-import type { RunSnapshot } from './createRunLog'
+import { isLogIncomplete, type RunSnapshot } from './createRunLog'
 import { RetryDialog } from './RetryDialog'
 import { RunHeader } from './RunHeader'
 import { inspectorName, RunInspector } from './RunInspector'
@@ -44,6 +44,7 @@ export function OpenRun({ api, snapshot, back, loadError, refresh }: OpenRunProp
   const [isRetryAsked, setIsRetryAsked] = useState(false)
   const commands = useRunCommands({ api, run, page, refresh })
   const commandError = isRetryAsked ? '' : commands.error
+  const hasGap = isConnected && isLogIncomplete(snapshot)
 
   async function readAgain() {
     await refresh()
@@ -90,12 +91,17 @@ export function OpenRun({ api, snapshot, back, loadError, refresh }: OpenRunProp
           onRefresh={() => void readAgain()}
         />
         <CommandOutcome text={commands.announcement} />
-        {(loadError || commandError) && (
+        {(loadError || hasGap || commandError) && (
           <div className="run-notices">
             <WorkflowFeedback
               error={loadError}
               loading={false}
               stale
+              retry={() => void readAgain()}
+            />
+            <WorkflowFeedback
+              error={hasGap ? 'The flow log is incomplete: some of its entries are missing.' : ''}
+              loading={false}
               retry={() => void readAgain()}
             />
             <WorkflowFeedback error={commandError} loading={false} retry={() => void readAgain()} />

@@ -74,7 +74,7 @@ export function RunTrace(props: RunTraceProps) {
         className="run-trace-lines"
         role="table"
         aria-label="Flow Log"
-        aria-rowcount={events.length + 1}
+        aria-rowcount={(events.at(-1)?.seq ?? 0) + 1}
         tabIndex={0}
         onScroll={lines.onScroll}
         onKeyDown={moveFocus}

@@ -2,7 +2,7 @@ import { startDeployment } from '@shared/testing/startDeployment'
 import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { connectAsPage, signInTo } from '@renderer/services/session/testing/signIn'
 import { beforeEach, expect, it } from 'vitest'
-import { createRunLog, type RunLog } from './createRunLog'
+import { createRunLog, isLogIncomplete, type RunLog } from './createRunLog'
 
 const { signal } = new AbortController()
 const read = async (log: RunLog) => (await log.load(signal)).events.map(({ seq }) => seq)
@@ -51,6 +51,28 @@ it('refuses a log with a gap, and goes on once it is filled', async () => {
   run.missingEvent = 3
   await expect(log.load(signal)).rejects.toThrow('The flow log is incomplete.')
   expect(await read(log)).toEqual(upTo(4))
+})
+
+it('shows a log as it is once an entry is gone for good, and completes it when the entry comes after all', async () => {
+  const { log, run, step } = opened
+  step()
+  step()
+  const [, lost] = run.events
+  if (!lost) throw new Error('Nothing has happened yet.')
+  lost.workflow_run_id = 'another run'
+  await expect(log.load(signal)).rejects.toThrow('The flow log is incomplete.')
+  await expect(log.load(signal)).rejects.toThrow('The flow log is incomplete.')
+  const snapshot = await log.load(signal)
+  expect(isLogIncomplete(snapshot)).toBe(true)
+  expect(await read(log)).toEqual([1, 3, 4])
+  step()
+  expect(await read(log)).toEqual([1, 3, 4, 5, 6])
+
+  log.startOver()
+  expect(await read(log)).toEqual([1, 3, 4, 5, 6])
+  lost.workflow_run_id = run.id
+  expect(await read(log)).toEqual(upTo(6))
+  expect(isLogIncomplete(await log.load(signal))).toBe(false)
 })
 
 it('begins anew where a restored deployment has forgotten events, as soon as somebody asks', async () => {

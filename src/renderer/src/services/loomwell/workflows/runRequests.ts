@@ -109,7 +109,7 @@ export const runRequests = (
       const query = formQuery({ protocol, after_seq: after, limit: 100, high_water: highWater })
       const path = `/workflow-runs/${encodeSegment(runId)}/events${query}`
       const { events, ...page } = admit(await fetchLoomwellJson(path, { signal }), hasEvents)
-      return { ...page, events: events.map((event) => admit(event, isWorkflowRunEvent)) }
+      return { ...page, events: admitRows(events, isWorkflowRunEvent) }
     },
 
     /** Returns the run as it is now; after a "retry" that is the new one. */
