@@ -66,6 +66,7 @@ export function createLoomwellBridge(host: PageHost, platform: string): Loomwell
       getVersion: ask('app:getVersion'),
       quit: ask('app:quit'),
       hasTray: ask('app:hasTray'),
+      showNotice: ask('app:showNotice'),
       getLaunchAtLogin: ask('app:getLaunchAtLogin'),
       setLaunchAtLogin: ask('app:setLaunchAtLogin'),
       setTextScale(factor) {

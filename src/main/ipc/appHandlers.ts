@@ -1,9 +1,13 @@
 import type { DesktopHost } from '@loomwell/desktop-host'
-import { MACOS_PRIVACY_PANES } from '@shared/bridge'
+import { MACOS_PRIVACY_PANES, type ProgramNotice } from '@shared/bridge'
+import { type Check, filledText, having, text } from '@shared/json/checks'
 import type { AutoUpdater } from '../autoUpdater'
 import type { Tray } from '../tray'
 import { isWebLink } from '../windows/links'
+import type { MainWindow } from '../windows/mainWindow'
 import type { BridgeHandlers, ChannelsOf } from './bridgeHandlers'
+
+const isNotice: Check<ProgramNotice> = having({ title: filledText, body: text })
 
 const MACOS_PRIVACY_PANE_LINKS = Object.values(MACOS_PRIVACY_PANES)
 
@@ -11,6 +15,7 @@ export interface AppHandlersDeps {
   host: DesktopHost
   updater: AutoUpdater
   tray: Pick<Tray, 'isThere'>
+  mainWindow: Pick<MainWindow, 'showMainWindow'>
   /** Ends the program as a quit does and starts it again. */
   relaunch(): Promise<void>
 }
@@ -18,15 +23,31 @@ export interface AppHandlersDeps {
 type AppChannels = ChannelsOf<'app'> | ChannelsOf<'updater'> | ChannelsOf<'shell'>
 
 export const appHandlers = ({
-  host: { app, links },
+  host: { app, links, notifications },
   updater,
   tray,
+  mainWindow,
   relaunch,
 }: AppHandlersDeps): BridgeHandlers<AppChannels> => ({
   'app:getVersion': () => app.version,
   'app:relaunch': relaunch,
   'app:quit': () => app.quit(),
   'app:hasTray': () => tray.isThere(),
+  async 'app:showNotice'(_, notice) {
+    if (!isNotice(notice) || !notifications.isSupported) return false
+    const { title, body } = notice
+    return new Promise((resolve) => {
+      notifications.show({
+        title,
+        body,
+        onClick() {
+          mainWindow.showMainWindow()
+          resolve(true)
+        },
+        onFailed: () => resolve(false),
+      })
+    })
+  },
   'app:getLaunchAtLogin': async () => app.isPackaged && app.opensAtLogin(),
   async 'app:setLaunchAtLogin'(_, open) {
     if (app.isPackaged) await app.setOpensAtLogin(open === true)

@@ -86,7 +86,7 @@ export function servePageRequests(parts: Parts): void {
     ...draftHandlers(parts.drafts, instances, windows),
     ...personalValueHandlers(parts.drafts, instances, windows),
     ...localFolderHandlers(parts.localFolders, mainWindow.current),
-    ...appHandlers({ host, updater: parts.updater, tray: parts.tray, relaunch }),
+    ...appHandlers({ host, updater: parts.updater, tray: parts.tray, mainWindow, relaunch }),
     ...parts.speech.handlers,
     ...parts.meetings.handlers,
     'chat:completion-notification': createChatCompletionNotifications(parts),

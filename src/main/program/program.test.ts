@@ -105,6 +105,19 @@ it('ends every part before it starts again', async () => {
   await waitUntil(() => deployment.sockets.open === 0)
 })
 
+it('tells a page when its notice is clicked, and when the desktop shows none', async () => {
+  const { host, window } = await startTestProgram(folder)
+  const notice = { title: 'Workflow: Prices', body: 'Your response is needed.' }
+  const answers = [
+    window().request('app:showNotice', notice),
+    window().request('app:showNotice', notice),
+  ]
+  const [first, second] = host.shownNotifications
+  first?.onClick?.()
+  second?.onFailed?.()
+  expect(await Promise.all(answers)).toEqual([true, false])
+})
+
 it('ends with a word when it is to show a deployment at an impossible address', async () => {
   const host = createTestHost({ launchArguments: ['--deployment=https://a.example/path'] })
   await startProgram({

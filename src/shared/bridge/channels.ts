@@ -40,7 +40,7 @@ import type {
   SpeechModel,
 } from './speech'
 import type { InstallResult, UpdaterState } from './updates'
-import type { WindowBootstrap, WindowSize } from './windows'
+import type { ProgramNotice, WindowBootstrap, WindowSize } from './windows'
 
 /** A named command with its arguments; commands that act for a user carry their `accessToken`. */
 export interface InvokeEnvelope {
@@ -97,6 +97,8 @@ export interface BridgeRequests {
   'app:quit': () => void
   /** Without a tray icon nothing else ends the program once its windows are closed. */
   'app:hasTray': () => boolean
+  /** Resolves once the person clicks on it, or with false if the desktop shows no notices. */
+  'app:showNotice': (notice: ProgramNotice) => boolean
   'app:getLaunchAtLogin': () => boolean
   'app:setLaunchAtLogin': (open: boolean) => void
   'updater:getState': () => UpdaterState

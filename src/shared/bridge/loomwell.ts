@@ -71,6 +71,7 @@ export interface LoomwellBridge {
     getVersion: Ask<'app:getVersion'>
     quit: Ask<'app:quit'>
     hasTray: Ask<'app:hasTray'>
+    showNotice: Ask<'app:showNotice'>
     getLaunchAtLogin: Ask<'app:getLaunchAtLogin'>
     setLaunchAtLogin: Ask<'app:setLaunchAtLogin'>
     /** One of the three text sizes: 1, 1.125, 1.25. */

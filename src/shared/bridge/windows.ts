@@ -25,3 +25,9 @@ export interface WindowSize {
   width: number
   height: number
 }
+
+/** What the desktop shows in the program's name while its person looks elsewhere. */
+export interface ProgramNotice {
+  title: string
+  body: string
+}

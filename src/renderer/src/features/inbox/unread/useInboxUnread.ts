@@ -29,7 +29,7 @@ const ignore = () => undefined
 export function useInboxUnreadController(): InboxUnread {
   const connection = useConnection()
   const navigate = useNavigate()
-  const { clock } = usePlatform()
+  const { bridge, clock } = usePlatform()
   const isMainWindow = useIsMainWindow()
   const protocol = useWorkflowProtocol()
 
@@ -40,10 +40,10 @@ export function useInboxUnreadController(): InboxUnread {
             connection,
             clock,
             values: localValues,
-            findSystemNotices,
+            findSystemNotices: () => findSystemNotices(bridge),
           })
         : null,
-    [connection, clock, isMainWindow],
+    [connection, bridge, clock, isMainWindow],
   )
   const goTo = useEffectEvent(navigate)
   useEffect(() => {
