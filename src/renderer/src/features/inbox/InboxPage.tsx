@@ -13,6 +13,7 @@ import { type Connection, useConnection } from '@renderer/services/session/conne
 import { useWorkflowProtocol } from '@renderer/services/session/workflowCapabilities'
 import './InboxPage.css'
 import { createInboxList } from './list/createInboxList'
+import type { InboxNotification } from './notification'
 import type { OpenNotification } from './list/NotificationCard'
 import { NotificationList } from './list/NotificationList'
 import { InboxPreview, type Previewed, previewOf } from './preview/InboxPreview'
@@ -61,13 +62,14 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
     if (alerted || previewed?.kind === 'review') setPreviewed(alerted)
   }
 
+  const openId = useOpenEntry(inbox, previewed)
+
   const page = useRef<HTMLDivElement>(null)
   const resize = useResizablePanel(previewed?.kind === 'review' ? reviewWidth : previewWidth, page)
   /** Whoever opened it from the list goes on there. */
   function close() {
-    const { notificationId } = previewed ?? {}
     const entry = page.current?.querySelector<HTMLElement>(
-      `[data-notification="${CSS.escape(notificationId ?? '')}"] [data-list-entry]`,
+      `[data-notification="${CSS.escape(openId ?? '')}"] [data-list-entry]`,
     )
     setPreviewed(null)
     // The list may have lain under the preview until now.
@@ -96,12 +98,7 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
       style={{ [previewWidth.cssVariable]: `${resize.width}px` }}
     >
       <ListPane className="inbox-list">
-        <NotificationList
-          inbox={inbox}
-          openId={previewed?.notificationId ?? null}
-          onOpen={open}
-          onWikiLinkClick={openLink}
-        />
+        <NotificationList inbox={inbox} openId={openId} onOpen={open} onWikiLinkClick={openLink} />
       </ListPane>
       {previewed && (
         <PreviewResizeContext value={resize}>
@@ -117,6 +114,22 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
       )}
     </div>
   )
+}
+
+/** The entry of what is seen beside the list. One that a notice of the system has led to is read by that. */
+function useOpenEntry(
+  { store, markRead }: ReturnType<typeof createInboxList>,
+  previewed: Previewed | null,
+): string | null {
+  const runId = previewed?.kind === 'review' ? previewed.target.runId : null
+  const isEntry = ({ run }: InboxNotification) => runId !== null && run?.id === runId
+  const unreadId = useStore(store, ({ unread }) => unread.find(isEntry)?.id)
+  const readId = useStore(store, ({ read }) => read.find(isEntry)?.id)
+  const isFromNotice = previewed?.notificationId === null
+  useEffect(() => {
+    if (isFromNotice && unreadId) void markRead(unreadId)
+  }, [isFromNotice, unreadId, markRead])
+  return previewed?.notificationId ?? unreadId ?? readId ?? null
 }
 
 /** The badge hears only what is certain: a list that could not be read says nothing about it. */

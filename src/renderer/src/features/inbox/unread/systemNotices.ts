@@ -27,6 +27,7 @@ function findBrowserNotices(): ShowSystemNotice | null {
   return ({ title, onClick, ...options }) => {
     const notice = new Notification(title, options)
     notice.onclick = () => {
+      notice.close()
       window.focus()
       onClick()
     }
