@@ -148,6 +148,7 @@ it('leads from an alert of the system to the review that waits', async () => {
       constructor(readonly title: string) {
         Object.assign(globalThis, { alerted: this })
       }
+      close() {}
     }
     Object.assign(globalThis, { Notification: Alert })
   })
@@ -158,6 +159,8 @@ it('leads from an alert of the system to the review that waits', async () => {
   await page.evaluate('window.alerted.onclick()')
   const review = page.getByRole('region', { name: 'Workflow review' })
   await review.getByRole('heading', { name: 'Look at the prices' }).waitFor()
+  const entry = page.locator('.notification--read', { hasText: 'Packing slips' })
+  await entry.waitFor()
 
   await button('Close review').click()
   await review.waitFor({ state: 'detached' })
