@@ -24,9 +24,7 @@ export function SearchingState({ scene, note }: { scene: SearchScene; note?: str
     <div className="searching-state">
       <LiveStatus label={titleForScene(scene)} />
       <ActivityList
-        rows={spaces
-          .slice(0, MOST_SPACES)
-          .map(({ name }) => ({ label: name, iconKey: 'loomwell' }))}
+        rows={spaces.map(({ name }) => ({ label: name, iconKey: 'loomwell' }))}
         variant="searching"
       />
     </div>
