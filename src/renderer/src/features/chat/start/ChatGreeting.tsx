@@ -7,6 +7,8 @@ import { ProjectInstructionsDialog } from '../sidebar/menus/ProjectInstructionsD
 import { useChatProjects } from '../useChats'
 import './ChatStart.css'
 
+const MINUTE_MS = 60_000
+
 const today = new Intl.DateTimeFormat(undefined, {
   weekday: 'long',
   month: 'long',
@@ -22,11 +24,15 @@ function salutation(hour: number): string {
 export function ChatGreeting() {
   const user = useCurrentUser()
   const [now, setNow] = useState(() => new Date())
-  // Whoever comes back in the morning finds no good evening.
+  // Whoever comes back in the morning finds no good evening, also in a window that was in front all night.
   useEffect(() => {
     const read = () => setNow(new Date())
+    const timer = setInterval(read, MINUTE_MS)
     window.addEventListener('focus', read)
-    return () => window.removeEventListener('focus', read)
+    return () => {
+      clearInterval(timer)
+      window.removeEventListener('focus', read)
+    }
   }, [])
   return (
     <header className="chat-greeting">
