@@ -13,8 +13,8 @@ import type { ChatActivity } from '@renderer/services/loomwell/workspaceEvents'
 import { nextOpening } from '@renderer/services/openingOrder'
 import type { Connection } from '@renderer/services/session/connection'
 import { keptValuesOf } from '@renderer/services/session/keptValues'
-import { createReviewedDraft, type ReviewedDraft } from './createReviewedDraft'
-import { fieldsOfText, isUnsavedEmail, type UnsavedEmail } from './draftText'
+import { createReviewedDraft, isBusy, type ReviewedDraft } from './createReviewedDraft'
+import { fieldsOfText, isEdited, isUnsavedEmail, type UnsavedEmail } from './draftText'
 import { describeEmailDraftError } from './emailDraftErrors'
 
 /**
@@ -41,6 +41,8 @@ export interface EmailComposerState {
 export interface EmailComposer {
   readonly conversationId: string
   readonly store: ReadableStore<EmailComposerState>
+  /** There was no e-mail in its chat: another composer will do as well. */
+  isUnused(): boolean
   /** For a person. Reads the drafts afresh. */
   open(): void
   /** An agent works on an e-mail: shows it as soon as the deployment has it. */
@@ -72,6 +74,9 @@ export interface EmailComposerPorts {
 
 const COMPOSE_TOOLS = ['composeGmail', 'composeOutlook']
 const ATTACH_TOOL = 'attachFilesToEmailDraft'
+
+export const isAboutEmail = ({ tool }: ChatActivity['activity']): boolean =>
+  [ATTACH_TOOL, ...COMPOSE_TOOLS].includes(tool ?? '')
 
 const POLL_MS = 500
 /** How long somebody who leaves waits for a deployment that does not answer. */
@@ -132,16 +137,21 @@ export function createEmailComposer({
   let config: ReturnType<typeof readAuthRuntimeConfig> | null = null
 
   const keepAll = () => known.forEach((draft) => draft.keepUnsaved())
-  globalThis.window?.addEventListener('pagehide', keepAll)
-  signal.addEventListener('abort', () => {
-    globalThis.window?.removeEventListener('pagehide', keepAll)
-    keepAll()
-  })
-
-  connection.beforeLeaving(async () => {
-    const saveAll = () => Promise.all([...known.values()].map((draft) => draft.save()))
-    await withTimeLimit(clock, LEAVE_LIMIT_MS, saveAll).catch(() => null)
-  })
+  let isKeeping = false
+  /** From the first e-mail on, nothing of one is lost to somebody who leaves. */
+  function keepWhenLeaving() {
+    if (isKeeping) return
+    isKeeping = true
+    globalThis.window?.addEventListener('pagehide', keepAll)
+    signal.addEventListener('abort', () => {
+      globalThis.window?.removeEventListener('pagehide', keepAll)
+      keepAll()
+    })
+    connection.beforeLeaving(async () => {
+      const saveAll = () => Promise.all([...known.values()].map((draft) => draft.save()))
+      await withTimeLimit(clock, LEAVE_LIMIT_MS, saveAll).catch(() => null)
+    })
+  }
 
   async function keepsEdits(): Promise<boolean> {
     config ??= readAuthRuntimeConfig(transport)
@@ -218,6 +228,7 @@ export function createEmailComposer({
     const before = kept.at(-1)
     const ports = { name, client, clock, signal, unsaved, before, bridge, keepsEdits: keeps }
     const draft = createReviewedDraft(listed, ports)
+    keepWhenLeaving()
     known.set(name, draft)
     for (const { edits } of kept.slice(0, -1)) onReplaced(() => draft.edit(edits))
   }
@@ -253,9 +264,16 @@ export function createEmailComposer({
 
   function close() {
     nextReading.abort()
-    for (const draft of state().drafts) void draft.save()
+    for (const draft of state().drafts) void draft.save().then(() => letGo(draft))
     keepAll()
     store.setState(CLOSED)
+  }
+
+  /** The deployment has all of it. */
+  function letGo(draft: ReviewedDraft) {
+    const now = draft.store.getState()
+    const isAtRest = !isBusy(now) && !isEdited(now)
+    if (state().status === 'closed' && isAtRest) known.delete(draft.name)
   }
 
   function bringUp() {
@@ -284,6 +302,7 @@ export function createEmailComposer({
   return {
     conversationId,
     store,
+    isUnused: () => state().status === 'closed' && !isKeeping && heard.size === 0,
     close,
     open() {
       bringUp()
@@ -291,9 +310,10 @@ export function createEmailComposer({
       readAfresh()
     },
     reload: readAfresh,
-    followActivity({ tool, draft_id: draftId, draft_revision: revision }) {
+    followActivity(activity) {
+      if (!isAboutEmail(activity)) return
+      const { tool, draft_id: draftId, draft_revision: revision } = activity
       const isAttaching = tool === ATTACH_TOOL
-      if (!isAttaching && !COMPOSE_TOOLS.includes(tool ?? '')) return
       const target = draftId && revision ? `${conversationId}/${draftId} ${revision}` : null
       if (target && heard.has(target)) return
       if (target) heard.add(target)

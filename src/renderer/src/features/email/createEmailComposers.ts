@@ -3,6 +3,7 @@ import {
   createEmailComposer,
   type EmailComposer,
   type EmailComposerPorts,
+  isAboutEmail,
 } from './createEmailComposer'
 
 interface EmailComposersPorts extends Omit<
@@ -53,9 +54,14 @@ export function createEmailComposers({
     of,
     open: (conversationId) => of(conversationId).open(),
     enter(conversationId) {
+      const left = shown
       shown = conversationId
+      // People look at hundreds of chats while a window is open, and few of them have e-mails.
+      if (left !== null && left !== shown && composers.get(left)?.isUnused()) composers.delete(left)
     },
-    followActivity: ({ conversationId, activity }) => of(conversationId).followActivity(activity),
+    followActivity({ conversationId, activity }) {
+      if (isAboutEmail(activity)) of(conversationId).followActivity(activity)
+    },
     closeAll: () => composers.forEach((composer) => composer.close()),
   }
 }

@@ -182,20 +182,38 @@ it('stores and sends nothing while two people have written different things', as
   expect(draft.bodyMarkdown).toBe('Mine, too')
 })
 
+function composersOf(onUnsent: (message: string) => void = () => undefined) {
+  const { session } = signInTo(deployment)
+  return createEmailComposers({
+    connection: testConnection(session, { clock: createTestClock() }),
+    onSent() {},
+    onReplaced() {},
+    onUnsent,
+    openConversation() {},
+  })
+}
+
+it('forgets the chats that had no e-mail once they are left', async () => {
+  stage('a')
+  const composers = composersOf()
+  const visit = (id: string) => {
+    composers.enter(id)
+    return composers.of(id)
+  }
+  const [empty, composer] = [visit('empty'), visit(conversationId)]
+  composer.open()
+  await expect.poll(() => composer.store.getState().status).toBe('open')
+  composer.close()
+  expect([visit('empty') === empty, visit(conversationId) === composer]).toEqual([false, true])
+})
+
 it('never takes the e-mail of one conversation for that of another', async () => {
   const first = conversationId
   const mine = stage('a')
   conversationId = deployment.data.chats.start({ title: 'Prices' }, maria()).id
   const theirs = stage('a', { bodyMarkdown: 'The prices stay.' })
-  const { session } = signInTo(deployment)
   const unsent: string[] = []
-  const composers = createEmailComposers({
-    connection: testConnection(session, { clock: createTestClock() }),
-    onSent() {},
-    onReplaced() {},
-    onUnsent: (message) => unsent.push(message),
-    openConversation() {},
-  })
+  const composers = composersOf((message) => unsent.push(message))
   const shown = async (id: string) => {
     composers.open(id)
     const { store } = composers.of(id)
