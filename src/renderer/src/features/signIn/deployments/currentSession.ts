@@ -75,7 +75,7 @@ function beginSession(
     signal: life.signal,
   }
   followChats(context, session)
-  if (!context.platform.bridge) void followWorkspace(context, session)
+  if (!context.platform.bridge) void followWorkspace(context.platform, session)
   return {
     session,
     renew(accessToken) {

@@ -3,11 +3,14 @@ import type { EventFrame } from '@shared/bridge'
 import type { Session } from '@shared/session'
 import { watchChatStream } from '@renderer/services/chatStream'
 import { readWorkflowCapabilities } from '@renderer/services/loomwell/capabilities'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import {
   normalizeUnifiedKnowledgeFrame,
   subscribeToKnowledgeEvents,
 } from '@renderer/services/loomwell/workspaceEvents'
 import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
+import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workflowRequests'
+import type { ConnectionPlatform } from '@renderer/services/session/connection'
 import type { AuthContext } from '../authContext'
 
 /** Passes on what the main process hears from the deployment that the window shows. */
@@ -30,25 +33,49 @@ export const followChats = ({ store, platform }: AuthContext, session: Session) 
     store.setState({ appConnectionStatus }),
   )
 
-/** How long events wait for the deployment to say which protocol it speaks. */
+/** How long events wait for the deployment to say which protocol it speaks. Every one speaks the older. */
 const PROTOCOL_WAIT_MS = 5000
+const REQUEST_LIMIT_MS = 30_000
+
+type WorkspacePlatform = Pick<ConnectionPlatform, 'clock' | 'events' | 'openSocket' | 'webCommands'>
 
 /** Listens to the workspace from a web page for as long as the session lasts; in the program the main process does. */
-export async function followWorkspace(context: AuthContext, session: Session) {
-  const { platform } = context
-  const transport = createLoomwellTransport(session, platform)
-  const capabilities = await withTimeLimit(platform.clock, PROTOCOL_WAIT_MS, (signal) =>
-    readWorkflowCapabilities(transport, signal),
-  ).catch(() => null) // Every deployment speaks the older protocol.
+export async function followWorkspace(platform: WorkspacePlatform, session: Session) {
+  const cursors = { knowledge: 0, notifications: 0 }
+  const subscribe = (protocol: WorkflowProtocol) =>
+    subscribeToKnowledgeEvents(
+      {
+        cursors,
+        onEvent: platform.events.dispatchKnowledgeEvent,
+        onNotificationFrame: platform.events.dispatchNotificationFrame,
+        onSyncRequired: platform.events.dispatchKnowledgeGap,
+        ...(protocol === 3 && { workflowProtocol: protocol }),
+      },
+      { ...platform, session },
+    )
+  const answer = readProtocol(platform, session)
+  const early = await withTimeLimit(platform.clock, PROTOCOL_WAIT_MS, () => answer).catch(
+    () => null,
+  )
   if (session.signal.aborted) return
-  subscribeToKnowledgeEvents(
-    {
-      cursors: { knowledge: 0, notifications: 0 },
-      onEvent: platform.events.dispatchKnowledgeEvent,
-      onNotificationFrame: platform.events.dispatchNotificationFrame,
-      onSyncRequired: platform.events.dispatchKnowledgeGap,
-      ...(capabilities?.protocol === 3 && { workflowProtocol: 3 }),
-    },
-    { ...platform, session },
+  const unsubscribe = subscribe(early ?? 2)
+  if (early !== null || (await answer) === 2 || session.signal.aborted) return
+  unsubscribe()
+  subscribe(3)
+}
+
+/** Asks until the deployment has answered. One that refuses the question speaks the older protocol. */
+function readProtocol(platform: WorkspacePlatform, session: Session) {
+  const transport = createLoomwellTransport(session, platform)
+  const read = () =>
+    withTimeLimit(
+      platform.clock,
+      REQUEST_LIMIT_MS,
+      (signal) => readWorkflowCapabilities(transport, signal),
+      session.signal,
+    )
+  return readUntilAnswered(read, session.signal, platform.clock).then(
+    ({ protocol }) => protocol,
+    (): WorkflowProtocol => 2,
   )
 }
