@@ -13,11 +13,17 @@ interface TurnWorkChainProps {
 export function TurnWorkChain({ history, showReasoning }: TurnWorkChainProps) {
   const { presentation, items } = history
   if (!presentation) return null
-  const { lifecycle, failureKind } = presentation
+  const { lifecycle, failureKind, terminalAt } = presentation
   const durationMs = (nowMs: number) => turnDurationMs(presentation, nowMs)
+  // Nobody works on what waits for a person, also where no record says since when.
+  const stoppedAtMs = lifecycle === 'waiting' ? Date.parse(terminalAt ?? '') : undefined
   return (
     <>
-      <WorkDisclosure turn={{ lifecycle, durationMs, work: items }} showReasoning={showReasoning} />
+      <WorkDisclosure
+        turn={{ lifecycle, durationMs, work: items }}
+        stoppedAtMs={stoppedAtMs}
+        showReasoning={showReasoning}
+      />
       {lifecycle === 'failed' && <TurnFailure message={publicFailureMessage(failureKind)} />}
     </>
   )
