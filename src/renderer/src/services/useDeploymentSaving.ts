@@ -4,7 +4,8 @@ import { type UsedSaving, useSaving } from '@renderer/kit/lib/useSaving'
 import { formatLoomwellError, isOutcomeUnknown } from './loomwell/transport'
 import { usePlatform } from './session/platform'
 
-const LIMIT_MS = 30_000
+/** After so long nobody knows whether a change has taken effect. */
+export const CHANGE_LIMIT_MS = 30_000
 
 /** What people read when a change could not be saved, unless a form knows better. */
 export const wordDeploymentFailure = (cause: unknown): string =>
@@ -37,7 +38,7 @@ export function useDeploymentSaving(
   return useSaving(
     {
       subject,
-      limitMs: LIMIT_MS,
+      limitMs: CHANGE_LIMIT_MS,
       isUnknown: isOutcomeUnknown,
       failure: wordDeploymentFailure,
       ...options,

@@ -1,11 +1,15 @@
 import { type RefObject, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
-import { isOverdue } from '@shared/async/timeLimit'
+import { isOverdue, withTimeLimit } from '@shared/async/timeLimit'
 import { runPath, workflowPath } from '@renderer/features/workflowRuns'
-import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
-import { useDeploymentSaving, wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { usePlatform } from '@renderer/services/session/platform'
+import {
+  CHANGE_LIMIT_MS,
+  useDeploymentSaving,
+  wordDeploymentFailure,
+} from '@renderer/services/useDeploymentSaving'
 import type { WorkflowEditor } from './createWorkflowEditor'
 import { wordSaveFailure } from './saveFailure'
 
@@ -19,6 +23,7 @@ export function useWorkflowActions(
   page: RefObject<HTMLElement | null>,
 ) {
   const navigate = useNavigate()
+  const { clock } = usePlatform()
   const draft = useStore(editor.store, ({ workflow }) => workflow?.draft_graph ?? null)
   const graph = useStore(editor.edits.store, ({ local }) => local?.graph ?? draft)
   const { save, isSaving, error, setError } = useDeploymentSaving('Workflow', {
@@ -61,9 +66,9 @@ export function useWorkflowActions(
       if (isSaving) throw new Error('Wait until the Workflow is saved.')
       setIsRenaming(true)
       try {
-        await editor.rename(name)
+        await withTimeLimit(clock, CHANGE_LIMIT_MS, () => editor.rename(name))
       } catch (failure) {
-        throw new Error(formatLoomwellError(failure), { cause: failure })
+        throw new Error(wordDeploymentFailure(failure), { cause: failure })
       } finally {
         setIsRenaming(false)
       }
