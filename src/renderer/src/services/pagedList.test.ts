@@ -13,9 +13,12 @@ beforeEach(() => {
   requests = []
 })
 
-function open(answer = async (found: readonly string[], offset: number) => pageOf(found, offset)) {
+function open(
+  answer = async (found: readonly string[], offset: number) => pageOf(found, offset),
+  query?: string,
+) {
   const host = { session: testSession('https://a.example/v1'), clock }
-  const list = createPagedList<string>(host, (name) => name)
+  const list = createPagedList<string>(host, (name) => name, query)
   list.configure(({ q, offset }) => {
     requests.push(`${q}@${offset}`)
     return answer(
@@ -45,6 +48,13 @@ it('adds page after page, each entry once, and reads as many again', async () =>
   await clock.advance(0)
   expect(list.store.getState()).toMatchObject({ items: people.slice(0, 100), nextOffset: 100 })
   expect(requests).toEqual(['@0', '@50', '@0', '@50'])
+})
+
+it('asks once, and for nothing else, when it opens with a search', async () => {
+  const list = open(undefined, 'Ann')
+  list.searchSoon('Ann')
+  await clock.advance(1000)
+  expect(requests).toEqual(['Ann@0'])
 })
 
 it('searches when the typing pauses, and drops what comes too late', async () => {

@@ -59,11 +59,12 @@ export interface PagedList<Item> extends PagedListActions, Startable {
 export function createPagedList<Item>(
   { session, clock }: Pick<Connection, 'session' | 'clock'>,
   idOf: (item: Item) => string,
+  /** What is searched for from the start. */
+  q = '',
 ): PagedList<Item> {
-  const first = { q: '', offset: 0 }
   const store = createStore<PagedListState<Item>>()(() => ({
     items: [],
-    shown: first,
+    shown: { q: '', offset: 0 },
     nextOffset: null,
     isAnswered: false,
     isLoading: true,
@@ -72,7 +73,7 @@ export function createPagedList<Item>(
   const attempts = latest()
   let load: LoadPage<Item> = () => Promise.resolve({ items: [], has_more: false })
   /** What the person wants to see: after a failure it is not yet what is shown. */
-  let wanted: PageRequest = first
+  let wanted: PageRequest = { q, offset: 0 }
 
   async function readPage(request: PageRequest, signal: AbortSignal) {
     const attempt = () =>
@@ -167,7 +168,7 @@ export function usePagedList<Item>(
   const connection = useConnection()
   if (!connection) throw new Error('Nobody is signed in.')
   const list = useMemo(
-    () => createPagedList(connection, idOf),
+    () => createPagedList(connection, idOf, query),
     // oxlint-disable-next-line react/exhaustive-deps -- Another key begins anew.
     [connection, key],
   )
