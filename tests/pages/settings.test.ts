@@ -168,16 +168,21 @@ it('adds a tool server once when people look elsewhere meanwhile, and repeats no
 
   const release = faults.hold({ method: 'POST', path: '/v1/integrations/mcp' })
   await button(page, 'Save').click()
-  await page.getByRole('tab', { name: 'Account', exact: true }).click()
+  await page.keyboard.press('Escape')
+  await page.getByRole('tablist', { name: 'Account settings' }).waitFor({ state: 'detached' })
+  await button(page, /^Account menu/).click()
+  await page.getByRole('menuitem', { name: 'Settings' }).click()
   await page.getByRole('tab', { name: 'Apps', exact: true }).click()
   await page.getByLabel('Name', { exact: true }).press('Enter')
   expect(await button(page, 'Back').isDisabled()).toBe(true)
   release()
   await notice(page).getByText('MCP server added.').waitFor()
+  await page.getByLabel('URL', { exact: true }).waitFor({ state: 'detached' })
   const prices = () =>
     (maria ? data.toolServers.of(maria) : []).filter(({ name }) => name === 'Prices')
   expect(prices()).toMatchObject([{ headers: { Authorization: 'Bearer tok-7781' } }])
 
+  await page.getByRole('tab', { name: 'MCP' }).click()
   faults.add({ method: 'DELETE', path: /integrations\/mcp/, cut: 'answer' })
   await page.locator('li', { hasText: 'Prices' }).getByLabel('Remove MCP server').click()
   await notice(page).getByText('MCP server removed.').waitFor()

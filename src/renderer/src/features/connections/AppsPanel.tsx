@@ -10,6 +10,7 @@ import { onePerPage } from '@renderer/kit/settings/onePerPage'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { SectionNotice } from '@renderer/services/SectionNotice'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { reopenWhileSaving } from '@renderer/services/session/formEditor'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { ManagedApps } from './apps/ManagedApps'
 import './AppsPanel.css'
@@ -28,7 +29,7 @@ type TabName = (typeof TABS)[number]['value']
 
 /** Both are still as they were when people come back from another section. */
 const useChosenTab = onePerPage(() => createStore<{ tab: TabName }>()(() => ({ tab: 'managed' })))
-const useServerEditor = onePerPage(createServerEditor)
+const useServerEditor = onePerPage(reopenWhileSaving(createServerEditor))
 
 export function AppsPanel() {
   const connection = useConnection()
@@ -37,10 +38,10 @@ export function AppsPanel() {
 
 function Apps({ connection }: { connection: Connection }) {
   const connections = connectionsOf(connection)
-  const { notices, toolServers } = connections
+  const { notices, serverStore, toolServers } = connections
   const chosen = useChosenTab()
   const { tab } = useStore(chosen)
-  const editor = useServerEditor(connection)
+  const editor = useServerEditor(connection, serverStore.saving)
   const { edited } = useStore(editor.store)
   useStarted(toolServers)
   useReturned(connection, connections)

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla'
+import type { Saving } from '@renderer/kit/lib/createSaving'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { Check } from '@shared/json/checks'
 import type { Connection } from './connection'
@@ -78,5 +79,19 @@ export function createFormEditor<Row extends { id: string }, Form extends object
       keep(ended.record?.id ?? NEW, null)
       if (store.getState().edited?.record?.id === ended.record?.id) close()
     },
+  }
+}
+
+/**
+ * Whoever leaves a form while it is saved and comes back meanwhile finds the same form, which closes once it is
+ * saved. Otherwise there is a new one each time.
+ */
+export function reopenWhileSaving<Editor>(create: (connection: Connection) => Editor) {
+  const last = new WeakMap<Connection, Editor>()
+  return (connection: Connection, { store }: Pick<Saving, 'store'>): Editor => {
+    const unfinished = store.getState().isSaving ? last.get(connection) : undefined
+    const editor = unfinished ?? create(connection)
+    last.set(connection, editor)
+    return editor
   }
 }

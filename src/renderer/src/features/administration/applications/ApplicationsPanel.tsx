@@ -8,6 +8,7 @@ import { onePerPage } from '@renderer/kit/settings/onePerPage'
 import { RefreshButton } from '@renderer/kit/settings/RefreshButton'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { SectionNotice } from '@renderer/services/SectionNotice'
+import { reopenWhileSaving } from '@renderer/services/session/formEditor'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { useOwnConnection } from '../useClient'
 import { ApplicationList } from './ApplicationList'
@@ -17,13 +18,13 @@ import { createAppEditor } from './form/createAppEditor'
 import { findRowButton } from './rows/appRows'
 
 /** A form is still open when people come back from another section. */
-const useAppEditor = onePerPage(createAppEditor)
+const useAppEditor = onePerPage(reopenWhileSaving(createAppEditor))
 
 /** Everything that the whole deployment shares behind one credential each. */
 export function ApplicationsPanel() {
   const connection = useOwnConnection()
   const applications = applicationsOf(connection)
-  const { apps, blueprints, bot, imageProviders, notices } = applications
+  const { apps, blueprints, bot, formSaving, imageProviders, notices } = applications
   const resources = [
     useStarted(apps),
     useStarted(blueprints),
@@ -33,7 +34,7 @@ export function ApplicationsPanel() {
   const { data, refreshing } = useStore(apps.store)
   /** How often somebody has asked to read everything again. */
   const [round, setRound] = useState(0)
-  const editor = useAppEditor(connection)
+  const editor = useAppEditor(connection, formSaving)
   const { edited } = useStore(editor.store)
   useAuthorizedElsewhere(applications)
 
