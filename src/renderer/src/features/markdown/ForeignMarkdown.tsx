@@ -1,4 +1,3 @@
-import { raw } from 'hast-util-raw'
 import { defaultSchema, sanitize, type Schema } from 'hast-util-sanitize'
 import { toHast } from 'mdast-util-to-hast'
 import { useMemo } from 'react'
@@ -6,6 +5,7 @@ import { NO_DEFINITIONS } from './definitions'
 import { toElements } from './elements'
 import { PlainLink } from './MarkdownLink'
 import { markdownTree } from './markdownTree'
+import { readHtml } from './readHtml'
 import './MarkdownMessage.css'
 
 const PICTURES = ['img', 'picture', 'source']
@@ -24,7 +24,7 @@ const SCHEMA: Schema = {
 export function ForeignMarkdown({ text }: { text: string }) {
   const tree = useMemo(() => {
     const html = toHast(markdownTree(text, NO_DEFINITIONS), { allowDangerousHtml: true })
-    return sanitize(raw(html), SCHEMA)
+    return sanitize(readHtml(html), SCHEMA)
   }, [text])
   return (
     <div className="message-content">

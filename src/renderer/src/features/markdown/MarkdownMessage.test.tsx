@@ -68,6 +68,11 @@ describe('the dialect', () => {
     expect(draw('<div>\n<your-name>\n</div>')).toBe('<div>\n&lt;your-name&gt;\n</div>')
   })
 
+  it.each(['<div>', '<b>', '<div>\n\n'])('draws a text that is thousands of %j deep', (tag) => {
+    const { container } = render(<MarkdownMessage text={`${tag.repeat(4000)}end`} />)
+    expect(container.textContent).toMatch(/<(div|b)>\s*end$/)
+  })
+
   it.each<[text: string, words: string, images: number]>([
     [
       'See [the box](https://a.example/b.png), and [this](https://a.example).',

@@ -1,5 +1,4 @@
 import type { Element, ElementContent, Nodes as Html, Root as HtmlRoot } from 'hast'
-import { raw } from 'hast-util-raw'
 import { sanitize, type Schema } from 'hast-util-sanitize'
 import type { Root } from 'mdast'
 import { toHast, type Handler, type Handlers } from 'mdast-util-to-hast'
@@ -12,6 +11,7 @@ import { linkTokens } from './dialect/inlineSyntax'
 import { LOOMWELL_IMAGE_PREFIX } from './dialect/links'
 import { insertFigures } from './figures/insertFigures'
 import { markdownTree, setSpacing } from './markdownTree'
+import { readHtml } from './readHtml'
 import {
   CHAT_BLOCK_TAGS,
   LOOMWELL_CHAT_SANITIZE_SCHEMA,
@@ -72,7 +72,7 @@ function unsafeTree(source: string, drawing: Drawing): HtmlRoot {
 
 /** Reads the author's HTML, takes away what may not be, and puts the figures in. */
 export function finish(tree: HtmlRoot, hasHtml: boolean, chatBlocks: boolean): HtmlRoot {
-  const clean = asRoot(sanitize(hasHtml ? raw(tree) : tree, chatBlocks ? CHAT_PLACES : PLACES))
+  const clean = asRoot(sanitize(hasHtml ? readHtml(tree) : tree, chatBlocks ? CHAT_PLACES : PLACES))
   if (hasHtml && chatBlocks) insertFigures(clean)
   keepSafeUrls(clean)
   return clean
@@ -139,7 +139,7 @@ export function isSelfContained(source: string): boolean {
   const own = unsafeTree(source, { definitions: NO_DEFINITIONS, chatBlocks: true }).children
   // Inside one open element of each closed kind, and before something that must stand beside the block.
   const tree = asRoot(
-    raw({
+    readHtml({
       type: 'root',
       children: [
         ...[...closed].map((tag) => ({ type: 'raw' as const, value: `<${tag}>` })),
@@ -177,6 +177,6 @@ export const drawShared = (blocks: readonly SharedBlock[], drawing: Drawing): Ht
 
 /** The first block that stands beside the HTML of the first one again, not within; -1 when there is none yet. */
 export function firstBeside(blocks: readonly SharedBlock[]): number {
-  const tree = raw(sharedTree(blocks, { definitions: NO_DEFINITIONS, chatBlocks: true }))
+  const tree = readHtml(sharedTree(blocks, { definitions: NO_DEFINITIONS, chatBlocks: true }))
   return ('children' in tree ? tree.children : []).map(blockAt).find((at) => at !== undefined) ?? -1
 }
