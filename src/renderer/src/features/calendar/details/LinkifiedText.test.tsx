@@ -15,3 +15,9 @@ it.each([
   expect(container.textContent).toBe(text)
   expect(shown.join('')).toBe(linked ?? text)
 })
+
+it('reads a link that is all marks without a pause', () => {
+  const link = `https://a.example/${'!'.repeat(200_000)}a`
+  const { container } = render(<LinkifiedText text={link} />)
+  expect(container.querySelector('a')?.textContent).toHaveLength(link.length)
+})

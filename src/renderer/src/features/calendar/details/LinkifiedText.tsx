@@ -2,7 +2,7 @@ import { safeMeetingLink } from '@shared/text/meetingLink'
 
 const LINK = /https?:\/\/[^\s<>"']+/g
 /** Belongs to the sentence around a link. */
-const TRAILING = /[.,;:!?)\]]+$/
+const TRAILING = /(?<![.,;:!?)\]])[.,;:!?)\]]+$/
 
 /** A text of whoever made the event. Its safe links open in the person's browser. */
 export function LinkifiedText({ text }: { text: string }) {

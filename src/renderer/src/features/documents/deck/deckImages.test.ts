@@ -14,3 +14,7 @@ it('finds the images of a deck wherever they may stand, and changes nothing else
 <IMG alt="" data-src="data:e" title='x'><img src='data:a'>
 ![](gone.png)`)
 })
+
+it.each(['![', '<img ', '![](<'])('reads a deck with thousands of %j without a pause', (begun) => {
+  expect(imageSourcesIn(`${begun.repeat(200_000)} ![](a.png)`)).toContain('a.png')
+})

@@ -1,8 +1,9 @@
 const BACKGROUND = /(\bdata-background-image\s*=\s*)(["'])(.*?)\2/gi
-const ELEMENT = /<img\b[^>]*>/gi
+/** None reaches over the next one, or a deck full of beginnings would be read over and over. */
+const ELEMENT = /<img\b(?:(?!<img\b)[^>])*>/gi
 const SOURCE = /(\bsrc\s*=\s*)(["'])(.*?)\2/i
 /** An address with blanks stands between angle brackets. */
-const MARKDOWN = /(!\[[^\]]*\]\(\s*)(?:<([^<>\n]+)>|([^\s)]+))/g
+const MARKDOWN = /(!\[(?:(?!!\[)[^\]])*\]\(\s*)(?:<([^<>\n]+)>|([^\s)]+))/g
 
 /** Puts an address in place of each image that a deck names; what has none stays as it was written. */
 export function replaceImages(
