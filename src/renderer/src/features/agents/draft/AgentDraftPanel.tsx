@@ -20,6 +20,8 @@ export interface DraftReview {
 }
 
 interface AgentDraftPanelProps {
+  /** The agents whose forms hold more than their drafts. */
+  unsaved: ReadonlySet<string>
   /** Null while nobody knows them. */
   reviews: readonly DraftReview[] | null
   /** The agent whose draft is being committed, or "all". */
@@ -35,7 +37,7 @@ interface AgentDraftPanelProps {
 
 /** The drafts that wait to be committed, each with what it changes. */
 export function AgentDraftPanel(props: AgentDraftPanelProps) {
-  const { committing, isDiscarding, children } = props
+  const { unsaved, committing, isDiscarding, children } = props
   const reviews = props.reviews ?? []
   const { onEdit, onCommit, onCommitAll, onDiscardAll } = props
   const isBusy = committing !== null || isDiscarding
@@ -69,7 +71,7 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
           </EmptyNote>
         )}
         {reviews.map((review) => (
-          <Draft key={review.draft.id} {...{ review, committing, onEdit, onCommit }} />
+          <Draft key={review.draft.id} {...{ review, unsaved, committing, onEdit, onCommit }} />
         ))}
       </div>
       {children}
@@ -77,8 +79,12 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
   )
 }
 
-function statusOf({ draft, hasFailed }: DraftReview): { text: string; isWarning: boolean } {
+function statusOf(
+  { draft, hasFailed }: DraftReview,
+  isUnsaved: boolean,
+): { text: string; isWarning: boolean } {
   if (hasFailed) return { text: 'Commit failed', isWarning: true }
+  if (isUnsaved) return { text: 'Unsaved changes', isWarning: true }
   if (draft.validation_status === 'invalid') return { text: 'Needs changes', isWarning: true }
   return {
     text: draft.validation_status === 'valid' ? 'Ready to commit' : 'Draft',
@@ -88,13 +94,16 @@ function statusOf({ draft, hasFailed }: DraftReview): { text: string; isWarning:
 
 function Draft({
   review,
+  unsaved,
   committing,
   onEdit,
   onCommit,
-}: Pick<AgentDraftPanelProps, 'committing' | 'onEdit' | 'onCommit'> & { review: DraftReview }) {
+}: Pick<AgentDraftPanelProps, 'unsaved' | 'committing' | 'onEdit' | 'onCommit'> & {
+  review: DraftReview
+}) {
   const { selector, draft, changes } = review
   const { name, description, draft_version, validation_errors } = draft
-  const status = statusOf(review)
+  const status = statusOf(review, unsaved.has(selector))
   return (
     <Disclosure
       className="agent-draft"

@@ -1,13 +1,14 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import type { Connection } from '@renderer/services/session/connection'
 import type { AgentBuilder } from '../builder/createAgentBuilder'
 import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
 import { useDraftReviews } from '../useAgentReviews'
-import { AgentDraftPanel } from './AgentDraftPanel'
+import { AgentDraftPanel, type DraftReview } from './AgentDraftPanel'
 import { AgentNotices } from './AgentNotices'
 import type { NameOf } from './changes'
+import { hasUnsavedForm } from './createDraftEditor'
 import { OpenDraftEditor } from './OpenDraftEditor'
 
 interface AgentDraftsProps {
@@ -25,6 +26,7 @@ interface AgentDraftsProps {
 export function AgentDrafts(props: AgentDraftsProps) {
   const { connection, catalogue, builder, connectorName, editing, onEdit, onClose } = props
   const reviews = useDraftReviews(catalogue, connectorName)
+  const unsaved = useUnsavedForms(connection, reviews, editing)
   const isCommittingAll = useStore(catalogue.store, (state) => state.isCommittingAll)
   const [committing, setCommitting] = useState<string | null>(null)
   const [discarding, setDiscarding] = useState<'asking' | 'running' | null>(null)
@@ -55,6 +57,7 @@ export function AgentDrafts(props: AgentDraftsProps) {
   return (
     <AgentDraftPanel
       reviews={reviews}
+      unsaved={unsaved}
       committing={isCommittingAll ? 'all' : committing}
       isDiscarding={discarding === 'running'}
       onEdit={(selector) => {
@@ -80,4 +83,25 @@ export function AgentDrafts(props: AgentDraftsProps) {
       )}
     </AgentDraftPanel>
   )
+}
+
+/** The agents whose forms were left, or killed, with something typed: their drafts are not all there is. */
+function useUnsavedForms(
+  connection: Connection,
+  reviews: readonly DraftReview[] | null,
+  editing: string | null,
+): ReadonlySet<string> {
+  const [unsaved, setUnsaved] = useState<ReadonlySet<string>>(new Set())
+  useEffect(() => {
+    if (editing !== null || !reviews) return
+    const life = new AbortController()
+    const look = async () => {
+      const selectors = reviews.map(({ selector }) => selector)
+      const found = await Promise.all(selectors.map((each) => hasUnsavedForm(connection, each)))
+      if (!life.signal.aborted) setUnsaved(new Set(selectors.filter((_, index) => found[index])))
+    }
+    void look()
+    return () => life.abort()
+  }, [connection, reviews, editing])
+  return unsaved
 }

@@ -43,8 +43,12 @@ export function OpenDraftEditor({
   useEffect(() => {
     if (isOver) close()
   }, [isOver])
-  // The button that opened it may have stood where it is now.
-  useFocusReturn(() => document.querySelector<HTMLElement>('.agent-drafts button:enabled'))
+  // The button that opened it may have stood where it is now; without drafts, the Builder is next.
+  useFocusReturn(
+    () =>
+      document.querySelector<HTMLElement>('.agent-drafts button:enabled') ??
+      document.querySelector<HTMLElement>('.agent-builder textarea'),
+  )
 
   function closeByKey(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return

@@ -65,6 +65,11 @@ const isKept: Check<KeptForm> = having({ base: isForm, form: isForm })
 
 const KEEP_AFTER_MS = 300
 
+/** Whether something was typed into the form of this agent that its draft does not have yet. */
+export async function hasUnsavedForm(connection: Connection, selector: string): Promise<boolean> {
+  return (await keptValuesOf(connection, 'agent', isKept).read(selector)).length > 0
+}
+
 export const isDirty = ({ base, form }: Pick<DraftEditorState, 'base' | 'form'>): boolean =>
   !hasSameContent(base, form)
 
