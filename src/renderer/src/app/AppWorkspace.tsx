@@ -22,6 +22,7 @@ import { useOnlineStatus } from '@renderer/services/useOnlineStatus'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { WindowContent } from './WindowContent'
 import './AppWorkspace.css'
+import { useAddressOfSession } from './hooks/useAddressOfSession'
 import { useProgramRequests } from './hooks/useProgramRequests'
 import { useSingleWindow } from './hooks/useSingleWindow'
 import { AppStatusBanners } from './updates/AppStatusBanners'
@@ -48,6 +49,7 @@ export function AppWorkspace() {
     onClaim: (claim) => returningClaims.receive(claim, auth.session ?? undefined),
   })
   useWorkspaceDictation(platform.bridge, isMainWindow)
+  useAddressOfSession(auth.session)
 
   const screen = windowScreen({
     auth,
