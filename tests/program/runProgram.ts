@@ -84,8 +84,8 @@ export async function createUser({
     const windows = () => browser.contexts().flatMap((context) => context.pages())
     const pages = () => windows().filter(isProgramPage)
     const page = await eventually(() => {
-      const [first] = pages()
-      if (first) return first
+      const main = pages().find((each) => !isOverlay(each))
+      if (main) return main
       throw new Error('The program has opened no window.')
     })
     return {
@@ -119,6 +119,8 @@ export async function createUser({
   }
 }
 
+/** The pill or the meeting bar, which may be there before a busy machine has let the test in. */
+const isOverlay = (page: Page) => new URL(page.url()).pathname.endsWith('.html')
 const isProgramPage = (page: Page) => page.url().startsWith('http://app.loomwell.localhost')
 
 /** Runs a named command as the page does. */
