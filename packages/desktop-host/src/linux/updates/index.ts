@@ -74,7 +74,9 @@ export function createUpdates({ version, launcher, directory, app }: UpdateOptio
     async check() {
       const versions = openVersions()
       const failed = await versions.judge()
-      if (readInstalled() !== installedAtStart) {
+      const installed = readInstalled()
+      // Once it is removed, nothing could start again.
+      if (installed !== '' && installed !== installedAtStart) {
         // Somebody has replaced the package under this program, which lacks whatever it hasn't read yet.
         events.emit({ type: 'update-downloaded' })
         return { isUpdateAvailable: true, updateInfo: null }

@@ -157,3 +157,9 @@ it('asks for a restart when somebody has replaced the package meanwhile', async 
   const { event } = await run(() => writeProgram(folder, '1.2.0'))
   expect(event).toEqual({ type: 'update-downloaded' })
 })
+
+it('asks for no restart once the package is removed, since nothing would start', async () => {
+  release('1.0.0')
+  const { event } = await run(() => rmSync(join(folder, 'usr'), { recursive: true }))
+  expect(event).toEqual({ type: 'update-not-available' })
+})
