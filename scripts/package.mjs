@@ -199,6 +199,9 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
     }
     ensurePackages()
     const channel = process.argv[2] === 'unstable' ? 'unstable' : 'stable'
+    if (!process.env.LOOMWELL_RELEASE_SITE) {
+      console.warn('This package will find no updates: LOOMWELL_RELEASE_SITE names no site.')
+    }
     console.log(await makePackage(join(root, 'dist/release'), channel))
   })
 }

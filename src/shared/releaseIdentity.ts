@@ -23,7 +23,10 @@ declare const __RELEASE_SITE__: string | undefined
 const channelSetting = typeof __RELEASE_CHANNEL__ === 'undefined' ? '' : __RELEASE_CHANNEL__
 const siteSetting = typeof __RELEASE_SITE__ === 'undefined' ? '' : __RELEASE_SITE__
 
-export const RELEASE_SITE = siteSetting || 'https://releases.loomwell.example/'
+export const RELEASE_SITE = (siteSetting || 'https://releases.loomwell.example').replace(
+  /\/*$/,
+  '/',
+)
 
 const STABLE_APP_ID = 'app.loomwell.desktop'
 const UNSTABLE_APP_ID = `${STABLE_APP_ID}-unstable`
