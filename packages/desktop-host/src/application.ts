@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { HostApp } from './host'
 import { createListeners } from './listeners'
-import type { PlatformParts } from './platform'
+import { HIDDEN, type PlatformParts } from './platform'
 import { lockInstance, type InstanceLock } from './instanceLock'
 
 export interface ApplicationOptions {
@@ -114,6 +114,7 @@ export function createApplication(options: ApplicationOptions): Application {
     isPackaged: options.isPackaged,
     version: options.version,
     launchArguments,
+    startsHidden: launchArguments.includes(HIDDEN),
     applicationData: applicationData(),
     applicationsFolder: null,
     dataDirectory,
@@ -132,7 +133,7 @@ export function createApplication(options: ApplicationOptions): Application {
     async lockSingleInstance(onSecondLaunch) {
       lock = lockInstance(dataDirectory(), launchArguments, (later) => {
         if (isEnding) nextLaunch = later
-        else onSecondLaunch(later)
+        else if (!later.includes(HIDDEN)) onSecondLaunch(later)
       })
       return (await lock) !== null && !isEnding
     },

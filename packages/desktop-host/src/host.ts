@@ -25,6 +25,8 @@ export interface HostApp {
   readonly version: string
   /** The arguments of this launch that are meant for the program. */
   readonly launchArguments: readonly string[]
+  /** The system started it at login, where nobody has asked for a window. */
+  readonly startsHidden: boolean
   /** The platform's directory for the data of all programs of this user. */
   readonly applicationData: string
   /** Everything that the program and its browser keep for this user lives here. */

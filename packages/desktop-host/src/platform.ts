@@ -1,6 +1,9 @@
 import type { FileFilter, HostNotifications, HostPower, HostTrays } from './host'
 import type { Surfaces } from './surfaces'
 
+/** With this argument the system starts the program at login. */
+export const HIDDEN = '--hidden'
+
 export interface LoginItem {
   isSet(): Promise<boolean>
   set(open: boolean): Promise<void>

@@ -43,11 +43,13 @@ export async function startProgram(options: ProgramOptions): Promise<void> {
 
   // Nothing takes longer than the first window, so the rest of the program loads meanwhile. It loads no
   // earlier: the instance before this one may have written its files until it ended.
-  host.windows.openAhead({
-    ...authWindowTargetSize,
-    minWidth: mainWindowMinSize.width,
-    minHeight: mainWindowMinSize.height,
-  })
+  if (!app.startsHidden) {
+    host.windows.openAhead({
+      ...authWindowTargetSize,
+      minWidth: mainWindowMinSize.width,
+      minHeight: mainWindowMinSize.height,
+    })
+  }
   const { openProgram } = await import('./run')
   if (isEnding) return
   app.registerLinkScheme(releaseIdentity.protocol)

@@ -95,6 +95,19 @@ it('keeps running without windows, and brings one back when it is activated', as
   expect(window().location).toBe('')
 })
 
+it('opens no window at login, unless nothing else of it could be seen', async () => {
+  const { host, clock } = await startTestProgram(folder, { startsHidden: true })
+  await clock.advance(60_000)
+  expect(host.windows.all()).toEqual([])
+  host.trays[0]?.choose('Open Loomwell')
+  expect(host.windows.all()).toHaveLength(1)
+
+  const other = await startTestProgram(createDataFolder(), { startsHidden: true })
+  other.host.trays[0]?.destroy()
+  await other.clock.advance(5_000)
+  expect(other.host.windows.all()).toHaveLength(1)
+})
+
 it('ends every part before it starts again', async () => {
   const program = await startTestProgram(folder)
   await program.signIn(deployment, MARIA)

@@ -9,6 +9,8 @@ import { shutDown } from './shutdown'
 
 /** The meeting bar has this long to say that it was clicked, and not the program. */
 const ACTIVATION_DELAY_MS = 50
+/** At login the desktop's panel may start later than the program. */
+const PANEL_PATIENCE_MS = 5_000
 
 export interface ProgramOptions {
   host: DesktopHost
@@ -18,7 +20,7 @@ export interface ProgramOptions {
   resources: string
 }
 
-/** The program with its first window. */
+/** The program with its first window, unless it starts hidden. */
 export interface Program {
   followLink(link: string): void
   followSecondLaunch(launchArguments: readonly string[]): void
@@ -41,13 +43,13 @@ export async function openProgram(
     instances.roster.instances.map(({ baseUrl }) => new URL(baseUrl).origin),
   )
   host.app.onShutdown(() => shutDown(parts))
-  const window = mainWindow.create()
+  const window = host.app.startsHidden ? null : mainWindow.create()
   parts.running.start(parts.updater)
   await followLaunchArguments(parts, host.app.launchArguments)
   parts.running.start(parts.meetings.audioServer)
   parts.running.start(parts.localFolders)
   servePageRequests(parts)
-  parts.loadApp(window)
+  if (window) parts.loadApp(window)
 
   return {
     followLink: deepLinks.handleIncomingDeepLink,
@@ -59,8 +61,15 @@ export async function openProgram(
     async boot() {
       await bootParts(parts)
       host.app.onActivate(() => showWindowWhenActivated(parts))
+      if (!host.app.startsHidden) return
+      host.app.onShutdown(clock.after(PANEL_PATIENCE_MS, () => showUnlessInTray(parts)))
     },
   }
+}
+
+/** Nobody would know of a program without a window and without an icon. */
+function showUnlessInTray({ mainWindow, tray }: Parts) {
+  if (!tray.isThere() && !mainWindow.current()) mainWindow.showMainWindow()
 }
 
 function showWindowWhenActivated({ clock, meetings, mainWindow }: Parts) {

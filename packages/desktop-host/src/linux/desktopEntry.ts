@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { access, mkdir, rm, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import type { LoginItem, PlatformOptions } from '../platform'
+import { HIDDEN, type LoginItem, type PlatformOptions } from '../platform'
 
 const configHome = () => process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
 const dataHome = () => process.env.XDG_DATA_HOME || join(homedir(), '.local/share')
@@ -43,7 +43,7 @@ export function createLoginItem(options: PlatformOptions): LoginItem {
     async set(open) {
       if (!open) return rm(file, { force: true })
       await mkdir(folder, { recursive: true })
-      await writeFile(file, entry(options, `Exec=${line(startCommand)}`))
+      await writeFile(file, entry(options, `Exec=${line([...startCommand, HIDDEN])}`))
     },
   }
 }

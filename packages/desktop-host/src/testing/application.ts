@@ -41,6 +41,7 @@ export function createTestApp(
       isPackaged: options.isPackaged ?? false,
       version: '1.2.3',
       launchArguments: options.launchArguments ?? [],
+      startsHidden: options.startsHidden ?? false,
       applicationData: options.applicationData ?? '/data',
       applicationsFolder: null,
       setDataDirectory: (path) => log.record('app.setDataDirectory', path),

@@ -20,6 +20,7 @@ export interface TestHostOptions {
   platform?: DesktopHost['platform']
   isPackaged?: boolean
   launchArguments?: string[]
+  startsHidden?: boolean
   applicationData?: string
   /** Another instance runs already. */
   isSecondInstance?: boolean
