@@ -83,6 +83,10 @@ function DayColumn({ date, blocks, view }: DayColumnProps) {
       aria-label={dayName(date)}
       title={isUnsynced ? 'Not synced' : undefined}
     >
+      {/* Behind the events: a line through its title would say that one is cancelled. */}
+      {isSameDay(date, view.today) && (
+        <div className="week-now" style={{ top: heightOf(minuteOfDay(view.now)) }} />
+      )}
       {blocks.map(({ event, startMinute, endMinute, column, columns }) => {
         const height = heightOf(endMinute - startMinute)
         return (
@@ -101,9 +105,6 @@ function DayColumn({ date, blocks, view }: DayColumnProps) {
           </EventButton>
         )
       })}
-      {isSameDay(date, view.today) && (
-        <div className="week-now" style={{ top: heightOf(minuteOfDay(view.now)) }} />
-      )}
     </div>
   )
 }
