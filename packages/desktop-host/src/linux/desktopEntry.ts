@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { access, mkdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { HIDDEN, type LoginItem, type PlatformOptions } from '../platform'
@@ -35,9 +35,10 @@ export function createLoginItem(options: PlatformOptions): LoginItem {
   const folder = join(configHome(), 'autostart')
   const file = join(folder, `${name}.desktop`)
   return {
+    // Some desktops keep an entry that a person has switched off there.
     isSet: () =>
-      access(file).then(
-        () => true,
+      readFile(file, 'utf8').then(
+        (text) => !/^(Hidden=true|X-GNOME-Autostart-enabled=false)$/m.test(text),
         () => false,
       ),
     async set(open) {
