@@ -202,6 +202,6 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
     if (!process.env.LOOMWELL_RELEASE_SITE) {
       console.warn('This package will find no updates: LOOMWELL_RELEASE_SITE names no site.')
     }
-    console.log(await makePackage(join(root, 'dist/release'), channel))
+    console.log(await makePackage(join(root, 'dist/release', channel), channel))
   })
 }
