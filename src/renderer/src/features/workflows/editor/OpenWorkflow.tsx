@@ -253,11 +253,14 @@ function AskInChat({ workflow, disabled }: { workflow: Workflow; disabled: boole
   return (
     <Button
       variant="ghost"
+      className="workflow-ask"
+      aria-label="Ask in Chat"
+      title="Ask in Chat"
       disabled={disabled}
       onClick={() => prefillNewChat('', { title, icon: 'workflow', content })}
     >
       <MessageCircle />
-      Ask in Chat
+      <span>Ask in Chat</span>
     </Button>
   )
 }
