@@ -93,3 +93,15 @@ it('holds what was picked as chips, and takes the last one back by Backspace', (
   fireEvent.click(screen.getByRole('button', { name: 'Remove Sales' }))
   expect(screen.queryByRole('button', { name: /^Remove/ })).toBeNull()
 })
+
+it('ticks a row by Enter, and takes what is typed next as another search', () => {
+  render(<Spaces />)
+  act(() => field().focus())
+  type('Design')
+  press('ArrowDown')
+  press('Enter')
+  expect(screen.getByRole<HTMLInputElement>('checkbox', { name: 'Design' }).checked).toBe(true)
+  press('S')
+  expect(document.activeElement).toBe(field())
+  expect([field().selectionStart, field().selectionEnd]).toEqual([0, 'Design'.length])
+})

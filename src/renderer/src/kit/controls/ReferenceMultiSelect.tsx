@@ -106,6 +106,16 @@ export function ReferenceMultiSelect(props: ReferenceMultiSelectProps) {
         []),
     ]
     const current = boxes.find((box) => box === document.activeElement)
+    if (current && event.key === 'Enter') {
+      event.preventDefault()
+      return current.click()
+    }
+    // Whoever types on looks for the next one.
+    const isLetter = event.key.length === 1 && event.key !== ' '
+    if (current && isLetter && !event.ctrlKey && !event.metaKey && !event.altKey) {
+      returnToField()
+      return field.current?.select()
+    }
     if (!current && event.key !== 'ArrowDown') return
     const next = itemReachedBy(event.key, boxes, current, 'vertical')
     if (!next) return
