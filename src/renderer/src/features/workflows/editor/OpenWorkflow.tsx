@@ -106,6 +106,8 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
           onPanel={setPanel}
           onChange={(graph) => {
             actions.clearError()
+            // Another step may become the first one while somebody writes in this form.
+            if (selectedNodeId === null) editor.edits.select(formNodeId)
             editor.edit(graph)
           }}
           onBuilderActive={setIsBuilderActive}
