@@ -12,6 +12,7 @@ const RECORD_NOTICES = `
     constructor(title, { body }) {
       Notice.shown.push(Object.assign(this, { title, body }))
     }
+    close() {}
   }`
 
 /** Outside every project, the newest first. The list begins with five. */

@@ -30,7 +30,8 @@ export function useAddressOfSession(session: Session | null): void {
     const hasChanged = shown.current !== null && shown.current !== key
     shown.current = key
     const next = hasChanged ? addressAfterChange(pathname, addresses.get(key)) : null
-    if (next === null) addresses.set(key, pathname + search)
-    else void navigate(next, { replace: true })
+    if (next !== null) void navigate(next, { replace: true })
+    // Settings and administration close with a switch; nobody is led back into them.
+    else if (!isOverlayPath(pathname)) addresses.set(key, pathname + search)
   }, [key, pathname, search, addresses, navigate])
 }
