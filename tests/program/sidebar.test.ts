@@ -73,6 +73,18 @@ it('may tell people outside its window that something waits for them', async () 
   expect(await page.evaluate('Notification.permission')).toBe('granted')
 })
 
+it('goes back and forward by keys, and names the window by its page', async () => {
+  const isTitled = (title: string) => expect.poll(() => page.title()).toBe(title)
+  await press(/^Inbox/)
+  await isTitled('Inbox – Loomwell')
+  await press('Show recordings')
+  await isTitled('Recordings – Loomwell')
+  await page.keyboard.press('Alt+ArrowLeft')
+  await isTitled('Inbox – Loomwell')
+  await page.keyboard.press('Alt+ArrowRight')
+  await isTitled('Recordings – Loomwell')
+})
+
 it('ends from the account menu where no tray icon does it', async () => {
   const closed = page.waitForEvent('close')
   await press(/^Account menu/)
