@@ -112,6 +112,53 @@ test('has nothing left to save when somebody takes back what they have just done
   expect(board().content).toBe(html.replace('data-id="all"', 'data-id="all" checked'))
 })
 
+const FORM = `<!doctype html>
+<main data-sync-root>
+  <p>News</p>
+  <p contenteditable data-id="intro">Intro</p>
+  <input type="checkbox" data-id="done">
+  <p contenteditable data-id="note">Note</p>
+</main>`
+
+test('lets people go on where they are when others change the page', async () => {
+  const before = board().content
+  const agentWrites = (content: string) => {
+    const actor = { id: 'agent', label: 'Agent' }
+    site.deployment.data.knowledge.commit(board(), content, actor, { source: 'agent' })
+  }
+  agentWrites(FORM)
+  board().live_sync = true
+  const { page, frame } = await openBoard()
+  const isShown = async (news: string) => {
+    await frame.getByText(news).waitFor()
+    await expect.poll(() => page.locator('.swapped-frame > iframe').count()).toBe(1)
+  }
+
+  await frame.locator('[data-id=done]').click()
+  await expect.poll(() => board().content).toContain('"done" checked')
+  agentWrites(board().content.replace('News', 'First news'))
+  await isShown('First news')
+  await page.keyboard.press('Space')
+  await expect.poll(() => board().content).not.toContain('"done" checked')
+
+  await frame.locator('[data-id=intro]').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' one')
+  agentWrites(board().content.replace('First news', 'Second news'))
+  await page.getByText('Updated by agent').waitFor()
+  for (const key of ['Tab', 'Tab', 'End']) await page.keyboard.press(key)
+  await page.keyboard.type(' two')
+  await expect.poll(() => board().content).toContain('>Note two</p>')
+  // The image is shown at once, and with it all that is new.
+  await page.frames().at(-1)?.evaluate(PASTE_TWO_IMAGES)
+  await expect.poll(() => frame.locator('img').count()).toBe(2)
+  await isShown('Second news')
+  await page.keyboard.type(' three')
+  await expect.poll(() => board().content).toContain('>Note two three</p>')
+  expect(board().content).toContain('>Intro one</p>')
+  agentWrites(before)
+})
+
 test('puts a page on the rail under an icon of choice, and says so when that fails', async () => {
   const { page } = await openBoard()
   const pinAs = async (...keys: string[]) => {

@@ -1,4 +1,5 @@
 import { isRecord } from '@shared/json/records'
+import { useRef } from 'react'
 import { imageInPage, type ImagePlace } from '../images/documentImages'
 import { framedPage } from './framedPage'
 import { SwappedFrame } from './SwappedFrame'
@@ -31,6 +32,8 @@ export function PageFrame<Page extends PageInFrame>({
   onMessage,
 }: PageFrameProps<Page>) {
   const sendImage = useFrameImages(place, imageInPage)
+  /** Where the keyboard is in the page; the next load goes on there. */
+  const focus = useRef<unknown>(null)
   return (
     <SwappedFrame
       newest={newest}
@@ -39,10 +42,12 @@ export function PageFrame<Page extends PageInFrame>({
       isReady={isReady}
       onMessage={(page, data, reply) => {
         sendImage(data, reply)
-        if (isScroll(data)) scrolls.set(place.documentPath, { x: data.x, y: data.y })
+        if (isFocus(data)) focus.current = data.place
+        else if (isScroll(data)) scrolls.set(place.documentPath, { x: data.x, y: data.y })
         else if (isReady(data)) {
           const scroll = scrolls.get(place.documentPath)
           if (scroll) reply({ type: 'lw:restore-scroll', ...scroll })
+          if (focus.current) reply({ type: 'lw:take-focus', place: focus.current })
         }
         onMessage?.(page, data)
       }}
@@ -51,6 +56,9 @@ export function PageFrame<Page extends PageInFrame>({
 }
 
 const isReady = (data: unknown): boolean => isRecord(data) && data.type === 'lw:ready'
+
+const isFocus = (data: unknown): data is { place: unknown } =>
+  isRecord(data) && data.type === 'lw:focus'
 
 const isScroll = (data: unknown): data is { x: number; y: number } =>
   isRecord(data) &&

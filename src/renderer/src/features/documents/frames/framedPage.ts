@@ -1,4 +1,5 @@
 import { FRAMED_DOCUMENT_POLICY } from '@shared/framedDocumentPolicy'
+import focusScript from './focusScript.js?raw'
 import pageScript from './pageScript.js?raw'
 
 /** Without the right to the program's own origin, a page's scripts reach nothing of it. */
@@ -10,4 +11,4 @@ export const STORED_PAGE_SANDBOX =
  * place that is looked for in the text could be feigned by a comment.
  */
 export const framedPage = (html: string, script = ''): string =>
-  `<!doctype html>${FRAMED_DOCUMENT_POLICY}<script>${pageScript}${script}\ndocument.head.replaceChildren()</script>${html}`
+  `<!doctype html>${FRAMED_DOCUMENT_POLICY}<script>${pageScript}${focusScript}${script}\ndocument.head.replaceChildren()</script>${html}`

@@ -133,6 +133,8 @@
   const isField = (element) =>
     root?.contains(element) &&
     (element.isContentEditable || /^(?:INPUT|TEXTAREA)$/.test(element.tagName))
+  /** Where somebody may be in the middle of a word. A ticked box keeps the focus, and is done with. */
+  const isWrittenIn = (element) => isField(element) && !/^(?:checkbox|radio)$/.test(element.type)
 
   /** Somebody does something. As long as nothing is reported, whatever the page has drawn so far is its own. */
   function act({ type, isTrusted }) {
@@ -156,7 +158,7 @@
 
   const press = (isDown) => () => {
     isPressed = isDown
-    tellEditing(isDown || isField(document.activeElement))
+    tellEditing(isDown || isWrittenIn(document.activeElement))
     if (isDown) commitAfter(0)
     else if (isWaiting) commitAfter(RELEASE_MS)
   }
@@ -225,8 +227,10 @@
     }
     for (const type of ['input', 'change']) addEventListener(type, onTyped, true)
     addEventListener('focusout', ({ target }) => isField(target) && commit(), true)
-    addEventListener('focusin', () => tellEditing(isPressed || isField(document.activeElement)))
-    addEventListener('focusout', () => tellEditing(isPressed))
+    addEventListener('focusin', ({ target }) => tellEditing(isPressed || isWrittenIn(target)))
+    addEventListener('focusout', ({ relatedTarget }) =>
+      tellEditing(isPressed || isWrittenIn(relatedTarget)),
+    )
     addEventListener('load', () => (loadedAt = performance.now()))
   }
   if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', start)

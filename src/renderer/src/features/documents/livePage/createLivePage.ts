@@ -64,8 +64,8 @@ export function createLivePage(session: SaveSession, onLost = () => {}): LivePag
       const writer = write
       shown = once(() => writer?.()?.(root) ?? html)
       if (isSettled && writer && !writer()) onLost()
-      // A card on its way from one list to the other is in neither.
-      session.setAutomatic(isLive && isSettled)
+      // A card on its way from one list to the other is in neither. A frame that is replaced settles nothing any more.
+      session.setAutomatic(isLive && (isSettled || loaded !== page))
       if (behind === null) session.edit(shown)
       else {
         session.editBehind(shown(), behind)
@@ -122,6 +122,13 @@ export function createLivePage(session: SaveSession, onLost = () => {}): LivePag
     loaded.retire()
     loaded = load(text)
     store.setState({ loaded })
+    saveSettled()
+  }
+
+  /** Nobody tells any more whether what was done before has settled. */
+  function saveSettled() {
+    session.setAutomatic(isLive)
+    if (isLive) void session.save()
   }
 
   return {
@@ -135,6 +142,7 @@ export function createLivePage(session: SaveSession, onLost = () => {}): LivePag
       const before = newestText()
       canEdit = next
       if (newestText() !== before || loaded.isOutdated()) show(newestText())
+      else saveSettled()
     },
     insertImage(insert) {
       const text = insert(session.text())
