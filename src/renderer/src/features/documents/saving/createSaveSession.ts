@@ -3,6 +3,7 @@ import type {
   DocumentUpdate,
   LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
+import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import { findSentText } from './findSentText'
 import { keepOwnSide } from './joinTexts'
@@ -135,7 +136,7 @@ function createRunner(
   const archive = { client, format, formerTexts }
   let cancelTimer = () => {}
 
-  /** Where a write fails because the document has moved on, its newest record is needed, too. */
+  /** Where a write fails because the document has changed or been moved, its newest record is needed, too. */
   async function outcomeOf(
     path: string,
     write: () => Promise<DocumentUpdate>,
@@ -143,29 +144,19 @@ function createRunner(
     try {
       return { answer: await write() }
     } catch (failure) {
-      const reading = isStaleRevisionError(failure)
-        ? client.readDocument(path)
-        : isNotFound(failure) && client.readDocumentById(documentId)
-      const fresh = reading && (await reading.catch(() => null))
-      return { failure, fresh: fresh || null }
-    }
-  }
-
-  /** Somebody may have moved the document since. */
-  async function whereItIs<Answer>(read: (path: string) => Promise<Answer>): Promise<Answer> {
-    const { path } = state()
-    try {
-      return await read(path)
-    } catch (failure) {
-      const moved = isNotFound(failure) && (await client.readDocumentById(documentId))
-      if (!moved || moved.path === path) throw failure
-      return read(moved.path)
+      if (!isNotFound(failure) && !isStaleRevisionError(failure)) return { failure, fresh: null }
+      try {
+        return { failure, fresh: await client.readDocumentById(documentId) }
+      } catch (cause) {
+        // The deployment has only just gone away: then all of it is tried again.
+        return { failure: isFinalFailure(cause) ? failure : cause, fresh: null }
+      }
     }
   }
 
   return {
     find: (sent) =>
-      void whereItIs((path) => findSentText(path, sent, archive)).then(
+      void findSentText(documentId, sent, archive).then(
         (where) => dispatch({ type: 'found', sent, where }),
         (failure: unknown) => dispatch({ type: 'found', sent, where: null, failure }),
       ),
@@ -190,7 +181,7 @@ function createRunner(
       dispatch({ type: 'resolved', sent, outcome })
     },
     read: () =>
-      void whereItIs(client.readDocument).then(
+      void client.readDocumentById(documentId).then(
         (fresh) => dispatch({ type: 'read', fresh }),
         (failure: unknown) => dispatch({ type: 'read', fresh: null, failure }),
       ),

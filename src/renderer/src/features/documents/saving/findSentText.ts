@@ -20,7 +20,7 @@ export interface Whereabouts {
 }
 
 interface Archive {
-  client: Pick<DocumentClient, 'readDocument' | 'listConflicts'>
+  client: Pick<DocumentClient, 'readDocumentById' | 'listConflicts'>
   format: DocumentFormat
   formerTexts?: FormerTexts
 }
@@ -37,14 +37,15 @@ export function holdsSentText(
 
 /** Without this, people would be in conflict with their own text, or twice with the same one. */
 export async function findSentText(
-  path: string,
+  documentId: string,
   sent: SentText,
   { client, format, formerTexts }: Archive,
 ): Promise<Whereabouts> {
   const { base, mine } = sent
   const known = sent.joined?.conflictId
   const holds = (stored: Pick<StoredText, 'content'>) => holdsSentText(stored, sent, format)
-  const fresh = await client.readDocument(path)
+  const fresh = await client.readDocumentById(documentId)
+  const { path } = fresh
   const isThere = holds(fresh)
 
   const conflicts = isThere && !known ? [] : await client.listConflicts(path)

@@ -105,6 +105,8 @@ export interface UnsavedText {
   readonly was?: string | undefined
   /** What was sent of it, and may have arrived. */
   readonly sent?: string | undefined
+  /** The person wants it, or has only just typed it: it waits for another conflict alone. */
+  readonly isWanted?: boolean | undefined
   /** What the person has made of a conflict so far. The deployment does not know of each. */
   readonly joined?: { readonly conflictId?: string | undefined; readonly text: string } | undefined
 }

@@ -273,6 +273,16 @@ it('writes again on a newer revision of the same text, and asks the person the t
   expect(state()).toMatchObject({ resolve: null, isDirty: false })
 })
 
+it('asks nobody about neighbouring lines that two people have changed', async () => {
+  colleagueWrites('- one\n- two\n')
+  const { session, state } = await open()
+  colleagueWrites('- one\n- two by Ines\n')
+  session.edit('- one by Maria\n- two\n')
+  expect(await session.save()).toBe(true)
+  expect(stored()).toBe('- one by Maria\n- two by Ines\n')
+  expect(state()).toMatchObject({ resolve: null, conflicts: [] })
+})
+
 async function openWithConflict() {
   const opened = await open()
   colleagueWrites(TEXT.replace('two', 'two by Ines'))

@@ -5,10 +5,10 @@ import { DocumentNotice } from './DocumentNotice'
 
 /** Offers the text of an earlier visit, which is written only when somebody wants it. */
 export function LeftOverNotice({ session }: { session: SaveSession }) {
-  // One question at a time.
   const isOffered = useStore(
     session.store,
-    ({ leftOver, resolve }) => leftOver.length > 0 && !resolve,
+    // One question at a time.
+    ({ leftOver, resolve }) => !resolve && leftOver.some(({ isWanted }) => !isWanted),
   )
   if (!isOffered) return null
   return (

@@ -1,7 +1,16 @@
 import { joinTexts } from '../joinTexts'
 import type { KeptText, StoredText, UnsavedText } from '../saveSessionTypes'
 import { unsavedTexts } from './state'
-import { canWrite, editable, park, planWrite, setDraft, type SessionStep, textOf } from './step'
+import {
+  canWrite,
+  editable,
+  isInConflict,
+  park,
+  planWrite,
+  setDraft,
+  type SessionStep,
+  textOf,
+} from './step'
 
 /** Asks for the text only once: writing a long document out takes a while. */
 function once(text: string | (() => string)): () => string {
@@ -63,7 +72,7 @@ function joinDraft(
     call('showText', joined.text)
     return planWrite(step)
   }
-  if (session.resolve) return putBehind(step, { base, text: newest, was })
+  if (isInConflict(step)) return putBehind(step, { base, text: newest, was, isWanted: true })
   setDraft(step, { base, text: () => newest, clash: { was, other } })
   call('showText', newest)
   const { revision } = base
@@ -107,18 +116,26 @@ export function foundUnsaved(step: SessionStep, { earlier = [], ...last }: KeptT
   const left = [...earlier, last].filter(
     ({ text }) => !format.asksBeforeRestoring || text !== stored,
   )
-  if (left.length > 0) session.leftOver = [...session.leftOver, ...left]
-  if (!format.asksBeforeRestoring) restoreLeftOver(step)
+  if (left.length === 0) return
+  session.leftOver = [...session.leftOver, ...left.map((text) => ({ ...text, isWanted: false }))]
+  restoreUnasked(step)
+}
+
+/** What nobody has to be asked about; it may have waited for another conflict. */
+export function restoreUnasked(step: SessionStep): void {
+  const { session, format } = step
+  while (!isInConflict(step)) {
+    const next = session.leftOver.find(({ isWanted }) => isWanted || !format.asksBeforeRestoring)
+    if (!next) return
+    session.leftOver = session.leftOver.filter((text) => text !== next)
+    restore(step, next)
+  }
 }
 
 export function restoreLeftOver(step: SessionStep): void {
   const { session } = step
-  while (!session.resolve) {
-    const [next, ...waiting] = session.leftOver
-    if (!next) return
-    session.leftOver = waiting
-    restore(step, next)
-  }
+  session.leftOver = session.leftOver.map((text) => ({ ...text, isWanted: true }))
+  restoreUnasked(step)
 }
 
 function restore(step: SessionStep, unsaved: UnsavedText) {

@@ -1,18 +1,24 @@
-import { edited, editedBehind, foundUnsaved, putAside, restoreLeftOver } from './drafts'
+import {
+  edited,
+  editedBehind,
+  foundUnsaved,
+  putAside,
+  restoreLeftOver,
+  restoreUnasked,
+} from './drafts'
 import { adopt, isKnown, resolved, sendResolved, takeLatest } from './resolving'
 import type { SessionInput, SessionInputType, SessionState } from './state'
 import {
-  canWrite,
   park,
   parkedConflict,
-  planWrite,
+  planDraft,
   refuse,
   type SessionEffect,
   type SessionStep,
   textOf,
 } from './step'
 import { askForWrite, endTask, startTask } from './tasks'
-import { beginWrite, DAMAGED, found, joinWithLate, written } from './writing'
+import { beginWrite, DAMAGED, decideConflict, found, written } from './writing'
 
 const RULES: {
   [Type in SessionInputType]: (step: SessionStep, input: SessionInput<Type>) => void
@@ -84,14 +90,11 @@ function latestAsked(step: SessionStep, { onEnd }: SessionInput<'latest-asked'>)
 }
 
 function beginNextTask(step: SessionStep) {
-  const { session, format, call } = step
+  const { session, call } = step
   const [task, ...waiting] = session.waiting
   if (session.task) return
-  if (!task) {
-    // A conflict may have been in its way.
-    if (!format.asksBeforeRestoring) restoreLeftOver(step)
-    return
-  }
+  // A conflict may have been in its way.
+  if (!task) return restoreUnasked(step)
   session.task = task
   session.waiting = waiting
   if (task.type === 'write') beginWrite(step, task)
@@ -115,7 +118,7 @@ function documentRead(step: SessionStep, answer: SessionInput<'read'>) {
   const { task } = session
   const { fresh } = answer
   if (fresh) session.path = fresh.path
-  if (task?.type === 'write') return joinWithLate(step, fresh)
+  if (task?.type === 'write') return decideConflict(step, fresh)
   if (task?.type === 'load') return takeLatest(step, task.givenUp, answer)
   if (fresh) adopt(step, fresh)
   endTask(step)
@@ -134,10 +137,11 @@ function received(step: SessionStep, { document }: SessionInput<'received'>) {
   startTask(step, { type: 'compare' })
 }
 
-function rightChanged({ session, call }: SessionStep, { canEdit }: SessionInput<'right-changed'>) {
+function rightChanged(step: SessionStep, { canEdit }: SessionInput<'right-changed'>) {
+  const { session, call } = step
   if (canEdit === session.canEdit) return
   session.canEdit = canEdit
-  if (canEdit) return
+  if (canEdit) return planDraft(step)
   call('stopWaiting')
   if (session.draft) return
   session.resolve = null
@@ -153,10 +157,6 @@ function accessChecked(step: SessionStep, { check }: SessionInput<'access-checke
   session.access = status
   if (status === 'allowed') planDraft(step)
   else call('stopWaiting')
-}
-
-function planDraft(step: SessionStep) {
-  if (step.session.draft && canWrite(step)) planWrite(step)
 }
 
 function decide<Type extends SessionInputType>(step: SessionStep, input: SessionInput<Type>): void {

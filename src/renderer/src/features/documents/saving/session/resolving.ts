@@ -5,7 +5,7 @@ import type { StoredText } from '../saveSessionTypes'
 import { isStaleRevisionError } from '../writeFailures'
 import { continueOn } from './drafts'
 import { type SessionInput, storedTextOf } from './state'
-import { editable, keepOwn, parkedConflict, type SessionStep } from './step'
+import { editable, keepOwn, parkedConflict, planDraft, type SessionStep } from './step'
 import { endTask } from './tasks'
 
 /** Sends what has become of two texts. */
@@ -22,11 +22,14 @@ export function resolved(step: SessionStep, { sent, outcome }: SessionInput<'res
     if (answer.status === 'conflict') session.resolve = parkedConflict(step, answer)
     else {
       session.resolve = null
+      session.isResolving = false
       continueOn(step, keepOwn(step, answer), session.parkedText)
+      planDraft(step)
     }
     return call('listConflicts', true)
   }
   const { failure, fresh } = outcome
+  if (fresh) session.path = fresh.path
   if (fresh && isStaleRevisionError(failure)) {
     const { conflictId, currentRevision, currentText } = sent.resolve
     const texts = resolveStateFromTexts(currentRevision, currentText, sent.text, fresh, format)
@@ -38,9 +41,11 @@ export function resolved(step: SessionStep, { sent, outcome }: SessionInput<'res
     session.resolve = next
   } else if (fresh && fresh.path !== sent.path) {
     // Somebody has moved the document.
-    session.path = fresh.path
     return sendResolved(step, sent.resolve, sent.text)
-  } else session.resolveError = failureMessage(failure, 'Failed to resolve conflict.')
+  } else {
+    session.resolve ??= sent.resolve
+    session.resolveError = failureMessage(failure, 'Failed to resolve conflict.')
+  }
   endTask(step)
 }
 
@@ -53,10 +58,12 @@ export function takeLatest(
   const { session, call } = step
   if (fresh) {
     session.resolve = null
+    session.isResolving = false
     session.unanswered = null
     session.stored = storedTextOf(fresh)
     session.saveError = ''
     continueOn(step, session.stored, givenUp)
+    planDraft(step)
     call('tellStored', { ...session.stored, path: session.path })
   } else {
     const text = failureMessage(failure, 'Failed to load latest.')

@@ -30,6 +30,8 @@ export type SessionTask = { onEnd?: ((isStored: boolean) => void) | undefined } 
 export interface SessionState extends SaveSessionState {
   readonly draft: Draft | null
   readonly isAutomatic: boolean
+  /** A conflict that may need nobody; the newest text is being read. */
+  readonly undecided: ResolveState | null
   /** What the text to be resolved already holds of the draft. */
   readonly parkedText: string
   readonly unanswered: SentText | null
@@ -66,6 +68,7 @@ export const initialSessionState = (document: LoomwellDocument): SessionState =>
   leftOver: [],
   draft: null,
   isAutomatic: true,
+  undecided: null,
   parkedText: '',
   unanswered: null,
   late: null,

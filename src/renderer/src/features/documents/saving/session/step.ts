@@ -56,6 +56,10 @@ export const textOf = ({ session, format }: SessionStep) => editedText(session, 
 export const canWrite = ({ session, isEnded }: SessionStep): boolean =>
   !isEnded && !session.resolve && session.access === 'allowed' && session.canEdit
 
+/** A conflict is being settled, by a person or without one. */
+export const isInConflict = ({ session }: SessionStep): boolean =>
+  session.resolve !== null || session.undecided !== null || session.isResolving
+
 export function setDraft({ session }: SessionStep, draft: SessionState['draft']): void {
   session.draft = draft
   session.isDirty = draft !== null
@@ -67,6 +71,11 @@ export function planWrite(
 ): void {
   if (session.isAutomatic) call('wait', waitMs)
   else call('stopWaiting')
+}
+
+/** Writes what had to wait for something else than the person. */
+export function planDraft(step: SessionStep): void {
+  if (step.session.draft && canWrite(step)) planWrite(step)
 }
 
 export function refuse({ session }: SessionStep, saveError: string): void {

@@ -97,24 +97,43 @@ function takeAnswer(step: SessionStep, answer: DocumentUpdate, mine: string) {
     }
     return endTask(step)
   }
-  const resolve = parkedConflict(step, answer)
-  park(step, resolve, mine)
+  const conflict = parkedConflict(step, answer)
+  step.session.parkedText = mine
+  step.session.unanswered = null
   // Where only the lists of sources differed, nobody has anything to decide.
   const isJoined =
-    resolve.mergedContent !== answer.merged_content && !resolve.mergedContent.includes('<<<<<<<')
-  if (isJoined) sendResolved(step, resolve, resolve.mergedContent)
-  else if (step.session.late) step.call('read')
-  else step.call('listConflicts', true)
+    conflict.mergedContent !== answer.merged_content && !conflict.mergedContent.includes('<<<<<<<')
+  if (isJoined) return sendResolved(step, conflict, conflict.mergedContent)
+  step.session.undecided = conflict
+  step.call('read')
 }
 
-/** The other side of a conflict may be what the person wrote before; then nobody is asked. */
-export function joinWithLate(step: SessionStep, fresh: LoomwellDocument | null): void {
-  const { late, resolve, parkedText } = step.session
-  if (late && resolve && fresh && holdsSentText(fresh, late, step.format)) {
-    const joined = joinTexts(parkedText, late.mine, editable(step, fresh))
-    if (joined.isClean) return sendResolved(step, resolve, joined.text)
+/**
+ * Whether two texts meet in the same lines, which only a person can join. They don't where neighbouring lines were
+ * changed, or where the other text is what the person wrote before.
+ */
+export function decideConflict(step: SessionStep, fresh: LoomwellDocument | null): void {
+  const { session } = step
+  const { undecided, parkedText } = session
+  session.undecided = null
+  if (undecided && !session.resolve) {
+    const joined = fresh && joinWithNewest(step, fresh)
+    if (joined) return sendResolved(step, undecided, joined.text)
+    park(step, undecided, parkedText)
   }
   step.call('listConflicts', true)
+}
+
+function joinWithNewest(step: SessionStep, fresh: LoomwellDocument) {
+  const { late, draft, parkedText } = step.session
+  const before = [
+    draft && editable(step, draft.base),
+    late && holdsSentText(fresh, late, step.format) ? late.mine : null,
+  ]
+  return before
+    .filter((text) => text !== null)
+    .map((text) => joinTexts(parkedText, text, editable(step, fresh)))
+    .find(({ isClean }) => isClean)
 }
 
 function recover(
@@ -131,6 +150,7 @@ function recover(
     fail(step, failure)
     return endTask(step)
   }
+  session.path = fresh.path
   if (isStale) {
     const isUnchanged =
       [base.content, content].includes(fresh.content) || editable(step, fresh) === mine
@@ -145,7 +165,7 @@ function recover(
       return endTask(step)
     }
     if (session.draft) setDraft(step, { ...session.draft, base: session.stored })
-  } else session.path = fresh.path
+  }
   writeDraft(step, attempt + 1)
 }
 
