@@ -48,14 +48,23 @@ const PIECE = 4000
 /** What a text defines changes how every block of it reads: such a text is read in one piece. */
 const mayDefine = (text: string): boolean => text.includes(']:')
 
-/** Reads the next blocks. The last one of a piece may go on behind it, so that the next piece begins with it. */
-function parseNext(parsing: Parsing): void {
+/** Some texts take minutes. Nobody has to wait for that who only reads them. */
+const PATIENCE_MS = 100
+
+/**
+ * Reads the next blocks. The last one of a piece may go on behind it, so that the next piece begins with it. Returns
+ * false when it is not worth the time to read them ahead.
+ */
+function parseNext(parsing: Parsing, isAhead = false): boolean {
+  const begun = performance.now()
   const { text, blocks, end: start } = parsing
   let size = mayDefine(text) ? text.length : PIECE
   for (;;) {
     const lineEnd = text.indexOf('\n', start + size)
     const isLast = lineEnd < 0
     const piece = text.slice(start, isLast ? undefined : lineEnd + 1)
+    const isSlow = piece.length > 2 * size || performance.now() - begun > PATIENCE_MS
+    if (isAhead && isSlow) return false
     const found = parse(piece)
     const open = isLast ? undefined : found.pop()
     if (isLast || (open && found.length > 0)) {
@@ -64,7 +73,7 @@ function parseNext(parsing: Parsing): void {
         if (start > 0) moveBy(start, block)
         blocks.push(block)
       }
-      return
+      return true
     }
     size *= 2
   }
@@ -89,8 +98,8 @@ export function parseAhead(text: string): boolean {
   // All of it at once would hold up whoever is scrolling.
   if (mayDefine(text) && text.length > 4 * PIECE) return false
   if (ahead.text !== text) ahead = begin(text)
-  if (ahead.end < text.length) parseNext(ahead)
-  return ahead.end < text.length
+  if (ahead.end === text.length) return false
+  return parseNext(ahead, true) && ahead.end < text.length
 }
 
 export function forgetAhead(): void {
