@@ -73,6 +73,10 @@ describe('the dialect', () => {
     expect(container.textContent).toMatch(/<(div|b)>\s*end$/)
   })
 
+  it('draws a text of nothing but open links without a pause', () => {
+    expect(draw('['.repeat(200_000))).toHaveLength('<p></p>'.length + 200_000)
+  })
+
   it.each<[text: string, words: string, images: number]>([
     [
       'See [the box](https://a.example/b.png), and [this](https://a.example).',

@@ -4,7 +4,7 @@ import { citationUrl, parseCitationIndexes, referenceUrl, wikiLinkUrl } from './
 
 /** A wiki link, records cited by their ids, or sources cited by their numbers. */
 const TOKEN =
-  /\[\[([^]*?)\]\]|(?<!\\)\[cite:([A-Za-z0-9]{10}(?:,[A-Za-z0-9]{10})*)\]|\[(?:\s*citation\s*:\s*)?([\d,\s]+)\]/gi
+  /\[\[((?:(?!\[\[)[^])*?)\]\]|(?<!\\)\[cite:([A-Za-z0-9]{10}(?:,[A-Za-z0-9]{10})*)\]|\[(?:\s*citation\s*:\s*)?([\d,\s]+)\]/gi
 
 /** Makes links of the dialect's tokens, everywhere but in code and in other links. */
 export function linkTokens(tree: Nodes, quoted = false): void {

@@ -191,7 +191,7 @@ export const heldLines = (reader: TextReader): string[] =>
   reader.list === 'lines' ? [] : reader.held.map((line) => rewriteLine(reader, line))
 
 const CODE = /(`+)(?!`)[^]*?[^`]\1(?!`)/
-const WIKI_LINK = /\[\[([^\]]*)\]\]/
+const WIKI_LINK = /\[\[((?:(?!\[\[)[^\]])*)\]\]/
 const SPACED_IMAGE = new RegExp(
   String.raw`\]\(((?:~|workspace|skills)\/(?:[^()\n]|\([^()\n]*\))*?\.(?:${SHOWN_IMAGE_EXTENSIONS.join('|')}))\)`,
 )
