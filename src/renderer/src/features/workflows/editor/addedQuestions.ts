@@ -1,4 +1,4 @@
-import { nextNodeId } from '@renderer/features/workflowGraph'
+import { nextNodeId, workflowGraphConnections } from '@renderer/features/workflowGraph'
 import {
   isAgentNode,
   isReviewNode,
@@ -64,13 +64,16 @@ export function liftQuestions(
   mine: WorkflowGraph,
   theirs: WorkflowGraph,
 ): { graph: WorkflowGraph; questions: AddedQuestion[] } {
+  const ways = workflowGraphConnections(mine)
   const questions = mine.nodes.flatMap((node): AddedQuestion[] => {
     if (!isAgentNode(node)) return []
     const [question, agent] = [findNode(mine, node.next), findNode(theirs, node.id)]
     const isKnown = [base, theirs].some((graph) => findNode(graph, node.next))
     // A step that somebody else has deleted stays as it is, with its question.
     const isLifted = isReviewNode(question) && !isKnown && isAgentNode(agent)
-    return isLifted ? [{ agentId: node.id, question }] : []
+    // To a question leads one way. Any other review is a step that somebody else has deleted.
+    const isQuestion = ways.filter(({ target }) => target === node.next).length === 1
+    return isLifted && isQuestion ? [{ agentId: node.id, question }] : []
   })
   const lifted = new Map(questions.map(({ question }) => [question.id, question]))
   const nodes = mine.nodes

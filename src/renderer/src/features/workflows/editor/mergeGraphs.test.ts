@@ -119,6 +119,18 @@ it('keeps both of two questions that got the same id', () => {
   expect([...renamed]).toEqual([['question_1', 'question_2']])
 })
 
+it('has a review once that stayed for the person, however many steps lead to it', () => {
+  const review: WorkflowNode = { id: 'read', type: 'human_review', choices: [{ to: 'sent' }] }
+  const nodes = [agent('collect', 'Collect.', 'read'), agent('write', 'Write.', 'read')]
+  const without = { ...base, nodes: [...nodes, { id: 'sent', type: 'end' }] }
+  const mine = { ...base, nodes: [...nodes, review, { id: 'sent', type: 'end' }] }
+  const { graph } = mergeGraphs(removeWorkflowNode(without, 'read'), mine, {
+    ...removeWorkflowNode(without, 'read'),
+    name: 'Theirs',
+  })
+  expect(graph).toEqual({ ...mine, name: 'Theirs' })
+})
+
 it('allows no step what neither side has allowed it', () => {
   const withTools = (change: object) =>
     updateWorkflowNode(base, 'write', (node) => ({
