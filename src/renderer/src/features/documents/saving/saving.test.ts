@@ -192,9 +192,10 @@ it('lets nobody else decide what a writer without access had typed', async () =>
   expect(await session.save()).toBe(false)
   expect(state()).toMatchObject({ stored: { content: theirs }, isDirty: true })
 
+  // It goes on by itself, though nothing more is typed.
   session.setCanEdit(true)
-  expect(await session.save()).toBe(true)
-  expect(stored()).toBe('ONE\n\ntwo\n\nTHREE\n')
+  await clock.advance(800)
+  await expect.poll(stored).toBe('ONE\n\ntwo\n\nTHREE\n')
 })
 
 it('writes only what somebody asked for while live sync is off', async () => {
