@@ -297,6 +297,14 @@ describe('any other action', () => {
     },
   )
 
+  it('shows all that a tool is given, however deep it lies', () => {
+    const given = JSON.parse(`${'{"a":['.repeat(500)}"end"${']}'.repeat(500)}`) as object
+    show(general({ tool_name: 'order', preview_json: { arguments: given } }))
+    const { textContent } = screen.getByRole('region', { name: 'Exact tool call' })
+    expect(textContent).toMatch(/^ordera+(\{"a":\[)+"end"(\]\})+$/)
+    expect(textContent?.match(/a/g)).toHaveLength(500)
+  })
+
   it('lists everything that goes to the Trash or is classified', async () => {
     show(trashProposal())
     await isYesOn()
