@@ -15,3 +15,8 @@ it('keeps every digit', () => {
     '{\n  "order": 12345678901234567890,\n  "price": 1.10\n}',
   )
 })
+
+it('makes no huge text of a small one', () => {
+  const text = '['.repeat(16_000) + ']'.repeat(16_000)
+  expect(indentJson(text).length).toBeLessThan(100 * text.length)
+})
