@@ -15,7 +15,7 @@ import { App } from './App'
 import { SignedInWorkspace } from './WindowContent'
 import { OVERLAYS, PAGES, pathsOf } from './pages'
 import { RequireAuth } from './start/RequireAuth'
-import { RouteErrorBoundary } from './start/RouteErrorBoundary'
+import { PageErrorBoundary, RouteErrorBoundary } from './start/RouteErrorBoundary'
 
 const elementOf = ({ load }: RoutedPage) => createElement(lazyPage(load))
 
@@ -27,7 +27,7 @@ export const loadWorkspace = () => Promise.all([SignedInWorkspace.preload(), Cha
 
 function routesOf(page: WorkspacePage): RouteObject[] {
   const element = page === chatPage ? chat : elementOf(page)
-  return pathsOf(page).map((path) => ({ path, element }))
+  return pathsOf(page).map((path) => ({ path, element, errorElement: <PageErrorBoundary /> }))
 }
 
 const routes: RouteObject[] = [
@@ -36,7 +36,7 @@ const routes: RouteObject[] = [
     element: <App />,
     errorElement: <RouteErrorBoundary />,
     children: [
-      { index: true, element: chat },
+      { index: true, element: chat, errorElement: <PageErrorBoundary /> },
       { path: 'register', element: <Register /> },
       {
         element: <RequireAuth />,

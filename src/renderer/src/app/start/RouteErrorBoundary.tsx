@@ -10,12 +10,11 @@ function technicalDetails(error: unknown): string {
   return 'Something went wrong while rendering this view.'
 }
 
-/** The last resort: stands in for the whole window when it cannot be drawn. */
-export function RouteErrorBoundary() {
+/** Stands in for a page that cannot be drawn. The rest of the window goes on, and leads to other pages. */
+export function PageErrorBoundary() {
   const details = technicalDetails(useRouteError())
   return (
-    <main className="route-error" role="alert">
-      <div className="window-drag-region" aria-hidden="true" />
+    <section className="route-error" role="alert">
       <h1>Something went wrong</h1>
       <p>
         Loomwell hit an unexpected problem displaying this screen. Reloading usually fixes it. If it
@@ -30,6 +29,14 @@ export function RouteErrorBoundary() {
           <pre>{details}</pre>
         </details>
       )}
-    </main>
+    </section>
   )
 }
+
+/** The last resort: stands in for the whole window when it cannot be drawn. */
+export const RouteErrorBoundary = () => (
+  <main className="route-error-window">
+    <div className="window-drag-region" aria-hidden="true" />
+    <PageErrorBoundary />
+  </main>
+)
