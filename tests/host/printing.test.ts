@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
+import { pdfShown } from '../support/browser'
 import { eventually } from '../support/eventually'
 import { startHost, type TestHost } from './support'
 
@@ -50,6 +51,7 @@ it('prints a document unseen, then shows the result and takes its keys and links
   await writeFile(pdf, bytes)
   window.setTitle('Report — Preview')
   window.showPdf(pdf)
+  await pdfShown(join(test.directory, 'browser'))
   await test.drive('Report — Preview', async (page) => {
     expect(page.url()).toMatch(/report\.pdf$/)
     await eventually(async () => {

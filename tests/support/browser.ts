@@ -6,12 +6,28 @@ import { eventually } from './eventually'
 /** Where a browser writes how it can be reached. What an earlier one wrote there has to go first. */
 export const portFileOf = (profile: string): string => join(profile, 'DevToolsActivePort')
 
-/** Takes hold of a browser that is being started with `--remote-debugging-port=0`. */
-export async function connectToBrowser(profile: string): Promise<Browser> {
-  const port = await eventually(async () => {
+/** The port of a browser that is being started with `--remote-debugging-port=0`. */
+const portOf = (profile: string) =>
+  eventually(async () => {
     const [line] = /^\d+\n/.exec(await readFile(portFileOf(profile), 'utf8')) ?? []
     if (line) return Number(line)
     throw new Error('The browser has not said yet how it can be reached.')
   })
-  return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+
+/** Takes hold of that browser. */
+export async function connectToBrowser(profile: string): Promise<Browser> {
+  return chromium.connectOverCDP(`http://127.0.0.1:${await portOf(profile)}`)
+}
+
+/**
+ * Resolves when that browser shows a PDF. Whoever takes hold of it before, while its viewer is being loaded, leaves
+ * that half loaded for good.
+ */
+export async function pdfShown(profile: string): Promise<void> {
+  const address = `http://127.0.0.1:${await portOf(profile)}/json/list`
+  await eventually(async () => {
+    const parts = (await (await fetch(address)).json()) as { type: string; url: string }[]
+    const hasPages = parts.some(({ type, url }) => type === 'iframe' && url.endsWith('.pdf'))
+    if (!hasPages) throw new Error('The PDF is not there.')
+  })
 }
