@@ -265,6 +265,11 @@ it('tells whoever replied to a notice when the reply will never be sent', async 
   await outcome
 
   const other = chats().start({ title: 'Photos' }, user())
+  // A connection that has died.
+  person.deployment.faults.add({ path: `/v1/chat-conversations/${other.id}`, delayMs: 600_000 })
+  const unheard = chat.submitNotificationFollowUp({ conversationId: other.id, prompt: 'help' })
+  await expect(during(unheard)).rejects.toThrow('timed out')
+
   person.deployment.sockets.refuse(999)
   const lost = chat.submitNotificationFollowUp({ conversationId: other.id, prompt: 'help' })
   await expect(during(lost)).rejects.toThrow()

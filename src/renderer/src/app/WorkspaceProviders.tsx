@@ -44,7 +44,7 @@ export function WorkspaceProviders({ workspace, children }: WorkspaceProvidersPr
   return (
     <AuthProvider value={useForgetfulLogout(auth, filesSearch, workspace.drafts)}>
       <AccessProvider value={useAccessController(connection, auth.accessToken)}>
-        <WorkflowCapabilitiesProvider value={useReadWorkflowCapabilities(connection)}>
+        <WorkflowCapabilitiesProvider {...useReadWorkflowCapabilities(connection)}>
           <FilesSearchProvider value={filesSearch}>
             <DocumentReaderProvider value={workspace.documentReader}>
               <DraftsProvider value={workspace.drafts}>

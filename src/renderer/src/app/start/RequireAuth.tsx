@@ -1,5 +1,8 @@
 import { Navigate, Outlet, useLocation } from 'react-router'
-import { useWorkflowCapability } from '@renderer/services/session/workflowCapabilities'
+import {
+  useCapabilitiesFailure,
+  useWorkflowCapability,
+} from '@renderer/services/session/workflowCapabilities'
 import { useAuth } from '@renderer/features/signIn'
 import { pageAt } from '../pages'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
@@ -7,6 +10,7 @@ import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 /** Lets only signed-in people through, and to workflows only where the deployment has them. */
 export function RequireAuth() {
   const workflowsEnabled = useWorkflowCapability()
+  const failure = useCapabilitiesFailure()
   const { pathname, search } = useLocation()
   const { authReady, isLoggedIn } = useAuth()
 
@@ -14,7 +18,8 @@ export function RequireAuth() {
   if (!isLoggedIn)
     return <Navigate replace to={`/?login=1&redirect=${encodeURIComponent(pathname + search)}`} />
   if (pageAt(pathname).needs === 'workflows') {
-    if (workflowsEnabled === null) return <WaitingCard>Checking Workflow availability…</WaitingCard>
+    if (workflowsEnabled === null)
+      return <WaitingCard reason={failure}>Checking Workflow availability…</WaitingCard>
     if (!workflowsEnabled) return <Navigate replace to="/" />
   }
   return <Outlet />

@@ -6,16 +6,18 @@ import { useDocumentReader } from '@renderer/features/documents'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
-import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { ListPane } from '@renderer/kit/pages/ListPane'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
-import { useWorkflowProtocol } from '@renderer/services/session/workflowCapabilities'
+import {
+  useCapabilitiesFailure,
+  useWorkflowProtocol,
+} from '@renderer/services/session/workflowCapabilities'
 import './InboxPage.css'
 import { createInboxList } from './list/createInboxList'
 import type { InboxNotification } from './notification'
 import type { OpenNotification } from './list/NotificationCard'
-import { NotificationList } from './list/NotificationList'
+import { AwaitedList, NotificationList } from './list/NotificationList'
 import { InboxPreview, type Previewed, previewOf } from './preview/InboxPreview'
 import { PreviewResizeContext, previewWidth, reviewWidth } from './preview/previewWidth'
 import { useInboxUnread } from './unread/useInboxUnread'
@@ -24,8 +26,17 @@ import { workflowReviewAlertTarget } from './unread/workflowReviewTarget'
 export function InboxPage() {
   const connection = useConnection()
   const protocol = useWorkflowProtocol()
+  const delay = useCapabilitiesFailure()
   if (!connection) return null
-  if (!protocol) return <WaitingCard />
+  if (!protocol) {
+    return (
+      <div className="inbox" role="region" aria-label="Inbox">
+        <section className="inbox-list">
+          <AwaitedList delay={delay} />
+        </section>
+      </div>
+    )
+  }
   // Nobody sees what another person, or another deployment, has left there.
   const { apiBase, userId } = connection.session
   return <NotificationInbox key={`${apiBase} ${userId}`} {...{ connection, protocol }} />

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react'
 import { readWorkflowCapabilities, type WorkflowCapabilities } from '../loomwell/capabilities'
 import { isFinalFailure } from '../loomwell/readUntilAnswered'
+import { failureMessage } from '../loomwell/transport'
 import { useResource } from '../useResource'
 import type { Connection } from './connection'
 
@@ -10,32 +11,31 @@ const NO_WORKFLOWS: WorkflowCapabilities = {
   protocol: 2,
 }
 
-const CapabilitiesContext = createContext<WorkflowCapabilities | null>(NO_WORKFLOWS)
-
-interface WorkflowCapabilitiesProviderProps {
+interface KnownCapabilities {
   /** Null while the deployment has not said anything. */
   value: WorkflowCapabilities | null
-  children: ReactNode
+  /** Why it has not, in words for people. */
+  failure?: string
 }
 
+const CapabilitiesContext = createContext<KnownCapabilities>({ value: NO_WORKFLOWS })
+
 export const WorkflowCapabilitiesProvider = ({
-  value,
   children,
-}: WorkflowCapabilitiesProviderProps) => (
-  <CapabilitiesContext value={value}>{children}</CapabilitiesContext>
+  ...known
+}: KnownCapabilities & { children: ReactNode }) => (
+  <CapabilitiesContext value={known}>{children}</CapabilitiesContext>
 )
 
-/** Reads what the deployment can do with workflows. Null until it has answered, however long it is away. */
-export function useReadWorkflowCapabilities(
-  connection: Connection | null,
-): WorkflowCapabilities | null {
+/** Reads what the deployment can do with workflows, however long it is away. */
+export function useReadWorkflowCapabilities(connection: Connection | null): KnownCapabilities {
   const { data, error } = useResource(
     connection && ((signal) => readWorkflowCapabilities(connection.transport, signal)),
     { connection },
   )
-  if (!connection) return NO_WORKFLOWS
   // Whoever refuses the question is a deployment from before workflows.
-  return data ?? (isFinalFailure(error) ? NO_WORKFLOWS : null)
+  if (!connection || (!data && isFinalFailure(error))) return { value: NO_WORKFLOWS }
+  return { value: data, failure: !data && error ? `${failureMessage(error)}.` : undefined }
 }
 
 /*
@@ -44,11 +44,15 @@ export function useReadWorkflowCapabilities(
  */
 
 /** Whether the deployment has workflows. */
-export const useWorkflowCapability = () => useContext(CapabilitiesContext)?.hasWorkflows ?? null
+export const useWorkflowCapability = () =>
+  useContext(CapabilitiesContext).value?.hasWorkflows ?? null
 
 /** Whether it has the command centre of workflows, and not only what older deployments had. */
 export const useWorkflowCommandCentre = () =>
-  useContext(CapabilitiesContext)?.hasCommandCentre ?? null
+  useContext(CapabilitiesContext).value?.hasCommandCentre ?? null
 
 /** The protocol that its workflows and their notifications speak. */
-export const useWorkflowProtocol = () => useContext(CapabilitiesContext)?.protocol ?? null
+export const useWorkflowProtocol = () => useContext(CapabilitiesContext).value?.protocol ?? null
+
+/** Why nobody knows it yet: for whatever waits. Undefined while nothing has gone wrong. */
+export const useCapabilitiesFailure = () => useContext(CapabilitiesContext).failure

@@ -1,3 +1,4 @@
+import { isOverdue, withTimeLimit } from '@shared/async/timeLimit'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
@@ -20,6 +21,18 @@ interface FollowUpPorts extends Pick<WorkspacePorts, 'connection' | 'status'> {
 const NO_SIGN_IN = 'Log in before sending a notification follow-up.'
 const REMOVED = 'The notification follow-up was removed with its conversation.'
 
+/** A connection that has died never answers, and whoever waits for it has not been told so. */
+const READ_LIMIT_MS = 10_000
+
+async function readConversation(id: string, { session, transport, clock }: Connection) {
+  const read = (signal: AbortSignal) => createChatClient(transport).getChatConversation(id, signal)
+  try {
+    return await withTimeLimit(clock, READ_LIMIT_MS, read, session.signal)
+  } catch (failure) {
+    throw isOverdue(failure) ? new Error('Loomwell request timed out') : failure
+  }
+}
+
 /** Replies that people write below a notification. */
 export function createNotificationFollowUps(
   store: ReadableStore<ChatThreadState>,
@@ -30,10 +43,10 @@ export function createNotificationFollowUps(
 
   async function send(
     { conversationId, prompt }: NotificationFollowUp,
-    { session, transport }: Connection,
+    connection: Connection,
   ): Promise<NotificationFollowUpResult> {
-    const client = createChatClient(transport)
-    const conversation = await client.getChatConversation(conversationId, session.signal)
+    const { session } = connection
+    const conversation = await readConversation(conversationId, connection)
     session.signal.throwIfAborted()
     if (conversation.id !== conversationId)
       throw new Error('The notification points to a different conversation.')

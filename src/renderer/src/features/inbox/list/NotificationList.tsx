@@ -23,7 +23,7 @@ export function NotificationList({
   onOpen,
   onWikiLinkClick,
 }: NotificationListProps) {
-  const { unread, read, loading, cursor, isLoadingOlder, isMarkingAll, marking } = useStore(
+  const { unread, read, loading, delay, cursor, isLoadingOlder, isMarkingAll, marking } = useStore(
     inbox.store,
   )
   const userId = useCurrentUser()?.id
@@ -57,7 +57,7 @@ export function NotificationList({
           </Button>
         </p>
       )}
-      {isEmpty && isLoading && <LoadingList />}
+      {isEmpty && isLoading && <LoadingList delay={delay} />}
       {isEmpty && !isLoading && !hasFailed && (
         <div className="inbox-empty" role="region" aria-label="Empty inbox">
           <Inbox aria-hidden="true" />
@@ -94,12 +94,29 @@ export function NotificationList({
   )
 }
 
-const LoadingList = () => (
-  <div className="inbox-loading" role="status" aria-label="Loading…">
-    {[0, 1, 2].map((row) => (
-      <div key={row} />
-    ))}
+/** What stands there until the deployment has said how to ask for notifications. */
+export const AwaitedList = ({ delay }: { delay?: string }) => (
+  <div className="inbox-column">
+    <header className="inbox-header">
+      <h1>Inbox</h1>
+    </header>
+    <LoadingList delay={delay} />
   </div>
+)
+
+const LoadingList = ({ delay }: { delay?: string }) => (
+  <>
+    {delay && (
+      <p className="inbox-delay" role="status">
+        {delay} Your inbox appears as soon as it can be read.
+      </p>
+    )}
+    <div className="inbox-loading" role="status" aria-label="Loading…">
+      {[0, 1, 2].map((row) => (
+        <div key={row} />
+      ))}
+    </div>
+  </>
 )
 
 const GLIDE_MS = 160

@@ -3,6 +3,7 @@ import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
 import { type InboxNotification, parseNotification } from '../notification'
@@ -19,6 +20,8 @@ const READ_PAGE = 20
 export interface InboxListState extends NotificationLists {
   /** What has been read of each list. "failed": the deployment refuses it. */
   readonly loading: Readonly<Record<'unread' | 'read', 'running' | 'done' | 'failed'>>
+  /** Why the deployment has not answered yet, in words for people; empty while nothing has gone wrong. */
+  readonly delay: string
   /** Where the older ones begin; null when all are there. */
   readonly cursor: string | null
   readonly isLoadingOlder: boolean
@@ -44,6 +47,7 @@ export function createInboxList(connection: Connection, protocol: WorkflowProtoc
   const store = createStore<InboxListState>(() => ({
     ...NO_NOTIFICATIONS,
     loading: { unread: 'running', read: 'running' },
+    delay: '',
     cursor: null,
     isLoadingOlder: false,
     isMarkingAll: false,
@@ -73,9 +77,17 @@ export function createInboxList(connection: Connection, protocol: WorkflowProtoc
   }
 
   async function readFirstPage(signal: AbortSignal) {
-    const page = await readUntilAnswered(() => readPage({}, signal), signal, clock)
+    async function attempt() {
+      try {
+        return await readPage({}, signal)
+      } catch (failure) {
+        if (!signal.aborted) store.setState({ delay: `${failureMessage(failure)}.` })
+        throw failure
+      }
+    }
+    const page = await readUntilAnswered(attempt, signal, clock)
     apply({ type: 'read-loaded', items: page.items })
-    store.setState({ cursor: page.cursor })
+    store.setState({ cursor: page.cursor, delay: '' })
   }
 
   async function load(list: 'unread' | 'read') {
