@@ -118,7 +118,7 @@ it('saves a name where it was typed, though the person has gone to another deplo
   await page.getByRole('menuitem', { name: 'Add Deployment' }).click()
   await page.getByLabel('Loomwell URL').fill(harbour.origin)
   await page.keyboard.press('Enter')
-  await page.getByLabel('Email').fill('ines@northlight.example')
+  await page.getByRole('textbox', { name: 'Email' }).fill('ines@northlight.example')
   await page.getByLabel('Password').fill(SAMPLE_PASSWORD)
   await page.keyboard.press('Enter')
   await eventually(() => expect(harbour.traffic.to('GET', '/v1/access/profile')).not.toEqual([]))

@@ -16,10 +16,10 @@ async function signIn(...answers: Response[]) {
   const clock = createTestClock()
   const connection = testConnection(testSession('https://a.example/v1'), { clock })
   const { result } = renderHook(() => useReadWorkflowCapabilities(connection))
-  const atFirst = result.current
+  const atFirst = result.current.value
   // An answer of `fetch` takes real turns of the event loop.
   while (answers.length > 0) await act(() => clock.advance(1000))
-  return { atFirst, now: () => result.current }
+  return { atFirst, now: () => result.current.value }
 }
 
 it('knows nothing of workflows while a deployment is away, and shows them once it is back', async () => {
