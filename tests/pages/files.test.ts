@@ -86,6 +86,7 @@ it('brings back what was thrown away, or says why it cannot', async () => {
   await button('Move to trash').click()
   await row(path).waitFor({ state: 'detached' })
   knowledge().create({ kind: 'folder', path }, maria())
+  await row(path).waitFor()
   await open('engineering/.trash')
   await row('engineering/.trash/Lamp 2').focus()
   await page.keyboard.press('Shift+F10')
