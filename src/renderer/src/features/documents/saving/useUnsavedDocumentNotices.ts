@@ -2,7 +2,6 @@ import { lastSegment } from '@shared/text/pathSegments'
 import { useEffect, useEffectEvent } from 'react'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import type { Connection } from '@renderer/services/session/connection'
-import { saveSessionsOf } from './saveSessions'
 
 /** Documents that open with the window have taken up what was left of them by then. */
 const LOOK_DELAY_MS = 3000
@@ -17,9 +16,11 @@ export function useUnsavedDocumentNotices(
     if (!connection) return
     const life = new AbortController()
 
-    async function tell({ session }: Connection, paths: Promise<string[]>) {
-      for (const path of await paths) {
-        if (life.signal.aborted || session.signal.aborted) return
+    async function tell(connection: Connection) {
+      // Nothing of the first screen saves documents, so this is loaded only now.
+      const { saveSessionsOf } = await import('./saveSessions')
+      for (const path of await saveSessionsOf(connection).leftDocuments()) {
+        if (life.signal.aborted || connection.session.signal.aborted) return
         const notice = toast.info(`“${lastSegment(path)}” has changes that are not saved.`, {
           duration: null,
           action: {
@@ -33,10 +34,11 @@ export function useUnsavedDocumentNotices(
         life.signal.addEventListener('abort', () => toast.dismiss(notice))
       }
     }
-    const cancel = connection.clock.after(
-      LOOK_DELAY_MS,
-      () => void tell(connection, saveSessionsOf(connection).leftDocuments()),
-    )
+    const cancel = connection.clock.after(LOOK_DELAY_MS, () => {
+      tell(connection).catch((failure: unknown) =>
+        console.warn('Unable to look for unsaved documents.', failure),
+      )
+    })
     return () => {
       cancel()
       life.abort()
