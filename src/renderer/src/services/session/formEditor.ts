@@ -1,7 +1,10 @@
 import { createStore } from 'zustand/vanilla'
 import type { Saving } from '@renderer/kit/lib/createSaving'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import type { Check } from '@shared/json/checks'
+import { isRecord } from '@shared/json/records'
+import { mergeChanges } from '../drafts/mergeChanges'
 import type { Connection } from './connection'
 import { keptValuesOf } from './keptValues'
 
@@ -27,6 +30,12 @@ export interface FormEditor<Row, Form> {
   end(edited?: Edited<Row, Form>): void
 }
 
+/** What was typed, and what stood in the form before. */
+interface TypedForm<Form> {
+  before: Form
+  form: Form
+}
+
 interface FormKind<Row, Form> {
   /** Names what is kept. */
   kind: string
@@ -42,14 +51,31 @@ export function createFormEditor<Row extends { id: string }, Form extends object
   { kind, isForm, formOf, withoutSecrets }: FormKind<Row, Form>,
 ): FormEditor<Row, Form> {
   const store = createStore<{ edited: Edited<Row, Form> | null }>()(() => ({ edited: null }))
-  const kept = keptValuesOf<Form>(connection, kind, isForm)
-  const typed = new Map<string, Form>()
+  const isTyped = (value: unknown): value is TypedForm<Form> =>
+    isRecord(value) && isForm(value.before) && isForm(value.form)
+  const kept = keptValuesOf(connection, kind, isTyped)
+  const typed = new Map<string, TypedForm<Form>>()
   const close = () => store.setState({ edited: null })
+  /** The open form as the deployment's record has it. */
+  let before = formOf(null)
 
-  function keep(id: string, form: Form | null) {
-    if (form) typed.set(id, form)
-    else typed.delete(id)
-    kept.keep(id, form && withoutSecrets(form))
+  function keep(record: Row | null, form: Form) {
+    const id = record?.id ?? NEW
+    typed.set(id, { before, form })
+    kept.keep(id, { before, form: withoutSecrets(form) })
+  }
+
+  function forget(record: Row | null) {
+    const id = record?.id ?? NEW
+    typed.delete(id)
+    kept.keep(id, null)
+  }
+
+  /** What others have changed since is as they left it. A typed secret belongs to the address that it was typed for. */
+  function rejoin(left: TypedForm<Form>, now: Form): Form {
+    const { form } = left
+    if (!hasSameContent(withoutSecrets(form), form)) return form
+    return mergeChanges(left.before, form, now, { isWhole: (place) => place.length > 0 })
   }
 
   return {
@@ -57,26 +83,28 @@ export function createFormEditor<Row extends { id: string }, Form extends object
     close,
     async open(record) {
       const id = record?.id ?? NEW
-      const form = typed.get(id) ?? (await kept.read(id)).at(-1) ?? formOf(record)
-      store.setState({ edited: { record, form } })
+      const left = typed.get(id) ?? (await kept.read(id)).at(-1)
+      before = formOf(record)
+      store.setState({ edited: { record, form: left ? rejoin(left, before) : before } })
     },
     change(part) {
       const { edited } = store.getState()
       if (!edited) return
       const form = { ...edited.form, ...part }
       store.setState({ edited: { ...edited, form } })
-      keep(edited.record?.id ?? NEW, form)
+      keep(edited.record, form)
     },
     follow(record) {
       const { edited } = store.getState()
       if (!edited) return
-      keep(edited.record?.id ?? NEW, null)
-      keep(record.id, edited.form)
+      forget(edited.record)
+      before = formOf(record)
+      keep(record, edited.form)
       store.setState({ edited: { ...edited, record } })
     },
     end(ended = store.getState().edited ?? undefined) {
       if (!ended) return
-      keep(ended.record?.id ?? NEW, null)
+      forget(ended.record)
       if (store.getState().edited?.record?.id === ended.record?.id) close()
     },
   }
