@@ -1,3 +1,4 @@
+import { withTimeLimit } from '@shared/async/timeLimit'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createIntentKeys } from '@renderer/services/intentKeys'
@@ -8,6 +9,7 @@ import {
   type WorkflowWebhooksApi,
 } from '@renderer/services/loomwell/workflows/webhooksApi'
 import type { Connection } from '@renderer/services/session/connection'
+import { CHANGE_LIMIT_MS } from '@renderer/services/useDeploymentSaving'
 import { onePerWorkflow } from '../onePerWorkflow'
 import { type NewSecret, newSecretsOf } from './newSecrets'
 
@@ -75,7 +77,10 @@ function createWebhookDesk(connection: Connection, workflowId: string): WebhookD
   ): Promise<Answer> {
     store.setState({ busy, error: '' })
     try {
-      return await operations.send(JSON.stringify([busy, ...intent]), write)
+      // A server that stays silent locks neither the panel nor the way to another deployment.
+      return await operations.send(JSON.stringify([busy, ...intent]), (operationId) =>
+        withTimeLimit(connection.clock, CHANGE_LIMIT_MS, () => write(operationId)),
+      )
     } catch (failure) {
       store.setState({ error: wordFailure(failure) })
       throw failure
