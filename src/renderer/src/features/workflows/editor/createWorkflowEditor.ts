@@ -35,7 +35,7 @@ export interface WorkflowEditor {
   refresh(): Promise<void>
   /** Makes a version of the draft, with all edits. */
   save(signal: AbortSignal): Promise<void>
-  rename(name: string): Promise<void>
+  rename(name: string, signal: AbortSignal): Promise<void>
   setActive(isActive: boolean): Promise<void>
   run(versionId: string, inputText?: string): Promise<WorkflowRun>
   remove(): Promise<void>
@@ -251,7 +251,8 @@ export function createWorkflowEditor(
         if (!isOpen) edits.keep()
       }
     },
-    async rename(name) {
+    async rename(name, signal) {
+      await untilChecked(signal)
       const { draft_graph: graph } = current()
       if (!graph) return
       await attempt(graph, async () => replace(await writeDraft({ ...graph, name })))

@@ -66,7 +66,7 @@ export function useWorkflowActions(
       if (isSaving) throw new Error('Wait until the Workflow is saved.')
       setIsRenaming(true)
       try {
-        await withTimeLimit(clock, CHANGE_LIMIT_MS, () => editor.rename(name))
+        await withTimeLimit(clock, CHANGE_LIMIT_MS, (signal) => editor.rename(name, signal))
       } catch (failure) {
         throw new Error(wordDeploymentFailure(failure), { cause: failure })
       } finally {
