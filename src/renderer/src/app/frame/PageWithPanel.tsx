@@ -27,7 +27,7 @@ import type { ShellLayout } from './shellLayout'
 import './PageWithPanel.css'
 import { WorkspaceTabs } from './WorkspaceTabs'
 
-interface ShellWorkspaceProps {
+interface PageWithPanelProps {
   layout: ShellLayout
   /** Settings lie over it: it stays as it is, out of sight and reach. */
   isHidden: boolean
@@ -59,7 +59,7 @@ export function PageWithPanel({
   onResizeStart,
   onResizeByKey,
   children,
-}: ShellWorkspaceProps) {
+}: PageWithPanelProps) {
   const navigate = useNavigate()
   const fileTabs = useFileTabs()
   const hasTabs = useIsMainWindow() && !application && !pageLabel
