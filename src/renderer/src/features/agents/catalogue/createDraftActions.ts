@@ -1,3 +1,5 @@
+import { withTimeLimit } from '@shared/async/timeLimit'
+import { CHANGE_LIMIT_MS } from '@renderer/services/useDeploymentSaving'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
 import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
 import type {
@@ -54,7 +56,7 @@ export function createDraftActions(host: DraftHost): DraftActions & {
   follow(signal: AbortSignal): void
 } {
   const { connection, client, list, store, attempt, tell, whileSaving } = host
-  const { session } = connection
+  const { clock, session } = connection
   const keys = createIntentKeys(keyPlaceOf(connection, 'agents'))
   const groups = createGroupCommits({ ...connection, client }, host.values)
   let visit: AbortSignal = session.signal
@@ -255,7 +257,11 @@ export function createDraftActions(host: DraftHost): DraftActions & {
         const targets = withDraft()
         if (targets.length === 0) return true
         const outcomes = await Promise.allSettled(
-          targets.map((agent) => discard(client, agentSelector(agent), agent.draft.draft_version)),
+          targets.map((agent) =>
+            withTimeLimit(clock, CHANGE_LIMIT_MS, () =>
+              discard(client, agentSelector(agent), agent.draft.draft_version),
+            ),
+          ),
         )
         if (session.signal.aborted) return false
         await list.resource.refresh()

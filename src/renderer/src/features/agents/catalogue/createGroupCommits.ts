@@ -1,3 +1,5 @@
+import { withTimeLimit } from '@shared/async/timeLimit'
+import { CHANGE_LIMIT_MS } from '@renderer/services/useDeploymentSaving'
 import { type Checked, having, listOf, text, wholeNumber } from '@shared/json/checks'
 import { uniqueId } from '@shared/ids/uniqueId'
 import type { Session } from '@shared/session'
@@ -93,7 +95,12 @@ export function createGroupCommits(
   async function create(stored: StoredRequest): Promise<string> {
     values.writeJson(requestKey, stored)
     try {
-      const { group_id } = await client.createAgentCommitGroup(stored.request)
+      const { group_id } = await withTimeLimit(
+        clock,
+        CHANGE_LIMIT_MS,
+        () => client.createAgentCommitGroup(stored.request),
+        session.signal,
+      )
       values.writeText(groupKey, group_id)
       values.remove(requestKey)
       return group_id
@@ -106,7 +113,8 @@ export function createGroupCommits(
   async function follow(groupId: string, signal: AbortSignal): Promise<AgentCommitGroup | null> {
     for (;;) {
       try {
-        const read = () => client.getAgentCommitGroup(groupId)
+        const read = () =>
+          withTimeLimit(clock, CHANGE_LIMIT_MS, () => client.getAgentCommitGroup(groupId), signal)
         const group = await readUntilAnswered(read, signal, clock)
         if (group.state === 'succeeded' || group.state === 'failed') {
           values.remove(groupKey)
