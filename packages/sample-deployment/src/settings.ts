@@ -31,6 +31,8 @@ export const settingsSchema = z.strictObject({
   accessManagement: z.enum(['active', 'dormant', 'absent']),
   /** How long somebody may look at a change of access before they confirm it. */
   accessDraftSeconds: z.number().positive(),
+  /** How long the file of a workflow is checked after somebody has changed it. */
+  workflowCheckSeconds: z.number().positive(),
   /** Whether there are workflows at all. */
   workflows: z.boolean(),
   /** Older deployments have no summary of all workflows, and other ways to save and run one. */
@@ -78,6 +80,7 @@ export const defaultSettings: Settings = {
   companyWideSearch: true,
   accessManagement: 'active',
   accessDraftSeconds: 600,
+  workflowCheckSeconds: 1.5,
   workflows: true,
   workflowCentre: true,
   workflowReviews: true,

@@ -152,7 +152,7 @@ export function createEmptyData(
     attachments: [],
     emailDrafts: [],
     fileDrops: [],
-    workflows: createWorkflowStore(clock, knowledge, person),
+    workflows: createWorkflowStore(clock, knowledge, person, settings),
     workflowRuns: createWorkflowRunStore({ clock, inbox, person, workAt }),
     webhooks: createWebhookStore(clock),
     blueprints: createBlueprintStore(),

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { isoTime, SECOND, type DeploymentClock } from '../clock.ts'
 import { notFound } from '../http/errors.ts'
 import { newId, stableId } from '../ids.ts'
+import type { Settings } from '../settings.ts'
 import { sha256 } from '../sha256.ts'
 import type { WorkflowOutput } from './chats.ts'
 import { nameOf, type KnowledgeNode } from './knowledge/nodes.ts'
@@ -52,7 +53,6 @@ export interface Workflow {
 }
 
 /** How long the deployment takes to look at a file that somebody has edited. */
-const CHECK = 1.5 * SECOND
 
 export interface WorkflowStore {
   /** Those of one person, or everybody's. */
@@ -71,6 +71,7 @@ export function createWorkflowStore(
   clock: DeploymentClock,
   knowledge: KnowledgeStore,
   person: (id: string) => Person,
+  settings: Pick<Settings, 'workflowCheckSeconds'>,
 ): WorkflowStore {
   let workflows: Workflow[] = []
   const checking = new Set<Workflow>()
@@ -117,7 +118,7 @@ export function createWorkflowStore(
     else if (file.revision !== source.observed_revision) {
       source.validation_state = 'pending'
       checking.add(workflow)
-      clock.after(CHECK, () => {
+      clock.after(settings.workflowCheckSeconds * SECOND, () => {
         checking.delete(workflow)
         take(workflow, file.content)
         workflow.source = sourceOf(file, source.binding_id)

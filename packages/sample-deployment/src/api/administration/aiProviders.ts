@@ -89,6 +89,15 @@ export function aiProviderRoutes({ holding }: Routes, { data }: World) {
       if (data.models[purpose].provider_config_id !== provider.id) continue
       data.models[purpose] = { provider_config_id: null, model: null }
     }
+    const { choices, router } = data.modelChoice
+    const isGone = (choice: { provider_config_id: string | null }) =>
+      choice.provider_config_id === provider.id
+    data.modelChoice = {
+      ...data.modelChoice,
+      ...(isGone(data.modelChoice) && { provider_config_id: null }),
+      choices: choices.filter((choice) => !isGone(choice)),
+      router: router.kind === 'model' && isGone(router) ? { kind: 'vesk' } : router,
+    }
   })
   managers.post('/admin/ai-providers/:id/credential', { body: credential }, ({ body, param }) =>
     Object.assign(providerOf(param('id')), {
