@@ -59,6 +59,10 @@ export function createPageLink({ origin, messageFolder, receive }: PageLinkOptio
       await Promise.all([
         // Without it no call arrives.
         page.send('Runtime.enable'),
+        // For each stack the browser would read the script anew, and libraries make errors while they load.
+        page.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }).catch(() => {
+          // The program only starts later then.
+        }),
         page.send('Runtime.addBinding', { name: 'tell', executionContextName: RELAY.world }),
         page.send('Page.addScriptToEvaluateOnNewDocument', {
           worldName: RELAY.world,
