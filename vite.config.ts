@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
-import { defineConfig, type IndexHtmlTransformContext, type Plugin } from 'vite'
+import { build, defineConfig, mergeConfig, type Plugin, type Rolldown, type UserConfig } from 'vite'
 import { SIGNED_IN_NOTE } from './src/renderer/src/app/signedInNote.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
@@ -63,22 +63,27 @@ const typefaceAhead = (): Plugin => ({
 
 const WORKSPACE = /\/(app\/SignedInWorkspace|features\/chat\/page\/Chat)\.tsx$/
 
-type Bundle = NonNullable<IndexHtmlTransformContext['bundle']>
+type Bundle = Rolldown.OutputBundle
+type Chunk = Rolldown.OutputChunk
 
-/** The files that the workspace needs, without those that the page names already. */
-function filesOfWorkspace(bundle: Bundle, html: string): string[] {
-  const files = new Set<string>()
-  const add = (name: string) => {
-    const chunk = bundle[name]
-    if (files.has(name) || html.includes(name) || chunk?.type !== 'chunk') return
-    files.add(name)
-    chunk.imports.forEach(add)
-    chunk.viteMetadata?.importedCss.forEach((styles) => files.add(styles))
+/** What these need at once, with themselves. */
+function withImports(bundle: Bundle, chunks: Chunk[]): Set<Chunk> {
+  const found = new Set(chunks)
+  for (const { imports } of found) {
+    for (const name of imports) if (bundle[name]?.type === 'chunk') found.add(bundle[name])
   }
-  for (const chunk of Object.values(bundle)) {
-    if (chunk.type === 'chunk' && WORKSPACE.test(chunk.facadeModuleId ?? '')) add(chunk.fileName)
-  }
-  return [...files]
+  return found
+}
+
+/** The chunks that hold such a module, with what they need. */
+function chunksFor(bundle: Bundle, module: RegExp): Set<Chunk> {
+  const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
+  return withImports(
+    bundle,
+    chunks.filter(({ moduleIds, facadeModuleId }) =>
+      [...moduleIds, facadeModuleId ?? ''].some((id) => module.test(id)),
+    ),
+  )
 }
 
 /** Without storage there is no note, and the page loads as for anybody else. */
@@ -102,14 +107,17 @@ const workspaceAhead = (): Plugin => ({
     order: 'post',
     handler(html, { path, bundle = {} }) {
       if (path !== '/index.html') return []
-      const children = askForFiles(filesOfWorkspace(bundle, html))
+      const files = [...chunksFor(bundle, FIRST.workspace)].flatMap(
+        ({ fileName, viteMetadata }) => [fileName, ...(viteMetadata?.importedCss ?? [])],
+      )
+      const children = askForFiles(files.filter((file) => !html.includes(file)))
       return [{ tag: 'script', children, injectTo: 'head' }]
     },
   },
 })
 
 /** The user interface: the same files serve the program's windows and the web page of a deployment. */
-export default defineConfig({
+const pages: UserConfig = {
   root: at('src/renderer'),
   plugins: [react(), stylesInPage(), typefaceAhead(), workspaceAhead()],
   resolve: { alias },
@@ -131,4 +139,51 @@ export default defineConfig({
       checks: { moduleLevelDirective: false },
     },
   },
+}
+
+/** What each of them is loaded with, told by the pages and screens that open first. */
+const FIRST = {
+  pill: /pill\.html$/,
+  meetingBar: /meetingBar\.html$/,
+  index: /index\.html$/,
+  workspace: WORKSPACE,
+}
+
+/** Which modules a page needs shows only in what was built. */
+async function findFirstFiles(): Promise<Map<string, string>> {
+  const files = new Map<string, string>()
+  const look: Plugin = {
+    name: 'find-first-files',
+    generateBundle(_options, bundle) {
+      for (const [name, facade] of Object.entries(FIRST)) {
+        for (const { moduleIds } of chunksFor(bundle, facade)) {
+          for (const id of moduleIds) {
+            const others = files.get(id)
+            if (name === 'workspace' && others?.includes('index')) continue
+            files.set(id, others ? `${others}-${name}` : name)
+          }
+        }
+      }
+    },
+  }
+  await build({
+    ...pages,
+    configFile: false,
+    logLevel: 'silent',
+    plugins: [react(), look],
+    build: { ...pages.build, write: false, minify: false },
+  })
+  return files
+}
+
+export default defineConfig(async ({ command }) => {
+  if (command === 'serve') return pages
+  const files = await findFirstFiles()
+  const group = {
+    name: (id: string) => files.get(id) ?? null,
+    debugName: 'first files',
+    includeDependenciesRecursively: false,
+  }
+  const output = { codeSplitting: { groups: [group] } }
+  return mergeConfig(pages, { build: { rollupOptions: { output } } })
 })

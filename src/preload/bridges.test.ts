@@ -35,6 +35,7 @@ it('tells every five seconds that levels arrive, while all of them reach the mee
 it('offers three text sizes', () => {
   const { host, sent } = fakeHost()
   const { app } = createLoomwellBridge(host, 'Linux x86_64')
+  sent.length = 0
   expect(() => app.setTextScale(1.5)).toThrow('Unsupported text scale.')
   app.setTextScale(1.125)
   expect(sent).toEqual([['zoom', 1.125]])
@@ -43,14 +44,30 @@ it('offers three text sizes', () => {
 it('announces finished answers only where the program shows them', async () => {
   const { host, sent } = fakeHost()
   const completion = { conversationId: 'c', assistantMessageId: 'm', accessToken: 't' }
+  const announcement = ['chat:completion-notification', completion]
   await createLoomwellBridge(host, 'Linux x86_64').app.notifyChatCompleted(completion)
-  expect(sent).toEqual([])
+  expect(sent).not.toContainEqual(announcement)
   await createLoomwellBridge(host, 'MacIntel').app.notifyChatCompleted(completion)
-  expect(sent).toEqual([['chat:completion-notification', completion]])
+  expect(sent).toContainEqual(announcement)
 })
 
 it('gives the page a start record that it cannot change', async () => {
   const { host } = fakeHost()
   const bootstrap = await createLoomwellBridge(host, 'Linux').documentWindow.getBootstrap()
   expect(Object.isFrozen(bootstrap)).toBe(true)
+})
+
+it('asks ahead for what the page needs first, and again once that is out of date', async () => {
+  const { host, sent, push } = fakeHost()
+  const { instances } = createLoomwellBridge(host, 'Linux')
+  const questions = () => sent.filter(([channel]) => channel === 'instances:list').length
+  await instances.list()
+  expect(questions()).toBe(1)
+  await instances.list()
+  expect(questions()).toBe(2)
+
+  const later = createLoomwellBridge(host, 'Linux').instances
+  push({})
+  await later.list()
+  expect(questions()).toBe(4)
 })

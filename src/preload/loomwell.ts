@@ -1,6 +1,6 @@
 import type { PageHost } from '@loomwell/desktop-host/page'
 import type { LoomwellBridge } from '@shared/bridge'
-import { createForwarders } from './forwarders'
+import { askAhead, createForwarders } from './forwarders'
 import { meetingsBridge, speechBridge } from './speech'
 
 const TEXT_SCALES = [1, 1.125, 1.25]
@@ -8,7 +8,7 @@ const TEXT_SCALES = [1, 1.125, 1.25]
 export function createLoomwellBridge(host: PageHost, platform: string): LoomwellBridge {
   const { ask, listen, note } = createForwarders(host)
   const invoke = ask('loomwell:invoke')
-  const getBootstrap = ask('document-window:get-bootstrap')
+  const getBootstrap = askAhead(host, 'document-window:get-bootstrap')
   const notifyChatCompleted = ask('chat:completion-notification')
 
   return {
@@ -22,7 +22,7 @@ export function createLoomwellBridge(host: PageHost, platform: string): Loomwell
     on: (channel, listener) => listen(channel)(listener),
 
     instances: {
-      list: ask('instances:list'),
+      list: askAhead(host, 'instances:list', 'instances:changed'),
       add: ask('instances:add'),
       switch: ask('instances:switch'),
       signOut: ask('instances:signOut'),
@@ -39,7 +39,7 @@ export function createLoomwellBridge(host: PageHost, platform: string): Loomwell
       onChanged: listen('drafts:changed'),
     },
     personalValues: {
-      read: ask('personalValues:read'),
+      read: askAhead(host, 'personalValues:read', 'personalValues:changed'),
       write: ask('personalValues:write'),
       onChanged: listen('personalValues:changed'),
     },

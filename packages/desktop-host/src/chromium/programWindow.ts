@@ -52,10 +52,11 @@ export class ProgramWindow extends ChromiumWindow {
       frameId: targetId,
       isWaiting: () => !hasPage,
       isExpected: ({ href }) => href === this.url.replace(/#.*/, ''),
-      onStarted: () => {
+      onStarted: async () => {
         hasPage = true
         this.link.expectNextDocument()
         this.events.loadStarted.emit()
+        await this.opened
       },
       onRefused: (url) => this.requestOpening(url),
     }
@@ -135,7 +136,8 @@ export class ProgramWindow extends ChromiumWindow {
 
   async loadPage(path = '') {
     this.url = new URL(path, `${this.deps.rules.origin}/`).href
-    const window = await this.opened
+    // Asked for while the window is still being prepared; its answer waits for that.
+    const window = await this.made
     if (!window) return
     try {
       await navigate(window.page, this.url)

@@ -27,8 +27,8 @@ export interface WindowDocument {
   isWaiting(): boolean
   /** The program asked for this page, or the window shows it already. */
   isExpected(url: URL): boolean
-  /** The page is about to be replaced by a page of the program. */
-  onStarted(): void
+  /** The page is about to be replaced by a page of the program, which may come once this is over. */
+  onStarted(): Promise<void>
   /** The page wanted to go elsewhere and stays. */
   onRefused(url: string): void
 }
@@ -71,6 +71,7 @@ async function decide(
     (hasAnswer(paused) && developmentServer !== undefined && url.href.startsWith(developmentServer))
   const window = typeof requester === 'object' && requester.frameId === frameId ? requester : null
   const framed = window ? null : findFramedPage(rules.pages(), url)
+  let isReady: Promise<void> | undefined
 
   if (window && resourceType === 'Document' && !hasAnswer(paused)) {
     if (!isOwn && window.isWaiting()) return
@@ -80,14 +81,14 @@ async function decide(
       window.onRefused(request.url)
       return
     }
-    window.onStarted()
+    isReady = window.onStarted()
   }
   const isAdmitted = rules.admittedOrigins().includes(url.origin)
   if (framed) {
     const { policy, key } = framed
     await serveStranger(session, requestId, policy, await rules.readFramedPage(key))
   } else if (isOwn) {
-    await servePage(session, rules.pages(), paused, url)
+    await servePage(session, rules.pages(), paused, url, isReady)
   } else if (typeof requester === 'object' && resourceType === 'Image' && !isAdmitted) {
     // Texts from elsewhere name images, and what answers in private networks may do more than send one.
     await answerWithPicture(session, rules.origin, requestId, rules.loadPicture(url.href))
@@ -109,14 +110,22 @@ function findFramedPage({ framedPages = {} }: PageSource, { origin, pathname }: 
 const hasAnswer = ({ responseStatusCode, responseErrorReason }: Paused) =>
   responseStatusCode !== undefined || responseErrorReason !== undefined
 
-async function servePage(session: ProtocolSession, source: PageSource, paused: Paused, url: URL) {
+async function servePage(
+  session: ProtocolSession,
+  source: PageSource,
+  paused: Paused,
+  url: URL,
+  isReady?: Promise<void>,
+) {
   const { requestId, resourceType } = paused
   if (source.developmentServer) {
+    await isReady
     await serveFromDevelopmentServer(session, source, source.developmentServer, paused, url)
     return
   }
   const isDocument = resourceType === 'Document'
   const { status, headers, body } = await answerFromFolder(source, url, isDocument)
+  await isReady
   await session.send('Fetch.fulfillRequest', {
     requestId,
     responseCode: status,

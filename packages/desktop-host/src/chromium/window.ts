@@ -42,6 +42,8 @@ export const kindOf = ({ width, height, minWidth = width, minHeight = height }: 
 export abstract class ChromiumWindow implements HostWindow {
   isDestroyed = false
   isFocused = false
+  /** What the browser has made, though its page may not be prepared yet. */
+  protected made: Promise<OpenedWindow> | null = null
   /** Null until the window stands on the screen. */
   protected opened: Promise<OpenedWindow> | null = null
   /** What the window shows, to be found again after a crash. */
@@ -89,7 +91,9 @@ export abstract class ChromiumWindow implements HostWindow {
   protected abstract prepare(window: OpenedWindow): Promise<void>
 
   protected open(browser: Browser): void {
-    const opened = this.stand(browser)
+    const made = browser.openWindow(kindOf(this.options), this.size())
+    const opened = made.then((window) => this.stand(browser, window))
+    this.made = made
     this.opened = opened
     opened.catch(() => {
       const isBack = this.opened !== opened
@@ -97,9 +101,8 @@ export abstract class ChromiumWindow implements HostWindow {
     })
   }
 
-  /** Opens the window, gives it its place, and its page the word to go. */
-  private async stand(browser: Browser): Promise<OpenedWindow> {
-    const window = await browser.openWindow(kindOf(this.options), this.size())
+  /** Gives the window its place, and its page the word to go. */
+  private async stand(browser: Browser, window: OpenedWindow): Promise<OpenedWindow> {
     const { page } = window
     page.onEnded((cause) => (cause === 'browser' ? this.comeBack(browser) : this.end()))
     page.on('Page.frameResized', () => this.readBounds())
@@ -109,8 +112,9 @@ export abstract class ChromiumWindow implements HostWindow {
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       this.place(window),
       this.prepare(window),
+      // Last, and at once: the page follows all that was said before.
+      page.send('Runtime.runIfWaitingForDebugger'),
     ])
-    await page.send('Runtime.runIfWaitingForDebugger')
     return window
   }
 

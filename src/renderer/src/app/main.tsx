@@ -50,17 +50,19 @@ async function readBootstrap({ bridge }: PagePlatform): Promise<WindowBootstrap 
 async function mountRenderer(platform: PagePlatform) {
   const root = document.getElementById('root')
   if (!root) throw new Error('The page has no place for the program.')
-  const [bootstrap] = await Promise.all([
+  const answers = Promise.all([
     readBootstrap(platform),
     platform.roster.read(),
     platform.bridge && keepPersonalValuesInProgram(platform.bridge.personalValues),
     loadTypeface(),
     isWorkspaceExpected() && loadWorkspaceAhead(),
   ])
+  // Nearly every window needs it, and it is made while the program answers.
+  const appRouter = createAppRouter(platform.bridge !== undefined)
+  const [bootstrap] = await answers
   const chatWindow = bootstrap?.role === 'chat' ? bootstrap : null
-  const router = chatWindow
-    ? createChatWindowRouter()
-    : createAppRouter(platform.bridge !== undefined)
+  if (chatWindow) appRouter.dispose()
+  const router = chatWindow ? createChatWindowRouter() : appRouter
 
   // At once with what its effects change, so that nobody sees a screen that is not the right one.
   flushSync(() =>
