@@ -9,7 +9,7 @@ import { handOver, startBrowserProcess, type BrowserProcess } from './process'
 import { createPageTheme, type PageTheme } from './pageTheme'
 import { isNewProfile, makePassingProfile, prepareProfile } from './profile'
 import type { ProtocolConnection, ProtocolEvent, ProtocolSession } from './protocol'
-import { openSilentPort } from './silentPort'
+import { openSilentPort, type SilentPort } from './silentPort'
 
 export interface BrowserOptions {
   /** Groups the program's windows on the desktop. */
@@ -74,7 +74,7 @@ const STEADY_MS = 30_000
 export function createBrowser(options: BrowserOptions): Browser {
   /** New windows by the secret end of their address, which other pages cannot guess. */
   const openings = new Map<string, (window: OpenedWindow) => void>()
-  const silentPort = openSilentPort()
+  let silentPort: Promise<SilentPort> | null = null
   const pageTheme = createPageTheme(() => join(options.profileDirectory(), 'page-theme'))
   let running: Promise<BrowserProcess> | null = null
   let restart: NodeJS.Timeout | undefined
@@ -137,16 +137,18 @@ export function createBrowser(options: BrowserOptions): Browser {
     const isDark = pageTheme.current() === 'dark'
     // Started with a window, the browser would end with its last one.
     const allFlags = [...flags(), '--no-startup-window']
-    const browser = await startBrowserProcess(executable(), allFlags, isDark)
-    const { protocol } = browser
+    return startBrowserProcess(executable(), allFlags, { isDark, greet: takePages })
+  }
+
+  /** From now on each new page comes here first, and waits. */
+  function takePages(protocol: ProtocolConnection) {
     protocol.browser.on('Target.attachedToTarget', (page) => void receivePage(protocol, page))
-    await protocol.browser.send('Target.setAutoAttach', {
+    return protocol.browser.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
       filter: [{ type: 'page' }],
     })
-    return browser
   }
 
   /** Windows that nobody here asked for come from a page or from the browser; none of them stays. */
@@ -175,6 +177,9 @@ export function createBrowser(options: BrowserOptions): Browser {
   async function open(kind: string, size: WindowSize | null): Promise<OpenedWindow> {
     const id = randomUUID()
     const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
+    const started = start()
+    // The browser takes longer to start than anything else, so it comes first.
+    silentPort ??= openSilentPort()
     // While its first page is awaited, the window shows this address in its title bar.
     const path = `${encodeURIComponent(options.productName)}/${kind}`
     const ground = kind === firstKind ? options.origin : 'http://localhost'
@@ -183,7 +188,7 @@ export function createBrowser(options: BrowserOptions): Browser {
     const sizeFlag = size ? [`--window-size=${size.width},${size.height}`] : []
     let stopWatching = () => {}
     try {
-      const { protocol } = await start()
+      const { protocol } = await started
       const failed = new Promise<never>((_resolve, reject) => {
         stopWatching = protocol.browser.onEnded(() => reject(new Error('The browser ended.')))
         const launch = { executable: executable(), flags: [...flags(), app, ...sizeFlag] }
@@ -267,7 +272,7 @@ export function createBrowser(options: BrowserOptions): Browser {
       clearTimeout(restart)
       const browser = await running?.catch(() => null)
       await browser?.close()
-      ;(await silentPort).close()
+      ;(await silentPort)?.close()
     },
   }
 }

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
+import { readFileSync } from 'node:fs'
 import { extname, join, normalize } from 'node:path'
 import { lookup } from 'mrmime'
 import type { PageSource } from '../host'
@@ -22,22 +22,17 @@ export const isPlace = ({ pathname }: URL): boolean => extname(pathname) === ''
  * Answers a request for the program's own origin from the folder of built pages. A place within the page
  * gets the page itself. So does a document that is no file: the page may call a place "notes.md".
  */
-export async function answerFromFolder(
-  source: PageSource,
-  url: URL,
-  isDocument: boolean,
-): Promise<PageAnswer> {
+export function answerFromFolder(source: PageSource, url: URL, isDocument: boolean): PageAnswer {
   const path = safePath(url.pathname)
   if (path === null) return NOT_FOUND
-  const file = isPlace(url) ? null : await readPage(source, path)
-  return (
-    file ?? (isPlace(url) || isDocument ? await readPage(source, 'index.html') : null) ?? NOT_FOUND
-  )
+  const file = isPlace(url) ? null : readPage(source, path)
+  return file ?? (isPlace(url) || isDocument ? readPage(source, 'index.html') : null) ?? NOT_FOUND
 }
 
-async function readPage(source: PageSource, file: string): Promise<PageAnswer | null> {
+function readPage(source: PageSource, file: string): PageAnswer | null {
   try {
-    const body = await readFile(join(source.directory, file))
+    // At once: a page waits for it, and what was just built or read lies in memory.
+    const body = readFileSync(join(source.directory, file))
     const type = lookup(file) ?? 'application/octet-stream'
     return {
       status: 200,

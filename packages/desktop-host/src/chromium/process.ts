@@ -17,6 +17,11 @@ const CLOSE_TIMEOUT_MS = 5_000
 const TAKEOVER_MS = 5_000
 const TAKEOVER_RETRY_MS = 200
 
+/** Says the first thing to a browser that has yet to start. It runs once this is answered. */
+type Greet = (protocol: ProtocolConnection) => Promise<unknown>
+
+const askVersion: Greet = ({ browser }) => browser.send('Browser.getVersion')
+
 /**
  * Starts a browser that listens to this process alone and ends with it. Right after a program was
  * killed, its old browser may still hold the profile for a moment and swallow the start of a new one.
@@ -24,7 +29,7 @@ const TAKEOVER_RETRY_MS = 200
 export async function startBrowserProcess(
   executable: string,
   flags: readonly string[],
-  isDark = false,
+  { isDark = false, greet = askVersion } = {},
 ): Promise<BrowserProcess> {
   const giveUpAt = performance.now() + TAKEOVER_MS
   for (;;) {
@@ -32,7 +37,7 @@ export async function startBrowserProcess(
     const [, , , output, input] = child.stdio
     const protocol = connectProtocol(output as Writable, input as Readable)
     try {
-      await Promise.race([protocol.browser.send('Browser.getVersion'), failure])
+      await Promise.race([greet(protocol), failure])
       return describe(child, protocol)
     } catch (error) {
       if (child.pid === undefined || performance.now() > giveUpAt) throw error

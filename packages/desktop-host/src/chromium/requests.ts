@@ -124,7 +124,7 @@ async function servePage(
     return
   }
   const isDocument = resourceType === 'Document'
-  const { status, headers, body } = await answerFromFolder(source, url, isDocument)
+  const { status, headers, body } = answerFromFolder(source, url, isDocument)
   await isReady
   await session.send('Fetch.fulfillRequest', {
     requestId,
