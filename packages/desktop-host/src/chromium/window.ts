@@ -128,9 +128,11 @@ export abstract class ChromiumWindow implements HostWindow {
   }
 
   private async place(window: OpenedWindow) {
-    const room = await this.askRoom(window)
+    const [room, { left = 0, top = 0 }] = await Promise.all([
+      this.askRoom(window),
+      window.frame.bounds(),
+    ])
     const size = fit(this.size(), room)
-    const { left = 0, top = 0 } = await window.frame.bounds()
     const { lastOf, taken } = this.neighbourhood
     const proposed = lastOf(kindOf(this.options)) ?? { x: left, y: top }
     const place = this.position ?? choosePlace(proposed, size, room, taken())
