@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
-import { build, defineConfig, mergeConfig, type Plugin, type Rolldown, type UserConfig } from 'vite'
-import { SIGNED_IN_NOTE } from './src/renderer/src/app/signedInNote.ts'
+import { defineConfig, mergeConfig, type Plugin, type UserConfig } from 'vite'
+import { findFirstFiles, workspaceAhead } from './vite.firstFiles.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -61,61 +61,6 @@ const typefaceAhead = (): Plugin => ({
   },
 })
 
-const WORKSPACE = /\/(app\/SignedInWorkspace|features\/chat\/page\/Chat)\.tsx$/
-
-type Bundle = Rolldown.OutputBundle
-type Chunk = Rolldown.OutputChunk
-
-/** What these need at once, with themselves. */
-function withImports(bundle: Bundle, chunks: Chunk[]): Set<Chunk> {
-  const found = new Set(chunks)
-  for (const { imports } of found) {
-    for (const name of imports) if (bundle[name]?.type === 'chunk') found.add(bundle[name])
-  }
-  return found
-}
-
-/** The chunks that hold such a module, with what they need. */
-function chunksFor(bundle: Bundle, module: RegExp): Set<Chunk> {
-  const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
-  return withImports(
-    bundle,
-    chunks.filter(({ moduleIds, facadeModuleId }) =>
-      [...moduleIds, facadeModuleId ?? ''].some((id) => module.test(id)),
-    ),
-  )
-}
-
-/** Without storage there is no note, and the page loads as for anybody else. */
-const askForFiles = (files: readonly string[]) => `try {
-  if (localStorage.getItem('${SIGNED_IN_NOTE}'))
-    for (const file of ${JSON.stringify(files)}) {
-      const kind = file.endsWith('.css') ? { rel: 'preload', as: 'style' } : { rel: 'modulepreload' }
-      const link = document.createElement('link')
-      document.head.append(Object.assign(link, kind, { crossOrigin: '', href: '/' + file }))
-    }
-} catch {}`
-
-/**
- * Whoever is signed in sees the workspace first. The browser would hear of its scripts only once those of the
- * sign-in screen have run, and of their parts after that: it gets them all at once.
- */
-const workspaceAhead = (): Plugin => ({
-  name: 'workspace-ahead',
-  apply: 'build',
-  transformIndexHtml: {
-    order: 'post',
-    handler(html, { path, bundle = {} }) {
-      if (path !== '/index.html') return []
-      const files = [...chunksFor(bundle, FIRST.workspace)].flatMap(
-        ({ fileName, viteMetadata }) => [fileName, ...(viteMetadata?.importedCss ?? [])],
-      )
-      const children = askForFiles(files.filter((file) => !html.includes(file)))
-      return [{ tag: 'script', children, injectTo: 'head' }]
-    },
-  },
-})
-
 /** The user interface: the same files serve the program's windows and the web page of a deployment. */
 const pages: UserConfig = {
   root: at('src/renderer'),
@@ -141,44 +86,9 @@ const pages: UserConfig = {
   },
 }
 
-/** What each of them is loaded with, told by the pages and screens that open first. */
-const FIRST = {
-  pill: /pill\.html$/,
-  meetingBar: /meetingBar\.html$/,
-  index: /index\.html$/,
-  workspace: WORKSPACE,
-}
-
-/** Which modules a page needs shows only in what was built. */
-async function findFirstFiles(): Promise<Map<string, string>> {
-  const files = new Map<string, string>()
-  const look: Plugin = {
-    name: 'find-first-files',
-    generateBundle(_options, bundle) {
-      for (const [name, facade] of Object.entries(FIRST)) {
-        for (const { moduleIds } of chunksFor(bundle, facade)) {
-          for (const id of moduleIds) {
-            const others = files.get(id)
-            if (name === 'workspace' && others?.includes('index')) continue
-            files.set(id, others ? `${others}-${name}` : name)
-          }
-        }
-      }
-    },
-  }
-  await build({
-    ...pages,
-    configFile: false,
-    logLevel: 'silent',
-    plugins: [react(), look],
-    build: { ...pages.build, write: false, minify: false },
-  })
-  return files
-}
-
 export default defineConfig(async ({ command }) => {
   if (command === 'serve') return pages
-  const files = await findFirstFiles()
+  const files = await findFirstFiles(pages)
   const group = {
     name: (id: string) => files.get(id) ?? null,
     debugName: 'first files',

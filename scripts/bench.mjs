@@ -39,7 +39,7 @@ const withoutStyles = {
 /** Runs in a process of its own, so that what the measured programs print stays out of the table. */
 async function measure() {
   const { loadConfigFromFile, runnerImport } = await import('vite')
-  const command = { command: 'build', mode: 'production' }
+  const command = { command: 'serve', mode: 'production' }
   const { config } = await loadConfigFromFile(command, join(root, 'vite.config.ts'))
   const { resolve, define } = config
   await runnerImport(join(root, 'tests/bench/run.ts'), {

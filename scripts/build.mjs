@@ -11,7 +11,14 @@ const CONFIGS = {
   preload: 'vite.preload.config.ts',
   main: 'vite.main.config.ts',
 }
-const SOURCES = ['src', 'packages', 'package.json', 'package-lock.json', ...Object.values(CONFIGS)]
+const SOURCES = [
+  'src',
+  'packages',
+  'package.json',
+  'package-lock.json',
+  'vite.firstFiles.ts',
+  ...Object.values(CONFIGS),
+]
 const STAMP = join(root, 'dist/.built-from')
 
 /** Changes whenever a source file was added, removed or written. */

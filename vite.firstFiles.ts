@@ -1,0 +1,84 @@
+import { build, type Plugin, type Rolldown, type UserConfig } from 'vite'
+import { SIGNED_IN_NOTE } from './src/renderer/src/app/signedInNote.ts'
+
+/** What people see first: three pages, and the workspace in one of them. Each is known by what it begins with. */
+const FIRST_SCREENS = {
+  pill: /pill\.html$/,
+  meetingBar: /meetingBar\.html$/,
+  index: /index\.html$/,
+  workspace: /\/(app\/SignedInWorkspace|features\/chat\/page\/Chat)\.tsx$/,
+}
+
+/** The built scripts that a screen waits for. */
+function scriptsOf(screen: RegExp, bundle: Rolldown.OutputBundle): Set<Rolldown.OutputChunk> {
+  const scripts = Object.values(bundle).filter((file) => file.type === 'chunk')
+  const needed = new Set(
+    scripts.filter(({ moduleIds, facadeModuleId }) =>
+      [...moduleIds, facadeModuleId ?? ''].some((id) => screen.test(id)),
+    ),
+  )
+  for (const { imports } of needed) {
+    for (const name of imports) if (bundle[name]?.type === 'chunk') needed.add(bundle[name])
+  }
+  return needed
+}
+
+/**
+ * Tells for each module of a first screen which file it belongs into. A build by itself makes a file for each
+ * combination of pages that share a module: the workspace had more than a hundred, and asking for them took longer
+ * than reading them. What a screen really needs shows only in what was built, so this builds the pages once.
+ */
+export async function findFirstFiles(pages: UserConfig): Promise<Map<string, string>> {
+  const files = new Map<string, string>()
+  const look: Plugin = {
+    name: 'first-files',
+    generateBundle(_options, bundle) {
+      for (const [name, screen] of Object.entries(FIRST_SCREENS)) {
+        for (const id of [...scriptsOf(screen, bundle)].flatMap(({ moduleIds }) => moduleIds)) {
+          const others = files.get(id)
+          // The workspace comes after the page that it opens in.
+          if (name === 'workspace' && others?.includes('index')) continue
+          files.set(id, others ? `${others}-${name}` : name)
+        }
+      }
+    },
+  }
+  await build({
+    ...pages,
+    configFile: false,
+    logLevel: 'silent',
+    plugins: [look],
+    build: { ...pages.build, write: false, minify: false },
+  })
+  return files
+}
+
+/** Without storage there is no note, and the page loads as for anybody else. */
+const askForFiles = (files: readonly string[]) => `try {
+  if (localStorage.getItem('${SIGNED_IN_NOTE}'))
+    for (const file of ${JSON.stringify(files)}) {
+      const kind = file.endsWith('.css') ? { rel: 'preload', as: 'style' } : { rel: 'modulepreload' }
+      const link = document.createElement('link')
+      document.head.append(Object.assign(link, kind, { crossOrigin: '', href: '/' + file }))
+    }
+} catch {}`
+
+/**
+ * Whoever is signed in sees the workspace first. The browser would hear of its scripts only once those of the
+ * sign-in screen have run, and of their parts after that: it gets them all at once.
+ */
+export const workspaceAhead = (): Plugin => ({
+  name: 'workspace-ahead',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html, { path, bundle = {} }) {
+      if (path !== '/index.html') return []
+      const files = [...scriptsOf(FIRST_SCREENS.workspace, bundle)].flatMap(
+        ({ fileName, viteMetadata }) => [fileName, ...(viteMetadata?.importedCss ?? [])],
+      )
+      const children = askForFiles(files.filter((file) => !html.includes(file)))
+      return [{ tag: 'script', children, injectTo: 'head' }]
+    },
+  },
+})
