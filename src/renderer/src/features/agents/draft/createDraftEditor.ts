@@ -114,9 +114,9 @@ export function createDraftEditor({
     const { base, form } = store.getState()
     kept.keep(selector, base && form && !hasSameContent(base, form) ? { base, form } : null)
   }
+  /** Also while somebody types on without a pause. */
   function keepSoon() {
-    cancelKeeping?.()
-    cancelKeeping = clock.after(KEEP_AFTER_MS, keep)
+    cancelKeeping ??= clock.after(KEEP_AFTER_MS, keep)
   }
 
   /** Takes over what the catalogue has now, and leaves what was typed where it is. */

@@ -42,7 +42,7 @@ export interface LocalEdits {
   keep(): void
 }
 
-const KEEP_AFTER_MS = 400
+const KEEP_AFTER_MS = 300
 
 export function createLocalEdits(connection: Connection, workflowId: string): LocalEdits {
   const kept = keptValuesOf<LocalDraft>(connection, 'workflow', isLocalDraft)
@@ -55,11 +55,11 @@ export function createLocalEdits(connection: Connection, workflowId: string): Lo
   /** What earlier visits have left, until there is a draft to put it on. */
   let left: LocalDraft[] = []
   let draft: WorkflowGraph | null = null
-  let cancelKeeping = () => {}
+  let cancelKeeping: (() => void) | null = null
 
   function keep() {
-    cancelKeeping()
-    cancelKeeping = () => {}
+    cancelKeeping?.()
+    cancelKeeping = null
     const { isRestored, local } = store.getState()
     // What was not read yet, or could not be put on a draft, stays where it was kept.
     if (isRestored && left.length === 0) kept.keep(workflowId, local)
@@ -68,9 +68,8 @@ export function createLocalEdits(connection: Connection, workflowId: string): Lo
     const before = store.getState().local
     store.setState({ local, notice })
     if (local === before) return
-    cancelKeeping()
-    // A graph is large, and comes anew with every key.
-    if (local) cancelKeeping = connection.clock.after(KEEP_AFTER_MS, keep)
+    // A graph is large, and comes anew with every key; whoever types on is kept all the same.
+    if (local) cancelKeeping ??= connection.clock.after(KEEP_AFTER_MS, keep)
     else keep()
   }
 

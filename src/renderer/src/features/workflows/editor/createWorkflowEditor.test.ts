@@ -1,3 +1,4 @@
+import { isRecord } from '@shared/json/records'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock } from '@shared/testing/testClock'
 import { beforeEach, expect, it } from 'vitest'
@@ -5,6 +6,7 @@ import { updateWorkflowNode } from '@renderer/features/workflowGraph'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
+import { keptValuesOf } from '@renderer/services/session/keptValues'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { openWorkflowEditor } from './createWorkflowEditor'
 
@@ -111,6 +113,19 @@ it('brings edits back until they are saved or discarded', async () => {
   const third = await open(title)
   expect(third.state().local).toBeNull()
   third.close()
+})
+
+it('keeps what somebody writes without a pause', async () => {
+  const title = 'Reseller price list'
+  const editor = await open(title)
+  for (let words = 1; words <= 20; words += 1) {
+    editor.edit((graph) => relabel(graph, 'tell', 'word '.repeat(words)))
+    await clock.advance(100)
+  }
+  const kept = await keptValuesOf(connection, 'workflow', isRecord).read(stored(title).id)
+  expect(JSON.stringify(kept)).toContain('word '.repeat(17))
+  editor.discard()
+  editor.close()
 })
 
 it('keeps what is typed while an answer is late, on this visit and on the next', async () => {
