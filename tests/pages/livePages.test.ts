@@ -34,7 +34,8 @@ const PASTE_TWO_IMAGES = `{
   const clipboardData = new DataTransfer()
   for (const name of ['a.gif', 'b.gif'])
     clipboardData.items.add(new File([bytes], name, { type: 'image/gif' }))
-  document.activeElement.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+  document.activeElement.dispatchEvent(paste)
 }`
 const imagesIn = (html: string) => html.match(/<img src="loomwell-image:[\da-f-]{36}"/g)?.length
 
@@ -72,6 +73,8 @@ test('lets readers use a page without keeping what they do, and shows them news 
     body.style.paddingBottom = '4000px'
     body.ownerDocument.defaultView?.scrollTo(0, 500)
   })
+  // Nobody stores their images, so the page itself gets them.
+  expect(await page.frames().at(-1)?.evaluate(PASTE_TWO_IMAGES)).toBe(true)
   await page.waitForTimeout(500)
   expect(board().content).toBe(before)
 

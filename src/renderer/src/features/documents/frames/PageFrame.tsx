@@ -17,7 +17,7 @@ interface PageFrameProps<Page extends PageInFrame> {
   place: ImagePlace
   /** Runs in the page before anything of its own. */
   script?: string
-  onMessage?: (page: Page, data: unknown) => void
+  onMessage?: (page: Page, data: unknown, reply: (message: unknown) => void) => void
 }
 
 /** Where people have scrolled to in each page, also while it is closed. */
@@ -49,7 +49,7 @@ export function PageFrame<Page extends PageInFrame>({
           if (scroll) reply({ type: 'lw:restore-scroll', ...scroll })
           if (focus.current) reply({ type: 'lw:take-focus', place: focus.current })
         }
-        onMessage?.(page, data)
+        onMessage?.(page, data, reply)
       }}
     />
   )

@@ -139,8 +139,8 @@ function LivePageView({
           title={titleOf(document)}
           place={place}
           script={captureScript}
-          onMessage={(from, data) => {
-            if (isEditMessage(data)) from.receive(data)
+          onMessage={(from, data, reply) => {
+            if (isEditMessage(data)) from.receive(data, reply)
             else if (canEdit && isPasteMessage(data)) images.take(data)
           }}
         />

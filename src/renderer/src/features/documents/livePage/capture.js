@@ -187,10 +187,15 @@
     reportSoon(isField(document.activeElement) ? TYPING_MS : CHANGE_MS)
   }
 
+  let canEdit = false
+  addEventListener('message', ({ source, data }) => {
+    if (source === parent && data?.type === 'lw:right') canEdit = data.canEdit
+  })
+
   /** Images become files of the document, whether or not the page has a part to edit. */
   function takeImages(event) {
     const { clipboardData } = event
-    if (!clipboardData) return
+    if (!canEdit || !clipboardData) return
     const text = clipboardData.getData('text/plain').trim()
     if (REFERENCE.test(text)) {
       event.preventDefault()

@@ -3,11 +3,12 @@ import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { PageInFrame } from '../frames/PageFrame'
 import type { SaveSession } from '../saving/saveSessionTypes'
-import type { EditMessage } from './frameMessages'
+import type { EditMessage, RightMessage } from './frameMessages'
 
 /** One load of a page. What was typed in it is still heard when the next one has taken its place. */
 export interface LoadedPage extends PageInFrame {
-  receive(message: EditMessage): void
+  /** `reply` answers the frame that the message comes from. */
+  receive(message: EditMessage, reply?: (answer: RightMessage) => void): void
 }
 
 /** A page that people edit in a frame, and the session that stores it. */
@@ -44,6 +45,7 @@ export function createLivePage(session: SaveSession, onLost = () => {}): LivePag
     let isEditing = false
     /** Something was done in it that is not to be kept. */
     let isOutdated = false
+    let reply = (_: RightMessage) => {}
     /** What the frame showed when a newer text came that it does not show yet. */
     let behind: string | null = null
 
@@ -82,8 +84,12 @@ export function createLivePage(session: SaveSession, onLost = () => {}): LivePag
       if (behind !== null) show(newestText())
     }
 
-    function receive(message: EditMessage) {
+    const tellRight = () => reply({ type: 'lw:right', canEdit })
+
+    function receive(message: EditMessage, answer = reply) {
       if (message.type === 'lw:start') {
+        reply = answer
+        tellRight()
         if (hasStarted) startAgain()
         hasStarted = true
       } else if (message.type === 'lw:editing') {
@@ -100,6 +106,7 @@ export function createLivePage(session: SaveSession, onLost = () => {}): LivePag
       id: loads,
       html,
       receive,
+      tellRight,
       showText(text: string) {
         const own = shown()
         behind = text === own ? null : own
@@ -141,6 +148,7 @@ export function createLivePage(session: SaveSession, onLost = () => {}): LivePag
       if (next === canEdit) return
       const before = newestText()
       canEdit = next
+      loaded.tellRight()
       if (newestText() !== before || loaded.isOutdated()) show(newestText())
       else saveSettled()
     },

@@ -12,6 +12,12 @@ export type EditMessage =
   /** The caret is in a field, or something is being dragged. */
   | { type: 'lw:editing'; isEditing: boolean }
 
+/** Tells the frame whether its person may edit the page: only then the program takes the images that they paste. */
+export interface RightMessage {
+  type: 'lw:right'
+  canEdit: boolean
+}
+
 export type PasteMessage =
   | { type: 'lw:paste-image'; name: string; mime: string; bytes: ArrayBuffer }
   | { type: 'lw:paste-ref'; ref: string }
