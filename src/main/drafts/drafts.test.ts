@@ -1,8 +1,10 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
+import { createTestClock } from '@shared/testing/testClock'
 import { createDataFolder, startTestProgram, type TestProgram } from '../testing/program'
+import { createDrafts } from '.'
 
 beforeEach(() => {
   for (const level of ['info', 'warn', 'error'] as const)
@@ -74,4 +76,27 @@ it('makes a draft again of what nobody has taken when its page goes', async () =
   expect(await read(program, maria)).toEqual(drafts)
   program.window().reload()
   expect(await read(program, maria)).toEqual(drafts)
+})
+
+it('has on the disk what somebody writes without a pause, also when the disk was full meanwhile', async () => {
+  const inTheWay = join(createDataFolder(), 'full')
+  const path = join(inTheWay, 'drafts.json')
+  const clock = createTestClock()
+  const drafts = createDrafts({ path, clock })
+  async function type(words: number) {
+    for (let count = 1; count <= words; count += 1) {
+      const text = 'word '.repeat(count)
+      drafts.write({ instanceId: 'a', userId: 'maria', chat: 'new', text })
+      await clock.advance(100)
+    }
+  }
+  await type(20)
+  expect(readFileSync(path, 'utf8')).toContain('word '.repeat(17))
+
+  rmSync(inTheWay, { recursive: true })
+  writeFileSync(inTheWay, '')
+  await type(30)
+  rmSync(inTheWay)
+  await clock.advance(5000)
+  expect(readFileSync(path, 'utf8')).toContain('word '.repeat(30))
 })

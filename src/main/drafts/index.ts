@@ -18,8 +18,12 @@ export interface Drafts {
 
 export const DRAFTS_FILE = 'drafts.json'
 
-/** Whoever types waits for no disk, and a program that is killed loses no more than a word. */
-const SAVE_DELAY_MS = 300
+/** What belongs together comes within this time, as a message that leaves its draft. */
+const SAVE_DELAY_MS = 50
+/** Whoever types on is saved this often: a program that is killed loses no more than a word. */
+const SAVE_INTERVAL_MS = 300
+/** A full disk has room again some time, and by then nobody may be typing any more. */
+const RETRY_MS = 5000
 
 export const isDraftOwner = having({ instanceId: text, userId: text })
 export const isDraftChange = having(
@@ -31,6 +35,7 @@ export function createDrafts({ path, clock }: { path: string; clock: Clock }): D
   const saved = readJsonFile(path)
   let drafts = Array.isArray(saved) ? withLostMessages(saved.filter(isDraftChange)) : []
   let cancelSave: (() => void) | null = null
+  let savedAt = -Infinity
 
   function save() {
     if (!cancelSave) return
@@ -40,12 +45,16 @@ export function createDrafts({ path, clock }: { path: string; clock: Clock }): D
       writeJsonFile(path, drafts)
     } catch (error) {
       console.warn('[drafts] failed to save what was written', error)
+      cancelSave = clock.after(RETRY_MS, save)
     }
+    savedAt = clock.monotonic()
   }
 
   function change(next: KeptDraft[]) {
     drafts = next
-    cancelSave ??= clock.after(SAVE_DELAY_MS, save)
+    if (cancelSave) return
+    const pause = savedAt + SAVE_INTERVAL_MS - clock.monotonic()
+    cancelSave = clock.after(Math.max(SAVE_DELAY_MS, pause), save)
   }
 
   return {

@@ -92,7 +92,7 @@ export interface ReviewedDraftPorts {
 
 const SAVE_DELAY_MS = 600
 /** Also of somebody who never pauses, a program that is killed loses no more than the last words. */
-const KEEP_DELAY_MS = 500
+const KEEP_DELAY_MS = 300
 const RETRY: BackoffRule = { baseMs: 2000, maxExponent: 4, ceilingMs: 30_000, jitter: 0.2 }
 
 /** Nobody can write on or add anything. */

@@ -26,7 +26,7 @@ export interface SaveSessions {
 }
 
 /** A program that is killed loses no more than the last words. */
-const KEEP_DELAY_MS = 500
+const KEEP_DELAY_MS = 300
 /** How long somebody who leaves waits for a deployment that does not answer. */
 const LEAVE_LIMIT_MS = 5000
 /** Whoever logs out much later than they were told of unsaved text has forgotten it. */
