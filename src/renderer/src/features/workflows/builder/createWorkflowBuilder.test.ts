@@ -1,5 +1,7 @@
 import { atEnd } from '@shared/testing/atEnd'
 import { startDeployment } from '@shared/testing/startDeployment'
+import { isRecord } from '@shared/json/records'
+import { type Clock, systemClock } from '@shared/time/clock'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
@@ -105,6 +107,29 @@ it('opens as soon as the deployment answers, and reads everything anew when it h
   const { id: workflow_id } = workflow
   sockets.emit({ type: 'sync_required', workflow_id, last_confirmed_seq: 0 }, {})
   await expect.poll(builder.kinds).toEqual(['request', ...READY, 'request'])
+})
+
+it('waits longer only while the deployment goes on failing', async () => {
+  const waits: number[] = []
+  const clock: Clock = {
+    ...systemClock,
+    after(ms, run) {
+      waits.push(ms)
+      return systemClock.after(ms / 20, run)
+    },
+  }
+  const builder = open(newWorkflow(), testConnection(session, { clock }))
+  const isAccepted = (count: number) => () =>
+    traffic.frames.filter(
+      ({ frame }) => isRecord(frame) && frame.type === 'workflow_builder_snapshot',
+    ).length === count
+  for (let breaks = 1; breaks <= 3; breaks += 1) {
+    await expect.poll(isAccepted(breaks)).toBe(true)
+    const { id: workflow_id } = builder.workflow
+    sockets.emit({ type: 'sync_required', workflow_id, last_confirmed_seq: 0 }, {})
+  }
+  await expect.poll(isAccepted(4)).toBe(true)
+  expect(waits.filter((ms) => ms <= 8000)).toEqual([500, 500, 500])
 })
 
 it('sends a message once after a lost answer, and begins anew when somebody clears the chat', async () => {

@@ -154,7 +154,7 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
   }
 
   /** Resolves when the deployment cannot go on from where the conversation is. */
-  const listen = (start: number, signal: AbortSignal) =>
+  const listen = (start: number, onAccepted: () => void, signal: AbortSignal) =>
     new Promise<void>((resolve) => {
       const current = createEventLog<WorkflowBuilderEvent>(
         {
@@ -173,6 +173,7 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
           protocol,
           afterSeq: start,
           onOpen: () => set({ isFollowing: true }),
+          onAccepted,
           onEvent: (event) => event.workflow_id === id && current.receive(event),
           onError: (error) => set({ error }),
           onLost: resolve,
@@ -186,9 +187,12 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
     })
 
   async function follow(signal: AbortSignal) {
-    for (let attempt = 0; !signal.aborted; attempt += 1) {
-      if (attempt > 0) await sleep(clock, backoff(attempt - 1, STREAM_WAITS), signal)
-      await listen(await synchronise(signal), signal)
+    /** How often in a row the deployment could not go on. */
+    let losses = 0
+    while (!signal.aborted) {
+      if (losses > 0) await sleep(clock, backoff(losses - 1, STREAM_WAITS), signal)
+      await listen(await synchronise(signal), () => (losses = 0), signal)
+      losses += 1
     }
   }
 

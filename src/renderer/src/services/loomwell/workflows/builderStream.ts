@@ -1,6 +1,9 @@
 import { having, oneOf, text, wholeNumber } from '@shared/json/checks'
 import { backoff, type BackoffRule } from '@shared/time/backoff'
-import { openReconnectingLoomwellSocket } from '../../sockets/reconnectingSocket'
+import {
+  openReconnectingLoomwellSocket,
+  type ReconnectingSocketHandle,
+} from '../../sockets/reconnectingSocket'
 import type { StreamContext } from '../streamContext'
 import {
   isWorkflowBuilderChat,
@@ -28,6 +31,8 @@ export interface WorkflowBuilderStreamOptions {
   afterSeq: number
   /** The deployment has been asked for all that follows. */
   onOpen(): void
+  /** The deployment goes on from there. */
+  onAccepted(): void
   /** Gets events as they come, also early ones and those that are known. */
   onEvent(event: WorkflowBuilderEvent): void
   onError(message: string): void
@@ -42,8 +47,12 @@ export function openWorkflowBuilderStream(
   options: WorkflowBuilderStreamOptions,
   { session, ...platform }: StreamContext,
 ): () => void {
-  const { workflowId, protocol, onOpen, onEvent, onError, onLost } = options
+  const { workflowId, protocol, onOpen, onAccepted, onEvent, onError, onLost } = options
   let cursor = options.afterSeq
+  const accept = (handle: ReconnectingSocketHandle) => {
+    handle.resetBackoff()
+    onAccepted()
+  }
 
   const socket = openReconnectingLoomwellSocket(
     {
@@ -67,9 +76,9 @@ export function openWorkflowBuilderStream(
           handle.close()
           onLost()
         } else if (isSnapshot(frame)) {
-          handle.resetBackoff()
+          accept(handle)
         } else if (isEvent(frame)) {
-          handle.resetBackoff()
+          accept(handle)
           const { event } = frame
           onEvent(event)
           if (event.seq === cursor + 1) cursor = event.seq
