@@ -26,6 +26,14 @@ const speechLauncher: Plugin = {
   },
 }
 
+/** Node.js starts CommonJS modules some 10 ms sooner; without this file it would take them for the other kind. */
+const commonModules: Plugin = {
+  name: 'common-modules',
+  generateBundle() {
+    this.emitFile({ type: 'asset', fileName: 'package.json', source: '{ "type": "commonjs" }\n' })
+  },
+}
+
 /** How desktops show the program while it runs from here. An installed one brings its own. */
 const icon: Plugin = {
   name: 'icon',
@@ -40,7 +48,7 @@ const sample = { sample: at('packages/sample-deployment/src/serve.ts') }
 
 /** The programs that Node.js runs: the main process, the speech engine and the sample deployment. */
 export default defineConfig({
-  plugins: [speechLauncher, ...(process.env.LOOMWELL_RELEASE_CHANNEL ? [] : [icon])],
+  plugins: [speechLauncher, commonModules, ...(process.env.LOOMWELL_RELEASE_CHANNEL ? [] : [icon])],
   resolve: { alias },
   define,
   ssr: { noExternal: true, external: NATIVE },
@@ -51,6 +59,11 @@ export default defineConfig({
     target: 'node20',
     minify: false,
     rollupOptions: {
+      output: {
+        format: 'cjs',
+        entryFileNames: '[name].js',
+        chunkFileNames: 'assets/[name]-[hash].js',
+      },
       input: {
         index: at('src/main/index.ts'),
         keyWorker: at('src/main/speech/dictation/keys/keyWorker.ts'),

@@ -7,7 +7,7 @@
  */
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { createSampleDeployment, SAMPLE_PASSWORD } from './index.ts'
+import { createSampleDeployment, SAMPLE_PASSWORD, type SampleDeployment } from './index.ts'
 import { forgetfulStore, type Grant, type GrantStore } from './sessions.ts'
 
 function fileStore(path: string): GrantStore {
@@ -44,12 +44,26 @@ if (!Number.isInteger(port) || port < 0 || port > 65_535) {
   endWith(`SAMPLE_PORT is "${process.env.SAMPLE_PORT}", which is no port.`)
 }
 
-const deployment = await createSampleDeployment({
+function sayWhere({ data, settings, origin }: SampleDeployment) {
+  console.log(
+    [
+      `${settings.name}, a sample deployment, listens at ${origin}`,
+      ...data.people.map(({ full_name, email }) => `  ${email}  (${full_name})`),
+      `Everyone's password is ${SAMPLE_PASSWORD}. E-mails arrive at ${origin}/_test/outbox`,
+    ].join('\n'),
+  )
+
+  process.send?.({ origin }, undefined, undefined, () => {
+    // Nobody waits for it any longer, and the end of the channel ends this program.
+  })
+}
+
+createSampleDeployment({
   port,
   pages: SAMPLE_PAGES,
   ...(SAMPLE_NAME ? { name: SAMPLE_NAME } : {}),
   signIns: SAMPLE_STATE ? fileStore(SAMPLE_STATE) : forgetfulStore,
-}).catch((error: NodeJS.ErrnoException) => {
+}).then(sayWhere, (error: NodeJS.ErrnoException) => {
   if (error.code === 'EADDRINUSE') {
     endWith(`Port ${port} is taken. Choose another one with SAMPLE_PORT.`)
   }
@@ -57,17 +71,4 @@ const deployment = await createSampleDeployment({
     endWith(`Port ${port} is reserved. Choose another one with SAMPLE_PORT.`)
   }
   throw error
-})
-
-const { data, settings, origin } = deployment
-console.log(
-  [
-    `${settings.name}, a sample deployment, listens at ${origin}`,
-    ...data.people.map(({ full_name, email }) => `  ${email}  (${full_name})`),
-    `Everyone's password is ${SAMPLE_PASSWORD}. E-mails arrive at ${origin}/_test/outbox`,
-  ].join('\n'),
-)
-
-process.send?.({ origin }, undefined, undefined, () => {
-  // Nobody waits for it any longer, and the end of the channel ends this program.
 })

@@ -1,4 +1,3 @@
-import loadDetector from '@echogarden/fvad-wasm'
 import { joinPcm, SAMPLE_RATE, SAMPLES_PER_MS } from './pcm'
 
 export const FRAME_MS = 30
@@ -31,7 +30,8 @@ export type CreateDetector = (strictness?: keyof typeof STRICTNESS) => VoiceDete
 
 /** Loads once; each stream of sound gets a detector of its own. */
 export async function loadVoiceDetectors(): Promise<CreateDetector> {
-  const library = await loadDetector()
+  const { default: load } = await import('@echogarden/fvad-wasm')
+  const library = await load()
   const buffer = library._malloc(FRAME_SAMPLES * 2)
   return (strictness = 'normal') => {
     const detector = library._fvad_new()

@@ -36,4 +36,4 @@ async function work(files: ModelFiles) {
   process.on('SIGINT', () => {})
 }
 
-await work(parseJson(process.argv[2] ?? '') as ModelFiles)
+void work(parseJson(process.argv[2] ?? '') as ModelFiles)
