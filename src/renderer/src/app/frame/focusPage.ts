@@ -30,11 +30,15 @@ export async function focusReader(): Promise<void> {
   findPanel()?.focus()
 }
 
+/** Only the page that was opened last may take the focus, and those before it can be forgotten. */
+let stopLast = () => {}
+
 /**
  * Has the keyboard go on in the page that is being opened, however long that loads, until its person presses
  * something. The control that opened it keeps the focus, unless it is gone or the focus is to be `taken`.
  */
 export function focusPage(focus: 'taken' | 'kept'): void {
+  stopLast()
   const findPage = () => document.querySelector(PAGE)
   const startBefore = startOf(findPage())
   let isTaken = focus === 'kept'
@@ -61,6 +65,7 @@ export function focusPage(focus: 'taken' | 'kept'): void {
     stopped.abort()
     observer.disconnect()
   }
+  stopLast = stop
   for (const press of ['keydown', 'pointerdown'])
     document.addEventListener(press, stop, { capture: true, signal: stopped.signal })
 }
