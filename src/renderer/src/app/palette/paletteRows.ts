@@ -8,6 +8,7 @@ import {
   pathScorer,
   type MatchRange,
 } from '@renderer/kit/lib/fuzzyMatch'
+import { localFormat } from '@renderer/kit/lib/localFormat'
 import { type RecentDocument, filterLiveRecents } from '@renderer/features/documents'
 import type { KnowledgeSearchResult } from '@renderer/services/loomwell/knowledge/search'
 import { pickFileIcon } from './fileIcon'
@@ -198,7 +199,7 @@ const accessSourceOf = ({
 }: Pick<IndexedFile, 'accessSource'>): ReaderEntityHint['accessSource'] =>
   source === 'company_wide' || source === 'ordinary' ? source : undefined
 
-const dayFormat = new Intl.DateTimeFormat(undefined, {
+const dayFormat = localFormat({
   year: 'numeric',
   month: 'short',
   day: 'numeric',

@@ -2,7 +2,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
 import { type CalendarView, type SyncedDays, turnedDate } from './dates/calendarRange'
-import { monthName, rangeLabel, SYSTEM_ZONE, zoneName } from './dates/dateWords'
+import { monthName, rangeLabel, systemZone, zoneName } from './dates/dateWords'
 import { type DayRange, isSameDay } from './dates/localDates'
 
 interface CalendarHeadProps {
@@ -39,6 +39,7 @@ export function CalendarHead({ view, date, range, synced, onShow }: CalendarHead
       </IconButton>
     )
   }
+  const zone = systemZone()
   return (
     <header className="calendar-head">
       {view !== 'day' && (
@@ -47,8 +48,8 @@ export function CalendarHead({ view, date, range, synced, onShow }: CalendarHead
           {turn(1)}
         </div>
       )}
-      <h2 title={SYSTEM_ZONE}>{view === 'month' ? monthName(date) : rangeLabel(range)}</h2>
-      <span title={SYSTEM_ZONE}>Times in {zoneName(SYSTEM_ZONE)}</span>
+      <h2 title={zone}>{view === 'month' ? monthName(date) : rangeLabel(range)}</h2>
+      <span title={zone}>Times in {zoneName(zone)}</span>
       <SegmentedControl
         ariaLabel="View"
         appearance="joined"

@@ -1,4 +1,6 @@
-const timestamp = new Intl.DateTimeFormat(undefined, {
+import { localFormat } from '@renderer/kit/lib/localFormat'
+
+const timestamp = localFormat({
   month: 'short',
   day: 'numeric',
   year: 'numeric',

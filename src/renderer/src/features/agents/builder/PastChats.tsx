@@ -7,6 +7,7 @@ import {
 } from '@renderer/kit/controls/FloatingMenu'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { localFormat } from '@renderer/kit/lib/localFormat'
 import type { BuilderChat } from '@renderer/services/loomwell/agentBuilder/chats'
 
 interface PastChatsProps {
@@ -18,8 +19,8 @@ interface PastChatsProps {
   onSelect(id: string): void
 }
 
-const day = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', year: 'numeric' })
-const time = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
+const day = localFormat({ month: 'short', day: 'numeric', year: 'numeric' })
+const time = localFormat({ hour: 'numeric', minute: '2-digit' })
 
 /** "5 Jan 2026 · 9:00"; the time as far as it is known. */
 export function chatLabel(

@@ -1,17 +1,15 @@
+import { localFormat } from '@renderer/kit/lib/localFormat'
 import { addDays, type DayRange } from './localDates'
 
-const formatOf = (options: Intl.DateTimeFormatOptions) =>
-  new Intl.DateTimeFormat(undefined, options)
-
-const clockTime = formatOf({ hour: 'numeric', minute: '2-digit' })
-const hour = formatOf({ hour: 'numeric' })
-const day = formatOf({ weekday: 'long', month: 'long', day: 'numeric' })
-const fullDay = formatOf({ weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' })
-const shortDay = formatOf({ month: 'short', day: 'numeric' })
-const shortDayOfYear = formatOf({ month: 'short', day: 'numeric', year: 'numeric' })
-const month = formatOf({ month: 'long', year: 'numeric' })
-const shortWeekday = formatOf({ weekday: 'short' })
-const narrowWeekday = formatOf({ weekday: 'narrow' })
+const clockTime = localFormat({ hour: 'numeric', minute: '2-digit' })
+const hour = localFormat({ hour: 'numeric' })
+const day = localFormat({ weekday: 'long', month: 'long', day: 'numeric' })
+const fullDay = localFormat({ weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' })
+const shortDay = localFormat({ month: 'short', day: 'numeric' })
+const shortDayOfYear = localFormat({ month: 'short', day: 'numeric', year: 'numeric' })
+const month = localFormat({ month: 'long', year: 'numeric' })
+const shortWeekday = localFormat({ weekday: 'short' })
+const narrowWeekday = localFormat({ weekday: 'narrow' })
 
 /** "9:30 AM", as it is written where the person lives; so is all that follows. */
 export const clockTimeOf = (instant: Date | number): string => clockTime.format(instant)
@@ -36,8 +34,8 @@ export const rangeLabel = ({ start, days }: DayRange): string =>
     ? dayName(start)
     : `${shortDay.format(start)} – ${shortDayOfYear.format(addDays(start, days - 1))}`
 
-/** That of this computer. */
-export const SYSTEM_ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone
+/** That of this computer, which may travel. */
+export const systemZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone
 
 const zoneNames = new Map<string, string>()
 

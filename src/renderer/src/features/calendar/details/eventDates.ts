@@ -1,5 +1,5 @@
 import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
-import { fullDayName, SYSTEM_ZONE, zoneName } from '../dates/dateWords'
+import { fullDayName, systemZone, zoneName } from '../dates/dateWords'
 import { eventTime } from '../dates/eventDays'
 import { addDays, dateKey } from '../dates/localDates'
 
@@ -17,10 +17,10 @@ export function eventDates(event: CalendarEvent): string {
 
 /** "10:00 AM – 11:00 AM · Central European Time" */
 export const eventHours = (event: CalendarEvent): string =>
-  event.isAllDay ? eventTime(event) : `${eventTime(event)} · ${zoneName(SYSTEM_ZONE)}`
+  event.isAllDay ? eventTime(event) : `${eventTime(event)} · ${zoneName(systemZone())}`
 
 /** The zone of the event's calendar, where it is another one than that of this computer. */
 export function otherZone({ timezone }: CalendarEvent): string | null {
   const name = timezone && zoneName(timezone)
-  return name && name !== zoneName(SYSTEM_ZONE) ? name : null
+  return name && name !== zoneName(systemZone()) ? name : null
 }

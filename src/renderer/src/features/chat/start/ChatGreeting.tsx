@@ -2,6 +2,7 @@ import { BookOpenText, Folder } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { localFormat } from '@renderer/kit/lib/localFormat'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
 import { ProjectInstructionsDialog } from '../sidebar/menus/ProjectInstructionsDialog'
 import { useChatProjects } from '../useChats'
@@ -9,7 +10,7 @@ import './ChatStart.css'
 
 const MINUTE_MS = 60_000
 
-const today = new Intl.DateTimeFormat(undefined, {
+const today = localFormat({
   weekday: 'long',
   month: 'long',
   day: 'numeric',

@@ -1,3 +1,4 @@
+import { localFormat } from '@renderer/kit/lib/localFormat'
 import type { HistoryEvent } from '@renderer/services/loomwell/history/versionRecords'
 
 const ACTION_LABELS: Record<string, string> = {
@@ -49,7 +50,7 @@ export const actorName = ({ actor }: HistoryEvent): string => actor?.label || ac
 export const pathTrail = ({ fromPath, toPath }: HistoryEvent): string =>
   [fromPath, toPath].filter(Boolean).join(' → ')
 
-const EVENT_DATE = new Intl.DateTimeFormat(undefined, {
+const EVENT_DATE = localFormat({
   month: 'short',
   day: 'numeric',
   hour: 'numeric',

@@ -2,6 +2,7 @@ import { type RefObject, useState } from 'react'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { localFormat } from '@renderer/kit/lib/localFormat'
 import {
   createTrashClient,
   type TrashEntry,
@@ -30,7 +31,7 @@ type Conflict = 'occupied' | 'forbidden'
 
 const CONFLICTS: Partial<Record<number, Conflict>> = { 409: 'occupied', 403: 'forbidden' }
 
-const day = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+const day = localFormat({ month: 'short', day: 'numeric' })
 
 function formatShortDate(time: string): string {
   const date = new Date(time)

@@ -3,6 +3,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
 import { ListEmpty } from '@renderer/kit/pages/ListEmpty'
+import { localFormat } from '@renderer/kit/lib/localFormat'
 import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
 import { describeScheduleCadence } from '@renderer/services/loomwell/schedules/scheduleText'
 import './ScheduleList.css'
@@ -52,7 +53,7 @@ export function ScheduleList(props: ScheduleListProps) {
   ))
 }
 
-const soon = new Intl.DateTimeFormat(undefined, {
+const soon = localFormat({
   month: 'short',
   day: 'numeric',
   hour: 'numeric',

@@ -1,8 +1,9 @@
 import { safeInteger, wholeNumber } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
+import { localFormat } from '@renderer/kit/lib/localFormat'
 import { SCHEDULE_WEEKDAY_LABELS } from './recurrence'
 
-const dateTime = new Intl.DateTimeFormat(undefined, {
+const dateTime = localFormat({
   month: 'short',
   day: 'numeric',
   year: 'numeric',

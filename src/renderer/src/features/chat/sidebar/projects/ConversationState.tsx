@@ -2,6 +2,7 @@ import { CircleAlert, Pencil } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { SidebarStatus } from '../../threads/chatThread'
 import { Spinner } from '@renderer/kit/controls/Spinner'
+import { localFormat } from '@renderer/kit/lib/localFormat'
 
 const STATUS_MARKS: Record<SidebarStatus, { icon: ReactNode; label: string; tooltip: string }> = {
   streaming: { icon: <Spinner />, label: 'Chat is streaming', tooltip: 'Streaming' },
@@ -69,7 +70,7 @@ export const ConversationMark = ({
   </span>
 )
 
-const dates = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+const dates = localFormat({ month: 'short', day: 'numeric' })
 
 /** Empty for what is no time. */
 function shortDate(time: string): string {

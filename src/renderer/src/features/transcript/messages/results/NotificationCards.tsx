@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
+import { localFormat } from '@renderer/kit/lib/localFormat'
 import { renderNotificationBody, type WikiLinkClick } from '@renderer/features/markdown'
 import { formatLoomwellError, LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
@@ -117,7 +118,7 @@ function useUndo(notificationId: string) {
   return { state, failure, run }
 }
 
-const scheduledTime = new Intl.DateTimeFormat(undefined, {
+const scheduledTime = localFormat({
   year: 'numeric',
   month: 'short',
   day: 'numeric',

@@ -1,0 +1,20 @@
+const MINUTE_MS = 60_000
+
+/** Writes times as `Intl.DateTimeFormat` does. */
+export interface LocalFormat {
+  format(time: Date | number): string
+}
+
+/**
+ * Writes times by the clocks where the person is now. `Intl.DateTimeFormat` by itself stays in the time zone in
+ * which it was made, and a window can be open for weeks, also on a journey.
+ */
+export function localFormat(options: Intl.DateTimeFormatOptions): LocalFormat {
+  const written = new Intl.DateTimeFormat(undefined, { ...options, timeZone: 'UTC' })
+  return {
+    format(time) {
+      const date = new Date(time)
+      return written.format(date.getTime() - date.getTimezoneOffset() * MINUTE_MS)
+    },
+  }
+}
