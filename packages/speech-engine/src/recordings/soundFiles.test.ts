@@ -28,4 +28,15 @@ it('puts silence where sound is missing, and none into words that only come late
     await clock.advance(100)
   }
   expect(silence.filter((ms) => ms > 0)).toEqual([700])
+
+  // The machine stood still for a while, and the sound of that time comes after it.
+  await clock.advance(5000)
+  const before = files.keepUp('me')
+  hear(5000)
+  await clock.advance(1000)
+  expect([before, files.keepUp('me')]).toEqual([null, null])
+  await clock.advance(1000)
+  files.keepUp('me')
+  await clock.advance(1000)
+  expect(files.keepUp('me')?.length).toBeGreaterThan(1500 * SAMPLES_PER_MS)
 })

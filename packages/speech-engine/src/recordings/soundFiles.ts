@@ -30,6 +30,8 @@ export function createSoundFiles(dir: string, clock: Clock): SoundFiles {
     file: createWavWriter(channelPath(dir, side)),
     unmixed: [] as Int16Array[],
     isMute: true,
+    /** Nothing has come since this side was found to be behind. */
+    isSilent: false,
     /** Since when the side is behind, and how far at least. */
     late: null as { since: number; gap: number } | null,
   })
@@ -85,6 +87,7 @@ export function createSoundFiles(dir: string, clock: Clock): SoundFiles {
       begun ??= clock.monotonic()
       const missing = missingBefore(side, pcm)
       sides[side].isMute = false
+      sides[side].isSilent = false
       const sound = missing > 0 ? joinPcm([new Int16Array(missing), pcm]) : pcm
       write(side, sound)
       return sound
@@ -92,6 +95,11 @@ export function createSoundFiles(dir: string, clock: Clock): SoundFiles {
     keepUp(side) {
       const gap = behind(side)
       if (gap <= MUTE_TOLERANCE) return null
+      // What was said while the machine was too busy to listen is still on its way.
+      if (!sides[side].isSilent) {
+        sides[side].isSilent = true
+        return null
+      }
       const silence = new Int16Array(gap)
       write(side, silence)
       return silence
