@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { SpeechEngineError } from '../../speech'
@@ -176,6 +176,25 @@ it('says why nothing can be written, and records as soon as it can', async () =>
   rmSync(inTheWay)
   await start()
   expect(test.recorder.isRecordingOrFinalizing()).toBe(true)
+})
+
+it('knows how a meeting has ended that fills the disk, and writes it down when there is room', async () => {
+  await start()
+  const { id } = await test.recording()
+  const record = join(test.folder, 'recordings', id, 'metadata.json')
+  rmSync(record)
+  mkdirSync(join(record, 'in the way'), { recursive: true })
+  const message = 'The disk is full.'
+  test.engine.tell({
+    event: 'meeting-recording-state',
+    recordingId: id,
+    status: 'error',
+    message,
+  })
+  expect(await test.recording()).toMatchObject({ status: 'error', message })
+  rmSync(record, { recursive: true })
+  await test.clock.advance(5000)
+  expect(await createTestMeetings(test).recording()).toMatchObject({ status: 'error', message })
 })
 
 it('asks for a speech model before it makes a recording that nobody can read', async () => {

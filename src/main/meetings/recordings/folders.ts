@@ -14,6 +14,9 @@ const isChannel = oneOf(CHANNELS)
 const GRACE_STEP_MS = 300
 const GRACE_STEPS = 5
 
+/** A full disk may have room again after this time. */
+const RETRY_MS = 5000
+
 const isMetadata = having({
   title: text,
   startedAt: text,
@@ -33,8 +36,12 @@ export interface RecordingFolders {
 
   /** Null when there is no such recording, or nothing that can be read. */
   read(id: string): RecordingMetadata | null
+  /** Fails when the disk takes nothing. */
   write(metadata: RecordingMetadata): void
-  /** Changes what is known of a recording; `fallback` stands in for a record that cannot be read. */
+  /**
+   * Changes what is known of a recording; `fallback` stands in for a record that cannot be read. Where the disk is
+   * full, it is written as soon as there is room, and known until then.
+   */
   update(
     id: string,
     changes: Partial<RecordingMetadata>,
@@ -63,13 +70,37 @@ export function createRecordingFolders(dataDirectory: string, clock: Clock): Rec
   const wavPath = (id: string, channel: AudioChannel) => join(audioPath(id), `${channel}.wav`)
   const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false
 
+  /** What the disk had no room for. */
+  const unwritten = new Map<string, RecordingMetadata>()
+  let isRetryPlanned = false
+
   function read(id: string): RecordingMetadata | null {
+    const newest = unwritten.get(id)
+    if (newest) return newest
     const content = readJsonFile(metadataPath(id))
     return isMetadata(content) ? { ...(content as unknown as RecordingMetadata), id } : null
   }
 
-  const write = (metadata: RecordingMetadata) =>
+  function write(metadata: RecordingMetadata) {
     writeJsonFile(metadataPath(metadata.id), metadata, { indented: true })
+    unwritten.delete(metadata.id)
+  }
+
+  function writeUnwritten() {
+    for (const metadata of unwritten.values()) {
+      try {
+        write(metadata)
+      } catch (error) {
+        console.error(`[recordings] nothing can be written about ${metadata.id}`, error)
+      }
+    }
+    if (unwritten.size === 0 || isRetryPlanned) return
+    isRetryPlanned = true
+    clock.after(RETRY_MS, () => {
+      isRetryPlanned = false
+      writeUnwritten()
+    })
+  }
 
   const audioOf = (id: string): AudioPresence =>
     Object.fromEntries(
@@ -89,7 +120,10 @@ export function createRecordingFolders(dataDirectory: string, clock: Clock): Rec
         .map(({ name }) => name),
     pathOf,
     exists: (id) => existsSync(pathOf(id)),
-    remove: (id) => rm(pathOf(id), { recursive: true, force: true, maxRetries: 3 }),
+    async remove(id) {
+      unwritten.delete(id)
+      await rm(pathOf(id), { recursive: true, force: true, maxRetries: 3 })
+    },
 
     read,
     write,
@@ -97,7 +131,8 @@ export function createRecordingFolders(dataDirectory: string, clock: Clock): Rec
       const known = read(id) ?? fallback
       if (!known) return null
       const metadata = { ...known, ...changes }
-      write(metadata)
+      unwritten.set(id, metadata)
+      writeUnwritten()
       return metadata
     },
     readTranscript: (id) => readFileSync(join(pathOf(id), 'transcript.md'), 'utf8'),

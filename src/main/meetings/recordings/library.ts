@@ -141,7 +141,9 @@ export function createRecordingLibrary(deps: LibraryDeps): RecordingLibrary {
     rename(value, proposed) {
       const id = requireRecordingId(value)
       const title = parseTitle(proposed)
-      if (!folders.update(id, { title, titleEditedByUser: true })) throw notFound(id)
+      const recording = folders.read(id)
+      if (!recording) throw notFound(id)
+      folders.write({ ...recording, title, titleEditedByUser: true })
       onChanged()
     },
     readTranscript: (id) => folders.readTranscript(requireRecordingId(id)),

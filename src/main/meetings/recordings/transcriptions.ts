@@ -48,7 +48,7 @@ export function createTranscriptions(deps: TranscriptionDeps): Transcriptions {
     if (jobs.kindOf(id) !== 'import' || !isMediaDuration(durationMs)) return
     const recording = folders.read(id)
     if (!recording) return
-    folders.write({ ...recording, ...timesOf(recording, durationMs), audio: folders.audioOf(id) })
+    folders.update(id, { ...timesOf(recording, durationMs), audio: folders.audioOf(id) })
     onChanged()
   })
 
@@ -114,7 +114,12 @@ export function createTranscriptions(deps: TranscriptionDeps): Transcriptions {
         status: 'transcribing',
       }
       const { id } = recording
-      folders.write(recording)
+      try {
+        folders.write(recording)
+      } catch (error) {
+        await folders.remove(id).catch(() => undefined)
+        throw new Error(messageOf(error), { cause: error })
+      }
       const read = async () => {
         const dir = folders.pathOf(id)
         const result: unknown = await engine.sendRequest('import-meeting-recording', {
@@ -140,7 +145,7 @@ export function createTranscriptions(deps: TranscriptionDeps): Transcriptions {
       if (deps.isLive(id) || jobs.kindOf(id)) {
         throw new Error('This recording is still transcribing — wait for it to finish.')
       }
-      folders.write({ ...recording, status: 'transcribing' })
+      folders.update(id, { status: 'transcribing' })
       pushState({ recordingId: id, status: 'transcribing' })
       const read = async () => {
         const dir = folders.pathOf(id)
