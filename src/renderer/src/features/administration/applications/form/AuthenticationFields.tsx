@@ -49,6 +49,11 @@ export function AuthenticationFields(props: AuthenticationFieldsProps) {
             : 'To add a credential, choose how it is sent.'}
         </p>
       )}
+      {authMode === 'none' && isStored && (
+        <p className="settings-empty">
+          The stored credential stays in use until you remove this app and add it again.
+        </p>
+      )}
       {authMode === 'header' && (
         <FieldRow
           label="Header name"
