@@ -9,11 +9,12 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { eventually } from '../support/eventually'
 import { signIn } from '../support/signIn'
-import { createUser, type UserOfProgram } from './runProgram'
+import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
 
 let northlight: SampleDeployment
 let harbour: SampleDeployment
 let user: UserOfProgram
+let program: RunningProgram
 let page: Page
 /** Resolves with the next page that the person's own browser is asked to open. */
 let openedPage: () => Promise<string>
@@ -49,7 +50,8 @@ beforeAll(async () => {
     createUser(),
   ])
   openedPage = await installBrowser(dirname(user.dataDirectory))
-  page = (await user.run(`--deployment=${northlight.origin}`)).page
+  program = await user.run(`--deployment=${northlight.origin}`)
+  page = program.page
   await signIn(page, 'ines@northlight.example')
 })
 afterAll(async () => {
@@ -91,6 +93,20 @@ it('ends a connect once, whichever way the person comes back from the browser', 
   await page.getByRole('heading', { name: 'User information' }).waitFor()
   expect(await page.locator('.settings-notice').count()).toBe(0)
   expect(claims()).toHaveLength(sent)
+})
+
+it('connects an account although the program was gone when the person came back', async () => {
+  await page.getByRole('tab', { name: 'Apps' }).first().click()
+  await button('Disconnect Google').click()
+  const google = page.locator('[data-connector-key=google]')
+  await google.getByRole('button', { name: 'Connect' }).click()
+  const opened = await openedPage()
+  await program.kill()
+  const { id } = northlight.providers.decide(opened, { email: 'ines@restarted.example' })
+  program = await user.run(`loomwell://integrations/google/claim?claim_id=${id}`)
+  page = program.page
+  await page.getByText('Google connected successfully.').waitFor()
+  expect(northlight.data.connections.map((each) => each.email)).toContain('ines@restarted.example')
 })
 
 it('begins anew when somebody has closed the page of a service, and connects it', async () => {

@@ -1,5 +1,6 @@
 import type { HostWindow } from '@loomwell/desktop-host'
-import type { IntegrationClaim } from '@shared/bridge'
+import type { IntegrationClaim, ReturningClaim } from '@shared/bridge'
+import type { StartedClaims } from '../oauth/startedClaims'
 import { focusWindow, sendToWindow } from '../windows/messages'
 import type { Readiness } from '../windows/readiness'
 import { findDeepLinkInArgv, parseIntegrationClaimLink } from './integrationClaimLink'
@@ -16,13 +17,9 @@ export interface DeepLinks {
 export interface DeepLinksDeps {
   scheme: string
   readiness: Readiness
-  /**
-   * What this program asked for, and at which deployment. Anyone may make a link, and it would join their
-   * account.
-   */
-  startedClaims: ReadonlyMap<string, string>
+  startedClaims: Pick<StartedClaims, 'ownerOf'>
   /** The deployment that takes the claim. */
-  getActiveBaseUrl(): string | undefined
+  getActiveId(): string | null
   getMainWindow(): HostWindow | null
 }
 
@@ -30,20 +27,23 @@ export function createDeepLinks({
   scheme,
   readiness,
   startedClaims,
-  getActiveBaseUrl,
+  getActiveId,
   getMainWindow,
 }: DeepLinksDeps): DeepLinks {
   let pendingLink: IntegrationClaim | null = null
 
-  const wasStartedHere = ({ claimId }: IntegrationClaim) =>
-    startedClaims.has(claimId) && startedClaims.get(claimId) === getActiveBaseUrl()
+  /** Null unless it was begun here, and at the deployment that the window shows. */
+  function recognise({ provider, claimId }: IntegrationClaim): ReturningClaim | null {
+    const owner = startedClaims.ownerOf(claimId)
+    if (!owner || owner.instanceId !== getActiveId()) return null
+    return { provider, claimId, instanceId: owner.instanceId, userId: owner.userId }
+  }
 
   function deliver(window: HostWindow) {
     // The person may have gone to another deployment meanwhile.
-    if (pendingLink && wasStartedHere(pendingLink)) {
-      sendToWindow(window, 'integrations:claim', pendingLink)
-    }
+    const claim = pendingLink && recognise(pendingLink)
     pendingLink = null
+    if (claim) sendToWindow(window, 'integrations:claim', claim)
   }
 
   function handleIncomingDeepLink(link: string) {
@@ -52,7 +52,7 @@ export function createDeepLinks({
       console.warn(`[deep-link] ignoring unrecognized or malformed link: ${link}`)
       return
     }
-    if (!wasStartedHere(claim)) {
+    if (!recognise(claim)) {
       console.warn('[deep-link] ignoring a claim that was not started here')
       return
     }

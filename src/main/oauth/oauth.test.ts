@@ -62,16 +62,22 @@ describe('signing in with the browser', () => {
   it.each([
     ['google', '/v1/integrations/google/url', { intent: 'login', invite_key: ' key ' }],
     ['microsoft', '/v1/auth/microsoft/url', { invite_key: 'key' }],
-  ])('waits for the user at %s and brings the window back', async (provider, path, sent) => {
-    const answer = program.invoke(`loomwell_auth_${provider}_desktop_login`, { inviteKey: ' key ' })
-    const page = await openedPage()
-    expect(lastBody(path)).toMatchObject(sent)
-    await waitUntil(() => deployment.traffic.requests.some(({ status }) => status === 404))
-    expect(window.isFocused).toBe(false)
-    deployment.providers.decide(page, { email: MARIA })
-    expect(await untilAnswered(answer)).toMatchObject({ user: { email: MARIA } })
-    expect(window.isFocused).toBe(true)
-  })
+  ])(
+    'waits for the user at %s, also without a network, and brings the window back',
+    async (provider, path, sent) => {
+      const answer = program.invoke(`loomwell_auth_${provider}_desktop_login`, {
+        inviteKey: ' key ',
+      })
+      const page = await openedPage()
+      expect(lastBody(path)).toMatchObject(sent)
+      await waitUntil(() => deployment.traffic.requests.some(({ status }) => status === 404))
+      expect(window.isFocused).toBe(false)
+      deployment.faults.add({ path: /poll$/, cut: 'request' })
+      deployment.providers.decide(page, { email: MARIA })
+      expect(await untilAnswered(answer)).toMatchObject({ user: { email: MARIA } })
+      expect(window.isFocused).toBe(true)
+    },
+  )
 
   it('keeps a sign-in from the deployment that came into use meanwhile', async () => {
     const answer = program.invoke('loomwell_auth_google_desktop_login')
@@ -92,7 +98,8 @@ describe('signing in with the browser', () => {
     const flows = createBrowserFlows({
       links: program.host.links,
       clock: { ...program.clock, monotonic: () => elapsed },
-      startedClaims: new Map(),
+      startedClaims: { add: () => undefined },
+      getActivePerson: () => null,
     })
     const baseUrl = `${deployment.origin}/v1`
     const answer = flows.microsoftSignInDesktopConnect({ baseUrl, win: window })
@@ -141,7 +148,7 @@ describe('connecting accounts', () => {
     }
     await waitUntil(() => window.sent.some(([channel]) => channel === 'integrations:claim'))
     expect(window.sent.filter(([channel]) => channel === 'integrations:claim')).toEqual([
-      ['integrations:claim', { provider, claimId }],
+      ['integrations:claim', expect.objectContaining({ provider, claimId })],
     ])
     deployment.providers.decide(page, { email: 'ines@elsewhere.example' })
     expect(await untilAnswered(answer)).toMatchObject({

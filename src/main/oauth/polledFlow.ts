@@ -3,7 +3,9 @@ import type { JsonRecord } from '@shared/json/records'
 import { sleep, type Clock } from '@shared/time/clock'
 import { httpJson, isNotFound, LoomwellClientError } from '../loomwellClient/transport'
 import { focusWindow } from '../windows/messages'
+import type { ActivePerson } from './activePerson'
 import type { ReadAnswer } from './answers'
+import type { StartedClaims } from './startedClaims'
 
 const FLOW_TIMEOUT_MS = 300_000
 const POLL_PAUSE_MS = 500
@@ -12,8 +14,8 @@ const POLL_TIMEOUT_MS = 10_000
 export interface FlowDeps {
   links: HostLinks
   clock: Clock
-  /** Remembers which deployment was asked for each claim; links that name others are not followed. */
-  startedClaims: Map<string, string>
+  startedClaims: Pick<StartedClaims, 'add'>
+  getActivePerson(): ActivePerson | null
 }
 
 export interface FlowOptions {
@@ -39,30 +41,43 @@ export async function runPolledFlow(
   flow: PolledFlow,
   startBody: JsonRecord,
   { baseUrl, win, accessToken }: FlowOptions & { accessToken?: string },
-  { links, clock, startedClaims }: FlowDeps,
+  { links, clock, startedClaims, getActivePerson }: FlowDeps,
 ): Promise<JsonRecord> {
+  // Another one may be signed in by the time the deployment answers.
+  const person = accessToken === undefined ? null : getActivePerson()
   const post = (path: string, body: JsonRecord, timeoutMs?: number) =>
-    httpJson(baseUrl, 'POST', path, { body, accessToken, timeoutMs, clock })
+    httpJson(baseUrl, 'POST', path, {
+      body,
+      // The one from the beginning may run out while the person is in the browser.
+      accessToken: person?.accessToken() ?? accessToken,
+      timeoutMs,
+      clock,
+    })
 
   const start = flow.readStart(await post(flow.startPath, startBody))
   const { claim_id: claimId } = start
-  // No deployment takes over a claim of another by its name.
-  if (typeof claimId === 'string' && !startedClaims.has(claimId))
-    startedClaims.set(claimId, baseUrl)
+  if (person && typeof claimId === 'string') startedClaims.add(claimId, person)
   await links.open(String(start.url))
 
   const claim = Object.fromEntries(flow.pollMembers.map((name) => [name, start[name]]))
   const deadline = clock.monotonic() + FLOW_TIMEOUT_MS
   while (clock.monotonic() < deadline) {
-    try {
-      const result = flow.readResult(await post(flow.pollPath, claim, POLL_TIMEOUT_MS))
+    const answer = await post(flow.pollPath, claim, POLL_TIMEOUT_MS).catch(acceptPending)
+    if (answer !== PENDING) {
+      const result = flow.readResult(answer)
       focusWindow(win)
       return result
-    } catch (error) {
-      // The deployment does not know yet.
-      if (!isNotFound(error)) throw error
     }
     await sleep(clock, Math.min(POLL_PAUSE_MS, deadline - clock.monotonic()))
   }
   throw new LoomwellClientError('backend_error', flow.timedOut)
+}
+
+const PENDING = Symbol('pending')
+
+/** The deployment does not know yet, or is out of reach while the person goes on in the browser. */
+function acceptPending(failure: unknown): typeof PENDING {
+  const isUnanswered = failure instanceof LoomwellClientError && failure.status === undefined
+  if (isUnanswered || isNotFound(failure)) return PENDING
+  throw failure
 }

@@ -17,6 +17,7 @@ import { personalValueHandlers } from '../ipc/personalValueHandlers'
 import { windowHandlers } from '../ipc/windowHandlers'
 import { commandHandlers } from '../loomwellClient/commands'
 import { createBrowserFlows } from '../oauth'
+import { findActivePerson } from '../oauth/activePerson'
 import { createPrintPreview } from '../printPreview'
 import { createFileSaver } from '../saveFiles'
 import { createChatWindowOpener } from '../windows/chatWindows'
@@ -51,7 +52,12 @@ export function servePageRequests(parts: Parts): void {
     mainCommands: {
       ...sessionCommands(instances),
       ...browserFlowCommands(
-        createBrowserFlows({ links, clock, startedClaims: parts.startedClaims }),
+        createBrowserFlows({
+          links,
+          clock,
+          startedClaims: parts.startedClaims,
+          getActivePerson: () => findActivePerson(instances),
+        }),
         onActiveDeployment,
       ),
       ...fileCommands(

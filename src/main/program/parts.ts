@@ -10,6 +10,7 @@ import { createSecrets } from '../files/secrets'
 import { createInstances, ROSTER_FILE, type Instances } from '../instances'
 import { createLocalFolders } from '../localFolders'
 import { createMeetings } from '../meetings'
+import { createStartedClaims, STARTED_CLAIMS_FILE } from '../oauth/startedClaims'
 import { createQuitGuard } from '../quit'
 import { createSpeech } from '../speech'
 import { createTray } from '../tray'
@@ -44,12 +45,19 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
   }
 
   const drafts = createDrafts({ path: join(dataDirectory, DRAFTS_FILE), clock })
+  const startedClaims = createStartedClaims({
+    path: join(dataDirectory, STARTED_CLAIMS_FILE),
+    clock,
+  })
   const instances: Instances = createInstances({
     rosterPath: join(dataDirectory, ROSTER_FILE),
     secrets,
     clock,
     revokeLocalFolders: (instanceId) => localFolders.revokeInstance(instanceId),
-    forgetPerson: drafts.forget,
+    forgetPerson(instanceId) {
+      drafts.forget(instanceId)
+      startedClaims.forget(instanceId)
+    },
     pushRoster: (roster) => sendToWindows(windows, 'instances:changed', roster),
     pushFrame: (frame) => sendToWindows(windows, 'events:frame', frame),
   })
@@ -67,12 +75,11 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
       updater.followMainWindow(window)
     },
   })
-  const startedClaims = new Map<string, string>()
   const deepLinks = createDeepLinks({
     scheme: releaseIdentity.protocol,
     readiness,
     startedClaims,
-    getActiveBaseUrl: () => instances.roster.active()?.baseUrl,
+    getActiveId: () => instances.roster.activeId,
     getMainWindow,
   })
 

@@ -4,7 +4,7 @@ import type {
   ChatCompletion,
   ChatCompletionClick,
   EventFrame,
-  IntegrationClaim,
+  ReturningClaim,
   UploadProgressEvent,
 } from './events'
 import type {
@@ -180,7 +180,7 @@ export interface BridgeEvents {
   'personalValues:changed': [PersonalValue]
   'upload:progress': [UploadProgressEvent]
   'updater:state': [UpdaterState]
-  'integrations:claim': [IntegrationClaim]
+  'integrations:claim': [ReturningClaim]
   'chat:completion-notification-open': [ChatCompletionClick]
   'meetings:open-summary': [{ recordingId: string }]
   'navigate:dictation-settings': []

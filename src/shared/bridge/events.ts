@@ -13,10 +13,16 @@ export interface UploadProgressEvent {
   phase: 'uploading' | 'waiting' | 'done'
 }
 
-/** A finished account connect that comes back through a link. */
+/** An account connect that ends in the browser. */
 export interface IntegrationClaim {
   provider: 'google' | 'microsoft'
   claimId: string
+}
+
+/** It has come back through a link, and belongs to whoever began it, at that deployment. */
+export interface ReturningClaim extends IntegrationClaim {
+  instanceId: string
+  userId: string
 }
 
 export interface ChatCompletion {

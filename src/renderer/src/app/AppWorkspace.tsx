@@ -46,7 +46,7 @@ export function AppWorkspace() {
   useProgramRequests(platform.bridge, {
     navigate: useNavigate(),
     openSettings,
-    onClaim: (claim) => returningClaims.receive(claim, auth.session ?? undefined),
+    onClaim: returningClaims.receive,
   })
   useWorkspaceDictation(platform.bridge, isMainWindow)
   useAddressOfSession(auth.session)

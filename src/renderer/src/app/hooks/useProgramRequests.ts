@@ -1,12 +1,12 @@
-import type { IntegrationClaim, LoomwellBridge } from '@shared/bridge'
+import type { LoomwellBridge, ReturningClaim } from '@shared/bridge'
 import { useEffect, useEffectEvent } from 'react'
-import { parseIntegrationClaim } from '@renderer/features/connections'
+import { parseReturningClaim } from '@renderer/features/connections'
 
 interface RequestHandlers {
   navigate(path: string): void
   openSettings(section: string): void
   /** The person comes back from their browser, where they have connected an account. */
-  onClaim(claim: IntegrationClaim): void
+  onClaim(claim: ReturningClaim): void
 }
 
 /** Takes people where the tray, a link or the meeting bar sends them. */
@@ -25,7 +25,7 @@ export function useProgramRequests(
       }),
       bridge.on('navigate:dictation-settings', () => openSettings('speech')),
       bridge.on('integrations:claim', (payload) => {
-        const claim = parseIntegrationClaim(payload)
+        const claim = parseReturningClaim(payload)
         if (!claim) return console.warn('[integrations] ignoring malformed claim event')
         receiveClaim(claim)
         openSettings('apps')

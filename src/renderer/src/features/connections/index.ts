@@ -1,6 +1,6 @@
 export {
   createReturningClaims,
-  parseIntegrationClaim,
+  parseReturningClaim,
   ReturningClaimsProvider,
 } from './returningClaims'
 export { appsSection } from './section'

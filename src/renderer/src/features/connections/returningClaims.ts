@@ -1,36 +1,32 @@
-import type { IntegrationClaim } from '@shared/bridge'
-import { isRecord } from '@shared/json/records'
+import type { ReturningClaim } from '@shared/bridge'
+import { filledText, oneOf, picking } from '@shared/json/checks'
 import type { Session } from '@shared/session'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { providedValue } from '@renderer/kit/lib/providedValue'
 
-type Owner = Pick<Session, 'userId'>
-
 /** What brings people back from their browser after they connected an account there. */
 export interface ReturningClaims {
   /** Counts those that came, for whoever wants to take them. */
   readonly store: ReadableStore<number>
-  /** It belongs to the session in which it arrives; a window that has just opened may have none yet. */
-  receive(claim: IntegrationClaim, session: Owner | undefined): void
-  /** Hands out each claim once. */
-  take(session: Owner): IntegrationClaim | null
+  receive(claim: ReturningClaim): void
+  /** Hands out each claim once, to whoever is signed in where it was begun: they hear what becomes of it. */
+  take(session: Pick<Session, 'instanceId'>): ReturningClaim | null
 }
 
 export function createReturningClaims(): ReturningClaims {
   const store = createStore<number>()(() => 0)
-  let waiting: { claim: IntegrationClaim; session?: Owner } | null = null
+  let waiting: ReturningClaim | null = null
   return {
     store,
-    receive(claim, session) {
-      waiting = { claim, session }
+    receive(claim) {
+      waiting = claim
       store.setState((count) => count + 1, true)
     },
-    take(session) {
+    take({ instanceId }) {
       const taken = waiting
       waiting = null
-      const isTheirs = !taken?.session || taken.session === session
-      return taken && isTheirs ? taken.claim : null
+      return taken?.instanceId === instanceId ? taken : null
     },
   }
 }
@@ -39,8 +35,9 @@ export const [ReturningClaimsProvider, useReturningClaims] = providedValue<Retur
   'what comes back from the browser',
 )
 
-export function parseIntegrationClaim(value: unknown): IntegrationClaim | null {
-  const { provider, claimId } = isRecord(value) ? value : {}
-  const isKnown = provider === 'google' || provider === 'microsoft'
-  return isKnown && typeof claimId === 'string' && claimId ? { provider, claimId } : null
-}
+export const parseReturningClaim = picking({
+  provider: oneOf(['google', 'microsoft']),
+  claimId: filledText,
+  instanceId: filledText,
+  userId: filledText,
+})

@@ -1,4 +1,4 @@
-import type { IntegrationClaim } from '@shared/bridge'
+import type { IntegrationClaim, ReturningClaim } from '@shared/bridge'
 import type { BrowserVisits } from '@renderer/services/browserVisits'
 import {
   startGoogleIntegrationConnect,
@@ -9,12 +9,14 @@ import type {
   IntegrationConnectionStatus,
   IntegrationSettingsStatus,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
+import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import {
   failureMessage,
   formatLoomwellError,
   isDesktopRuntime,
   isNotFound,
   isRefusal,
+  isUnreachable,
   LoomwellHttpError,
 } from '@renderer/services/loomwell/transport'
 import type { Notices } from '@renderer/services/notices'
@@ -34,7 +36,7 @@ export interface Accounts {
   /** Sends the person to their browser, and says what came of it. */
   connect(provider: AccountProvider): Promise<void>
   /** Ends a connect that a link has brought back from the browser. */
-  finish(claim: IntegrationClaim): Promise<void>
+  finish(claim: Pick<ReturningClaim, 'provider' | 'claimId' | 'userId'>): Promise<void>
   /** Shows what is known of one of them, and reads all of them again: older answers count no more. */
   show(part: Partial<IntegrationSettingsStatus>): void
 }
@@ -79,14 +81,32 @@ export function createAccounts({ connection, client, notices, visits }: Accounts
     return now?.connected === true && !now.needs_reauth && isNew
   }
 
+  /** The browser brings a claim back once, so it waits for a network that is away. */
+  async function askForAccount(provider: AccountProvider, claimId: string) {
+    const ask = {
+      google: client.claimGoogleIntegration,
+      microsoft: client.claimMicrosoftIntegration,
+    }
+    const outcome = await readUntilAnswered(
+      () =>
+        ask[provider](claimId).then(
+          (account) => ({ account }),
+          (failure: unknown) => {
+            if (isUnreachable(failure)) throw failure
+            return { failure }
+          },
+        ),
+      connection.session.signal,
+      connection.clock,
+    )
+    if ('failure' in outcome) throw outcome.failure
+    return outcome.account
+  }
+
   async function claim(provider: AccountProvider, claimId: string) {
     const name = ACCOUNT_NAMES[provider]
     try {
-      const ask = {
-        google: client.claimGoogleIntegration,
-        microsoft: client.claimMicrosoftIntegration,
-      }
-      succeed(provider, await ask[provider](claimId))
+      succeed(provider, await askForAccount(provider, claimId))
     } catch (failure) {
       const isAnswered = isRefusal(failure) && !isNotFound(failure)
       if (!isAnswered && (await isConnected(provider))) succeed(provider)
@@ -121,8 +141,10 @@ export function createAccounts({ connection, client, notices, visits }: Accounts
       }
     },
 
-    async finish({ provider, claimId }) {
-      const message = `Finishing ${ACCOUNT_NAMES[provider]} connection…`
+    async finish({ provider, claimId, userId }) {
+      const name = ACCOUNT_NAMES[provider]
+      if (userId !== connection.session.userId) return fail(provider, wordOtherPerson(name))
+      const message = `Finishing ${name} connection…`
       notices.tell({ kind: 'progress', message })
       // The program asks for the outcome already, and a claim is handed out once.
       if (visits.isUnderWay(provider)) returned.set(provider, claimId)
@@ -137,11 +159,15 @@ const wordConnectFailure = (failure: unknown) =>
     ? formatLoomwellError(failure)
     : failureMessage(failure, 'Connection failed. Please try again.')
 
+const startOfError = (name: string) => `Couldn't finish connecting ${name}: `
+
+const wordOtherPerson = (name: string) =>
+  `${startOfError(name)}this sign-in doesn't match the account that started the connection. Try connecting again while signed in as the same user.`
+
 export function describeIntegrationClaimError(name: string, failure: unknown): string {
   const status = failure instanceof LoomwellHttpError ? failure.httpStatus : 0
-  const start = `Couldn't finish connecting ${name}: `
-  if (status === 401 || status === 403)
-    return `${start}this sign-in doesn't match the account that started the connection. Try connecting again while signed in as the same user.`
+  const start = startOfError(name)
+  if (status === 401 || status === 403) return wordOtherPerson(name)
   if (status === 404) return `${start}the connection request has expired. Try connecting again.`
   return start + formatLoomwellError(failure)
 }
