@@ -12,10 +12,8 @@ function startDeckPaper({ SETTINGS, title, printsItself }) {
   }
   function finish() {
     const style = document.createElement('style')
-    // Without a colour of its own, paper keeps a white edge.
-    const deck = getComputedStyle(document.querySelector('.reveal'))
-    const background = deck.getPropertyValue('--lw-bg')
-    style.textContent = `@page { size: 998px 728px; margin: 0; background: ${background} }`
+    // In whole points, as the browser cuts paper, and a little more: at a smaller page's edge a line would stay white.
+    style.textContent = '@page { size: 749.2pt 546.2pt; margin: 0 }'
     document.head.append(style)
     document.title = title
     if (printsItself) print()
