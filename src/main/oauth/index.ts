@@ -65,6 +65,9 @@ const MICROSOFT_CONNECTION: PolledFlow = {
 const WORKSPACE_APP = { name: 'Workspace App', callbackPath: '/oauth/workspace-app/callback' }
 const MCP = { name: 'MCP', callbackPath: '/oauth/mcp/callback' }
 
+/** The deployment asks the service meanwhile, and a code works only once. */
+const EXCHANGE_TIMEOUT_MS = 30_000
+
 export function createBrowserFlows(deps: FlowDeps): BrowserFlows {
   const connect = (flow: PolledFlow) => async (options: ConnectOptions) => {
     if (!options.accessToken.trim()) {
@@ -73,10 +76,17 @@ export function createBrowserFlows(deps: FlowDeps): BrowserFlows {
     const startBody = { intent: 'connect_claim', completion: 'browser_poll' }
     return runPolledFlow(flow, startBody, options, deps)
   }
-  const createPost =
-    ({ baseUrl, accessToken }: ConnectOptions) =>
-    (path: string, body: JsonRecord) =>
-      httpJson(baseUrl, 'POST', path, { accessToken, body, clock: deps.clock })
+  const createPost = ({ baseUrl, accessToken }: ConnectOptions) => {
+    const person = deps.getActivePerson()
+    return (path: string, body: JsonRecord, timeoutMs?: number) =>
+      httpJson(baseUrl, 'POST', path, {
+        // The one from the beginning may run out while the person is in the browser.
+        accessToken: person?.accessToken() ?? accessToken,
+        body,
+        timeoutMs,
+        clock: deps.clock,
+      })
+  }
 
   return {
     googleLoginDesktopConnect: ({ baseUrl, win, inviteKey }) =>
@@ -100,7 +110,11 @@ export function createBrowserFlows(deps: FlowDeps): BrowserFlows {
           win: options.win,
           getAuthUrl: (redirect_uri) => post(`/admin/apps/${app}/oauth/url`, { redirect_uri }),
           exchange: ({ code, state, redirectUri }) =>
-            post('/admin/apps/oauth/exchange', { code, state, redirect_uri: redirectUri }),
+            post(
+              '/admin/apps/oauth/exchange',
+              { code, state, redirect_uri: redirectUri },
+              EXCHANGE_TIMEOUT_MS,
+            ),
         },
         deps,
       )
@@ -120,13 +134,17 @@ export function createBrowserFlows(deps: FlowDeps): BrowserFlows {
               code_challenge_method: 'S256',
             }),
           exchange: ({ code, state, redirectUri, verifier }) =>
-            post(`${connection}/exchange`, {
-              runtime: 'desktop',
-              code,
-              state,
-              redirect_uri: redirectUri,
-              code_verifier: verifier,
-            }),
+            post(
+              `${connection}/exchange`,
+              {
+                runtime: 'desktop',
+                code,
+                state,
+                redirect_uri: redirectUri,
+                code_verifier: verifier,
+              },
+              EXCHANGE_TIMEOUT_MS,
+            ),
         },
         deps,
       )

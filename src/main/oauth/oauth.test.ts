@@ -189,6 +189,19 @@ describe('an authorization that comes back to this machine', () => {
     await expect(fetch(callback)).rejects.toThrow()
   })
 
+  it('is exchanged with a sign-in that was renewed meanwhile, and by a slow service', async () => {
+    const { answer, page } = await authorizeToolServer()
+    const before = await program.roster()
+    deployment.sessions.expireAccessTokens(before.activeIdentity?.id ?? '')
+    await window.request('instances:retrySession', before.activeId)
+    const release = deployment.faults.hold({ path: /exchange$/ })
+    await decideInBrowser(page, MARIA)
+    await waitUntil(() => program.clock.pending().some((wait) => wait === 30_000))
+    await program.clock.advance(20_000)
+    release()
+    expect(await answer).toMatchObject({ label: 'Lamp parts', auth_required: false })
+  })
+
   it('is exchanged for an application of the workspace', async () => {
     await program.signIn(deployment, ADMINISTRATOR)
     const { activeAccessToken: accessToken } = await program.roster()
