@@ -75,3 +75,12 @@ it('gives up on a deployment that takes the connection and says nothing', async 
   await clock.advance(30_000)
   await waitUntil(() => onLost.mock.calls.length > 0)
 })
+
+it('reads no event that would keep it busy for a minute', async () => {
+  const [connection] = await openServer(true)
+  connection?.send('{}')
+  await waitUntil(() => onMessage.mock.calls.length > 0)
+  connection?.send(`[${'{},'.repeat(2e6)}{}]`)
+  await waitUntil(() => onLost.mock.calls.length > 0)
+  expect(onMessage.mock.calls).toEqual([['{}']])
+})

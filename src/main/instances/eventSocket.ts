@@ -27,6 +27,8 @@ export interface EventSocketOptions {
 
 /** How long a connection may stay silent, first until it stands and then after each ping. */
 const SILENCE_LIMIT_MS = 30_000
+/** Events are short notices. Packed into a few kilobytes, a long one would keep the program busy for a minute. */
+const MAX_EVENT_BYTES = 4 * 1024 ** 2
 const RECONNECT = { baseMs: 1000, maxExponent: 4, ceilingMs: 15_000, jitter: 0.2 }
 
 const reconnectBackoffMs = (attempt: number): number => backoff(attempt, RECONNECT)
@@ -42,7 +44,7 @@ export function createEventSocket(options: EventSocketOptions): EventSocket {
     if (isClosed || socket) return
     let opened: WebSocket
     try {
-      opened = new WebSocket(options.url())
+      opened = new WebSocket(options.url(), { maxPayload: MAX_EVENT_BYTES })
     } catch (error) {
       console.error(`${tag} WebSocket construction failed:`, error)
       reconnectLater()

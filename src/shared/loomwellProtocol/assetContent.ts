@@ -1,3 +1,6 @@
+/** A file is held in memory, by the program and by the page. */
+export const MAX_FILE_BYTES = 512 * 1024 ** 2
+
 /** A file of the knowledge store as its deployment gives it out. */
 export interface AssetContent {
   bytes: Uint8Array

@@ -1,3 +1,4 @@
+export * from './answerBytes'
 export * from './args'
 export * from './assetContent'
 export * from './bodies'

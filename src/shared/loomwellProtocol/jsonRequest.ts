@@ -1,9 +1,16 @@
 import { isOverdue, withTimeLimit } from '../async/timeLimit'
 import { parseJson } from '../json/records'
 import { systemClock, type Clock } from '../time/clock'
+import { readBytes } from './answerBytes'
 import { parseLoomwellFailure, type LoomwellFailure } from './failure'
 import { fetchFromDeployment } from './fetchFromDeployment'
 import { buildJsonHeaders, type HeaderSource } from './headers'
+
+/**
+ * No conversation and no document comes near it. Understanding JSON of this length takes seconds at worst, in which
+ * nothing else happens.
+ */
+export const MAX_ANSWER_BYTES = 32 * 1024 ** 2
 
 export interface JsonRequestCall {
   /** The deployment's API base; the path is appended to it as it is. */
@@ -21,6 +28,8 @@ export interface JsonRequestCall {
   signal?: AbortSignal
   /** Without it the call waits for as long as the platform does. */
   timeoutMs?: number
+  /** A longer answer is given up. */
+  maxBytes?: number
   clock?: Clock
 }
 
@@ -54,11 +63,14 @@ export async function performJsonRequest(
 }
 
 async function send(call: JsonRequestCall, signal?: AbortSignal) {
-  const { method, redirect, cache } = call
+  const { method, redirect, cache, maxBytes = MAX_ANSWER_BYTES } = call
   const headers = buildJsonHeaders(call.accessToken, call.headers)
   const body = call.jsonBody === undefined ? call.rawBody : JSON.stringify(call.jsonBody)
   const init = { method, headers, body, redirect, cache, signal }
   const response = await fetchFromDeployment(call.baseUrl + call.path, init)
-  // Browsers take a long text much faster as a whole than as it comes.
-  return { status: response.status, text: new TextDecoder().decode(await response.arrayBuffer()) }
+  // Browsers decode a long text much faster as a whole than as it comes.
+  return {
+    status: response.status,
+    text: new TextDecoder().decode(await readBytes(response, maxBytes)),
+  }
 }

@@ -1,7 +1,7 @@
 import { anySignal } from '@shared/async/anySignal'
 import { having, flag, text } from '@shared/json/checks'
 import { isRecord, parseJson, type JsonRecord } from '@shared/json/records'
-import { encodeIdentifier, fetchFromDeployment } from '@shared/loomwellProtocol'
+import { encodeIdentifier, fetchFromDeployment, MAX_ANSWER_BYTES } from '@shared/loomwellProtocol'
 import type { Clock } from '@shared/time/clock'
 import { httpJson, sendUploadOnce } from '../../loomwellClient/transport'
 import type { FolderConnection, FolderConnections, FolderOwners } from '../connections'
@@ -83,6 +83,8 @@ export function createOperationRequests(
       headers: { 'Content-Type': 'application/json', 'X-Local-Host-Token': hostToken },
       redirect: 'error',
       timeoutMs,
+      // It may hold a file.
+      maxBytes: MAX_ANSWER_BYTES,
       clock,
     })
 

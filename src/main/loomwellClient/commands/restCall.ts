@@ -1,3 +1,4 @@
+import { MAX_ANSWER_BYTES } from '@shared/loomwellProtocol'
 import { commandRequest, type CommandCall } from '@shared/loomwellProtocol/commands'
 import { textOf } from '@shared/json/records'
 import { httpJson, isNotFound } from '../transport'
@@ -9,7 +10,12 @@ export const restCall =
   async (args, { baseUrl, clock }) => {
     const { method, path, body } = commandRequest(call, args)
     const accessToken = call.isPublic ? undefined : textOf(args.accessToken)
-    const answer = httpJson(baseUrl, method, path, { body, accessToken, clock })
+    const answer = httpJson(baseUrl, method, path, {
+      body,
+      accessToken,
+      clock,
+      maxBytes: MAX_ANSWER_BYTES,
+    })
     const { result = (value) => value } = call
     return result(await (call.goneIsDone ? answer.catch(acceptGone) : answer))
   }

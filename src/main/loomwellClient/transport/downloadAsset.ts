@@ -1,4 +1,11 @@
-import { assetContentOf, fetchFromDeployment, type AssetContent } from '@shared/loomwellProtocol'
+import {
+  AnswerTooLongError,
+  assetContentOf,
+  fetchFromDeployment,
+  MAX_FILE_BYTES,
+  readBytes,
+  type AssetContent,
+} from '@shared/loomwellProtocol'
 import { systemClock, type Clock } from '@shared/time/clock'
 import { describeFailure, LoomwellClientError, parseResponseError, requestTimedOut } from './errors'
 import { createStallWatchdog } from './uploadAttempt'
@@ -6,8 +13,6 @@ import { createStallWatchdog } from './uploadAttempt'
 /** The longest wait for the answer's head, and then between two pieces of its body. */
 const DOWNLOAD_IDLE_TIMEOUT_MS = 30_000
 const DOWNLOAD_MAX_MS = 10 * 60_000
-/** A file is held in memory, here and in the page. */
-const DOWNLOAD_MAX_BYTES = 512 * 1024 ** 2
 
 export async function downloadAsset(
   url: string,
@@ -24,11 +29,12 @@ export async function downloadAsset(
     stall.reset()
     stopTotal = clock.after(DOWNLOAD_MAX_MS, () => limit.abort())
     if (!response.ok) throw await parseResponseError(response)
-    refuseTooLarge(Number(response.headers.get('content-length')))
-    return assetContentOf(response.headers, await readBytes(response, stall.reset))
+    const bytes = await readBytes(response, MAX_FILE_BYTES, stall.reset)
+    return assetContentOf(response.headers, bytes)
   } catch (failure) {
     if (failure instanceof LoomwellClientError) throw failure
     if (limit.signal.aborted) throw requestTimedOut()
+    if (failure instanceof AnswerTooLongError) throw tooLarge()
     const reason = `Failed to fetch asset: ${describeFailure(failure)}`
     throw new LoomwellClientError('backend_error', reason)
   } finally {
@@ -39,26 +45,5 @@ export async function downloadAsset(
   }
 }
 
-function refuseTooLarge(length: number) {
-  if (length <= DOWNLOAD_MAX_BYTES) return
-  throw new LoomwellClientError('backend_error', 'This file is too large to be opened here.')
-}
-
-async function readBytes(response: Response, onLife: () => void): Promise<Uint8Array> {
-  const chunks: Uint8Array[] = []
-  let length = 0
-  for await (const chunk of response.body ?? []) {
-    if (chunk.length === 0) continue
-    onLife()
-    length += chunk.length
-    refuseTooLarge(length)
-    chunks.push(chunk)
-  }
-  const bytes = new Uint8Array(length)
-  let position = 0
-  for (const chunk of chunks) {
-    bytes.set(chunk, position)
-    position += chunk.length
-  }
-  return bytes
-}
+const tooLarge = () =>
+  new LoomwellClientError('backend_error', 'This file is too large to be opened here.')

@@ -1,6 +1,8 @@
 import { performJsonRequest } from '@shared/loomwellProtocol'
 import { createTestClock } from '@shared/testing/testClock'
 import type { ServerResponse } from 'node:http'
+import { Readable } from 'node:stream'
+import { gzipSync } from 'node:zlib'
 import { afterEach, expect, it } from 'vitest'
 import { answerJson, startTestServer, type TestServer } from '../testing/httpServer'
 import { httpJson, isRetryableTransportError, serverApiBaseUrl, UploadStallError } from './index'
@@ -111,6 +113,26 @@ it('gives up after five seconds unless told otherwise, also while the body is re
     expect(clock.pending()).toEqual([patienceMs])
     await clock.advance(patienceMs)
     expect(await request).toEqual(failed('Loomwell request timed out'))
+    await server.close()
+  }
+})
+
+it('gives up an answer that does not end', async () => {
+  const packed = gzipSync(Buffer.alloc(5 * 1024 ** 2, ' '))
+  for (const answer of [
+    (response: ServerResponse) =>
+      Readable.from(
+        (function* () {
+          for (;;) yield Buffer.alloc(1024 ** 2, ' ')
+        })(),
+      ).pipe(response),
+    (response: ServerResponse) =>
+      response.writeHead(200, { 'Content-Encoding': 'gzip' }).end(packed),
+  ]) {
+    await serve(answer)
+    expect(await failure(httpJson(server.origin, 'GET', '/'))).toEqual(
+      failed('Loomwell request failed: The answer is too long.'),
+    )
     await server.close()
   }
 })

@@ -8,6 +8,11 @@ import type { Clock } from '@shared/time/clock'
 import { LoomwellClientError, requestFailed, requestTimedOut } from './errors'
 
 export const DEFAULT_TIMEOUT_MS = 5000
+/**
+ * The program itself asks for short things, and while it reads JSON no window is answered. Only what a person has asked
+ * for may be longer.
+ */
+const MAX_UNASKED_BYTES = 4 * 1024 ** 2
 
 export interface HttpJsonOptions {
   body?: unknown
@@ -15,6 +20,7 @@ export interface HttpJsonOptions {
   headers?: HeaderSource
   redirect?: JsonRequestCall['redirect']
   timeoutMs?: number
+  maxBytes?: number
   clock?: Clock
 }
 
@@ -32,8 +38,13 @@ export async function httpJson(
   baseUrl: string,
   method: string,
   path: string,
-  { body, timeoutMs = DEFAULT_TIMEOUT_MS, ...options }: HttpJsonOptions = {},
+  {
+    body,
+    timeoutMs = DEFAULT_TIMEOUT_MS,
+    maxBytes = MAX_UNASKED_BYTES,
+    ...options
+  }: HttpJsonOptions = {},
 ): Promise<unknown> {
-  const call = { ...options, baseUrl, method, path, jsonBody: body, timeoutMs }
+  const call = { ...options, baseUrl, method, path, jsonBody: body, timeoutMs, maxBytes }
   return (await performJsonRequest(call, jsonHooks)) ?? null
 }

@@ -1,4 +1,5 @@
 import { anySignal } from '@shared/async/anySignal'
+import { AnswerTooLongError, MAX_ANSWER_BYTES } from '@shared/loomwellProtocol'
 import { systemClock, type Clock } from '@shared/time/clock'
 import { once } from 'node:events'
 import * as http from 'node:http'
@@ -145,6 +146,7 @@ async function readAnswer(
   for await (const chunk of response.setEncoding('utf8')) {
     onLife()
     text += chunk
+    if (text.length > MAX_ANSWER_BYTES) throw new AnswerTooLongError()
   }
   return { status: response.statusCode ?? 0, text }
 }

@@ -6,10 +6,13 @@ import {
   assetContentOf,
   buildBearerHeaders,
   fetchFromDeployment,
+  MAX_ANSWER_BYTES,
+  MAX_FILE_BYTES,
   performJsonRequest,
   type AssetContent,
   type HeaderSource,
   type JsonRequestHooks,
+  readBytes,
 } from '@shared/loomwellProtocol'
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
@@ -191,7 +194,7 @@ async function askMainProcess(
 
 async function sendForm(url: string, init: RequestInit): Promise<unknown> {
   const response = await fetchFromDeployment(url, init)
-  const text = await response.text()
+  const text = new TextDecoder().decode(await readBytes(response, MAX_ANSWER_BYTES))
   if (!response.ok) throw parseLoomwellHttpError(text, response.status)
   return text.trim() ? (JSON.parse(text) as unknown) : undefined
 }
@@ -199,5 +202,5 @@ async function sendForm(url: string, init: RequestInit): Promise<unknown> {
 async function readFile(url: string, init: RequestInit): Promise<AssetContent> {
   const response = await fetchFromDeployment(url, init)
   if (!response.ok) throw parseLoomwellHttpError(await response.text(), response.status)
-  return assetContentOf(response.headers, new Uint8Array(await response.arrayBuffer()))
+  return assetContentOf(response.headers, await readBytes(response, MAX_FILE_BYTES))
 }
