@@ -1,6 +1,11 @@
 import { expect, it } from 'vitest'
 import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
-import { formatAuthUiError, formatDeploymentConnectionError } from './authErrors'
+import {
+  formatAuthUiError,
+  formatDeploymentConnectionError,
+  formatRegistrationError,
+  SignInError,
+} from './authErrors'
 
 it.each([
   [new LoomwellHttpError('unauthorized: Invalid EMAIL or password'), 'Invalid email or password.'],
@@ -18,4 +23,12 @@ it.each([
   [new TypeError('Failed to fetch'), 'Server could not be found or reached.'],
 ])('names the status, never the answer, of %j', (failure, line) => {
   expect(formatDeploymentConnectionError(failure)).toBe(`${line} Check the URL and try again.`)
+})
+
+it.each([
+  [new LoomwellHttpError('conflict: Maria has an account', 'conflict', 409), 'the refusal'],
+  [new TypeError('Failed to fetch'), 'Server could not be reached'],
+  [new SignInError('Allow pop-ups'), 'Allow pop-ups'],
+])('blames the details of a newcomer only when the server refused them: %j', (failure, line) => {
+  expect(formatRegistrationError(failure, 'the refusal')).toBe(line)
 })

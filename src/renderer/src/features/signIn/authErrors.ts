@@ -2,6 +2,7 @@ import { isRecord, parseJson, textOf } from '@shared/json/records'
 import { LoomwellProtocolError } from '@shared/loomwellProtocol'
 import {
   formatLoomwellError,
+  isUnreachable,
   SERVER_UNREACHABLE_MESSAGE,
 } from '@renderer/services/loomwell/transport'
 
@@ -36,6 +37,15 @@ export function formatAuthUiError(caught: unknown, fallback: string): string {
   if (UNREACHABLE.test(clean)) return SERVER_UNREACHABLE_MESSAGE
   if (/invalid email or password/i.test(clean)) return 'Invalid email or password.'
   return !clean || /^[{[]/.test(clean) ? fallback : clean
+}
+
+/**
+ * The line for a failed registration. What the server says could tell strangers who has an account, so people read
+ * `refusal` instead; but they need not look for a mistake of theirs while nothing answers.
+ */
+export function formatRegistrationError(caught: unknown, refusal: string): string {
+  if (caught instanceof SignInError) return caught.message
+  return isUnreachable(caught) ? SERVER_UNREACHABLE_MESSAGE : refusal
 }
 
 /** The line for an address where no deployment answered; what else answered there is never shown. */

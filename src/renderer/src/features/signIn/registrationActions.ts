@@ -1,6 +1,7 @@
 import { isRegistrationChallenge } from '@renderer/services/loomwell/auth'
 import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import type { AuthContext } from './authContext'
+import { formatRegistrationError } from './authErrors'
 import type { AuthSessionController } from './authSessionTypes'
 import { derivedValues } from './authState'
 import type { SignInFlow } from './signInFlow'
@@ -79,11 +80,11 @@ export function createRegistrationActions(
               registrationVerificationNotice,
             })
           }
-          // What the server says could tell strangers who has an account.
-          store.setState({
-            registerError:
-              'Unable to register with those details. Please check your information and try again.',
-          })
+          const registerError = formatRegistrationError(
+            failure,
+            'Unable to register with those details. Please check your information and try again.',
+          )
+          store.setState({ registerError })
         },
       )
     },
@@ -102,9 +103,12 @@ export function createRegistrationActions(
             'Email verified, but the session could not be saved. Sign in to continue.',
           )
         },
-        () =>
+        (failure) =>
           showVerification(
-            "That code couldn't be verified. Check it and try again, or restart registration if it has expired.",
+            formatRegistrationError(
+              failure,
+              "That code couldn't be verified. Check it and try again, or restart registration if it has expired.",
+            ),
           ),
       )
     },
@@ -144,9 +148,12 @@ export function createRegistrationActions(
             'Registration succeeded but the session could not be saved. Sign in to continue.',
           )
         },
-        () =>
+        (failure) =>
           showError(
-            'Unable to recover your account with those details. Check the code and try again.',
+            formatRegistrationError(
+              failure,
+              'Unable to recover your account with those details. Check the code and try again.',
+            ),
           ),
       )
     },

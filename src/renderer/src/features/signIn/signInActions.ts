@@ -7,7 +7,7 @@ import {
 } from '@renderer/services/loomwell/auth'
 import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { AuthContext } from './authContext'
-import { formatAuthUiError, SignInError } from './authErrors'
+import { formatAuthUiError, formatRegistrationError, SignInError } from './authErrors'
 import type { AuthSessionController, MicrosoftSignIn } from './authSessionTypes'
 import { derivedValues } from './authState'
 import { signInWithPopup, type OpenPopup } from './providerSignIn'
@@ -72,7 +72,10 @@ export function createSignInActions(
         showError(
           isLogin
             ? formatAuthUiError(failure, fallback)
-            : `Unable to register with ${label}. Please try again.`,
+            : formatRegistrationError(
+                failure,
+                `Unable to register with ${label}. Please try again.`,
+              ),
         )
       },
     )
