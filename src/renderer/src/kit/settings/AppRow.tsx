@@ -44,7 +44,11 @@ export function AppRow({
         {description && <p>{description}</p>}
         {children}
       </div>
-      {actions && <div className="managed-app-actions">{actions}</div>}
+      {actions && (
+        <div className="managed-app-actions" role="group" aria-label={label}>
+          {actions}
+        </div>
+      )}
       {below && <div className="managed-app-below">{below}</div>}
     </li>
   )

@@ -14,6 +14,10 @@ interface PersonRowProps extends PersonIdentityProps {
 export const PersonRow = ({ isNew = false, children, ...person }: PersonRowProps) => (
   <li className={classNames('settings-row', isNew && 'settings-row--new')}>
     <PersonIdentity {...person} />
-    {children}
+    {children && (
+      <div className="settings-row-actions" role="group" aria-label={person.name || person.email}>
+        {children}
+      </div>
+    )}
   </li>
 )

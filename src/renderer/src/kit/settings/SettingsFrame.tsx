@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react'
+import { recoverFocus } from '../controls/recoverFocus'
 import '../pages/PageSheet.css'
 import { SettingsPageContext } from './onePerPage'
 import { sectionTabId, SettingsSidebar, type SettingsSidebarProps } from './SettingsSidebar'
@@ -16,7 +17,13 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
   const { title, active, onClose } = sidebar
   const panelId = useId()
   const [page] = useState(() => ({}))
+  const activeTabId = active ? sectionTabId(panelId, active) : undefined
   useEscape(onClose)
+  // Going back and forward changes the section as well: its panel takes the focus along, and a tab keeps it.
+  useEffect(() => {
+    const tab = activeTabId ? document.getElementById(activeTabId) : null
+    recoverFocus(tab, tab?.closest('nav'))
+  }, [activeTabId])
 
   return (
     <section className="page-with-sheet settings-page" aria-label={title}>
@@ -26,7 +33,7 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
         id={panelId}
         className="page-sheet settings-panel"
         role="tabpanel"
-        aria-labelledby={active ? sectionTabId(panelId, active) : undefined}
+        aria-labelledby={activeTabId}
       >
         <SettingsPageContext value={page}>
           {isFull ? children : <SettingsColumn>{children}</SettingsColumn>}

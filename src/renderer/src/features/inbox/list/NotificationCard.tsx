@@ -1,6 +1,6 @@
 import { relativeTime } from '@shared/time/relativeTime'
 import { Bell } from 'lucide-react'
-import { type MouseEvent, memo } from 'react'
+import { type MouseEvent, memo, useId } from 'react'
 import { Link } from 'react-router'
 import {
   MarkdownMessage,
@@ -40,6 +40,7 @@ export const NotificationCard = memo(function NotificationCard({
 }: NotificationCardProps) {
   const { id, createdAt, readAt, isPriority, origin, run, conversationId, documentPath } =
     notification
+  const nameId = useId()
   const nowMs = useClock(false)
   const isUnread = readAt === null
   const isPlainRun = run !== null && !isResultNotice(notification)
@@ -65,6 +66,7 @@ export const NotificationCard = memo(function NotificationCard({
       <div className="notification-meta">
         {canOpen ? (
           <button
+            id={nameId}
             type="button"
             data-list-entry=""
             className="notification-name"
@@ -74,7 +76,9 @@ export const NotificationCard = memo(function NotificationCard({
             {label}
           </button>
         ) : (
-          <b className="notification-name">{label}</b>
+          <b id={nameId} className="notification-name">
+            {label}
+          </b>
         )}
         {age && (
           <span>
@@ -85,7 +89,13 @@ export const NotificationCard = memo(function NotificationCard({
         {isUnread && (
           <span className="notification-state">
             <i className="notification-dot" role="img" aria-label="Unread" />
-            <Button variant="ghost" size="xs" disabled={isMarking} onClick={() => onMarkRead(id)}>
+            <Button
+              variant="ghost"
+              size="xs"
+              aria-describedby={nameId}
+              disabled={isMarking}
+              onClick={() => onMarkRead(id)}
+            >
               {isMarking ? 'Marking…' : 'Mark read'}
             </Button>
           </span>

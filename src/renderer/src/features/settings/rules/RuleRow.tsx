@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
 import { ListRest } from '@renderer/kit/settings/ListRest'
@@ -23,13 +24,16 @@ interface RuleRowProps {
 
 export function RuleRow(props: RuleRowProps) {
   const { api, scope, rule, isCopied, isHistoryOpen, ...actions } = props
+  const textId = useId()
   const isPersonal = rule.owner_user_id !== null
   const mayChange = !rule.deleted && (scope === 'company' || (scope === 'mine' && isPersonal))
   return (
     <li className="rule">
       <small>{isPersonal ? 'Personal rule' : 'Company rule'}</small>
-      <p className="rule-text">{rule.text}</p>
-      <div className="rule-actions">
+      <p id={textId} className="rule-text">
+        {rule.text}
+      </p>
+      <div className="rule-actions" role="group" aria-labelledby={textId}>
         <Button variant="ghost" size="xs" title={rule.rule_id} onClick={actions.onCopyId}>
           {isCopied ? 'Copied' : 'Copy ID'}
         </Button>

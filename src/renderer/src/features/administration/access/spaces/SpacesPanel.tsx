@@ -61,7 +61,6 @@ export function SpacesPanel() {
           key={space.id}
           selected={space.id === chosen?.id}
           ariaPressed={space.id === chosen?.id}
-          ariaLabel={space.name}
           tooltip={space.name}
           onSelect={() => {
             cancel()
