@@ -120,3 +120,12 @@ it.each(['/dashboard/%', '/dashboard/gone', '/100%'])('leads from %s to the chat
   await page.goto(site.deployment.origin + path)
   await composer().waitFor()
 })
+
+it('keeps its ground whatever page is opened', async () => {
+  const ground = () => page.evaluate('getComputedStyle(document.body).backgroundColor')
+  for (const path of ['/workflows', '/agents', '/calendar', '/recordings', '/admin']) {
+    await page.goto(site.deployment.origin + path)
+    await page.getByRole('heading').first().waitFor()
+    expect(await ground(), path).not.toBe('rgba(0, 0, 0, 0)')
+  }
+})
