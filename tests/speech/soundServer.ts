@@ -17,6 +17,8 @@ export interface SoundServer {
   playRaw(into: 'microphone' | 'speaker', pcm: Int16Array): Promise<void>
   /** Brings a second microphone; the returned function takes it away. */
   plugIn(name: string): Promise<() => Promise<void>>
+  /** Takes the only microphone away; the returned function brings it back. */
+  unplugMicrophone(): Promise<() => Promise<void>>
   /** Another program that uses the microphone. */
   listenAs(name: string): () => void
   stop(): void
@@ -77,7 +79,7 @@ export async function startSoundServer(): Promise<SoundServer> {
   }
   // A sink that nobody hears takes seconds to wake up.
   listen('voice.monitor', 'awake')
-  listen('speaker.monitor', 'awake')
+  let sleepSpeaker = listen('speaker.monitor', 'awake')
 
   const sinks = { microphone: 'voice', speaker: 'speaker' }
   const sources = { microphone: 'mic', speaker: 'speaker.monitor' }
@@ -104,6 +106,18 @@ export async function startSoundServer(): Promise<SoundServer> {
       const options = [`source_name=${name}`, 'master=voice.monitor']
       const { stdout } = await run('pactl', ['load-module', 'module-remap-source', ...options])
       return async () => void (await run('pactl', ['unload-module', stdout.trim()]))
+    },
+    async unplugMicrophone() {
+      const modules = await list<{ name: string; argument: string }>('modules')
+      const { argument } = modules.find(({ name }) => name === 'module-remap-source') ?? {}
+      await run('pactl', ['unload-module', 'module-remap-source'])
+      const again = argument?.split(' ') ?? []
+      return async () => {
+        await run('pactl', ['load-module', 'module-remap-source', ...again])
+        // The sound server has moved it to the microphone.
+        sleepSpeaker()
+        sleepSpeaker = listen('speaker.monitor', 'awake')
+      }
     },
     listenAs: (name) => listen('mic', name),
     stop() {

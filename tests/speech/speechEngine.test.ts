@@ -209,6 +209,25 @@ it('records the chosen headset as soon as it is plugged in, however often that h
   await takeAway()
 })
 
+it('records both sides again when the only microphone was away, and only the others meanwhile', async () => {
+  const meeting = recording()
+  await engine.sendRequest('start-meeting-recording', { ...meeting, keepAudio: true })
+  const recorded = () => Promise.all(['mic', 'speaker.monitor'].map(isRecorded))
+  await vi.waitFor(async () => expect(await recorded()).toEqual([true, true]))
+  const plugIn = await sound.unplugMicrophone()
+  await sound.speak('speaker', THEIRS)
+  await plugIn()
+  await vi.waitFor(async () => expect(await recorded()).toEqual([true, true]), 10_000)
+  await sleep(500)
+  expect(await recorded()).toEqual([true, true])
+  await engine.sendRequest('stop-meeting-recording', meeting)
+  const transcript = await eventually(() =>
+    readFileSync(join(meeting.dir, 'transcript.md'), 'utf8'),
+  )
+  expect(transcript).toMatch(/them: .*(report|ready|friday)/)
+  expect(transcript).not.toMatch(/me: .*(report|ready|friday)/)
+})
+
 it('notices when another program uses the microphone, but not itself', async () => {
   await engine.sendRequest('set-meeting-detection', { enabled: true })
   await engine.sendRequest('start-recording')

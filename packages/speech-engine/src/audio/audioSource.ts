@@ -3,6 +3,9 @@ import type { InputDevice } from '@shared/speechProtocol'
 /** A microphone (null: the one that the system prefers), or what the computer plays. */
 export type SoundSource = { microphone: string | null } | 'system'
 
+/** The kind of failure when there is no microphone to record. */
+export const NO_MICROPHONE = 'no-microphone'
+
 export interface CaptureListener {
   onPcm(pcm: Int16Array): void
   /** The sound ended by itself: the device went away, or its server did. */

@@ -34,10 +34,11 @@ export function createSteadyCapture(deps: SteadyCaptureDeps): SteadyCapture {
     cancelRetry()
     const begun = clock.monotonic()
     try {
-      const own: Capture = await audio.capture(deps.source(), {
+      let own: Capture | null = null
+      own = await audio.capture(deps.source(), {
         onPcm: deps.onPcm,
         onLost(reason) {
-          if (capture !== own) return
+          if (own === null || capture !== own) return
           capture = null
           note(`${notes.lost}: ${reason}`)
           retry(0)

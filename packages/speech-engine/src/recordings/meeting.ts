@@ -3,10 +3,12 @@ import { join } from 'node:path'
 import type { SystemAudioState } from '@shared/speechProtocol'
 import { every, sleep, type Clock } from '@shared/time/clock'
 import type { AudioSource } from '../audio'
+import { NO_MICROPHONE } from '../audio/audioSource'
 import type { LevelMeter } from '../audio/levelMeter'
 import { createSegmenter } from '../audio/segmenter'
 import { createSteadyCapture } from '../audio/steadyCapture'
 import type { CreateDetector } from '../audio/voiceDetector'
+import { SpeechError } from '../protocol/speechError'
 import { createSoundFiles, type Side } from './soundFiles'
 import { createTranscription, type TranscriptionDeps } from './transcription'
 
@@ -119,13 +121,20 @@ export async function startMeeting(
   }
 
   // The other side is worth waiting for, but not worth a missed beginning.
-  system.start().catch(() => undefined)
+  const others = system.start().then(
+    () => true,
+    () => false,
+  )
   try {
     await microphone.start()
   } catch (error) {
-    transcription.cancel()
-    await close()
-    throw error
+    // Whoever only listens has the others recorded, and is heard once a microphone is there.
+    const isMissing = error instanceof SpeechError && error.kind === NO_MICROPHONE
+    if (!isMissing || !(await others)) {
+      transcription.cancel()
+      await close()
+      throw error
+    }
   }
 
   return {

@@ -19,11 +19,16 @@ const FORMAT = [
   `--client-name=${CLIENT_NAME}`,
 ]
 
+export interface DeviceCapture extends Capture {
+  /** How the sound server knows it. */
+  processId: number | undefined
+}
+
 /** Records a device of the sound server; null is the one that it prefers. */
 export async function recordDevice(
   device: string | null,
   { onPcm, onLost }: CaptureListener,
-): Promise<Capture> {
+): Promise<DeviceCapture> {
   const recorder = spawn('parec', [...FORMAT, ...(device === null ? [] : [`--device=${device}`])], {
     env: env(),
     stdio: ['ignore', 'pipe', 'pipe'],
@@ -72,6 +77,7 @@ export async function recordDevice(
   })
 
   return {
+    processId: recorder.pid,
     async stop() {
       if (isStopped) return
       isStopped = true

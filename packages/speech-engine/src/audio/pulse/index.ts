@@ -1,16 +1,24 @@
 import { createSerialQueue } from '@shared/async/queue'
-import type { AudioSource, Capture, CaptureListener } from '../audioSource'
-import { recordDevice } from './capture'
+import { SpeechError } from '../../protocol/speechError'
+import { NO_MICROPHONE, type AudioSource, type Capture, type CaptureListener } from '../audioSource'
+import { recordDevice, type DeviceCapture } from './capture'
 import { pactl, subscribeToServer } from './pactl'
-import { readMicrophones, readMicrophoneUsers, sourceNumber } from './records'
+import {
+  hasMicrophone,
+  readMicrophones,
+  readMicrophoneUsers,
+  recordedSource,
+  sourceNumber,
+} from './records'
 
 const listSources = () => pactl('-f', 'json', 'list', 'sources')
+const listRecordings = () => pactl('-f', 'json', 'list', 'source-outputs')
 
 interface Replacement {
   /** The changes of the sound server that may bring it. */
   after: RegExp
   /** Whether another device has to be recorded from now on. */
-  isDue(): Promise<boolean>
+  isDue(capture: DeviceCapture): Promise<boolean>
   reason: string
 }
 
@@ -23,7 +31,7 @@ async function recordUntilReplaced(
   const capture = await recordDevice(device, listener)
   let isOver = false
   const look = async () => {
-    if (isOver || !(await isDue()) || isOver) return
+    if (isOver || !(await isDue(capture)) || isOver) return
     await stop()
     listener.onLost(reason)
   }
@@ -38,20 +46,36 @@ async function recordUntilReplaced(
   return { stop }
 }
 
-/** A headset that was chosen may lie in a drawer: then the system's own choice has to do until it is back. */
+/**
+ * A headset that was chosen may lie in a drawer: then the system's own choice has to do until it is back. Without any
+ * microphone, the sound server would offer what the computer plays.
+ */
 async function recordMicrophone(chosen: string | null, listener: CaptureListener) {
-  if (chosen === null) return recordDevice(null, listener)
-  const findChosen = async () => sourceNumber(await listSources(), chosen)
-  const recorded = await findChosen()
-  return recordUntilReplaced(recorded === null ? null : chosen, listener, {
+  const listed = listSources()
+  const findChosen = (sources: string) => (chosen === null ? null : sourceNumber(sources, chosen))
+  // Nobody who speaks at once waits for the list.
+  const recorded = chosen === null ? null : findChosen(await listed)
+  const capture = recordUntilReplaced(recorded === null ? null : chosen, listener, {
     after: /on source #|start/,
     async isDue() {
-      const found = await findChosen()
+      const sources = await listSources()
+      const found = findChosen(sources)
       // Each time that it is plugged in, it gets another number.
-      return found !== null && found !== recorded
+      return (found !== null && found !== recorded) || !hasMicrophone(sources)
     },
-    reason: 'the chosen microphone is back',
+    reason: 'the microphones have changed',
   })
+  // Whoever asked hears of its failure once the list is there.
+  capture.catch(() => undefined)
+  try {
+    if (!hasMicrophone(await listed)) {
+      throw new SpeechError('No microphone is connected.', NO_MICROPHONE)
+    }
+  } catch (error) {
+    capture.then(({ stop }) => stop()).catch(() => undefined)
+    throw error
+  }
+  return capture
 }
 
 const preferredSpeaker = async () => (await pactl('get-default-sink')).trim()
@@ -59,9 +83,16 @@ const preferredSpeaker = async () => (await pactl('get-default-sink')).trim()
 /** Records what the computer plays, also when headphones take the place of the speaker. */
 async function recordSpeaker(listener: CaptureListener): Promise<Capture> {
   const speaker = await preferredSpeaker()
-  return recordUntilReplaced(`${speaker}.monitor`, listener, {
-    after: /on server/,
-    isDue: async () => (await preferredSpeaker()) !== speaker,
+  const device = `${speaker}.monitor`
+  /** When a microphone is plugged in, the sound server may have us record that instead. */
+  async function isMoved({ processId }: DeviceCapture) {
+    const [outputs, sources] = await Promise.all([listRecordings(), listSources()])
+    const recorded = recordedSource(outputs, processId)
+    return recorded !== null && recorded !== sourceNumber(sources, device)
+  }
+  return recordUntilReplaced(device, listener, {
+    after: /on server|'change' on source-output/,
+    isDue: async (capture) => (await preferredSpeaker()) !== speaker || isMoved(capture),
     reason: 'another speaker is used now',
   })
 }
@@ -83,10 +114,7 @@ export const pulseSource: AudioSource = {
     const inOrder = createSerialQueue()
     let known = ''
     const look = async () => {
-      const [outputs, sources] = await Promise.all([
-        pactl('-f', 'json', 'list', 'source-outputs'),
-        listSources(),
-      ])
+      const [outputs, sources] = await Promise.all([listRecordings(), listSources()])
       const apps = readMicrophoneUsers(outputs, sources)
       if (apps.join('\n') === known) return
       known = apps.join('\n')

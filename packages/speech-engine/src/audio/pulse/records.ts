@@ -34,6 +34,17 @@ export function sourceNumber(sources: string, name: string): number | null {
   return typeof index === 'number' ? index : null
 }
 
+/** The number of the source that a program records; null when it records none. */
+export function recordedSource(outputs: string, processId: number | undefined): number | null {
+  const own = recordsIn(outputs).find(
+    (output) => propertiesOf(output)['application.process.id'] === String(processId),
+  )
+  return typeof own?.source === 'number' ? own.source : null
+}
+
+export const hasMicrophone = (sources: string): boolean =>
+  recordsIn(sources).some((source) => !isMonitor(source))
+
 /** The names of other programs that listen to a microphone. */
 export function readMicrophoneUsers(outputs: string, sources: string): string[] {
   const monitors = new Set(
