@@ -6,6 +6,7 @@ import type { Clock } from '@shared/time/clock'
 import { LoomwellClientError } from '../loomwellClient/transport'
 import { isWebLink } from '../windows/links'
 import { focusWindow } from '../windows/messages'
+import { openConsentPage } from './openConsentPage'
 import type { FlowDeps, FlowOptions } from './polledFlow'
 
 const CALLBACK_TIMEOUT_MS = 300_000
@@ -50,7 +51,7 @@ export async function runLoopbackConnect(
       throw failure(`${provider.name} authorization URL must be an HTTP or HTTPS URL.`)
     }
     const grant = listener.waitFor(new URL(url).searchParams.get('state'))
-    await links.open(url)
+    await openConsentPage(links, url)
     const result = await exchange({ ...(await grant), redirectUri, verifier })
     focusWindow(win)
     return result

@@ -5,6 +5,7 @@ import { httpJson, isNotFound, LoomwellClientError } from '../loomwellClient/tra
 import { focusWindow } from '../windows/messages'
 import type { ActivePerson } from './activePerson'
 import type { ReadAnswer } from './answers'
+import { openConsentPage } from './openConsentPage'
 import type { StartedClaims } from './startedClaims'
 
 const FLOW_TIMEOUT_MS = 300_000
@@ -57,7 +58,7 @@ export async function runPolledFlow(
   const start = flow.readStart(await post(flow.startPath, startBody))
   const { claim_id: claimId } = start
   if (person && typeof claimId === 'string') startedClaims.add(claimId, person)
-  await links.open(String(start.url))
+  await openConsentPage(links, String(start.url))
 
   const claim = Object.fromEntries(flow.pollMembers.map((name) => [name, start[name]]))
   const deadline = clock.monotonic() + FLOW_TIMEOUT_MS

@@ -1,4 +1,5 @@
 import { latest } from '@shared/async/latest'
+import { failureMessage, formatLoomwellError, LoomwellHttpError } from './loomwell/transport'
 
 /**
  * What people finish in their browser, where nobody sees whether they have closed the page. So they may begin
@@ -35,3 +36,9 @@ export function createBrowserVisits(): BrowserVisits {
     },
   }
 }
+
+/** What people did themselves, such as closing the page or saying no there, is no error of the server. */
+export const wordVisitFailure = (failure: unknown): string =>
+  failure instanceof LoomwellHttpError && failure.httpStatus > 0
+    ? formatLoomwellError(failure)
+    : failureMessage(failure, 'Connection failed. Please try again.')

@@ -13,6 +13,7 @@ it.each([
   [new LoomwellHttpError('Refused {"detail": "[1, 2]"}'), 'the fallback'],
   [new TypeError('Failed to fetch'), 'Server could not be reached'],
   [new LoomwellHttpError('not_found: Gone', 'not_found', 404), 'Server Error: Gone'],
+  [new LoomwellHttpError('backend_error: Timed out.', 'backend_error'), 'Timed out.'],
 ])('words %j as %j', (failure, line) => {
   expect(formatAuthUiError(failure, 'the fallback')).toBe(line)
 })

@@ -1,8 +1,10 @@
 import { isRecord, parseJson, textOf } from '@shared/json/records'
 import { LoomwellProtocolError } from '@shared/loomwellProtocol'
 import {
+  failureMessage,
   formatLoomwellError,
   isUnreachable,
+  LoomwellHttpError,
   SERVER_UNREACHABLE_MESSAGE,
 } from '@renderer/services/loomwell/transport'
 
@@ -32,7 +34,9 @@ export function formatAuthUiError(caught: unknown, fallback: string): string {
   if (caught instanceof SignInError || caught instanceof LoomwellProtocolError) {
     return caught.message
   }
-  const raw = formatLoomwellError(caught).trim()
+  // What ended in the browser, or never left this computer, is no error of the server.
+  const isAnswer = caught instanceof LoomwellHttpError && caught.httpStatus > 0
+  const raw = (isAnswer ? formatLoomwellError(caught) : failureMessage(caught, fallback)).trim()
   const clean = extractApiErrorDetail(raw) ?? raw
   if (UNREACHABLE.test(clean)) return SERVER_UNREACHABLE_MESSAGE
   if (/invalid email or password/i.test(clean)) return 'Invalid email or password.'

@@ -1,13 +1,12 @@
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import { createBrowserVisits } from '@renderer/services/browserVisits'
+import { createBrowserVisits, wordVisitFailure } from '@renderer/services/browserVisits'
 import {
   type AppBlueprintClient,
   appName,
 } from '@renderer/services/loomwell/integrations/appBlueprints'
 import type { AppBlueprint } from '@renderer/services/loomwell/integrations/integrationRecords'
 import type { Notices } from '@renderer/services/notices'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 
 /** Signs the deployment in to applications, which people finish in their browser. */
 export interface Authorizations {
@@ -46,7 +45,7 @@ export function createAuthorizations(context: AuthorizationsContext): Authorizat
         onAuthorized(authorized)
         notices.tell({ kind: 'success', message: `${name} is now authorized via OAuth.` })
       } catch (failure) {
-        const message = `Couldn't start authorizing ${name}: ${wordDeploymentFailure(failure)}`
+        const message = `Couldn't start authorizing ${name}: ${wordVisitFailure(failure)}`
         notices.tell({ kind: 'error', message })
       } finally {
         mark(app)

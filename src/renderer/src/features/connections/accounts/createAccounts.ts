@@ -1,5 +1,5 @@
 import type { IntegrationClaim, ReturningClaim } from '@shared/bridge'
-import type { BrowserVisits } from '@renderer/services/browserVisits'
+import { type BrowserVisits, wordVisitFailure } from '@renderer/services/browserVisits'
 import {
   startGoogleIntegrationConnect,
   startMicrosoftIntegrationConnect,
@@ -11,7 +11,6 @@ import type {
 } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import {
-  failureMessage,
   formatLoomwellError,
   isDesktopRuntime,
   isNotFound,
@@ -137,7 +136,7 @@ export function createAccounts({ connection, client, notices, visits }: Accounts
         const claimId = returned.get(provider)
         if (claimId) return claim(provider, claimId)
         if (!isRefusal(failure) && (await isConnected(provider, before))) succeed(provider)
-        else fail(provider, wordConnectFailure(failure))
+        else fail(provider, wordVisitFailure(failure))
       }
     },
 
@@ -152,12 +151,6 @@ export function createAccounts({ connection, client, notices, visits }: Accounts
     },
   }
 }
-
-/** What the person did themselves, such as closing the page, is no error of the server. */
-const wordConnectFailure = (failure: unknown) =>
-  failure instanceof LoomwellHttpError
-    ? formatLoomwellError(failure)
-    : failureMessage(failure, 'Connection failed. Please try again.')
 
 const startOfError = (name: string) => `Couldn't finish connecting ${name}: `
 

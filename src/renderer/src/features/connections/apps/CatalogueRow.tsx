@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
 import type { ManagedMcpApp } from '@renderer/services/loomwell/integrations/integrationRecords'
+import { wordVisitFailure } from '@renderer/services/browserVisits'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 import { listShows, showRecord, useListSaving } from '@renderer/services/useListSaving'
 import type { Connections } from '../connectionsOf'
 import { ConnectActions } from './ConnectActions'
@@ -104,7 +104,7 @@ function useCatalogueApp(connections: Connections, app: ManagedMcpApp) {
       show({ ...app, connection: { id, auth_required, last_error } })
       tellConnected()
     } catch (failure) {
-      notices.tell({ kind: 'error', message: wordDeploymentFailure(failure) }, label)
+      notices.tell({ kind: 'error', message: wordVisitFailure(failure) }, label)
     }
   }
 

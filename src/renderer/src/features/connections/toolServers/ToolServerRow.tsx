@@ -6,8 +6,8 @@ import { Spinner } from '@renderer/kit/controls/Spinner'
 import { AppRow } from '@renderer/kit/settings/AppRow'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { McpConnection } from '@renderer/services/loomwell/integrations/integrationRecords'
+import { wordVisitFailure } from '@renderer/services/browserVisits'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 import { listShows, showInList, showRecord, useListSaving } from '@renderer/services/useListSaving'
 import type { Connections } from '../connectionsOf'
 import { transportName } from './transportNames'
@@ -127,7 +127,7 @@ function useToolServer(
         show(next)
         notices.tell({ kind: 'success', message: 'MCP server authenticated.' })
       } catch (failure) {
-        notices.tell({ kind: 'error', message: wordDeploymentFailure(failure) }, label)
+        notices.tell({ kind: 'error', message: wordVisitFailure(failure) }, label)
       }
     },
 
