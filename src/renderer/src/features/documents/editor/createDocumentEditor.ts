@@ -22,6 +22,16 @@ export interface DocumentEditor {
   destroy(): void
 }
 
+/** In a text: the first letter would replace a selected image. */
+function selectionAt(doc: Node, caret: number): Selection {
+  const place = doc.resolve(Math.min(caret, doc.content.size))
+  return (
+    Selection.findFrom(place, 1, true) ??
+    Selection.findFrom(place, -1, true) ??
+    Selection.atEnd(doc)
+  )
+}
+
 interface DocumentEditorOptions {
   text: string
   /** Those of documents unless given. */
@@ -74,11 +84,9 @@ export function createDocumentEditor({
   const read = (markdown: string) => readMarkdown(markdown, editor.schema)
   const documentOf = ({ blocks }: typeof reading): Node => {
     const nodes = blocks.map(({ node }) => node)
-    return editor.schema.node(
-      'doc',
-      null,
-      nodes.length > 0 ? nodes : editor.schema.node('paragraph'),
-    )
+    // Whoever writes at the end needs a place for it.
+    if (nodes.at(-1)?.isAtom ?? true) nodes.push(editor.schema.node('paragraph'))
+    return editor.schema.node('doc', null, nodes)
   }
 
   let reading = read(text)
@@ -92,9 +100,9 @@ export function createDocumentEditor({
       isStarted = true
       const doc = documentOf(reading)
       const { plugins } = editor.state
-      const isInside = caret < doc.content.size
-      const selection = isInside ? Selection.near(doc.resolve(caret)) : Selection.atEnd(doc)
-      editor.view.updateState(EditorState.create({ doc, plugins, selection }))
+      editor.view.updateState(
+        EditorState.create({ doc, plugins, selection: selectionAt(doc, caret) }),
+      )
     },
     text: () => writeMarkdown(reading, isStarted ? editor.state.doc : documentOf(reading)),
     showText(newText) {

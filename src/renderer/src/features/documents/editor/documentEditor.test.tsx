@@ -58,6 +58,18 @@ wrapped by hand.
 Last line`
 
 describe('an edited document', () => {
+  it.each(['<div>Box</div>', '![Lamp](lamp.png)', '***', '[a]: https://loomwell.example'])(
+    'keeps %s at its end when somebody begins to write',
+    (last) => {
+      for (const stored of [last, `Words\n\n${last}\n`]) {
+        const { editor, text } = open(stored)
+        type(editor, 'New')
+        expect(text()).toContain(last)
+        expect(text()).toContain('New')
+      }
+    },
+  )
+
   it('is the stored text again after undo, and after Enter and Backspace', () => {
     const { editor, text } = open(TEXT)
     putCaretAfter(editor, 'one')
