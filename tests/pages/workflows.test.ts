@@ -36,7 +36,7 @@ it('keeps what a person types and what the Builder draws, and makes a version of
   await step('Read it first').waitFor()
   expect(await page.getByLabel('Label').inputValue()).toBe('Write half a page')
 
-  await save.click()
+  await page.getByRole('button', { name: 'Retry' }).click()
   await page.getByText('Saved version 5').waitFor()
   expect(workflow.versions).toHaveLength(5)
   expect(workflow.draft_graph.nodes.map(({ label }) => label)).toEqual(

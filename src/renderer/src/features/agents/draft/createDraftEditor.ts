@@ -2,6 +2,7 @@ import { type Check, having, listOf, text } from '@shared/json/checks'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
+import { whenPageCloses } from '@renderer/kit/lib/whenPageCloses'
 import {
   type AgentCatalogItem,
   type AgentDraft,
@@ -179,6 +180,7 @@ export function createDraftEditor({
       const stops = [
         catalogue.agents.store.subscribe(follow),
         catalogue.choices.capabilities.store.subscribe(follow),
+        whenPageCloses(() => cancelKeeping && keep()),
       ]
       void kept.read(selector).then((found) => {
         left = found

@@ -142,7 +142,11 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
         </p>
         {(error || loadError) && (
           <div className="workflow-notices">
-            <WorkflowFeedback error={error || loadError} loading={false} retry={refresh} />
+            <WorkflowFeedback
+              error={error || loadError}
+              loading={false}
+              retry={error && isDirty && view.canSave ? actions.save : refresh}
+            />
           </div>
         )}
         {notice && (

@@ -2,6 +2,7 @@ import { sleep } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { whenPageCloses } from '@renderer/kit/lib/whenPageCloses'
 import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
 import { isNotFound, LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
@@ -13,7 +14,7 @@ import { createResource, type Resource } from '@renderer/services/useResource'
 import { onePerWorkflow } from '../onePerWorkflow'
 import { createLocalEdits, type LocalEdits } from './createLocalEdits'
 import { isDraftCurrent, isRegistering, needsRewrite, type ReportedIssues } from './editorView'
-import { refusedIssues } from './saveFailure'
+import { NotYetError, refusedIssues } from './saveFailure'
 
 interface WorkflowEditorState {
   /** As the deployment has it. */
@@ -155,20 +156,22 @@ export function createWorkflowEditor(
     const { pending_operation_id: operation } = state
     if (operation) state = await api.recoverSource(id, operation)
     if (state.workflow.id !== id) {
-      throw new Error('The Workflow changed. Refresh before saving.')
+      throw new NotYetError('The Workflow changed. Refresh before saving.')
     }
     const isSame = state.workflow.draft_yaml === workflow.draft_yaml
     await replace(state.workflow)
-    if (!isSame) throw new Error(CHANGED_WHILE_SAVING)
+    if (!isSame) throw new NotYetError(CHANGED_WHILE_SAVING)
   }
 
   async function publish() {
     const { draft_version, source } = current()
     if (source && source.state !== 'bound' && source.state !== 'rejected') {
-      throw new Error('The Workflow is still being registered. Try Save changes again shortly.')
+      throw new NotYetError(
+        'The Workflow is still being registered. Try Save changes again shortly.',
+      )
     }
     const isBound = source?.state === 'bound'
-    if (isBound && !workflowSourceReady(source)) throw new Error(CHANGED_WHILE_SAVING)
+    if (isBound && !workflowSourceReady(source)) throw new NotYetError(CHANGED_WHILE_SAVING)
     const saved = await keys.send(`save:${draft_version}`, (idempotency_key) =>
       api.save(id, {
         expected_draft_version: draft_version,
@@ -205,7 +208,7 @@ export function createWorkflowEditor(
       signal.throwIfAborted()
       const { draft_version } = current()
       await untilChecked(signal)
-      if (current().draft_version !== draft_version) throw new Error(CHANGED_WHILE_SAVING)
+      if (current().draft_version !== draft_version) throw new NotYetError(CHANGED_WHILE_SAVING)
       await publish()
     })
   }
@@ -218,8 +221,10 @@ export function createWorkflowEditor(
       const stop = resource.start()
       isOpen = true
       void edits.restore()
+      const stopKeeping = whenPageCloses(edits.keep)
       return () => {
         stop()
+        stopKeeping()
         isOpen = false
         if (saveCount > 0) left.editor = editor
         if (edits.store.getState().local) edits.keep()

@@ -4,6 +4,9 @@ import { formatLoomwellError, LoomwellHttpError } from '@renderer/services/loomw
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import { isWorkflowIssue, type WorkflowIssue } from '@renderer/services/loomwell/workflows/workflow'
 
+/** Why something has to wait, in the words that people read. */
+export class NotYetError extends Error {}
+
 /** The issues for which a deployment refuses a draft; null when it has another reason. */
 export function refusedIssues(failure: unknown): WorkflowIssue[] | null {
   const detail = failure instanceof LoomwellHttpError ? failure.detail : null
@@ -20,6 +23,9 @@ export function wordSaveFailure(failure: unknown, graph: WorkflowGraph | null): 
     const count = issues.length > 1 ? ` There are ${issues.length} issues to fix.` : ''
     return `${first.text}${count} Open Issues to review before publishing.`
   }
+  if (failure instanceof NotYetError) return failure.message
+  if (failure instanceof LoomwellHttpError && failure.code === 'stale_revision')
+    return 'The Workflow changed elsewhere. Review it, then try again.'
   if (
     failure instanceof Error &&
     failure.message.includes('requires an upgraded knowledge service')
