@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import { recoverFocus } from '../controls/recoverFocus'
 import '../pages/PageSheet.css'
 import { SettingsPageContext } from './onePerPage'
@@ -12,13 +12,23 @@ interface SettingsFrameProps extends Omit<SettingsSidebarProps, 'panelId'> {
   children: ReactNode
 }
 
-/** A page of settings: its sections on the left, the open one on the right. Escape closes it. */
+/**
+ * A page of settings: its sections on the left, the open one on the right. Escape closes it, and leaves a field first
+ * in which somebody has typed: nobody loses a half-filled form by one key.
+ */
 export function SettingsFrame({ isFull = false, children, ...sidebar }: SettingsFrameProps) {
   const { title, active, onClose } = sidebar
   const panelId = useId()
   const [page] = useState(() => ({}))
   const activeTabId = active ? sectionTabId(panelId, active) : undefined
-  useEscape(onClose)
+  const typedIn = useRef<EventTarget | null>(null)
+  useEscape(() => {
+    const tab = activeTabId ? document.getElementById(activeTabId) : null
+    const isTyping = typedIn.current === document.activeElement
+    typedIn.current = null
+    if (isTyping && tab) tab.focus()
+    else onClose()
+  })
   // Going back and forward changes the section as well: its panel takes the focus along, and a tab keeps it.
   useEffect(() => {
     const tab = activeTabId ? document.getElementById(activeTabId) : null
@@ -26,7 +36,11 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
   }, [activeTabId])
 
   return (
-    <section className="page-with-sheet settings-page" aria-label={title}>
+    <section
+      className="page-with-sheet settings-page"
+      aria-label={title}
+      onInput={({ target }) => (typedIn.current = target)}
+    >
       <SettingsSidebar {...sidebar} panelId={panelId} />
       <div
         key={active?.id}
@@ -51,13 +65,13 @@ export const SettingsColumn = ({ children }: { children: ReactNode }) => (
 )
 
 /** A dialog or list over the settings handles Escape first. */
-function useEscape(close: () => void) {
+function useEscape(onEscape: () => void) {
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented) return
     // A held key was meant for the dialog that it has closed already.
     if (event.repeat || event.isComposing) return
     event.preventDefault()
-    close()
+    onEscape()
   })
   useEffect(() => {
     const listen = (event: KeyboardEvent) => handleKey(event)

@@ -5,7 +5,7 @@ import { recoverFocus } from '../controls/recoverFocus'
  * A button may go with what it did; the keyboard stays in its row, at the first control that fits. The row takes what
  * this returns.
  */
-export function useFocusInRow<Row extends HTMLElement>(control = 'button:enabled') {
+export function useFocusInRow<Row extends HTMLElement>(control = 'button:enabled, progress') {
   const ref = useRef<Row>(null)
   const hasFocus = useRef(false)
   useLayoutEffect(() => {

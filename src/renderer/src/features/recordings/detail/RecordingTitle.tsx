@@ -31,7 +31,7 @@ export function RecordingTitle({ title, onRename }: RecordingTitleProps) {
     )
   }
   return (
-    <h2>
+    <h2 aria-label={title}>
       <button
         ref={button}
         type="button"

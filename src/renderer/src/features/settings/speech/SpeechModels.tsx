@@ -68,7 +68,13 @@ function ModelActions({ model, speech, state }: SpeechModelsProps & { model: Spe
     const percent = Math.round((progress || 0) * 100)
     return (
       <div className="speech-progress">
-        <progress max={100} value={percent} aria-label={`Downloading ${label}`} />
+        <progress
+          // Takes the focus from the button that has started the download.
+          tabIndex={-1}
+          max={100}
+          value={percent}
+          aria-label={`Downloading ${label}`}
+        />
         {percent}%
       </div>
     )

@@ -1,0 +1,52 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { User } from 'lucide-react'
+import { afterEach, expect, it, vi } from 'vitest'
+import type { SettingsSection } from './sections'
+import { SettingsFrame } from './SettingsFrame'
+
+afterEach(cleanup)
+
+const section = (label: string): SettingsSection => ({
+  id: label,
+  label,
+  caption: label,
+  icon: User,
+  load: () => Promise.resolve(() => null),
+})
+const profile = section('Profile')
+const chat = section('Chat')
+
+const page = (active: SettingsSection, onClose = vi.fn()) => (
+  <SettingsFrame
+    title="Settings"
+    groups={[{ label: 'Account', sections: [profile, chat] }]}
+    active={active}
+    onChoose={vi.fn()}
+    onClose={onClose}
+  >
+    <input aria-label={`Name in ${active.label}`} />
+  </SettingsFrame>
+)
+const focused = () => document.activeElement?.textContent
+
+it('closes by Escape, but leaves a field first in which somebody has typed', () => {
+  const onClose = vi.fn()
+  render(page(profile, onClose))
+  const field = screen.getByRole('textbox')
+  field.focus()
+  fireEvent.input(field, { target: { value: 'Maria' } })
+  fireEvent.keyDown(field, { key: 'Escape' })
+  expect(onClose).not.toHaveBeenCalled()
+  expect(focused()).toBe('Profile')
+  fireEvent.keyDown(document.activeElement ?? document.body, { key: 'Escape' })
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
+it('leads the keyboard to a section that was opened from elsewhere', () => {
+  const { rerender } = render(page(profile))
+  screen.getByRole('textbox').focus()
+  rerender(page(chat))
+  expect(focused()).toBe('Chat')
+  rerender(page(profile))
+  expect(focused()).toBe('Profile')
+})
