@@ -29,6 +29,11 @@ export interface ReconnectingSocketHandle {
   resetBackoff(): void
   /** Call it when the server refuses the token of the first frame. The next connection brings the newest one. */
   replaceToken(): void
+  /**
+   * Gives the connection up for a new one unless the server says something within this time: a network that is
+   * gone closes nothing. Each call takes the place of the one before.
+   */
+  expectWithin(ms: number): void
   /** Call it when the connection has lost something. The next one asks for it in its first frame. */
   reconnect(): void
   close(): void
@@ -47,6 +52,7 @@ export function openReconnectingLoomwellSocket(
   let socket: Socket | null = null
   let sentToken = ''
   let cancelReconnect: (() => void) | null = null
+  let stopExpecting = () => {}
   let attempt = 0
   let closed = false
 
@@ -69,7 +75,12 @@ export function openReconnectingLoomwellSocket(
         if (socket === refused) handle.reconnect()
       })
     },
+    expectWithin(ms) {
+      stopExpecting()
+      if (socket) stopExpecting = clock.after(ms, handle.reconnect)
+    },
     reconnect() {
+      stopExpecting()
       if (!socket) return
       socket.close(1000, 'app-socket-closed')
       socket = null
@@ -80,6 +91,7 @@ export function openReconnectingLoomwellSocket(
       closed = true
       session.signal.removeEventListener('abort', handle.close)
       stopWaiting()
+      stopExpecting()
       socket?.close(1000, 'app-socket-closed')
       socket = null
     },
@@ -93,12 +105,14 @@ export function openReconnectingLoomwellSocket(
         config.onOpen?.(handle)
       },
       received(data) {
+        stopExpecting()
         const message = typeof data === 'string' ? parseJson(data) : undefined
         if (message) config.onMessage(message, handle)
         else config.onInvalidMessage?.(data, handle)
       },
       failed: () => config.onError?.(),
       closed() {
+        stopExpecting()
         socket = null
         scheduleReconnect()
       },

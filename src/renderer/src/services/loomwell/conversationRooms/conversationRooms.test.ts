@@ -86,6 +86,10 @@ async function admit(
   return { connection, request }
 }
 
+/** Longer waits are for a server that stays silent. */
+const passReconnectWait = async () =>
+  clock.advance(await vi.waitUntil(() => clock.pending().find((ms) => ms <= 15_000)))
+
 it('lets everybody in a conversation hear its events over one socket', async () => {
   const first = listen()
   const { connection, request } = await admit()
@@ -119,7 +123,7 @@ it('asks again for chat events that were announced but never came', async () => 
     expect((await connection.next()).cursors).toEqual(known === undefined ? {} : { chat: known })
     connection.send({ type: 'ack', cursors: { chat: newest } })
     connection.close(1012)
-    await clock.advance(await vi.waitUntil(() => clock.pending()[0]))
+    await passReconnectWait()
   }
 })
 
@@ -195,7 +199,7 @@ it('resumes after the events that came in order', async () => {
   const { connection } = await admit(2)
   connection.send(inRoom(replayed(1, 2)), inRoom(live(12)), { type: 'heartbeat' })
   connection.close(1012)
-  await clock.advance(await vi.waitUntil(() => clock.pending()[0]))
+  await passReconnectWait()
   expect((await admit()).request.agent_runs).toMatchObject({
     after_status_seq: 0,
     subscriptions: [{ run_id: RUN, after_seq: 1 }],
