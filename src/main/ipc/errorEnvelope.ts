@@ -13,8 +13,9 @@ export async function withLoomwellErrorEnvelope<T>(
     return await run()
   } catch (error) {
     if (!(error instanceof LoomwellClientError)) throw error
-    const { code, status, message, detail } = error
-    const shownDetail = code === 'active_runs' ? detail : undefined
-    return { [LW_ERROR_MARKER]: JSON.stringify({ code, status, message, detail: shownDetail }) }
+    const { code, status, message, retryAfterMs } = error
+    const detail = code === 'active_runs' ? error.detail : undefined
+    const shown = { code, status, message, detail, retryAfterMs }
+    return { [LW_ERROR_MARKER]: JSON.stringify(shown) }
   }
 }

@@ -11,6 +11,8 @@ export interface LoomwellFailure {
   detail?: unknown
   /** The message is the raw answer rather than a message that the deployment worded. */
   verbatim: boolean
+  /** How long the deployment asks to be left alone, where it says so. */
+  retryAfterMs?: number
 }
 
 const CODE_OF_STATUS: Record<number, KnownErrorCode> = {

@@ -51,11 +51,13 @@ export async function performJsonRequest(
     timeoutMs === undefined
       ? send(call, signal)
       : withTimeLimit(clock, timeoutMs, (limited) => send(call, limited), signal)
-  const { status, text } = await exchange.catch((failure: unknown) => {
+  const { status, text, retryAfterMs } = await exchange.catch((failure: unknown) => {
     if (signal?.aborted) throw failure
     throw isOverdue(failure) ? hooks.onTimeout() : hooks.onNetwork(failure)
   })
-  if (status < 200 || status > 299) throw hooks.onHttp(parseLoomwellFailure(status, text))
+  if (status < 200 || status > 299) {
+    throw hooks.onHttp({ ...parseLoomwellFailure(status, text), retryAfterMs })
+  }
   if (!text.trim()) return undefined
   const answer = parseJson(text)
   if (answer === undefined) throw hooks.onMalformed(status)
@@ -69,8 +71,7 @@ async function send(call: JsonRequestCall, signal?: AbortSignal) {
   const init = { method, headers, body, redirect, cache, signal }
   const response = await fetchFromDeployment(call.baseUrl + call.path, init)
   // Browsers decode a long text much faster as a whole than as it comes.
-  return {
-    status: response.status,
-    text: new TextDecoder().decode(await readBytes(response, maxBytes)),
-  }
+  const text = new TextDecoder().decode(await readBytes(response, maxBytes))
+  const seconds = Number(response.headers.get('Retry-After'))
+  return { status: response.status, text, retryAfterMs: seconds > 0 ? seconds * 1000 : undefined }
 }

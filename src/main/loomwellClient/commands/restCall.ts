@@ -4,6 +4,9 @@ import { textOf } from '@shared/json/records'
 import { httpJson, isNotFound } from '../transport'
 import type { CommandHandler } from './context'
 
+/** People wait for these: a deployment that is slow shall answer once, not be asked again and again. */
+const LIMIT_MS = 30_000
+
 /** The command that makes one JSON call. */
 export const restCall =
   (call: CommandCall): CommandHandler =>
@@ -14,6 +17,7 @@ export const restCall =
       body,
       accessToken,
       clock,
+      timeoutMs: LIMIT_MS,
       maxBytes: MAX_ANSWER_BYTES,
     })
     const { result = (value) => value } = call

@@ -18,6 +18,7 @@ export class LoomwellClientError extends Error {
     /** Present exactly when the deployment answered. */
     readonly status?: number,
     detail?: unknown,
+    readonly retryAfterMs?: number,
   ) {
     super(message)
     this.#detail = detail

@@ -27,8 +27,8 @@ export interface HttpJsonOptions {
 const jsonHooks: JsonRequestHooks = {
   onTimeout: requestTimedOut,
   onNetwork: requestFailed,
-  onHttp: ({ code, message, status, detail }) =>
-    new LoomwellClientError(code, message, status, detail),
+  onHttp: ({ code, message, status, detail, retryAfterMs }) =>
+    new LoomwellClientError(code, message, status, detail, retryAfterMs),
   onMalformed: (status) =>
     new LoomwellClientError('backend_error', 'Loomwell returned malformed JSON', status),
 }

@@ -1,15 +1,20 @@
+import { startDeployment } from '@shared/testing/startDeployment'
 import type { Clock } from '@shared/time/clock'
 import { systemClock } from '@shared/time/clock'
 import { expect, it } from 'vitest'
+import { signInTo } from '../session/testing/signIn'
 import { readUntilAnswered } from './readUntilAnswered'
+import { createScheduleClient } from './schedules/scheduleClient'
+import { runtimes } from './testing/runtimes'
 import { LoomwellHttpError } from './transport'
 
+const deployment = await startDeployment()
 const waits: number[] = []
 const clock: Clock = {
   ...systemClock,
   after(ms, run) {
     waits.push(ms)
-    queueMicrotask(run)
+    setImmediate(run)
     return () => {}
   },
 }
@@ -28,6 +33,16 @@ it('waits longer and longer while the deployment is away, and takes its refusal 
   expect(waits).toEqual(waits.toSorted((a, b) => a - b))
   answers.push(failure(403))
   await expect(readUntilAnswered(read, signal, clock)).rejects.toMatchObject({ httpStatus: 403 })
+})
+
+it.each(runtimes)('%s leaves the deployment alone for as long as it asks', async (_, connect) => {
+  waits.length = 0
+  for (const pause of ['60', '86400']) {
+    deployment.faults.add({ answer: { status: 429, headers: { 'retry-after': pause } } })
+  }
+  const { listSchedules } = createScheduleClient(connect(signInTo(deployment).session))
+  await readUntilAnswered(() => listSchedules(), new AbortController().signal, clock)
+  expect(waits.map((ms) => Math.floor(ms / 10_000))).toEqual([6, 30])
 })
 
 it('stops when nobody waits for the answer any more', async () => {

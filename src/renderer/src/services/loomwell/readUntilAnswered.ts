@@ -5,6 +5,11 @@ import { LoomwellHttpError } from './transport'
 
 const WAITS: BackoffRule = { baseMs: 1000, maxExponent: 5, ceilingMs: 30_000, jitter: 0.2 }
 const TOO_EARLY = [408, 425, 429]
+/** Nobody is kept waiting for longer, whatever the deployment asks for. */
+const LONGEST_PAUSE_MS = 300_000
+
+const pauseAskedFor = (failure: unknown) =>
+  failure instanceof LoomwellHttpError ? Math.min(failure.retryAfterMs ?? 0, LONGEST_PAUSE_MS) : 0
 
 /** Whether asking again would only bring the same refusal. */
 export const isFinalFailure = (failure: unknown) =>
@@ -26,7 +31,7 @@ export async function orFalseIfRefused(answer: Promise<boolean>): Promise<boolea
 
 /**
  * Repeats a read, with growing waits, as long as the network or the deployment is away. It fails only with
- * what the deployment refuses, or with the signal's reason.
+ * what the deployment refuses, or with the signal's reason. Where the deployment asks for a pause, it gets that.
  */
 export async function readUntilAnswered<T>(
   read: () => Promise<T>,
@@ -34,6 +39,7 @@ export async function readUntilAnswered<T>(
   clock: Clock = systemClock,
 ): Promise<T> {
   for (let attempt = 0; ; attempt += 1) {
+    let pauseMs: number
     try {
       const answer = await read()
       signal.throwIfAborted()
@@ -41,7 +47,9 @@ export async function readUntilAnswered<T>(
     } catch (failure) {
       signal.throwIfAborted()
       if (isFinalFailure(failure)) throw failure
+      pauseMs = pauseAskedFor(failure)
     }
-    await sleep(clock, backoff(attempt, WAITS), signal)
+    // Whoever was sent away at the same time comes back at slightly different ones.
+    await sleep(clock, pauseMs + backoff(attempt, WAITS), signal)
   }
 }

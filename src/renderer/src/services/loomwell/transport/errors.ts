@@ -19,6 +19,8 @@ export class LoomwellHttpError extends Error {
     /** 0 when no answer is known. */
     readonly httpStatus = 0,
     readonly detail?: unknown,
+    /** How long the deployment asks to be left alone. */
+    readonly retryAfterMs?: number,
   ) {
     super(message)
   }
@@ -49,6 +51,7 @@ export const httpErrorFromFailure = (failure: LoomwellFailure): LoomwellHttpErro
     failure.code,
     failure.status,
     failure.detail,
+    failure.retryAfterMs,
   )
 
 export const parseLoomwellHttpError = (raw: string, status: number): LoomwellHttpError =>
@@ -81,5 +84,6 @@ export function rehydrateIpcError(raw: string): LoomwellHttpError {
     code,
     typeof failure.status === 'number' ? failure.status : 0,
     failure.details ?? failure.detail,
+    typeof failure.retryAfterMs === 'number' ? failure.retryAfterMs : undefined,
   )
 }
