@@ -7,7 +7,7 @@ import {
   hasMicrophone,
   readMicrophones,
   readMicrophoneUsers,
-  recordedSource,
+  recordingOf,
   sourceNumber,
 } from './records'
 
@@ -85,14 +85,21 @@ async function recordSpeaker(listener: CaptureListener): Promise<Capture> {
   const speaker = await preferredSpeaker()
   const device = `${speaker}.monitor`
   /** When a microphone is plugged in, the sound server may have us record that instead. */
-  async function isMoved({ processId }: DeviceCapture) {
+  async function stay({ processId }: DeviceCapture) {
     const [outputs, sources] = await Promise.all([listRecordings(), listSources()])
-    const recorded = recordedSource(outputs, processId)
-    return recorded !== null && recorded !== sourceNumber(sources, device)
+    const own = recordingOf(outputs, processId)
+    if (own && own.source !== sourceNumber(sources, device))
+      await pactl('move-source-output', String(own.index), device)
   }
   return recordUntilReplaced(device, listener, {
     after: /on server|'change' on source-output/,
-    isDue: async (capture) => (await preferredSpeaker()) !== speaker || isMoved(capture),
+    async isDue(capture) {
+      if ((await preferredSpeaker()) !== speaker) return true
+      return stay(capture).then(
+        () => false,
+        () => true,
+      )
+    },
     reason: 'another speaker is used now',
   })
 }

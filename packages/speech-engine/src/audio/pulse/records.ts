@@ -1,4 +1,4 @@
-import { having, text, type Check } from '@shared/json/checks'
+import { having, number, text, type Check } from '@shared/json/checks'
 import { isRecord, parseJson, type JsonRecord } from '@shared/json/records'
 import type { InputDevice } from '@shared/speechProtocol'
 import { CLIENT_NAME } from './pactl'
@@ -34,13 +34,13 @@ export function sourceNumber(sources: string, name: string): number | null {
   return typeof index === 'number' ? index : null
 }
 
-/** The number of the source that a program records; null when it records none. */
-export function recordedSource(outputs: string, processId: number | undefined): number | null {
-  const own = recordsIn(outputs).find(
-    (output) => propertiesOf(output)['application.process.id'] === String(processId),
-  )
-  return typeof own?.source === 'number' ? own.source : null
-}
+const isOutput: Check<{ index: number; source: number }> = having({ index: number, source: number })
+
+/** What a program records, and from which source; undefined when it records nothing. */
+export const recordingOf = (outputs: string, processId: number | undefined) =>
+  recordsIn(outputs)
+    .filter((each) => propertiesOf(each)['application.process.id'] === String(processId))
+    .find(isOutput)
 
 export const hasMicrophone = (sources: string): boolean =>
   recordsIn(sources).some((source) => !isMonitor(source))
