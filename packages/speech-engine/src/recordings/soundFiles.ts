@@ -10,14 +10,21 @@ export type Side = 'me' | 'them'
 /** A side that is further behind than this gets silence, so that both stay in step. */
 const TOLERANCE = 250 * SAMPLES_PER_MS
 const MUTE_TOLERANCE = 1500 * SAMPLES_PER_MS
+/** Some sound servers deliver two seconds at once. */
+const MISSES = 3
 /** Sound that is only late arrives within this time. Silence for it would stand in the middle of a word. */
 const LATE_MS = 1000
+/** Who speaks then is not interrupted before this time is over. */
+const PAUSE_LIMIT_MS = 10_000
+/** Nobody says a word as softly as this, or holds still for as long within one. */
+const SOFT = 500
+const PAUSE = 300 * SAMPLES_PER_MS
 
 /** Both sides of a meeting and their mixture, on the disk as soon as they are heard. */
 export interface SoundFiles {
   /** Returns what was written: silence may come before the sound. */
   append(side: Side, pcm: Int16Array): Int16Array
-  /** Lets a side that says nothing follow; returns the silence that it got. */
+  /** Lets a side that says nothing follow; returns the silence that it got. To be called every second. */
   keepUp(side: Side): Int16Array | null
   close(): void
 }
@@ -30,10 +37,12 @@ export function createSoundFiles(dir: string, clock: Clock): SoundFiles {
     file: createWavWriter(channelPath(dir, side)),
     unmixed: [] as Int16Array[],
     isMute: true,
-    /** Nothing has come since this side was found to be behind. */
-    isSilent: false,
+    /** How often this side was found to be behind since something has come. */
+    misses: 0,
     /** Since when the side is behind, and how far at least. */
     late: null as { since: number; gap: number } | null,
+    /** For how many samples nobody has spoken. */
+    quiet: PAUSE,
   })
   const sides = { me: create('me'), them: create('them') }
   const mixed = createWavWriter(channelPath(dir, 'mixed'))
@@ -54,7 +63,8 @@ export function createSoundFiles(dir: string, clock: Clock): SoundFiles {
     if (own.isMute) return gap
     const { since, gap: least } = own.late ?? { since: clock.monotonic(), gap }
     own.late = { since, gap: Math.min(gap, least) }
-    if (clock.monotonic() - since <= LATE_MS) return 0
+    const lateMs = clock.monotonic() - since
+    if (lateMs <= LATE_MS || (own.quiet < PAUSE && lateMs <= PAUSE_LIMIT_MS)) return 0
     const missing = own.late.gap
     own.late = null
     return missing
@@ -87,19 +97,20 @@ export function createSoundFiles(dir: string, clock: Clock): SoundFiles {
       begun ??= clock.monotonic()
       const missing = missingBefore(side, pcm)
       sides[side].isMute = false
-      sides[side].isSilent = false
+      sides[side].misses = 0
+      const isSpoken = pcm.some((sample) => Math.abs(sample) > SOFT)
+      sides[side].quiet = isSpoken ? 0 : sides[side].quiet + pcm.length
       const sound = missing > 0 ? joinPcm([new Int16Array(missing), pcm]) : pcm
       write(side, sound)
       return sound
     },
     keepUp(side) {
+      const own = sides[side]
       const gap = behind(side)
       if (gap <= MUTE_TOLERANCE) return null
+      own.misses += 1
       // What was said while the machine was too busy to listen is still on its way.
-      if (!sides[side].isSilent) {
-        sides[side].isSilent = true
-        return null
-      }
+      if (!own.isMute && own.misses < MISSES) return null
       const silence = new Int16Array(gap)
       write(side, silence)
       return silence
