@@ -111,6 +111,12 @@ it('shows what the deployment says on the socket, and follows the chat after a b
   sockets.drop(1012)
   await builder.send('After the break')
   await hasFinished(builder)
+
+  sockets.refuse(100)
+  sockets.drop(1012)
+  await builder.send('Without a socket')
+  await expect.poll(builder.requests).toContain('Without a socket')
+  sockets.refuse(0)
 })
 
 it('asks the deployment nothing more once its person has left', async () => {

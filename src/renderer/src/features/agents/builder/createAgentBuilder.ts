@@ -91,6 +91,8 @@ export function createAgentBuilder({
   /** Reading the list, and the chat that is open: each ends with the next of its kind. */
   const loads = latest()
   const openings = latest()
+  /** Of the open chat. */
+  let log: EventLog<BuilderV2Event> | null = null
 
   const fail = (failure: unknown) => set({ error: wordDeploymentFailure(failure), canRetry: true })
 
@@ -143,7 +145,7 @@ export function createAgentBuilder({
     const signal = openings(session.signal)
     set({ openChat: chat, timeline: EMPTY_TIMELINE, isOpening: true, error: '', canRetry: false })
     let hasFailed = false
-    const log = createEventLog<BuilderV2Event>({
+    const events = createEventLog<BuilderV2Event>({
       clock,
       signal,
       readAfter: (seq) => readBuilderEvents(client, chat.chat_id, seq, signal),
@@ -155,14 +157,15 @@ export function createAgentBuilder({
       },
     })
     const stream = openBuilderChatStream(
-      { chatId: chat.chat_id, onFrame: (frame) => receive(frame, log, chat.chat_id) },
+      { chatId: chat.chat_id, onFrame: (frame) => receive(frame, events, chat.chat_id) },
       { session, openSocket, clock },
     )
     signal.addEventListener('abort', stream.close)
     const finish = () => {
       if (!signal.aborted) set({ isOpening: false })
     }
-    log.catchUp().then(finish, finish)
+    log = events
+    events.catchUp().then(finish, finish)
   }
 
   function apply(events: readonly BuilderV2Event[]) {
@@ -250,11 +253,14 @@ export function createAgentBuilder({
       const content = text.trim()
       if (!openChat || !content || isReadOnly(state.now()) || isWorking(timeline)) return false
       const { chat_id: id } = openChat
-      return run('send', () =>
+      const isSent = await run('send', () =>
         keys.send(JSON.stringify(['message', id, content]), (key) =>
           client.sendBuilderMessage(id, { content, idempotency_key: `builder-message-${key}` }),
         ),
       )
+      // The socket, which tells of it, may still wait for its next connection. A failure shows by itself.
+      if (isSent) log?.catchUp().catch(() => undefined)
+      return isSent
     },
     async stop() {
       const { openChat, timeline } = state.now()

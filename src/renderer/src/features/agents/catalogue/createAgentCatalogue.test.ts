@@ -154,7 +154,9 @@ it('saves on top of what a colleague has changed, at the second press', async ()
   const draft = stored('researcher')?.draft
   if (draft) draft.draft_version += 5
   expect(await catalogue.saveDraft('researcher', fields({ instructions: 'Newer' }))).toBe(false)
-  expect(catalogue.state().error).toBe('This draft changed elsewhere. Reload it before saving.')
+  expect(catalogue.state().error).toBe(
+    'This draft changed elsewhere. Review it, then update again.',
+  )
   expect(await catalogue.saveDraft('researcher', fields({ instructions: 'Newer' }))).toBe(true)
   expect(await catalogue.commitDraft('researcher', null)).toBe(false)
   expect(catalogue.state().error).toMatch('Agent Builder is still loading.')

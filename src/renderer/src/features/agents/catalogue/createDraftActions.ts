@@ -171,7 +171,7 @@ export function createDraftActions(host: DraftHost): DraftActions & {
         : { base_effective_hash: draft.content_hash ?? '' }
       const saved = await attempt(
         () => client.updateAgentDraft(selector, { ...fields, ...expected }),
-        { conflict: 'This draft changed elsewhere. Reload it before saving.' },
+        { conflict: 'This draft changed elsewhere. Review it, then update again.' },
       )
       if (!saved) return false
       list.amend(selector, { draft: saved })
@@ -212,7 +212,7 @@ export function createDraftActions(host: DraftHost): DraftActions & {
           idempotency_key: keyOf(selector, draft_version, key),
         })
       const committed = await attempt(() => keys.send(`commit ${mark}`, commit), {
-        conflict: 'Commit conflict: the agent changed elsewhere. Reload before committing.',
+        conflict: 'Commit conflict: the agent changed elsewhere. Review it, then commit again.',
       })
       if (!committed) {
         markFailed(selector, mark)

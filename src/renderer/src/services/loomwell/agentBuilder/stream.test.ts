@@ -39,5 +39,13 @@ it('hands on every sound frame and resumes after the last event without a gap', 
   await vi.waitUntil(() => frames.length === 7)
   connection.close(1012)
   await clock.advance(await vi.waitUntil(() => clock.pending()[0]))
-  expect(await (await server.accept()).next()).toMatchObject({ after_seq: 4 })
+  const next = await server.accept()
+  expect(await next.next()).toMatchObject({ after_seq: 4 })
+
+  // Each break after a sound frame is the first one.
+  next.send(event(5))
+  await vi.waitUntil(() => handle.getCursor() === 5)
+  next.close(1012)
+  await vi.waitUntil(() => clock.pending().length > 0)
+  expect(clock.pending().at(-1)).toBe(1000)
 })

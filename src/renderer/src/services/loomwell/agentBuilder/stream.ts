@@ -64,6 +64,7 @@ export function openBuilderChatStream(
         if (!frame) return
         // Nothing for a person to read: the next connection brings a newer token.
         if (frame.type === 'error' && frame.code === 'unauthorized') return socket.replaceToken()
+        if (frame.type !== 'error') socket.resetBackoff()
         if (frame.type === 'builder_event' && frame.event.seq > cursor) ahead.add(frame.event.seq)
         onFrame(frame)
         while (ahead.delete(cursor + 1)) cursor += 1
