@@ -119,6 +119,18 @@ it('can be used without a pointer, and never loses the focus', async () => {
   await page.keyboard.press('Enter')
   await row('company/Plans').waitFor({ state: 'detached' })
   await expect.poll(focusedPath).toBe('company')
+
+  site.deployment.faults.add({
+    method: 'POST',
+    path: '/v1/knowledge/folders',
+    answer: { status: 500 },
+  })
+  await button('Create Space').press('Enter')
+  await page.keyboard.type('Fairs')
+  await page.keyboard.press('Enter')
+  await dialog().getByRole('alert').waitFor()
+  await dialog().locator('input:focus').waitFor()
+  await page.keyboard.press('Escape')
 })
 
 it('leaves people alone who name something in the tree, whatever happens around them', async () => {

@@ -13,9 +13,11 @@ export function useHeldFocus(dialogRef: RefObject<HTMLElement | null>) {
     const dialog = dialogRef.current
     if (!dialog) return
     let last = dialog.contains(document.activeElement) ? document.activeElement : dialog
+    let dropping: EventTarget | null = null
 
     function hold({ target }: FocusEvent) {
       if (!dialog || !(target instanceof HTMLElement)) return
+      if (target !== dialog) dropping = null
       if (dialog.contains(target)) last = target
       else if (target.compareDocumentPosition(dialog) & Node.DOCUMENT_POSITION_FOLLOWING) {
         if (last instanceof HTMLElement) last.focus()
@@ -24,16 +26,25 @@ export function useHeldFocus(dialogRef: RefObject<HTMLElement | null>) {
     }
 
     /** A control that is removed or disabled drops the focus, and with it every key that follows. */
-    function recover({ relatedTarget }: FocusEvent) {
+    function recover({ target, relatedTarget }: FocusEvent) {
       if (relatedTarget) return
+      dropping = target
       queueMicrotask(() => recoverFocus(dialog))
     }
+
+    /** A field that is disabled while it is saved has the focus again afterwards, to mend what was refused. */
+    const observer = new MutationObserver(() => {
+      if (document.activeElement !== dialog || !(dropping instanceof HTMLElement)) return
+      if (dropping.isConnected && !dropping.matches(':disabled')) dropping.focus()
+    })
+    observer.observe(dialog, { attributeFilter: ['disabled'], subtree: true })
 
     document.addEventListener('focusin', hold)
     dialog.addEventListener('focusout', recover)
     return () => {
       document.removeEventListener('focusin', hold)
       dialog.removeEventListener('focusout', recover)
+      observer.disconnect()
     }
   }, [dialogRef])
 }

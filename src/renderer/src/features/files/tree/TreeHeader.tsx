@@ -10,7 +10,7 @@ export function TreeHeader({ onCreateSpace }: { onCreateSpace(): void }) {
   return (
     <>
       <header className="file-tree-header">
-        <h2>Spaces</h2>
+        <h1>Spaces</h1>
         <IconButton
           variant="borderless"
           size="sm"

@@ -93,7 +93,7 @@ export const NotificationCard = memo(function NotificationCard({
               variant="ghost"
               size="xs"
               aria-describedby={nameId}
-              disabled={isMarking}
+              waiting={isMarking}
               onClick={() => onMarkRead(id)}
             >
               {isMarking ? 'Marking…' : 'Mark read'}

@@ -42,7 +42,7 @@ export function NotificationList({
           <Button
             variant="ghost"
             title="Mark all unread notifications as read"
-            disabled={isMarkingAll}
+            waiting={isMarkingAll}
             onClick={() => void inbox.markAllRead()}
           >
             {isMarkingAll ? 'Marking…' : 'Mark all read'}
@@ -84,7 +84,7 @@ export function NotificationList({
         <Button
           variant="ghost"
           className="inbox-older"
-          disabled={isLoadingOlder}
+          waiting={isLoadingOlder}
           onClick={() => void inbox.loadOlder()}
         >
           {isLoadingOlder ? 'Loading…' : 'Load older'}
