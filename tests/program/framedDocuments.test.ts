@@ -108,6 +108,17 @@ it('lets no document take the keyboard from whoever writes beside it', async () 
   await message.fill('')
 })
 
+it.each([
+  ['messages', `for (let i = 0; i < 20000; i++) parent.postMessage(i, '*')`],
+  ['megabytes', `parent.postMessage(new Uint8Array(5e7), '*')`],
+])('stops a document that sends more %s than its window can take', async (name, script) => {
+  const flood = await openDocument(
+    `Flood of ${name}`,
+    `<p>Quiet</p><script>setTimeout(() => setInterval(() => { ${script} }, 1), 500)</script>`,
+  )
+  await flood.getByText('This page was stopped').waitFor()
+})
+
 it('shows a letter as high as it is, with the pictures of its deployment and of no neighbour', async () => {
   deployment.settings.logo = '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="170"/>'
   await page.evaluate('document.activeElement.blur()')

@@ -1,4 +1,5 @@
 import { DOCUMENTS, LETTERS, PROGRAM_ORIGIN } from '@shared/framedPages'
+import { stopFloods } from './stopFloods'
 
 declare global {
   /** What the frames of this page show, by its key. The main process reads it when a frame asks. */
@@ -17,7 +18,11 @@ export const textInFrame = (frame: Element): string => texts.get(frame) ?? ''
 export function fillFrame(frame: HTMLIFrameElement, html: string, onShown: () => void): () => void {
   texts.set(frame, html)
   frame.addEventListener('load', onShown)
-  const stop = () => frame.removeEventListener('load', onShown)
+  const stopWatching = stopFloods(frame)
+  const stop = () => {
+    frame.removeEventListener('load', onShown)
+    stopWatching()
+  }
   if (location.origin !== PROGRAM_ORIGIN) {
     frame.srcdoc = html
     return stop
