@@ -46,7 +46,7 @@ export function OpenDraftEditor({
   // The button that opened it may have stood where it is now; without drafts, the Builder is next.
   useFocusReturn(
     () =>
-      document.querySelector<HTMLElement>('.agent-drafts button:enabled') ??
+      document.querySelector<HTMLElement>('.draft-list button:enabled') ??
       document.querySelector<HTMLElement>('.agent-builder textarea'),
   )
 
