@@ -74,6 +74,18 @@ it('sorts chats into projects from the keyboard, for good', async () => {
   await page.reload()
   await expect.poll(() => chatsIn('Answers')).toEqual(['Welcome, reseller'])
 
+  const openInstructions = async () => {
+    await press('Actions for Answers')
+    await choose('Project instructions')
+  }
+  await openInstructions()
+  await page.keyboard.type('Answer in two sentences.')
+  await page.keyboard.press('Escape')
+  await openInstructions()
+  const instructions = page.getByRole('textbox', { name: 'Project instructions' })
+  expect(await instructions.inputValue()).toBe('Answer in two sentences.')
+  await button('Cancel').click()
+
   await press('Actions for Answers')
   await choose('Delete')
   await button('Delete').last().click()

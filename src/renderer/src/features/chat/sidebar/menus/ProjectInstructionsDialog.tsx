@@ -5,6 +5,7 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { TextArea } from '@renderer/kit/controls/TextField'
 import { useSaving } from '@renderer/kit/lib/useSaving'
+import { useDraft } from '@renderer/services/drafts/useDraft'
 import type { ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import './ProjectInstructionsDialog.css'
@@ -19,20 +20,31 @@ interface ProjectInstructionsDialogProps {
   onSave(projectId: string, instructions: string | null): Promise<void>
 }
 
+/** What was typed and neither saved nor cancelled is there when it is opened again. */
 export function ProjectInstructionsDialog({
   project,
   onClose,
   onSave,
 }: ProjectInstructionsDialogProps) {
   const initial = project.instructions ?? ''
-  const [text, setText] = useState(initial)
+  const [draft, writeDraft] = useDraft(`project-instructions:${project.id}`)
+  const [text, setText] = useState(draft || initial)
+  const [isFromBefore] = useState(draft !== '' && initial !== '')
   const { save, isSaving, error } = useSaving({ failure: formatLoomwellError })
   const isChanged = text.trim() !== initial.trim()
   const isTooLong = text.length > PROJECT_INSTRUCTIONS_MAX_CHARS
 
+  function write(next: string) {
+    setText(next)
+    writeDraft(next === initial ? '' : next)
+  }
+  function close() {
+    writeDraft('')
+    onClose()
+  }
   async function submit(event: FormEvent) {
     event.preventDefault()
-    if (await save(() => onSave(project.id, text.trim() || null))) onClose()
+    if (await save(() => onSave(project.id, text.trim() || null))) close()
   }
 
   return (
@@ -59,11 +71,16 @@ export function ProjectInstructionsDialog({
               {text.length} / {PROJECT_INSTRUCTIONS_MAX_CHARS} characters
             </span>
           }
-          onChange={({ target }) => setText(target.value)}
+          onChange={({ target }) => write(target.value)}
         />
+        {isFromBefore && isChanged && (
+          <FormMessage tone="neutral">
+            Your text is not saved yet. Cancel brings back the saved instructions.
+          </FormMessage>
+        )}
         {error && <FormMessage role="alert">{error}</FormMessage>}
         <footer className="app-modal-actions">
-          <Button disabled={isSaving} onClick={onClose}>
+          <Button disabled={isSaving} onClick={close}>
             Cancel
           </Button>
           <Button
