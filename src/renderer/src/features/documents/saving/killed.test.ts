@@ -64,7 +64,7 @@ it('loses no more than the last words of somebody who never pauses', async () =>
   const before = await openWindow()
   for (const words of ['One', 'One and', 'One and more']) {
     before.session.edit(TEXT.replace('one', words))
-    await before.clock.advance(400)
+    await before.clock.advance(200)
   }
   const { session, clock } = await openWindow(await before.kill())
   expect(session.text()).toBe(TEXT.replace('one', 'One and'))
