@@ -9,6 +9,7 @@ import { type Connection, useConnection } from '@renderer/services/session/conne
 import type { ImagePlace } from '../images/documentImages'
 import { deckText } from '../saving/documentFormat'
 import { useSaveSession } from '../saving/saveSessions'
+import { TextSource } from '../source/TextSource'
 import { AccessStatus } from '../toolbar/AccessStatus'
 import { DocumentToolbar } from '../toolbar/DocumentToolbar'
 import { ReadOnlyStatus } from '../toolbar/ReadOnlyStatus'
@@ -16,7 +17,6 @@ import { SaveButton } from '../toolbar/SaveButton'
 import { SaveIndicator } from '../toolbar/SaveIndicator'
 import { DeckConflict } from './DeckConflict'
 import { DeckFrame } from './DeckFrame'
-import { DeckSource } from './DeckSource'
 import './DeckView.css'
 import { Presentation } from './Presentation'
 
@@ -94,7 +94,11 @@ function EditableDeck({ connection, ...props }: DeckViewProps & { connection: Co
       {canEdit && <DeckConflict session={session} />}
       {!isInSight(access) && <AccessStatus access={access} />}
       <div className="deck-content" hidden={!isInSight(access)}>
-        {isEditing ? <DeckSource session={session} /> : <Slides {...props} text={text} />}
+        {isEditing ? (
+          <TextSource session={session} label="Deck markdown source" />
+        ) : (
+          <Slides {...props} text={text} />
+        )}
       </div>
     </div>
   )

@@ -70,6 +70,14 @@ describe('an edited document', () => {
     },
   )
 
+  it.each(['*a_', '[', '> ', '**a `b'])('writes thousands of %s as they were pasted', (signs) => {
+    const pasted = signs.repeat(50_000).trim()
+    const { editor, text } = open('Words\n\nMore\n')
+    putCaretAfter(editor, 'Words')
+    editor.view.dispatch(editor.state.tr.insertText(pasted))
+    expect(text()).toBe(`Words${pasted}\n\nMore\n`)
+  })
+
   it('is the stored text again after undo, and after Enter and Backspace', () => {
     const { editor, text } = open(TEXT)
     putCaretAfter(editor, 'one')

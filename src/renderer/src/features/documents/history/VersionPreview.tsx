@@ -12,6 +12,8 @@ import { useResource } from '@renderer/services/useResource'
 import { isHtmlDocument, looksLikeHtmlContent } from '../documentKinds'
 import type { ImagePlace } from '../images/documentImages'
 import { RawSourceView } from '../preview/RawSourceView'
+import { isTangled } from '../source/isTangled'
+import { TangledText } from '../source/TangledText'
 import { StoredPage } from '../preview/StoredPage'
 
 interface VersionPreviewProps {
@@ -154,5 +156,5 @@ function SnapshotPreview({
   if (isHtml || looksLikeHtmlContent(contents)) {
     return <StoredPage html={contents} title={title} place={place} />
   }
-  return <MarkdownMessage text={contents} />
+  return isTangled(contents) ? <TangledText text={contents} /> : <MarkdownMessage text={contents} />
 }

@@ -48,7 +48,7 @@ const answer: WebCommands = async (_, command, args) => {
   }
 }
 
-function open(clock: Clock = systemClock) {
+function open(clock: Clock = systemClock, content = TEXT) {
   const life = new AbortController()
   const connection = testConnection(
     {
@@ -60,7 +60,7 @@ function open(clock: Clock = systemClock) {
     },
     { webCommands: answer, clock },
   )
-  const document = { id: uniqueId(), path: 'notes/plan.md', content: TEXT, revision: '1' }
+  const document = { id: uniqueId(), path: 'notes/plan.md', content, revision: '1' }
   const view = (canEdit: boolean) => (
     <ConnectionContext value={connection}>
       <MarkdownDocumentView document={document} canEdit={canEdit} />
@@ -89,6 +89,17 @@ it('saves what is typed, and nothing else', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'Done editing' }))
   expect(await screen.findByRole('button', { name: 'Edit' })).toBeTruthy()
   expect(screen.getByText(/Zebra/)).toBeTruthy()
+})
+
+it('shows and edits a text that is too complex to draw as it is stored', async () => {
+  const text = `${'> '.repeat(200)}deep [[${'['.repeat(5000)}`
+  open(systemClock, text)
+  expect(screen.getByLabelText('Markdown source').textContent).toBe(text)
+  fireEvent.click(screen.getByRole('button', { name: 'Edit' }))
+  const field = await screen.findByRole('textbox', { name: 'Markdown source' })
+  fireEvent.change(field, { target: { value: `${text} Zebra` } })
+  fireEvent.click(screen.getByRole('button', { name: 'Done editing' }))
+  await waitFor(() => expect(stored).toBe(`${text} Zebra`))
 })
 
 it('stays open with its words while they cannot be stored', async () => {

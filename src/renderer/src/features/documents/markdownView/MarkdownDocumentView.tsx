@@ -13,6 +13,8 @@ import { DocumentConflicts } from '../conflicts/DocumentConflicts'
 import { markdownText } from '../saving/documentFormat'
 import type { SaveSession } from '../saving/saveSessionTypes'
 import { useSaveSession } from '../saving/saveSessions'
+import { isTangled } from '../source/isTangled'
+import { TextSource } from '../source/TextSource'
 import { AccessStatus } from '../toolbar/AccessStatus'
 import { DocumentError } from '../toolbar/DocumentError'
 import { DocumentToolbar } from '../toolbar/DocumentToolbar'
@@ -62,7 +64,7 @@ function ConnectedView({
   const body = useRef<HTMLDivElement>(null)
   const uploads = useUploads()
   useReadingFocus(body)
-  const { isEditing, hasEdited, startEditing, stopEditing } = useEditing(
+  const { isEditing, isPlain, hasEdited, startEditing, stopEditing } = useEditing(
     session,
     canEdit,
     body,
@@ -95,7 +97,8 @@ function ConnectedView({
         hidden={isHidden}
         inert={resolve !== null || isHidden}
       >
-        {isEditing ? (
+        {isEditing && isPlain && <TextSource session={session} label="Markdown source" />}
+        {isEditing && !isPlain && (
           <EditorSurface
             connection={connection}
             session={session}
@@ -105,7 +108,8 @@ function ConnectedView({
             onImageError={setImageError}
             onUpload={uploads.follow}
           />
-        ) : (
+        )}
+        {!isEditing && (
           <ReadView {...props} content={state.stored.content} isWholeAtOnce={hasEdited} />
         )}
       </div>
@@ -148,6 +152,8 @@ function useEditing(
 ) {
   const [isEditing, setIsEditing] = useState(false)
   const [hasEdited, setHasEdited] = useState(false)
+  /** Decided when editing begins: nobody's field changes while they write in it. */
+  const [isPlain, setIsPlain] = useState(false)
   if (isEditing && !canEdit) setIsEditing(false)
   const scrollTop = useRef(0)
 
@@ -175,11 +181,13 @@ function useEditing(
 
   const switchTo = (editing: boolean) => {
     scrollTop.current = body.current?.scrollTop ?? 0
+    setIsPlain(isTangled(session.text()))
     setIsEditing(editing)
     setHasEdited(true)
   }
   return {
     isEditing,
+    isPlain,
     hasEdited,
     async startEditing() {
       // Without it, the page says what is missing, and tries again.

@@ -3,6 +3,8 @@ import { documentReferenceCitations, MarkdownMessage } from '@renderer/features/
 import { classNames } from '@renderer/kit/controls/classNames'
 import { nextFrame, painted } from '@renderer/kit/lib/nextFrame'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import { isTangled } from '../source/isTangled'
+import { TangledText } from '../source/TangledText'
 import './documentText.css'
 
 interface ReadViewProps {
@@ -51,7 +53,17 @@ function useLaidOutByParts(text: React.RefObject<HTMLElement | null>, isWhole: b
 }
 
 /** The text of a Markdown document, to read. */
-export function ReadView({
+export function ReadView(props: ReadViewProps) {
+  const { content } = props
+  if (!useMemo(() => isTangled(content), [content])) return <FormattedText {...props} />
+  return (
+    <div className="document-text document-text--read">
+      <TangledText text={content} />
+    </div>
+  )
+}
+
+function FormattedText({
   document,
   content,
   isWholeAtOnce = false,

@@ -194,12 +194,28 @@ function underlinedPart(
   return start >= 0 && end >= 0 ? [start, end] : undefined
 }
 
+/** Without the blanks around their ends. */
+function linesOf(text: string): string[] {
+  const lines = text.split(/\r?\n/)
+  return lines.map((line, at) => {
+    const start = at > 0 ? line.replace(/^[ \t]+/, '') : line
+    return at < lines.length - 1 ? withoutBlanksAtEnd(start) : start
+  })
+}
+
+/** A pattern for it would look at each blank of a long gap again and again. */
+function withoutBlanksAtEnd(line: string): string {
+  let end = line.length
+  while (end > 0 && /[ \t]/.test(line.charAt(end - 1))) end -= 1
+  return line.slice(0, end)
+}
+
 function textNodes(
   value: string,
   { schema, isQuoted }: ReadingContext,
   marks: readonly Mark[],
 ): Node[] {
-  const lines = value.split(/[ \t]*\r?\n[ \t]*/)
+  const lines = linesOf(value)
   if (!isQuoted) return value ? [schema.text(lines.join(' '), marks)] : []
   return lines.flatMap((line, at) => [
     ...(at > 0 ? [schema.node('hardBreak', null, undefined, marks)] : []),

@@ -126,7 +126,7 @@ export function indentedStart(text: string, node: Nodes): number {
   return start
 }
 
-const HIDDEN = /<!--[^]*?-->|<script[^]*?<\/script>/gi
+const HIDDEN = /<!--[^]*?(?:-->|$)|<script[^]*?(?:<\/script>|$)/gi
 
 function openedDivs(node: Nodes): number {
   if (node.type !== 'html') return 0
@@ -137,8 +137,9 @@ function openedDivs(node: Nodes): number {
 /** A `div` with blank lines inside comes in pieces; from its first to its last tag it is one block of the author's. */
 function joinDivs(blocks: readonly RootContent[], text: string): RootContent[] {
   const joined: RootContent[] = []
+  const ends = endsOfDivs(blocks)
   for (let first = 0; first < blocks.length; first += 1) {
-    const last = endOfDiv(blocks, first)
+    const last = ends.get(first) ?? first
     const [opening, closing] = [blocks[first], blocks[last]]
     if (!opening || !closing) continue
     if (last > first) joined.push(wholeHtml(text, opening, closing))
@@ -148,15 +149,23 @@ function joinDivs(blocks: readonly RootContent[], text: string): RootContent[] {
   return joined
 }
 
-/** The place of the block that closes what this one opens: the same when it opens nothing, or nothing closes it. */
-function endOfDiv(blocks: readonly RootContent[], first: number): number {
+/** The places of the blocks that close what others open, by the places of those. */
+function endsOfDivs(blocks: readonly RootContent[]): Map<number, number> {
+  const ends = new Map<number, number>()
+  /** Blocks that have opened more than was closed since, with how much was open before each. */
+  const open: { at: number; before: number }[] = []
   let depth = 0
-  for (let at = first; at < blocks.length; at += 1) {
-    const block = blocks[at]
-    if (block) depth += openedDivs(block)
-    if (depth <= 0) return at
-  }
-  return first
+  blocks.forEach((block, at) => {
+    const opened = openedDivs(block)
+    if (opened > 0) open.push({ at, before: depth })
+    depth += opened
+    if (opened >= 0) return
+    for (let last = open.at(-1); last && last.before >= depth; last = open.at(-1)) {
+      ends.set(last.at, at)
+      open.pop()
+    }
+  })
+  return ends
 }
 
 function wholeHtml(text: string, first: RootContent, last: RootContent): Html {

@@ -195,7 +195,7 @@ function wrap(mark: Mark, children: PhrasingContent[]): PhrasingContent[] {
 
 /** Within wiki links, citation markers and formulas nothing is escaped. */
 const DIALECT =
-  /(\[\[[^\]\n]+\]\]|\[cite:[A-Za-z0-9,]+\]|\[(?:citation\s*:\s*)?\d[\d, ]*\]|\$\$?[^$\n]+\$\$?)/
+  /(\[\[[^\]\n]{1,1000}\]\]|\[cite:[A-Za-z0-9,]+\]|\[(?:citation\s*:\s*)?\d[\d, ]*\]|\$\$?[^$\n]+\$\$?)/
 
 function unmarked(node: Node, isQuoted: boolean): PhrasingContent[] {
   if (node.isText) {

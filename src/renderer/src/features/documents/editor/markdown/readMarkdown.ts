@@ -1,5 +1,6 @@
 import type { Node, Schema } from '@tiptap/pm/model'
 import type { Nodes } from 'mdast'
+import { isTangled } from '../../source/isTangled'
 import { blockNode, type ReadingContext } from './blockNodes'
 import { lengthOfHead } from './frontMatter'
 import { endOf, indentedStart, isDefinition, parseBlocks, startOf } from './parseMarkdown'
@@ -28,6 +29,7 @@ export interface Reading {
 export function readMarkdown(text: string, schema: Schema): Reading {
   const head = text.slice(0, lengthOfHead(text))
   const body = text.slice(head.length)
+  if (isTangled(body)) return readAsOne(head, body, schema)
   const parsed = parseBlocks(body)
   const context = contextOf(body, parsed, schema)
   const definitions = new Map(
@@ -47,6 +49,19 @@ export function readMarkdown(text: string, schema: Schema): Reading {
   })
   const eol = body.includes('\r\n') ? '\r\n' : '\n'
   return { head, blocks, tail: body.slice(end), definitions, eol }
+}
+
+/** Somebody else has made it of the text that this person edits: it stays as it is, and can be written below. */
+function readAsOne(head: string, body: string, schema: Schema): Reading {
+  const source = body.trimEnd()
+  const node = schema.node('sourceBlock', { source })
+  return {
+    head,
+    blocks: [{ node, source, gap: '' }],
+    tail: body.slice(source.length),
+    definitions: new Map(),
+    eol: body.includes('\r\n') ? '\r\n' : '\n',
+  }
 }
 
 function cut<Piece extends Nodes>(text: string, nodes: readonly Piece[], start = 0) {

@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
+import { isTangled } from '../../source/isTangled'
 import { type Change, changesBetween } from './changes'
 import { habitsOf, withOtherMarkers } from './habits'
 import { meaningOf } from './meaning'
@@ -141,6 +142,10 @@ const isSameStretch = (a: Stretch, b: Stretch): boolean =>
 function writeStretch(stretch: Stretch): WrittenStretch {
   const { was, now, previous, next, gapBefore, gapAfter, reading } = stretch
   if (now.every(isEmptyParagraph)) return closeGap(stretch)
+  const wideBefore = previous ? widened(gapBefore, reading) : gapBefore
+  const wideAfter = next ? widened(gapAfter, reading) : gapAfter
+  const tangled = writeTangled(stretch)
+  if (tangled !== null) return { text: wideBefore + tangled, after: wideAfter, isExact: true }
   const inItems = writeItems(stretch)
   if (inItems) return inItems
 
@@ -159,8 +164,6 @@ function writeStretch(stretch: Stretch): WrittenStretch {
     }
     tried.push(text)
   }
-  const wideBefore = previous ? widened(gapBefore, reading) : gapBefore
-  const wideAfter = next ? widened(gapAfter, reading) : gapAfter
   if (wideBefore !== gapBefore || wideAfter !== gapAfter) {
     const text = tried.find((form) => fits(wideBefore, form, wideAfter))
     if (text !== undefined) return { text: wideBefore + text, after: wideAfter, isExact: true }
@@ -168,6 +171,17 @@ function writeStretch(stretch: Stretch): WrittenStretch {
   const habits = habitsOf(was.map(({ source }) => source).join('\n'))
   const text = withLineEnds(plainMarkdown(inList(now, stretch), habits, false), reading)
   return { text: wideBefore + text, after: wideAfter, isExact: false }
+}
+
+/** Shorter ones are read back in no time. */
+const MAY_BE_TANGLED = 3000
+
+/** What takes too long to read back is written as it was typed. Null for all else. */
+function writeTangled(stretch: Stretch): string | null {
+  const { now, reading } = stretch
+  if (now.reduce((size, { nodeSize }) => size + nodeSize, 0) < MAY_BE_TANGLED) return null
+  const text = plainMarkdown(inList(now, stretch), habitsOf(''), true)
+  return isTangled(text) ? withLineEnds(text, reading) : null
 }
 
 /** With at least one empty line. */

@@ -1,8 +1,9 @@
 import { useLayoutEffect, useRef } from 'react'
 import type { SaveSession } from '../saving/saveSessionTypes'
+import './TextSource.css'
 
-/** The Markdown of a deck, front matter included. */
-export function DeckSource({ session }: { session: SaveSession }) {
+/** The Markdown of a document as it is stored, to edit. */
+export function TextSource({ session, label }: { session: SaveSession; label: string }) {
   const field = useRef<HTMLTextAreaElement>(null)
   useLayoutEffect(
     () =>
@@ -16,8 +17,8 @@ export function DeckSource({ session }: { session: SaveSession }) {
   return (
     <textarea
       ref={field}
-      className="deck-source"
-      aria-label="Deck markdown source"
+      className="text-source"
+      aria-label={label}
       spellCheck={false}
       defaultValue={session.text()}
       onChange={({ target }) => session.edit(target.value)}
