@@ -92,12 +92,12 @@ it('saves what is typed, and nothing else', async () => {
 })
 
 it('shows and edits a text that is too complex to draw as it is stored', async () => {
-  const text = `${'> '.repeat(200)}deep [[${'['.repeat(5000)}`
+  const text = `${'> '.repeat(200)}deep\r\n[[${'['.repeat(5000)}`
   open(systemClock, text)
   expect(screen.getByLabelText('Markdown source').textContent).toBe(text)
   fireEvent.click(screen.getByRole('button', { name: 'Edit' }))
   const field = await screen.findByRole('textbox', { name: 'Markdown source' })
-  fireEvent.change(field, { target: { value: `${text} Zebra` } })
+  fireEvent.change(field, { target: { value: `${text.replace('\r', '')} Zebra` } })
   fireEvent.click(screen.getByRole('button', { name: 'Done editing' }))
   await waitFor(() => expect(stored).toBe(`${text} Zebra`))
 })

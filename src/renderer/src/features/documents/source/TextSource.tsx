@@ -9,7 +9,7 @@ export function TextSource({ session, label }: { session: SaveSession; label: st
     () =>
       session.attach({
         showText(text) {
-          if (field.current) replaceDifference(field.current, text)
+          if (field.current) replaceDifference(field.current, inField(text))
         },
       }),
     [session],
@@ -20,11 +20,17 @@ export function TextSource({ session, label }: { session: SaveSession; label: st
       className="text-source"
       aria-label={label}
       spellCheck={false}
-      defaultValue={session.text()}
-      onChange={({ target }) => session.edit(target.value)}
+      defaultValue={inField(session.text())}
+      onChange={({ target: { value } }) => {
+        const hasLongEnds = session.text().includes('\r\n')
+        session.edit(hasLongEnds ? value.replaceAll('\n', '\r\n') : value)
+      }}
     />
   )
 }
+
+/** A field knows only one kind of line end. */
+const inField = (text: string): string => text.replaceAll('\r\n', '\n')
 
 /** Somebody else's change leaves the caret where it is. */
 function replaceDifference(field: HTMLTextAreaElement, text: string) {
