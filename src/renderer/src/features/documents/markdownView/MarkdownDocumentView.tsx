@@ -92,7 +92,10 @@ function ConnectedView({
       <DocumentError text={imageError} onDismiss={() => setImageError('')} />
       <div
         ref={body}
-        tabIndex={-1}
+        // Without links it has nothing else that a key could reach to scroll it.
+        tabIndex={isEditing ? -1 : 0}
+        role={isEditing ? undefined : 'document'}
+        aria-label={isEditing ? undefined : 'Document text'}
         className={classNames('markdown-doc-body', resolve && 'markdown-doc-body--parked')}
         hidden={isHidden}
         inert={resolve !== null || isHidden}
