@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla'
+import { withTimeLimit } from '@shared/async/timeLimit'
 import type {
   DocumentUpdate,
   LoomwellDocument,
@@ -19,6 +20,11 @@ import {
 } from './session/state'
 import type { SessionEffect, SessionRunner } from './session/step'
 import { isStaleRevisionError } from './writeFailures'
+
+/** Later answers change nothing any more: what has become of the request is looked up before the next one. */
+const ANSWER_LIMIT_MS = 60_000
+/** To look it up takes a whole row of requests. */
+const SEARCH_LIMIT_MS = 300_000
 
 /** Carries out what the rules of a save session decide. */
 export function createSaveSession(
@@ -135,6 +141,9 @@ function createRunner(
 ): SessionRunner {
   const archive = { client, format, formerTexts }
   let cancelTimer = () => {}
+  /** Without an end, one lost answer would keep all that is typed later from being stored. */
+  const inTime = <Answer>(answer: Promise<Answer>, limitMs = ANSWER_LIMIT_MS) =>
+    withTimeLimit(clock, limitMs, () => answer)
 
   /** Where a write fails because the document has changed or been moved, its newest record is needed, too. */
   async function outcomeOf(
@@ -146,7 +155,7 @@ function createRunner(
     } catch (failure) {
       if (!isNotFound(failure) && !isStaleRevisionError(failure)) return { failure, fresh: null }
       try {
-        return { failure, fresh: await client.readDocumentById(documentId) }
+        return { failure, fresh: await inTime(client.readDocumentById(documentId)) }
       } catch (cause) {
         // The deployment has only just gone away: then all of it is tried again.
         return { failure: isFinalFailure(cause) ? failure : cause, fresh: null }
@@ -156,14 +165,14 @@ function createRunner(
 
   return {
     find: (sent) =>
-      void findSentText(documentId, sent, archive).then(
+      void inTime(findSentText(documentId, sent, archive), SEARCH_LIMIT_MS).then(
         (where) => dispatch({ type: 'found', sent, where }),
         (failure: unknown) => dispatch({ type: 'found', sent, where: null, failure }),
       ),
     async write(sent) {
       const { path, content, base } = sent
       const outcome = await outcomeOf(path, () =>
-        client.updateDocument(path, content, base.revision),
+        inTime(client.updateDocument(path, content, base.revision)),
       )
       dispatch({ type: 'written', sent, outcome })
     },
@@ -172,21 +181,23 @@ function createRunner(
       const { conflictId, currentRevision } = resolve
       const outcome = await outcomeOf(path, async () => {
         // The other side may cite sources that the last stored text did not know.
-        const theirs = await client.readDocument(path)
+        const theirs = await inTime(client.readDocument(path))
         const content = format.storedText(text, stored.content, theirs.content)
-        return conflictId
-          ? client.resolveConflict(path, conflictId, content, currentRevision)
-          : client.updateDocument(path, content, currentRevision)
+        return inTime(
+          conflictId
+            ? client.resolveConflict(path, conflictId, content, currentRevision)
+            : client.updateDocument(path, content, currentRevision),
+        )
       })
       dispatch({ type: 'resolved', sent, outcome })
     },
     read: () =>
-      void client.readDocumentById(documentId).then(
+      void inTime(client.readDocumentById(documentId)).then(
         (fresh) => dispatch({ type: 'read', fresh }),
         (failure: unknown) => dispatch({ type: 'read', fresh: null, failure }),
       ),
     async listConflicts(endsTask) {
-      const conflicts = await client.listConflicts(state().path).catch(() => null)
+      const conflicts = await inTime(client.listConflicts(state().path)).catch(() => null)
       dispatch({ type: 'listed', conflicts, endsTask })
     },
 

@@ -88,6 +88,21 @@ it('writes 800 ms after the last change, naming the window that wrote', async ()
   expect(writes()).toMatchObject([{ body: { origin: CLIENT_ID } }])
 })
 
+it('looks what has become of a write that nobody answers, and goes on', async () => {
+  const { session, state } = await open()
+  holdAnswers()
+  session.edit('typed')
+  const saved = session.save()
+  await expect.poll(stored).toBe('typed')
+  answersMayCome = Promise.resolve()
+  await clock.advance(60_000)
+  expect(await saved).toBe(false)
+  session.edit('typed on')
+  await clock.advance(5000)
+  await expect.poll(stored).toBe('typed on')
+  await expect.poll(() => state().isDirty).toBe(false)
+})
+
 it('stores what was typed when its view is left at once', async () => {
   const { session, leave } = await open()
   session.edit(() => 'typed in a hurry')
