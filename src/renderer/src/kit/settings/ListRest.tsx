@@ -31,7 +31,9 @@ export function ListRest(props: ListRestProps) {
       {error && <ReadFailure text={error} {...texts} onRetry={onRetry} />}
       {isLoading && !hasItems && !error && <LoadingRows text={texts.loading} />}
       {isAnswered && !isLoading && !hasItems && !error && (
-        <p className="settings-empty">{texts.empty}</p>
+        <p className="settings-empty" role="status">
+          {texts.empty}
+        </p>
       )}
       {hasMore && hasItems && texts.more && (
         <Button className="settings-list-more" loading={isLoading} onClick={onLoadMore}>

@@ -83,7 +83,10 @@ export function UserTable<User, Field extends string>(props: UserTableProps<User
                   <td key={label}>
                     {valueOf(user)}
                     {index === 0 && badgeOf(user) && (
-                      <span className="settings-tag">{badgeOf(user)}</span>
+                      <>
+                        {' '}
+                        <span className="settings-tag">{badgeOf(user)}</span>
+                      </>
                     )}
                   </td>
                 ))}
@@ -95,7 +98,7 @@ export function UserTable<User, Field extends string>(props: UserTableProps<User
       {listed.found > 0 ? (
         <PageTurner {...listed} onTurn={view.goTo} />
       ) : (
-        <p className="settings-empty">
+        <p className="settings-empty" role="status">
           {listed.total > 0
             ? `No users match “${search.trim()}”.`
             : 'No user attribution is available for this period.'}
