@@ -195,6 +195,12 @@ it('answers an edited question in a chat of its own, which asks as often as the 
   await button('Edit and fork').last().press('Enter')
   await page.keyboard.press('Control+a')
   await page.keyboard.type('Where does the launch stand?')
+  // Whoever looks at something else meanwhile finds their words again.
+  await button(/^New chat/)
+    .first()
+    .click()
+  await page.locator('.conversation-row').first().click()
+  await button('Edit and fork').last().press('Enter')
   await page.keyboard.press('Enter')
   await button('Stop generation').waitFor()
   await isAnswered()

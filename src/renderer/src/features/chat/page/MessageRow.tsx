@@ -18,6 +18,7 @@ import {
   systemRuleLabel,
   UserMessage,
 } from '@renderer/features/transcript'
+import { useDraft } from '@renderer/services/drafts/useDraft'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { MessageApprovals } from '../approvals/ChatApprovalsScope'
 import { useMessageScope } from '../messageActions/messageScope'
@@ -135,6 +136,7 @@ function Question(props: StoredRowProps) {
   const { message, isLatest, isRunning } = props
   const { text, attachments, createdAt, inputKind, forksSupported, turnPresentation } = message
   const { actions } = useMessageScope()
+  const [edit, writeEdit] = useDraft(`edit:${message.id}`)
   const isChatWindow = useContext(ChatWindowContext) !== null
   const checkpoint =
     forksSupported && !isChatWindow && inputKind !== 'voice' && turnPresentation?.user_message_id
@@ -151,6 +153,7 @@ function Question(props: StoredRowProps) {
             createdAt={createdAt}
             canEdit={Boolean(checkpoint) && !isRunning}
             isLatest={isLatest}
+            keptEdit={{ text: edit, write: writeEdit }}
             editLabel={forksSupported ? 'Edit and fork' : 'Edit message'}
             onEdit={(edited) =>
               checkpoint && !isRunning ? actions.fork(checkpoint, edited) : false

@@ -13,9 +13,16 @@ async function isTaken(onSubmit: EditHandler, text: string) {
   }
 }
 
+/** Keeps what somebody has made of a prompt until they send or cancel it; empty when there is nothing. */
+export interface KeptEdit {
+  text: string
+  write(text: string): void
+}
+
 interface PromptEditorProps {
   label: string
   text: string
+  kept?: KeptEdit
   onSubmit: EditHandler
   onClose: () => void
   /** What stays as it is. */
@@ -23,9 +30,10 @@ interface PromptEditorProps {
 }
 
 /** Edits a sent prompt where it stands. It closes only when the edit was accepted or cancelled. */
-export function PromptEditor({ label, text, onSubmit, onClose, children }: PromptEditorProps) {
+export function PromptEditor(props: PromptEditorProps) {
+  const { label, text, kept, onSubmit, children } = props
   const field = useRef<HTMLTextAreaElement>(null)
-  const [draft, setDraft] = useState(text)
+  const [draft, setDraft] = useState(kept?.text || text)
   const [isSubmitting, setIsSubmitting] = useState(false)
 
   useLayoutEffect(() => {
@@ -34,6 +42,14 @@ export function PromptEditor({ label, text, onSubmit, onClose, children }: Promp
     element?.setSelectionRange(element.value.length, element.value.length)
   }, [])
 
+  function onClose() {
+    kept?.write('')
+    props.onClose()
+  }
+  function write(next: string) {
+    setDraft(next)
+    kept?.write(next === text ? '' : next)
+  }
   async function submit() {
     const edited = draft.trim()
     if (!edited || isSubmitting) return
@@ -62,7 +78,7 @@ export function PromptEditor({ label, text, onSubmit, onClose, children }: Promp
         rows={1}
         value={draft}
         readOnly={isSubmitting}
-        onChange={(event) => setDraft(event.target.value)}
+        onChange={(event) => write(event.target.value)}
         onKeyDown={handleKey}
       />
       {children}

@@ -9,7 +9,7 @@ import { messageAttachmentItems } from './attachmentChips'
 import { ChatAttachmentList } from './AttachmentList'
 import { MessageAction, WAIT_FOR_ANSWER } from './MessageAction'
 import { MessageTimestamp } from './MessageTimestamp'
-import { PromptEditor, type EditHandler } from './PromptEditor'
+import { PromptEditor, type EditHandler, type KeptEdit } from './PromptEditor'
 import './UserMessage.css'
 import { splitWorkflowPromptContext } from './workflowPrompt'
 
@@ -22,6 +22,7 @@ interface UserMessageProps {
   attachments?: readonly ChatAttachment[]
   /** Gets the new text with the same references. The editor stays open when it returns false or fails. */
   onEdit?: EditHandler
+  keptEdit?: KeptEdit
   canEdit: boolean
   isLatest?: boolean
   editLabel?: string
@@ -34,6 +35,7 @@ export function UserMessage({
   createdAt,
   attachments,
   onEdit,
+  keptEdit,
   canEdit,
   isLatest = true,
   editLabel = 'Edit message',
@@ -57,6 +59,7 @@ export function UserMessage({
         <PromptEditor
           label={editLabel}
           text={text}
+          kept={keptEdit}
           onSubmit={(edited) => onEdit?.(edited + suffix)}
           onClose={() => setIsEditing(false)}
         >
