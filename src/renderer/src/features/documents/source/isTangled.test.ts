@@ -11,6 +11,7 @@ it.each([
   ['quotes in quotes', `${'> '.repeat(60)}words`],
   ['lists in lists', nested(60)],
   ['a row with thousands of cells', `${'|a'.repeat(9000)}|\n${'|-'.repeat(9000)}|`],
+  ['a hundred thousand cells', `|a|b|\n|-|-|\n${`${'|a'.repeat(100)}|\n`.repeat(1000)}`],
   ['HTML that opens again and again', '<div>\n\n'.repeat(20_000)],
 ])('is tangled: %s', (_, text) => expect(isTangled(text)).toBe(true))
 
@@ -19,8 +20,9 @@ const ROW = '| [Lamp](https://loomwell.example/lamp) | **4** | `x_1` | a_b |\n'
 it.each([
   [
     'a long text',
-    `## Plan\n\nSome *words* with a [link](a.md), [1] and \`code\`.\n\n`.repeat(5000),
+    '## Plan\n\nSome *words* with a [link](a.md), [1] and `code`.\n\n'.repeat(12_000),
   ],
+  ['paragraphs full of links', `${'[a](b.md) *c* '.repeat(40)}\n\n`.repeat(2000)],
   ['a text in one line', 'The lamp is on the table. '.repeat(10_000)],
   ['a long table', `| a | b | c | d |\n| - | :-: | - | - |\n${ROW.repeat(3000)}`],
   ['a long HTML table', `<table>\n${'<tr><td>a</td><td>*</td></tr>\n'.repeat(5000)}</table>`],

@@ -1,11 +1,14 @@
 /** How deep quotes and lists may stand in each other. What stands much deeper, no view would show. */
 const MAX_DEPTH = 40
 
-/** A paragraph with 200 signs counts 40,000, because each of them may belong to any other. */
 const MAX_EFFORT = 10_000_000
 const EFFORT_OF_BLOCK = 300
 /** HTML and definitions may change how all other blocks read. */
-const SIGNS_OF_OTHERS = 60
+const EFFORT_OF_HTML = 4000
+/** Most of them are the bars between cells. */
+const EFFORT_OF_SIGN_IN_TABLE = 150
+/** With more signs a paragraph counts their square, because each of them may belong to any other. */
+const MANY_SIGNS = 300
 
 const SIGN = /[[\]*_~`<&$@\\|]|www\.|:\/\//g
 const RULE = /^[ \t>]*([-*_])(?:[ \t]*\1){2,}[ \t]*$/
@@ -21,7 +24,7 @@ const HTML_BLOCK =
  */
 export function isTangled(text: string): boolean {
   const lists: number[] = []
-  let [effort, signs, fence] = [0, 0, '']
+  let [effort, effortOfBlock, signs, fence] = [0, 0, 0, '']
   let kind: 'text' | 'table' | 'html' = 'text'
   for (const line of text.split('\n')) {
     const marker = FENCE.exec(line)?.[1] ?? ''
@@ -37,14 +40,17 @@ export function isTangled(text: string): boolean {
     else if (rest.includes('|') && TABLE_HEAD.test(rest)) kind = 'table'
     const isDefinition = DEFINITION.test(rest)
     if (isBlank || isItem || isDefinition || kind === 'table') {
-      if (signs > 0) effort += signs * signs + EFFORT_OF_BLOCK
-      signs = 0
+      effort += effortOfBlock
+      effortOfBlock = signs = 0
     }
     fence = marker
+    if (fence || isBlank) continue
     // A line end is a sign, too.
-    if (kind === 'html' || isDefinition) signs = SIGNS_OF_OTHERS
-    else if (!fence && !isBlank) signs += 1 + (rest.match(SIGN)?.length ?? 0)
-    if (effort + signs * signs > MAX_EFFORT) return true
+    signs += 1 + (kind === 'html' ? 0 : (rest.match(SIGN)?.length ?? 0))
+    if (kind === 'html' || isDefinition) effortOfBlock = EFFORT_OF_HTML
+    else effortOfBlock = EFFORT_OF_BLOCK + (signs > MANY_SIGNS ? signs * signs : 0)
+    if (kind === 'table') effortOfBlock += signs * EFFORT_OF_SIGN_IN_TABLE
+    if (effort + effortOfBlock > MAX_EFFORT) return true
   }
   return false
 }
