@@ -70,12 +70,13 @@ it('prepares no change of a Role that also opens the Spaces of others', async ()
   expect(drafts()).toEqual([])
 })
 
-it('keeps what somebody has changed of a Role while a colleague changes access', async () => {
+it('keeps what somebody has changed of a Role when they press Escape or a colleague changes access', async () => {
   const { access, people } = site.deployment.data
   const page = await openSection('admin', 'Roles')
   await button(page, /^Hiring/).click()
   await button(page, 'Edit capabilities').click()
   await button(page, 'View Usage').click()
+  await page.keyboard.press('Escape')
   const [maria] = people
   if (maria) access.changed(maria, 'access.role_update')
   await page.getByText(/^Pending edits were entered at revision/).waitFor()

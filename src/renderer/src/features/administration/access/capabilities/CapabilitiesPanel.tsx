@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
@@ -83,12 +83,26 @@ export function CapabilitiesEditor(props: CapabilitiesEditorProps) {
   const { catalogue, value, roleName, grantable, hasChanges, isBusy, mayReview } = props
   const { children, onCancel, onChange, onReview } = props
   const heading = useRef<HTMLHeadingElement>(null)
+  const cancel = useRef<HTMLButtonElement>(null)
   useEffect(() => heading.current?.focus(), [])
+
+  /** Goes back to the Role. Only the button drops changes. */
+  function goBackByKey(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || event.defaultPrevented) return
+    event.preventDefault()
+    if (hasChanges || isBusy) cancel.current?.focus()
+    else onCancel()
+  }
+
   const grantableIn = (entries: readonly AccessCapability[]) =>
     entries.map(({ key }) => key).filter((key) => grantable.includes(key))
 
   return (
-    <section className="capabilities-editor" aria-label="Edit Role capabilities">
+    <section
+      className="capabilities-editor"
+      aria-label="Edit Role capabilities"
+      onKeyDown={goBackByKey}
+    >
       <SettingsColumn>
         <BackButton className="settings-back" onClick={onCancel}>
           Back to {roleName}
@@ -137,7 +151,7 @@ export function CapabilitiesEditor(props: CapabilitiesEditorProps) {
       </SettingsColumn>
       <footer className="pending-bar">
         <span>{hasChanges ? 'Pending changes' : 'No changes'}</span>
-        <Button disabled={isBusy} onClick={onCancel}>
+        <Button ref={cancel} disabled={isBusy} onClick={onCancel}>
           Cancel
         </Button>
         <Button
