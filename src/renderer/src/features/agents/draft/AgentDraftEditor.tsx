@@ -58,6 +58,7 @@ export function AgentDraftEditor({
     event.preventDefault()
     void run(editor.update)
   }
+  const isDeleted = isGone && !agent
   const isUseless = !isGone && isSaved(form, draft) && !isCommittable(draft)
   return (
     <form ref={element} className="draft-editor" aria-label="Draft editor" onSubmit={submit}>
@@ -65,8 +66,9 @@ export function AgentDraftEditor({
         {notice && <FormMessage tone="neutral">{notice}</FormMessage>}
         {isGone && (
           <FormMessage role="status" tone="neutral">
-            The draft was committed or discarded elsewhere. Update begins a new one with your
-            changes.
+            {isDeleted
+              ? 'This agent was deleted elsewhere. Copy what you still need, then discard the draft.'
+              : 'The draft was committed or discarded elsewhere. Update begins a new one with your changes.'}
           </FormMessage>
         )}
         <DraftFields
@@ -109,7 +111,7 @@ export function AgentDraftEditor({
           variant="primary"
           loading={isSaving}
           title={isUseless && draft.draft_version > 0 ? NOTHING_TO_SAVE : undefined}
-          disabled={!form.name.trim() || isUseless}
+          disabled={!form.name.trim() || isUseless || isDeleted}
         >
           Update
         </Button>

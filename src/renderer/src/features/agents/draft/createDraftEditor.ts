@@ -21,8 +21,9 @@ import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
 import { type DraftForm, fieldsOf, formOf, isSaved, mergeForms } from './draftForm'
 
 export interface DraftEditorState {
-  /** As they were last known. Null until the draft is open. */
+  /** As it was last known. Null until the draft is open, and once the agent was deleted. */
   readonly agent: AgentCatalogItem | null
+  /** As it was last known. Null until it is open. */
   readonly draft: AgentDraft | null
   /** The draft on which the form stands. */
   readonly base: DraftForm | null
@@ -127,7 +128,7 @@ export function createDraftEditor({
     const draft = agent ? openDraftOf(agent) : null
     if (draft) return takeDraft(agent ?? null, draft)
     if (!state.form) return store.setState({ agent: agent ?? state.agent })
-    if (isDirty(state)) store.setState({ isGone: true })
+    if (isDirty(state)) store.setState({ isGone: true, agent: agent ?? null })
     else store.setState({ isOver: true })
   }
 

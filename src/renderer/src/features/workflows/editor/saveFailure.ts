@@ -1,7 +1,12 @@
 import { isRecord } from '@shared/json/records'
 import { shownIssues } from '@renderer/features/workflowGraph'
-import { formatLoomwellError, LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import {
+  formatLoomwellError,
+  isNotFound,
+  LoomwellHttpError,
+} from '@renderer/services/loomwell/transport'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
+import { isUnknownHere } from '@renderer/services/loomwell/workflows/runRequests'
 import { isWorkflowIssue, type WorkflowIssue } from '@renderer/services/loomwell/workflows/workflow'
 
 /** Why something has to wait, in the words that people read. */
@@ -24,6 +29,8 @@ export function wordSaveFailure(failure: unknown, graph: WorkflowGraph | null): 
     return `${first.text}${count} Open Issues to review before publishing.`
   }
   if (failure instanceof NotYetError) return failure.message
+  if (isNotFound(failure) && !isUnknownHere(failure))
+    return 'This Workflow was deleted elsewhere. Copy what you still need before you leave.'
   if (failure instanceof LoomwellHttpError && failure.code === 'stale_revision')
     return 'The Workflow changed elsewhere. Review it, then try again.'
   if (

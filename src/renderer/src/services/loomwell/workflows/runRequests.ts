@@ -63,8 +63,8 @@ const isThread = having(
   { next_before_attempt: nullable(wholeNumber()) },
 )
 
-/** Other refusals by that status have words of their own. */
-const isUnknownHere = (failure: unknown): boolean =>
+/** Whether an older deployment does not know the request. Other refusals by that status have words of their own. */
+export const isUnknownHere = (failure: unknown): boolean =>
   failure instanceof LoomwellHttpError && isNotFound(failure) && failure.detail === 'Not Found'
 
 /** Runs of workflows, and what these ask of people. Older deployments know no protocol. */
