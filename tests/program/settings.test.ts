@@ -46,6 +46,7 @@ it('downloads a model, takes a new shortcut from the keyboard, and goes back to 
   await button('Change shortcut').press('Enter')
   await page.keyboard.press('Escape')
   await page.getByLabel('Current shortcut: Shift + F9').waitFor()
+  await page.locator('[aria-label="Change shortcut"]:focus').waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
 })

@@ -1,5 +1,6 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { isMac } from '@renderer/kit/lib/isMac'
 import { isPlainKey, keyLabel } from './hotkeyKeys'
 
@@ -15,12 +16,14 @@ interface HotkeyRecorderProps {
 export function HotkeyRecorder(props: HotkeyRecorderProps) {
   const { value, disabled, onChange, pauseDictation } = props
   const [isRecording, setIsRecording] = useState(false)
+  const changeButton = useRef<HTMLButtonElement>(null)
   const labels = value.map((key) => keyLabel(String(key), isMac()))
 
   if (isRecording) {
     return (
       <RecordingKeys
         pauseDictation={pauseDictation}
+        findOpener={() => changeButton.current}
         onEnd={(keys) => {
           setIsRecording(false)
           if (keys) onChange(keys)
@@ -40,6 +43,7 @@ export function HotkeyRecorder(props: HotkeyRecorderProps) {
         ))}
       </span>
       <Button
+        ref={changeButton}
         aria-label="Change shortcut"
         disabled={disabled}
         title={disabled ? 'Turn on global dictation first' : undefined}
@@ -52,11 +56,14 @@ export function HotkeyRecorder(props: HotkeyRecorderProps) {
 }
 
 interface RecordingKeysProps extends Pick<HotkeyRecorderProps, 'pauseDictation'> {
+  /** Has the focus again afterwards. */
+  findOpener(): HTMLElement | null
   onEnd(keys?: string[]): void
 }
 
 /** Takes every key of the window, until the first one is released. */
-function RecordingKeys({ pauseDictation, onEnd }: RecordingKeysProps) {
+function RecordingKeys({ pauseDictation, findOpener, onEnd }: RecordingKeysProps) {
+  const promptId = useId()
   const [needsModifier, setNeedsModifier] = useState(false)
   const [pressed] = useState(() => new Set<string>())
 
@@ -76,6 +83,7 @@ function RecordingKeys({ pauseDictation, onEnd }: RecordingKeysProps) {
     else onEnd(keys)
   })
 
+  useFocusReturn(findOpener)
   const pause = useEffectEvent(pauseDictation)
   useEffect(() => pause(), [])
 
@@ -95,11 +103,16 @@ function RecordingKeys({ pauseDictation, onEnd }: RecordingKeysProps) {
 
   return (
     <div className="hotkey-recorder hotkey-recorder--recording">
-      <span>
+      <span id={promptId}>
         Press and hold your shortcut…
         {needsModifier && <small role="alert">Include a modifier (⌃ ⌥ ⌘ ⇧)</small>}
       </span>
-      <Button aria-label="Cancel recording shortcut" onClick={() => onEnd()}>
+      <Button
+        autoFocus
+        aria-label="Cancel recording shortcut"
+        aria-describedby={promptId}
+        onClick={() => onEnd()}
+      >
         Cancel
       </Button>
     </div>
