@@ -84,3 +84,16 @@ it('reads no event that would keep it busy for a minute', async () => {
   await waitUntil(() => onLost.mock.calls.length > 0)
   expect(onMessage.mock.calls).toEqual([['{}']])
 })
+
+it('leaves a flood of events to wait at the deployment, and loses none', async () => {
+  const [connection] = await openServer(true)
+  const event = JSON.stringify('event'.repeat(200))
+  for (let sent = 0; sent < 5000; sent += 1) connection?.send(event)
+  await waitUntil(() => onMessage.mock.calls.length >= 500)
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(onMessage.mock.calls.length).toBeLessThan(1000)
+  while (onMessage.mock.calls.length < 5000) {
+    await clock.advance(1000)
+    await new Promise((resolve) => setTimeout(resolve, 5))
+  }
+})

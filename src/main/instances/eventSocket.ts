@@ -29,6 +29,8 @@ export interface EventSocketOptions {
 const SILENCE_LIMIT_MS = 30_000
 /** Events are short notices. Packed into a few kilobytes, a long one would keep the program busy for a minute. */
 const MAX_EVENT_BYTES = 4 * 1024 ** 2
+/** Windows follow a few times as many. */
+const MAX_EVENTS_A_SECOND = 500
 const RECONNECT = { baseMs: 1000, maxExponent: 4, ceilingMs: 15_000, jitter: 0.2 }
 
 const reconnectBackoffMs = (attempt: number): number => backoff(attempt, RECONNECT)
@@ -52,6 +54,7 @@ export function createEventSocket(options: EventSocketOptions): EventSocket {
     }
     socket = opened
     endWhenSilent(opened, clock)
+    readCalmly(opened, clock)
     // An earlier socket that still talks or closes late has no say any more.
     const whileCurrent = (listener: () => void) => () => {
       if (socket === opened) listener()
@@ -119,4 +122,26 @@ function endWhenSilent(socket: WebSocket, clock: Clock) {
     })
   }
   socket.on('close', stop)
+}
+
+/**
+ * A deployment may tell all of its past at once, or never stop. Whatever is too much waits on its side: here it would
+ * fill the memory, and no window would be answered.
+ */
+function readCalmly(socket: WebSocket, clock: Clock) {
+  let since = -Infinity
+  let heard = 0
+  let cancelPause = () => {}
+  socket.on('message', () => {
+    const now = clock.monotonic()
+    if (now - since >= 1000) {
+      since = now
+      heard = 0
+    }
+    heard += 1
+    if (heard < MAX_EVENTS_A_SECOND || socket.isPaused) return
+    socket.pause()
+    cancelPause = clock.after(1000, () => socket.resume())
+  })
+  socket.on('close', () => cancelPause())
 }
