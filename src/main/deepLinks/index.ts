@@ -49,7 +49,9 @@ export function createDeepLinks({
   function handleIncomingDeepLink(link: string) {
     const claim = parseIntegrationClaimLink(link, scheme)
     if (!claim) {
-      console.warn(`[deep-link] ignoring unrecognized or malformed link: ${link}`)
+      // What stands behind the place may be a secret of somebody's sign-in.
+      const place = link.replace(/[?#].*/s, '')
+      console.warn(`[deep-link] ignoring unrecognized or malformed link: ${place}`)
       return
     }
     if (!recognise(claim)) {
