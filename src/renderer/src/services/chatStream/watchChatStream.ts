@@ -6,9 +6,6 @@ import { chatStreamBackoffMs } from '../sockets/waits'
 import type { ChatConnectionStatus } from './callbacks'
 import { CHAT_STREAM_PATH } from './frames'
 
-/** A proxy may open a connection that leads nowhere. */
-const ANSWER_LIMIT_MS = 30_000
-
 /** Tells whether the chat stream can be reached, until the returned function is called. */
 export function watchChatStream(
   context: StreamContext,
@@ -20,7 +17,6 @@ export function watchChatStream(
       path: CHAT_STREAM_PATH,
       authFrame: (access_token) => ({ type: 'authenticate', request_id: uniqueId(), access_token }),
       backoffMs: chatStreamBackoffMs,
-      onOpen: (opened) => opened.expectWithin(ANSWER_LIMIT_MS),
       onMessage(frame) {
         if (!isRecord(frame) || frame.type !== 'ack') return
         socket.resetBackoff()

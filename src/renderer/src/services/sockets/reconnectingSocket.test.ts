@@ -9,7 +9,10 @@ let server: SocketServer
 beforeEach(async () => {
   server = await startSocketServer()
 })
-afterEach(() => server.stop())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  return server.stop()
+})
 
 function open(config: Partial<ReconnectingSocketConfig> = {}) {
   const clock = createTestClock()
@@ -26,7 +29,8 @@ function open(config: Partial<ReconnectingSocketConfig> = {}) {
     },
     { openSocket: server.openSocket, clock },
   )
-  const nextWait = () => vi.waitUntil(() => clock.pending().at(-1))
+  /** The countdown has a timer for its seconds, too. */
+  const nextWait = () => vi.waitUntil(() => clock.pending().length > 1 && clock.pending().at(-1))
   return { clock, session, messages, handle, nextWait }
 }
 
@@ -105,4 +109,26 @@ it('ends with its session and never asks another deployment', async () => {
   expect(await connection.closed).toEqual({ code: 1000, reason: 'app-socket-closed' })
   await clock.advance(60_000)
   expect([handle.isOpen(), server.count()]).toEqual([false, 1])
+})
+
+it('starts over as soon as the machine has a network again, whether or not the old connection is known to be dead', async () => {
+  const window = new EventTarget()
+  vi.stubGlobal('window', window)
+  const { clock, handle, nextWait } = open()
+  const first = await server.accept()
+  await first.next()
+  window.dispatchEvent(new Event('online'))
+  await first.closed
+  const second = await server.accept()
+  await second.next()
+  second.close(1006)
+  await nextWait()
+  window.dispatchEvent(new Event('online'))
+  const third = await server.accept()
+  await third.next()
+  await clock.advance(20_000)
+  handle.close()
+  window.dispatchEvent(new Event('online'))
+  await third.closed
+  expect(server.count()).toBe(3)
 })

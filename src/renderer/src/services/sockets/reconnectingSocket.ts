@@ -1,6 +1,7 @@
 import { parseJson, type JsonRecord } from '@shared/json/records'
 import type { Session } from '@shared/session'
 import { hasNewerToken } from '../refusedToken'
+import { watchSilence } from './silence'
 import { sessionSocketUrl, type Socket, type SocketPlatform } from './socket'
 import { countDown } from './waits'
 
@@ -29,11 +30,6 @@ export interface ReconnectingSocketHandle {
   resetBackoff(): void
   /** Call it when the server refuses the token of the first frame. The next connection brings the newest one. */
   replaceToken(): void
-  /**
-   * Gives the connection up for a new one unless the server says something within this time: a network that is
-   * gone closes nothing. Each call takes the place of the one before.
-   */
-  expectWithin(ms: number): void
   /** Call it when the connection has lost something. The next one asks for it in its first frame. */
   reconnect(): void
   close(): void
@@ -52,7 +48,6 @@ export function openReconnectingLoomwellSocket(
   let socket: Socket | null = null
   let sentToken = ''
   let cancelReconnect: (() => void) | null = null
-  let stopExpecting = () => {}
   let attempt = 0
   let closed = false
 
@@ -75,44 +70,54 @@ export function openReconnectingLoomwellSocket(
         if (socket === refused) handle.reconnect()
       })
     },
-    expectWithin(ms) {
-      stopExpecting()
-      if (socket) stopExpecting = clock.after(ms, handle.reconnect)
-    },
     reconnect() {
-      stopExpecting()
       if (!socket) return
-      socket.close(1000, 'app-socket-closed')
-      socket = null
+      hangUp()
       scheduleReconnect()
     },
     close() {
       if (closed) return
       closed = true
       session.signal.removeEventListener('abort', handle.close)
+      globalThis.window?.removeEventListener('online', startOver)
       stopWaiting()
-      stopExpecting()
-      socket?.close(1000, 'app-socket-closed')
-      socket = null
+      hangUp()
     },
+  }
+  const silence = watchSilence(clock, handle.reconnect)
+
+  function hangUp() {
+    silence.end()
+    socket?.close(1000, 'app-socket-closed')
+    socket = null
+  }
+
+  /** The machine has a network again, on which no connection of the last one lives. */
+  function startOver() {
+    stopWaiting()
+    hangUp()
+    attempt = 0
+    connect()
   }
 
   function connect() {
+    silence.begin()
     socket = openSocket(sessionSocketUrl(session, config.path), {
       opened() {
+        silence.begin()
         sentToken = session.accessToken()
         socket?.send(config.authFrame(sentToken))
         config.onOpen?.(handle)
       },
       received(data) {
-        stopExpecting()
         const message = typeof data === 'string' ? parseJson(data) : undefined
+        silence.heard(message)
         if (message) config.onMessage(message, handle)
         else config.onInvalidMessage?.(data, handle)
       },
       failed: () => config.onError?.(),
       closed() {
-        stopExpecting()
+        silence.end()
         socket = null
         scheduleReconnect()
       },
@@ -139,6 +144,7 @@ export function openReconnectingLoomwellSocket(
   if (session.signal.aborted) closed = true
   else {
     session.signal.addEventListener('abort', handle.close)
+    globalThis.window?.addEventListener('online', startOver)
     connect()
   }
   return handle
