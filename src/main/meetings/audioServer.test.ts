@@ -1,4 +1,5 @@
 import { request } from 'node:http'
+import { connect } from 'node:net'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -62,4 +63,13 @@ it('tells nothing to anyone without the token, or under another name of this mac
   expect(await get(address().replace('/a/', '/%ZZ/'))).toMatchObject(refused)
   expect(await get(address().replace('/mixed', '/mixed/more'))).toMatchObject(refused)
   expect(await get(address(), {}, 'POST')).toMatchObject({ status: 405 })
+})
+
+it('leaves the program its files when a stranger keeps connecting', async () => {
+  const strangers = Array.from({ length: 200 }, () => connect(info.port, '127.0.0.1'))
+  for (const stranger of strangers) stranger.resume().on('error', () => {})
+  const connected = () => strangers.filter(({ destroyed }) => !destroyed).length
+  await expect.poll(connected).toBeLessThan(100)
+  for (const stranger of strangers) stranger.destroy()
+  await expect.poll(() => get(address()).catch(() => null)).toMatchObject({ status: 200 })
 })

@@ -7,6 +7,10 @@ import type { RecordingServerInfo } from '@shared/bridge'
 import type { Startable } from '@shared/startable'
 import type { RecordingFolders } from './recordings/folders'
 
+/** Any user of this machine may connect, and each connection takes one of the files that the program may open. */
+const MAX_CONNECTIONS = 64
+const REQUEST_LIMIT_MS = 5_000
+
 /** Plays recordings to the pages of this program, and to nobody else. */
 export interface AudioServer extends Startable {
   /** Opens the server when none runs. */
@@ -18,12 +22,18 @@ export function createAudioServer(folders: Pick<RecordingFolders, 'channelPath'>
   let running: { server: Server; info: Promise<RecordingServerInfo> } | null = null
 
   function open() {
-    const server = createServer((request, response) => {
+    const limits = {
+      headersTimeout: REQUEST_LIMIT_MS,
+      requestTimeout: REQUEST_LIMIT_MS,
+      connectionsCheckingInterval: REQUEST_LIMIT_MS,
+    }
+    const server = createServer(limits, (request, response) => {
       answer(request, response).catch(() => {
         if (response.headersSent) response.destroy()
         else refuse(response)
       })
     })
+    server.maxConnections = MAX_CONNECTIONS
     const forget = () => {
       if (running?.server === server) running = null
     }
