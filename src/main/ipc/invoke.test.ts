@@ -34,6 +34,11 @@ it.each([
     '{"code":"active_runs","status":409,"message":"Busy","detail":{"runs":["r1"]}}',
   ],
   [
+    'that a web page has come in place of an answer',
+    { status: 200, body: '<!doctype html>' },
+    '{"code":"backend_error","status":200,"message":"Loomwell returned malformed JSON","detail":{"reason":"stray_page"}}',
+  ],
+  [
     'no other detail',
     { status: 422, body: { detail: [{ msg: 'Too long', input: 'secret' }] } },
     '{"code":"validation_failed","status":422,"message":"Too long"}',

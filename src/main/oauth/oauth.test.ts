@@ -73,6 +73,7 @@ describe('signing in with the browser', () => {
       await waitUntil(() => deployment.traffic.requests.some(({ status }) => status === 404))
       expect(window.isFocused).toBe(false)
       deployment.faults.add({ path: /poll$/, cut: 'request' })
+      deployment.faults.add({ path: /poll$/, answer: { status: 200, body: '<!doctype html>' } })
       deployment.providers.decide(page, { email: MARIA })
       expect(await untilAnswered(answer)).toMatchObject({ user: { email: MARIA } })
       expect(window.isFocused).toBe(true)

@@ -1,5 +1,6 @@
 import type { HostLinks, HostWindow } from '@loomwell/desktop-host'
 import type { JsonRecord } from '@shared/json/records'
+import { isStrayPage } from '@shared/loomwellProtocol'
 import { sleep, type Clock } from '@shared/time/clock'
 import { httpJson, isNotFound, LoomwellClientError } from '../loomwellClient/transport'
 import { focusWindow } from '../windows/messages'
@@ -79,6 +80,6 @@ const PENDING = Symbol('pending')
 /** The deployment does not know yet, or is out of reach while the person goes on in the browser. */
 function acceptPending(failure: unknown): typeof PENDING {
   const isUnanswered = failure instanceof LoomwellClientError && failure.status === undefined
-  if (isUnanswered || isNotFound(failure)) return PENDING
+  if (isUnanswered || isStrayPage(failure) || isNotFound(failure)) return PENDING
   throw failure
 }

@@ -5,6 +5,7 @@ import { readBytes } from './answerBytes'
 import { parseLoomwellFailure, type LoomwellFailure } from './failure'
 import { fetchFromDeployment } from './fetchFromDeployment'
 import { buildJsonHeaders, type HeaderSource } from './headers'
+import { detailOfMalformed } from './strayPage'
 
 /**
  * No conversation and no document comes near it. Understanding JSON of this length takes seconds at worst, in which
@@ -38,7 +39,7 @@ export interface JsonRequestHooks {
   onTimeout(): Error
   onNetwork(cause: unknown): Error
   onHttp(failure: LoomwellFailure): Error
-  onMalformed(status: number): Error
+  onMalformed(status: number, detail?: unknown): Error
 }
 
 /** One attempt at a JSON exchange; resolves with undefined for a blank body. */
@@ -60,7 +61,7 @@ export async function performJsonRequest(
   }
   if (!text.trim()) return undefined
   const answer = parseJson(text)
-  if (answer === undefined) throw hooks.onMalformed(status)
+  if (answer === undefined) throw hooks.onMalformed(status, detailOfMalformed(text))
   return answer
 }
 

@@ -29,8 +29,8 @@ const jsonHooks: JsonRequestHooks = {
   onNetwork: requestFailed,
   onHttp: ({ code, message, status, detail, retryAfterMs }) =>
     new LoomwellClientError(code, message, status, detail, retryAfterMs),
-  onMalformed: (status) =>
-    new LoomwellClientError('backend_error', 'Loomwell returned malformed JSON', status),
+  onMalformed: (status, detail) =>
+    new LoomwellClientError('backend_error', 'Loomwell returned malformed JSON', status, detail),
 }
 
 /** One attempt at a JSON request. Returns null for a blank body. */

@@ -1,8 +1,10 @@
-import type { MultipartPart } from '@shared/loomwellProtocol'
+import { parseJson } from '@shared/json/records'
+import { detailOfMalformed, type MultipartPart } from '@shared/loomwellProtocol'
 import { randomBytes } from 'node:crypto'
 import {
   clientErrorFromStatusAndText,
   isRetryableTransportError,
+  LoomwellClientError,
   toLoomwellClientError,
 } from './errors'
 import { withOneRetry } from './retry'
@@ -48,12 +50,19 @@ export async function multipartUpload(upload: MultipartUpload): Promise<unknown>
   try {
     const { status, text } = await withOneRetry(send, mayRetry, clock)
     if (status < 200 || status > 299) throw clientErrorFromStatusAndText(status, text)
-    const answer: unknown = text.trim() ? JSON.parse(text) : null
+    const answer = text.trim() ? parseAnswer(text) : null
     progress.done()
     return answer
   } catch (failure) {
     throw toLoomwellClientError(failure)
   }
+}
+
+function parseAnswer(text: string): unknown {
+  const answer = parseJson(text)
+  if (answer !== undefined) return answer
+  const message = 'Loomwell request failed: The answer is not JSON.'
+  throw new LoomwellClientError('backend_error', message, undefined, detailOfMalformed(text))
 }
 
 /** The whole form in one buffer, with the boundary that separates its parts. */

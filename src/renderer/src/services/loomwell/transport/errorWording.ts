@@ -1,8 +1,10 @@
 import { isRecord, textOf } from '@shared/json/records'
+import { isStrayPage } from '@shared/loomwellProtocol'
 import { isRefusal } from './errors'
 
 const SERVER_ERROR_LABEL = 'Server Error'
 export const SERVER_UNREACHABLE_MESSAGE = 'Server could not be reached'
+const STRAY_PAGE_MESSAGE = `${SERVER_UNREACHABLE_MESSAGE}: a sign-in page of your network or a proxy answered instead`
 
 /** What either process says when no deployment answered. */
 const UNREACHABLE =
@@ -10,6 +12,7 @@ const UNREACHABLE =
 
 /** Whether no deployment answered: what was sent may be sent again under its key. */
 export const isUnreachable = (failure: unknown): boolean =>
+  isStrayPage(failure) ||
   UNREACHABLE.test(textOf(isRecord(failure) ? failure.message : undefined) ?? '')
 
 export const withServerErrorLabel = (detail: string): string => `${SERVER_ERROR_LABEL}: ${detail}`
@@ -17,6 +20,7 @@ export const withServerErrorLabel = (detail: string): string => `${SERVER_ERROR_
 /** The one line that people read about a failure, whatever was caught. */
 export function formatLoomwellError(error: unknown): string {
   if (typeof error === 'string') return withServerErrorLabel(error)
+  if (isStrayPage(error)) return STRAY_PAGE_MESSAGE
   const { message, code } = isRecord(error) ? error : {}
   if (typeof message !== 'string' || !message) return SERVER_ERROR_LABEL
   if (UNREACHABLE.test(message)) return SERVER_UNREACHABLE_MESSAGE
@@ -32,6 +36,7 @@ export function formatLoomwellError(error: unknown): string {
  * refuses speaks for itself, and people can correct it; the rest is labelled as by `formatLoomwellError`.
  */
 export function failureMessage(failure: unknown, fallback?: string): string {
+  if (isStrayPage(failure)) return STRAY_PAGE_MESSAGE
   const { message, code } = isRecord(failure) ? failure : { message: failure }
   const wording = withoutCode(textOf(message) ?? '', textOf(code))
   // Without an answer there are only the words of the browser, which help nobody.

@@ -8,6 +8,8 @@ import {
   createLoomwellTransport,
   failureMessage,
   formatLoomwellError,
+  isOutcomeUnknown,
+  isUnreachable,
   LoomwellHttpError,
   rehydrateIpcError,
   type TransportPlatform,
@@ -57,6 +59,35 @@ describe('requests to a deployment', () => {
     await expect(transport.fetchLoomwellForm('/files', new FormData())).rejects.toMatchObject(
       refusal,
     )
+  })
+
+  it('say that a sign-in page of the network has answered, however they were made', async () => {
+    const page = { status: 200, body: '\n<!doctype html><title>Hotel</title>' }
+    deployment.faults.add({ answer: page, times: 2 })
+    const transport = createLoomwellTransport(session(), onWeb)
+    const inProgram = createLoomwellTransport(
+      session(),
+      onDesktop(() => ({
+        __LWE__:
+          '{"code":"backend_error","status":200,"message":"Loomwell returned malformed JSON","detail":{"reason":"stray_page"}}',
+      })),
+    )
+    const failures = await Promise.all(
+      [
+        transport.fetchLoomwellJson('/agents'),
+        transport.fetchLoomwellForm('/files', new FormData()),
+        inProgram.runCommand('loomwell_x', {}),
+      ].map((request) =>
+        request.then(
+          () => null,
+          (failure: unknown) => failure,
+        ),
+      ),
+    )
+    for (const failure of failures) {
+      expect(formatLoomwellError(failure)).toMatch(/^Server could not be reached: a sign-in page/)
+      expect([isUnreachable(failure), isOutcomeUnknown(failure)]).toEqual([true, true])
+    }
   })
 
   it('end the wait with the session, and leave the request to take its course', async () => {

@@ -1,10 +1,11 @@
 import { isOverdue, withTimeLimit } from '@shared/async/timeLimit'
 import { untilAborted } from '@shared/async/untilAborted'
 import { LW_ERROR_MARKER, type LoomwellBridge } from '@shared/bridge'
-import type { JsonRecord } from '@shared/json/records'
+import { parseJson, type JsonRecord } from '@shared/json/records'
 import {
   assetContentOf,
   buildBearerHeaders,
+  detailOfMalformed,
   fetchFromDeployment,
   MAX_ANSWER_BYTES,
   MAX_FILE_BYTES,
@@ -93,7 +94,8 @@ const jsonHooks: JsonRequestHooks = {
   onTimeout: () => new LoomwellHttpError('Loomwell request timed out', 'backend_error'),
   onNetwork: (cause) => (cause instanceof Error ? cause : new Error(String(cause))),
   onHttp: httpErrorFromFailure,
-  onMalformed: () => new SyntaxError('Loomwell returned malformed JSON'),
+  onMalformed: (_status, detail) =>
+    Object.assign(new SyntaxError('Loomwell returned malformed JSON'), { detail }),
 }
 
 export function createLoomwellTransport(
@@ -196,7 +198,10 @@ async function sendForm(url: string, init: RequestInit): Promise<unknown> {
   const response = await fetchFromDeployment(url, init)
   const text = new TextDecoder().decode(await readBytes(response, MAX_ANSWER_BYTES))
   if (!response.ok) throw parseLoomwellHttpError(text, response.status)
-  return text.trim() ? (JSON.parse(text) as unknown) : undefined
+  if (!text.trim()) return undefined
+  const answer = parseJson(text)
+  if (answer === undefined) throw jsonHooks.onMalformed(response.status, detailOfMalformed(text))
+  return answer
 }
 
 async function readFile(url: string, init: RequestInit): Promise<AssetContent> {
