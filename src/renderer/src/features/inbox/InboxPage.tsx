@@ -94,7 +94,7 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
     const { id, run, documentPath, conversationId, readAt } = notification
     if (run?.isTrigger && protocol !== 3) return
     if (!run && !documentPath && !conversationId) return
-    if (readAt === null) void inbox.markRead(id)
+    if (readAt === null) void inbox.markOpened(id)
     setPreviewed(previewOf(notification))
     if (run && !run.review && !run.hasResult) openRun(run.id)
     else if (!run && documentPath) void reader.openWikiTarget(documentPath, { event })
@@ -129,7 +129,7 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
 
 /** The entry of what is seen beside the list. One that a notice of the system has led to is read by that. */
 function useOpenEntry(
-  { store, markRead }: ReturnType<typeof createInboxList>,
+  { store, markOpened }: ReturnType<typeof createInboxList>,
   previewed: Previewed | null,
 ): string | null {
   const runId = previewed?.kind === 'review' ? previewed.target.runId : null
@@ -138,8 +138,8 @@ function useOpenEntry(
   const readId = useStore(store, ({ read }) => read.find(isEntry)?.id)
   const isFromNotice = previewed?.notificationId === null
   useEffect(() => {
-    if (isFromNotice && unreadId) void markRead(unreadId)
-  }, [isFromNotice, unreadId, markRead])
+    if (isFromNotice && unreadId) void markOpened(unreadId)
+  }, [isFromNotice, unreadId, markOpened])
   return previewed?.notificationId ?? unreadId ?? readId ?? null
 }
 

@@ -2,8 +2,9 @@ import { latest } from '@shared/async/latest'
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { toast, type ToastStore } from '@renderer/kit/toasts/toastStore'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
-import { failureMessage } from '@renderer/services/loomwell/transport'
+import { failureMessage, formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
 import { type InboxNotification, parseNotification } from '../notification'
@@ -39,10 +40,16 @@ export interface InboxList {
   retry(): void
   loadOlder(): Promise<void>
   markRead(id: string): Promise<void>
+  /** Marks as read what somebody has opened. Nobody has asked for it, so nobody hears when it fails. */
+  markOpened(id: string): Promise<void>
   markAllRead(): Promise<void>
 }
 
-export function createInboxList(connection: Connection, protocol: WorkflowProtocol): InboxList {
+export function createInboxList(
+  connection: Connection,
+  protocol: WorkflowProtocol,
+  toasts: Pick<ToastStore, 'error'> = toast,
+): InboxList {
   const { session, transport, events, clock } = connection
   const store = createStore<InboxListState>(() => ({
     ...NO_NOTIFICATIONS,
@@ -124,6 +131,26 @@ export function createInboxList(connection: Connection, protocol: WorkflowProtoc
     else if (type === 'notification.retracted' && id) apply({ type: 'retracted', id })
   }
 
+  function tellFailure(what: string, failure: unknown) {
+    if (!session.signal.aborted) toasts.error(`${what} ${formatLoomwellError(failure)}`)
+  }
+
+  async function mark(id: string, onFailure?: (failure: unknown) => void) {
+    if (store.getState().marking.has(id)) return
+    store.setState(({ marking }) => ({ marking: new Set([...marking, id]) }))
+    try {
+      await transport.runCommand('notifications.markRead', { id })
+      apply({ type: 'read', ids: [id], at: now() })
+    } catch (failure) {
+      console.warn('[notifications] markRead failed', failure)
+      onFailure?.(failure)
+    } finally {
+      store.setState(({ marking }) => ({
+        marking: new Set([...marking].filter((each) => each !== id)),
+      }))
+    }
+  }
+
   return {
     store,
     start() {
@@ -152,26 +179,17 @@ export function createInboxList(connection: Connection, protocol: WorkflowProtoc
         apply({ type: 'read-loaded', items: page.items })
         store.setState({ cursor: page.cursor })
       } catch (failure) {
-        if (!current.aborted) console.warn('[notifications] loadMore failed', failure)
+        if (current.aborted) return
+        console.warn('[notifications] loadMore failed', failure)
+        tellFailure('Older notifications were not loaded.', failure)
       } finally {
         store.setState({ isLoadingOlder: false })
       }
     },
 
-    async markRead(id) {
-      if (store.getState().marking.has(id)) return
-      store.setState(({ marking }) => ({ marking: new Set([...marking, id]) }))
-      try {
-        await transport.runCommand('notifications.markRead', { id })
-        apply({ type: 'read', ids: [id], at: now() })
-      } catch (failure) {
-        console.warn('[notifications] markRead failed', failure)
-      } finally {
-        store.setState(({ marking }) => ({
-          marking: new Set([...marking].filter((each) => each !== id)),
-        }))
-      }
-    },
+    markRead: (id) =>
+      mark(id, (failure) => tellFailure('The notification was not marked as read.', failure)),
+    markOpened: (id) => mark(id),
 
     async markAllRead() {
       const { isMarkingAll, unread } = store.getState()
@@ -183,6 +201,7 @@ export function createInboxList(connection: Connection, protocol: WorkflowProtoc
         apply({ type: 'read', ids: unread.map(({ id }) => id), at: now() })
       } catch (failure) {
         console.warn('[notifications] markAllRead failed', failure)
+        tellFailure('The notifications were not marked as read.', failure)
       } finally {
         store.setState({ isMarkingAll: false })
       }

@@ -21,12 +21,14 @@ const send = (body: string) =>
 
 function openInbox() {
   const connection = testConnection(maria.session)
-  const inbox = createInboxList(connection, 3)
+  const toasts = { error: vi.fn() }
+  const inbox = createInboxList(connection, 3, toasts)
   const close = inbox.start()
   const state = inbox.store.getState
   return {
     connection,
     inbox,
+    toasts,
     state,
     close,
     loaded: () => expect.poll(() => Object.values(state().loading)).toEqual(['done', 'done']),
@@ -105,13 +107,14 @@ it('reads every page of what is unread, and says nothing is unread only when it 
   expect(refused.idsOf('unread')).toEqual(expect.arrayContaining(notes))
 })
 
-it('keeps a notification unread when marking it fails, and marks it once', async () => {
-  const { inbox, idsOf, state, loaded } = openInbox()
+it('keeps a notification unread and says so when marking it fails, and marks it once', async () => {
+  const { inbox, idsOf, state, loaded, toasts } = openInbox()
   await loaded()
   const [id = ''] = idsOf('unread')
   deployment.faults.add({ path: `/v1/notifications/${id}/read`, answer: { status: 500 } })
   await inbox.markRead(id)
   expect(idsOf('unread')).toContain(id)
+  expect(toasts.error).toHaveBeenCalledOnce()
   await Promise.all([inbox.markRead(id), inbox.markRead(id)])
   expect(state().marking.size).toBe(0)
   expect(idsOf('read')[0]).toBe(id)
