@@ -25,22 +25,26 @@ const page = (active: SettingsSection, onClose = vi.fn()) => (
     onClose={onClose}
   >
     <input aria-label={`Name in ${active.label}`} />
+    <button type="button">Save</button>
   </SettingsFrame>
 )
 const focused = () => document.activeElement?.textContent
 
-it('closes by Escape, but leaves a field first in which somebody has typed', () => {
-  const onClose = vi.fn()
-  render(page(profile, onClose))
-  const field = screen.getByRole('textbox')
-  field.focus()
-  fireEvent.input(field, { target: { value: 'Maria' } })
-  fireEvent.keyDown(field, { key: 'Escape' })
-  expect(onClose).not.toHaveBeenCalled()
-  expect(focused()).toBe('Profile')
-  fireEvent.keyDown(document.activeElement ?? document.body, { key: 'Escape' })
-  expect(onClose).toHaveBeenCalledOnce()
-})
+it.each(['textbox', 'button'])(
+  'closes by Escape, but leaves a half-filled form first: %s',
+  (role) => {
+    const onClose = vi.fn()
+    render(page(profile, onClose))
+    fireEvent.input(screen.getByRole('textbox'), { target: { value: 'Maria' } })
+    const control = screen.getByRole(role, { name: /Name|Save/ })
+    control.focus()
+    fireEvent.keyDown(control, { key: 'Escape' })
+    expect(onClose).not.toHaveBeenCalled()
+    expect(focused()).toBe('Profile')
+    fireEvent.keyDown(document.activeElement ?? document.body, { key: 'Escape' })
+    expect(onClose).toHaveBeenCalledOnce()
+  },
+)
 
 it('leads the keyboard to a section that was opened from elsewhere', () => {
   const { rerender } = render(page(profile))

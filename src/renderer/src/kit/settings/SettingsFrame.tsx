@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import { recoverFocus } from '../controls/recoverFocus'
+import { takesText } from '../lib/takesText'
 import '../pages/PageSheet.css'
 import { SettingsPageContext } from './onePerPage'
 import { sectionTabId, SettingsSidebar, type SettingsSidebarProps } from './SettingsSidebar'
@@ -13,20 +14,20 @@ interface SettingsFrameProps extends Omit<SettingsSidebarProps, 'panelId'> {
 }
 
 /**
- * A page of settings: its sections on the left, the open one on the right. Escape closes it, and leaves a field first
- * in which somebody has typed: nobody loses a half-filled form by one key.
+ * A page of settings: its sections on the left, the open one on the right. Escape closes it, and leaves a form first
+ * in which somebody has typed, also from its buttons: nobody loses a half-filled form by one key.
  */
 export function SettingsFrame({ isFull = false, children, ...sidebar }: SettingsFrameProps) {
   const { title, active, onClose } = sidebar
   const panelId = useId()
   const [page] = useState(() => ({}))
   const activeTabId = active ? sectionTabId(panelId, active) : undefined
-  const typedIn = useRef<EventTarget | null>(null)
+  const typedIn = useRef<Element | null>(null)
   useEscape(() => {
     const tab = activeTabId ? document.getElementById(activeTabId) : null
-    const isTyping = typedIn.current === document.activeElement
+    const hasTyped = typedIn.current?.isConnected
     typedIn.current = null
-    if (isTyping && tab) tab.focus()
+    if (hasTyped && tab) tab.focus()
     else onClose()
   })
   // Going back and forward changes the section as well: its panel takes the focus along, and a tab keeps it.
@@ -39,7 +40,9 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
     <section
       className="page-with-sheet settings-page"
       aria-label={title}
-      onInput={({ target }) => (typedIn.current = target)}
+      onInput={({ target }) => {
+        if (takesText(target)) typedIn.current = target
+      }}
     >
       <SettingsSidebar {...sidebar} panelId={panelId} />
       <div
