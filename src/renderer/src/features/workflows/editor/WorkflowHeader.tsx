@@ -125,11 +125,12 @@ export function WorkflowTitle({ name, disabled, onRename }: WorkflowTitleProps) 
     )
   }
   return (
-    <h1 className="workflow-title">
+    <h1 className="workflow-title" aria-label={name}>
       <button
         type="button"
         aria-label="Rename Workflow"
-        title="Rename Workflow"
+        // A long name is cut off.
+        title={`${name}\nRename Workflow`}
         disabled={disabled}
         onClick={() => setIsEditing(true)}
       >
