@@ -263,6 +263,20 @@ it('waits for a browser no longer than the person wants', async () => {
   expect(page.state().isLoggedIn).toBe(true)
 })
 
+it('takes a sign-in that is finished in the tab of an earlier, cancelled one', async () => {
+  open()
+  await connect(a.origin)
+  const first = page.auth.submitGoogleLogin()
+  await page.until((state) => state.isBrowserAwaited)
+  page.auth.cancelBrowserSignIn()
+  await first
+  const second = page.auth.submitGoogleLogin()
+  await page.until((state) => state.isBrowserAwaited)
+  await desktop.finishInBrowser(0, INES, SAMPLE_PASSWORD)
+  await second
+  expect(page.state()).toMatchObject({ isLoggedIn: true, currentUserName: 'Ines Carvalho' })
+})
+
 it('tells people when their sign-in cannot be saved', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   desktop.hasKeychain = false

@@ -6,6 +6,7 @@ import {
   type SignInProvider,
 } from '@renderer/services/loomwell/auth'
 import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
+import type { AuthResponse } from '@renderer/services/session/authRecords'
 import type { AuthContext } from './authContext'
 import { formatAuthUiError, formatRegistrationError, SignInError } from './authErrors'
 import type { AuthSessionController, MicrosoftSignIn } from './authSessionTypes'
@@ -32,6 +33,22 @@ export function createSignInActions(
   openPopup: OpenPopup,
 ): SignInActions {
   const nextBrowserSignIn = latest()
+  const begunInBrowser = new Set<{ provider: SignInProvider; answer: Promise<AuthResponse> }>()
+
+  /** People may cancel a sign-in here, begin another, and then go on in the browser's tab of the first. */
+  function startInBrowser(
+    provider: SignInProvider,
+    transport: LoomwellTransport,
+    inviteKey?: string,
+  ): Promise<AuthResponse> {
+    const earlier = [...begunInBrowser].filter((each) => each.provider === provider)
+    const begun = { provider, answer: provider.startDesktop(transport, inviteKey) }
+    begunInBrowser.add(begun)
+    const forget = () => void begunInBrowser.delete(begun)
+    begun.answer.then(forget, forget)
+    const never = () => new Promise<never>(() => {})
+    return Promise.race([begun.answer, ...earlier.map(({ answer }) => answer.catch(never))])
+  }
 
   /** Somebody who closes the page there would otherwise wait for minutes. */
   async function signInWithBrowser(
@@ -42,7 +59,7 @@ export function createSignInActions(
     const signal = nextBrowserSignIn()
     store.setState({ isBrowserAwaited: true })
     try {
-      return await untilAborted(provider.startDesktop(transport, inviteKey), signal)
+      return await untilAborted(startInBrowser(provider, transport, inviteKey), signal)
     } catch (failure) {
       if (!signal.aborted) throw failure
       throw new SignInError(`${provider.label} authorization was cancelled.`)

@@ -34,6 +34,8 @@ export interface TestDesktop {
   addSignedIn(origin: string, email: string, password: string): Promise<Entry>
   /** Renews the sign-in of an entry and tells the window. */
   openSession(entry: Entry): Promise<void>
+  /** Somebody signs in with a provider, in one of the tabs that the program has opened for that. */
+  finishInBrowser(tab: number, email: string, password: string): Promise<void>
   /** Tells the window how things stand. */
   push(): void
   sendFrame(frame: EventFrame): void
@@ -45,6 +47,7 @@ export function createTestDesktop(): TestDesktop {
   const rosters = createEventBus<PublicRoster>('test:rosters')
   const frames = createEventBus<EventFrame>('test:frames')
   const entries: Entry[] = []
+  const tabs: ((session: AuthResponse) => void)[] = []
   let activeId: string | null = null
   let count = 0
 
@@ -85,8 +88,7 @@ export function createTestDesktop(): TestDesktop {
         throw new Error('OS keychain encryption is not available on this platform')
       }
     },
-    /** Nobody is at the browser. */
-    loomwell_auth_google_desktop_login: () => new Promise(() => undefined),
+    loomwell_auth_google_desktop_login: () => new Promise((resolve) => tabs.push(resolve)),
     loomwell_auth_clear_refresh_token(_, active) {
       delete active.refreshToken
       delete active.session
@@ -133,6 +135,10 @@ export function createTestDesktop(): TestDesktop {
       entry.session = await createAuthClient(direct(entry.baseUrl)).authRefresh(entry.refreshToken)
       entry.refreshToken = entry.session.tokens.refresh_token
       desktop.push()
+    },
+    async finishInBrowser(tab, email, password) {
+      const { baseUrl = '' } = find(activeId) ?? {}
+      tabs[tab]?.(await createAuthClient(direct(baseUrl)).authLogin(email, password))
     },
     push: () => rosters.dispatch(publicRoster()),
     sendFrame: frames.dispatch,
