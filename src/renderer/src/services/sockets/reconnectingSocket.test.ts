@@ -132,3 +132,29 @@ it('starts over as soon as the machine has a network again, whether or not the o
   await third.closed
   expect(server.count()).toBe(3)
 })
+
+it('tries again at once when another connection of its session gets through after a break', async () => {
+  const { clock, session, nextWait } = open()
+  const other = createTestClock()
+  openReconnectingLoomwellSocket(
+    {
+      session,
+      path: '/other',
+      authFrame: () => ({}),
+      backoffMs: () => 1000,
+      onMessage: (_, handle) => handle.resetBackoff(),
+    },
+    { openSocket: server.openSocket, clock: other },
+  )
+  for (const connection of [await server.accept(), await server.accept()]) connection.close(1006)
+  await clock.advance(await nextWait())
+  ;(await server.accept()).close(1006)
+  expect(await nextWait()).toBe(2000)
+
+  await vi.waitUntil(() => other.pending().length > 1)
+  await other.advance(1000)
+  const back = await server.accept()
+  back.send({ type: 'ack' })
+  expect((await server.accept()).path).toBe('/v1/events')
+  session.end()
+})

@@ -1,9 +1,13 @@
 import { parseJson, type JsonRecord } from '@shared/json/records'
 import type { Session } from '@shared/session'
+import { createEventBus } from '../eventBus'
 import { hasNewerToken } from '../refusedToken'
 import { watchSilence } from './silence'
 import { sessionSocketUrl, type Socket, type SocketPlatform } from './socket'
 import { countDown } from './waits'
+
+/** Tells whose deployment has taken a connection again after a break. */
+const returns = createEventBus<Session>('loomwell:sockets')
 
 export interface ReconnectingSocketConfig {
   session: Session
@@ -60,8 +64,10 @@ export function openReconnectingLoomwellSocket(
     send: (frame) => void socket?.send(frame),
     isOpen: () => socket?.isOpen() ?? false,
     resetBackoff() {
+      const wasAway = attempt > 0
       attempt = 0
       stopWaiting()
+      if (wasAway) returns.dispatch(session)
     },
     replaceToken() {
       const refused = socket
@@ -80,6 +86,7 @@ export function openReconnectingLoomwellSocket(
       closed = true
       session.signal.removeEventListener('abort', handle.close)
       globalThis.window?.removeEventListener('online', startOver)
+      stopListening()
       stopWaiting()
       hangUp()
     },
@@ -99,6 +106,13 @@ export function openReconnectingLoomwellSocket(
     attempt = 0
     connect()
   }
+
+  /** Where another connection gets through again, this one need not wait, unless it has just been lost itself. */
+  const stopListening = returns.listen((reached) => {
+    if (reached !== session || !cancelReconnect || attempt < 2) return
+    stopWaiting()
+    connect()
+  })
 
   function connect() {
     silence.begin()
@@ -141,7 +155,7 @@ export function openReconnectingLoomwellSocket(
     if (closed) stopWaiting()
   }
 
-  if (session.signal.aborted) closed = true
+  if (session.signal.aborted) handle.close()
   else {
     session.signal.addEventListener('abort', handle.close)
     globalThis.window?.addEventListener('online', startOver)
