@@ -1,8 +1,10 @@
 import { Background, ReactFlow, ReactFlowProvider, useViewportStore } from '@xyflow/react'
-import { Maximize, Minus, Plus } from 'lucide-react'
+import { Maximize, Minus, Plus, Workflow } from 'lucide-react'
 import { type KeyboardEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
+import { workflowGraphConnections } from '../connections'
 import { drawGraph, toFlow } from './drawing'
 import { CanvasStates, type WorkflowCanvasStates } from './states'
 import { idOfCard, useView } from './useView'
@@ -23,6 +25,12 @@ export interface WorkflowCanvasProps extends WorkflowCanvasStates {
   scrollsWithPage?: boolean
 }
 
+/** A window would stand still for seconds or minutes while it draws more than that. */
+const MAX_STEPS = 500
+const MAX_ROUTES = 2000
+const isTooLarge = (graph: WorkflowGraph) =>
+  graph.nodes.length > MAX_STEPS || workflowGraphConnections(graph).length > MAX_ROUTES
+
 /** A workflow's steps and routes. Nothing is drawn before it is seen for the first time; then it stays. */
 export function WorkflowCanvas({ visible = true, ...props }: WorkflowCanvasProps) {
   const frame = useRef<HTMLDivElement>(null)
@@ -32,9 +40,15 @@ export function WorkflowCanvas({ visible = true, ...props }: WorkflowCanvasProps
     const { clientWidth: width, clientHeight: height } = frame.current
     setOpened((size) => size ?? { width, height })
   }, [visible])
+  const cannotDraw = useMemo(() => isTooLarge(props.graph), [props.graph])
   return (
     <div ref={frame} className="workflow-canvas">
-      {opened && (
+      {cannotDraw && (
+        <EmptyNote icon={<Workflow />} title="This Workflow has too many steps to be drawn.">
+          {null}
+        </EmptyNote>
+      )}
+      {opened && !cannotDraw && (
         <ReactFlowProvider>
           <Canvas {...props} visible={visible} opened={opened} />
         </ReactFlowProvider>

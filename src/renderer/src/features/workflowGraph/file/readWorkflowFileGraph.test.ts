@@ -27,14 +27,19 @@ const laughs = ['a: &a0 [x, x, x, x, x, x, x, x, x]']
   )
   .join('\n')
 
+const lines = (line: (n: number) => string) => Array.from({ length: 50_000 }, (_, n) => line(n))
+
 it.each([
   ['another version', FILE.replace('version: 1', 'version: 2'), /^schema_version: /],
   ['a step of an unknown kind', FILE.replace('type: end', 'type: wait'), /^nodes\.1\.type: /],
   ['an id that two steps have', FILE.replace('id: done', 'id: monday'), /IDs must be unique/],
   ['a list', '- a', /^Workflow: /],
   ['no YAML', 'name: [a', /^[^\n]+ at line 1, column \d+$/],
+  ['a key that stands there twice', `${FILE}name: Other`, /^Map keys must be unique at line 12, /],
   ['a text that would fill the memory', laughs, /alias/i],
-])('says what is wrong with %s', (_, content, problem) => {
+  ['very many keys', lines((n) => `k${n}: 1`).join('\n'), /^schema_version: /],
+  ['very many aliases', ['a: &a 1', ...lines((n) => `k${n}: *a`)].join('\n'), /aliases/],
+])('says at once what is wrong with %s', { timeout: 10_000 }, (_, content, problem) => {
   expect(readWorkflowFileGraph(content)).toEqual({
     graph: null,
     problem: expect.stringMatching(problem),

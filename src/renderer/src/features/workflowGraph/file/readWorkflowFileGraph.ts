@@ -1,4 +1,4 @@
-import { parseDocument } from 'yaml'
+import { type Document, isScalar, LineCounter, parseDocument, visit } from 'yaml'
 import { z } from 'zod'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 
@@ -73,12 +73,46 @@ const file = z.object({
 
 const unreadable = (problem: string): WorkflowFileGraph => ({ graph: null, problem })
 
+/** Each is looked for in the whole file. */
+const MAX_ALIASES = 200
+
+/** What the parser would need minutes for in a long file: it compares each key with all others. */
+function findFault(document: Document.Parsed): { message: string; at: number } | null {
+  let fault: ReturnType<typeof findFault> = null
+  let aliases = 0
+  visit(document, {
+    Alias(_, { range }) {
+      aliases += 1
+      if (aliases <= MAX_ALIASES) return undefined
+      fault = { message: 'There are too many aliases', at: range?.[0] ?? 0 }
+      return visit.BREAK
+    },
+    Map(_, { items }) {
+      const known = new Set<unknown>()
+      for (const { key } of items) {
+        const name = isScalar(key) ? key.value : key
+        if (known.has(name)) {
+          fault = { message: 'Map keys must be unique', at: (isScalar(key) && key.range?.[0]) || 0 }
+          return visit.BREAK
+        }
+        known.add(name)
+      }
+      return undefined
+    },
+  })
+  return fault
+}
+
 export function readWorkflowFileGraph(content: string): WorkflowFileGraph {
   try {
-    const document = parseDocument(content)
+    const lineCounter = new LineCounter()
+    const document = parseDocument(content, { lineCounter, prettyErrors: false, uniqueKeys: false })
     const [error] = document.errors
-    // Below its first line the parser shows the place in the text, which stands on the screen anyway.
-    if (error) return unreadable(error.message.replace(/:?\n[^]*/, ''))
+    const fault = error ? { message: error.message, at: error.pos[0] } : findFault(document)
+    if (fault) {
+      const { line, col } = lineCounter.linePos(fault.at)
+      return unreadable(`${fault.message} at line ${line}, column ${col}`)
+    }
     // A few lines can stand for gigabytes by referring to each other: the parser refuses to unfold them.
     const checked = file.safeParse(document.toJS())
     if (!checked.success) {
