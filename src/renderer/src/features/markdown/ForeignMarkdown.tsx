@@ -3,8 +3,10 @@ import { toHast } from 'mdast-util-to-hast'
 import { useMemo } from 'react'
 import { NO_DEFINITIONS } from './definitions'
 import { toElements } from './elements'
+import { isTangled } from './isTangled'
 import { PlainLink } from './MarkdownLink'
 import { markdownTree } from './markdownTree'
+import { PlainText } from './PlainText'
 import { readHtml } from './readHtml'
 import './MarkdownMessage.css'
 
@@ -23,9 +25,11 @@ const SCHEMA: Schema = {
  */
 export function ForeignMarkdown({ text }: { text: string }) {
   const tree = useMemo(() => {
+    if (isTangled(text)) return null
     const html = toHast(markdownTree(text, NO_DEFINITIONS), { allowDangerousHtml: true })
     return sanitize(readHtml(html), SCHEMA)
   }, [text])
+  if (!tree) return <PlainText text={text} />
   return (
     <div className="message-content">
       {tree.type === 'root' && toElements(tree, { a: PlainLink })}

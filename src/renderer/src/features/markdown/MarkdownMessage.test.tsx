@@ -73,8 +73,11 @@ describe('the dialect', () => {
     expect(container.textContent).toMatch(/<(div|b)>\s*end$/)
   })
 
-  it('draws a text of nothing but open links without a pause', () => {
-    expect(draw('['.repeat(200_000))).toHaveLength('<p></p>'.length + 200_000)
+  it.each([
+    ['open links', '['.repeat(200_000)],
+    ['emphasis in emphasis', `${'*'.repeat(12_000)}a${'*'.repeat(12_000)}`],
+  ])('shows every letter of a text of nothing but %s, without a pause', (_, text) => {
+    expect(draw(text)).toContain(`<p>${text}</p>`)
   })
 
   it.each<[text: string, words: string, images: number]>([

@@ -2,6 +2,7 @@ import { useLayoutEffect, useMemo, useRef } from 'react'
 import { AuthoredSourceList } from './citations/AuthoredSources'
 import type { CitationSource } from './citations/citationSource'
 import { MarkdownBlocks } from './MarkdownBlocks'
+import { PlainText } from './PlainText'
 import { SurfaceContext, type MarkdownSurface } from './surface'
 import { parseSourceEntries } from './text/authoredSources'
 import type { TextOptions } from './text/textReader'
@@ -30,9 +31,10 @@ const NO_CITATIONS: readonly CitationSource[] = []
 export function MarkdownMessage(props: MarkdownMessageProps) {
   const { text, preserveSourceText, renderImageLinks, renderChatBlocks = false } = props
   const growing = useGrowing(text, { preserveSourceText, renderImageLinks })
-  const written = growing.sources.join('\n')
+  const written = growing?.sources.join('\n') ?? ''
   const authoredSources = useMemo(() => parseSourceEntries(written.split('\n')), [written])
   const surface = useSurface(props, authoredSources)
+  if (!growing) return <PlainText text={text} />
   return (
     <SurfaceContext value={surface}>
       <div className="message-content">

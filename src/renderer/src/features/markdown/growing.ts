@@ -12,6 +12,7 @@ import { dropTableHead, lineSoFar } from './text/begunText'
 import {
   copyReader,
   heldLines,
+  LINE_BREAK,
   newReader,
   readLine,
   type TextOptions,
@@ -69,8 +70,6 @@ export const startGrowing = (options: TextOptions = {}): Growing => ({
   reader: newReader(options),
 })
 
-/** A line break is "\n", "\r\n" or "\r"; the last one may be half of a "\r\n". */
-const LINE_BREAK = /\r\n|\n|\r(?=[^\n])/
 const LAST_LINE_BREAK = /\r\n|\n|\r/
 
 /**

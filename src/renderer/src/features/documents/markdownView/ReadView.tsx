@@ -1,9 +1,8 @@
 import { type MouseEvent, useEffect, useMemo, useRef, useState } from 'react'
-import { documentReferenceCitations, MarkdownMessage } from '@renderer/features/markdown'
+import { documentReferenceCitations, isTangled, MarkdownMessage } from '@renderer/features/markdown'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { nextFrame, painted } from '@renderer/kit/lib/nextFrame'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
-import { isTangled } from '../source/isTangled'
 import { TangledText } from '../source/TangledText'
 import './documentText.css'
 

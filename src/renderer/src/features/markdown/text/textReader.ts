@@ -2,6 +2,9 @@ import { SHOWN_IMAGE_EXTENSIONS } from '@shared/knowledge/fileExtensions'
 import { parseWikiLinkContent } from '@shared/knowledge/wikiLinks'
 import { wikiLinkUrl } from '../dialect/links'
 
+/** A line break is "\n", "\r\n" or "\r"; the last one may be half of a "\r\n". */
+export const LINE_BREAK = /\r\n|\n|\r(?=[^\n])/
+
 export interface TextOptions {
   /** Shows the text as it was written: front matter and a list of sources stay in it. */
   preserveSourceText?: boolean

@@ -1,6 +1,6 @@
 import type { Node, Schema } from '@tiptap/pm/model'
 import type { Nodes } from 'mdast'
-import { isTangled } from '../../source/isTangled'
+import { isTangled } from '@renderer/features/markdown'
 import { blockNode, type ReadingContext } from './blockNodes'
 import { lengthOfHead } from './frontMatter'
 import { endOf, indentedStart, isDefinition, parseBlocks, startOf } from './parseMarkdown'

@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { isTangled } from '../../source/isTangled'
+import { isTangled } from '@renderer/features/markdown'
 import { type Change, changesBetween } from './changes'
 import { habitsOf, withOtherMarkers } from './habits'
 import { meaningOf } from './meaning'
