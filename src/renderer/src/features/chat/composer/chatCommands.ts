@@ -1,4 +1,4 @@
-import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { isUnreachable, LoomwellHttpError } from '@renderer/services/loomwell/transport'
 
 /** An instruction to the program, typed in place of a message. */
 export interface ChatCommand {
@@ -68,7 +68,7 @@ function describeRefusedInstructions(instructions: string): string {
 
 /** What people read when a command failed. */
 export function describeChatCommandError(failure: unknown, instructions = ''): string {
-  if (failure instanceof TypeError) return UNREACHABLE
+  if (failure instanceof TypeError || isUnreachable(failure)) return UNREACHABLE
   if (failure instanceof LoomwellHttpError) {
     const { httpStatus } = failure
     if (httpStatus === 0) return UNREACHABLE

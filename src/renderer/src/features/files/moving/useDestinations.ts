@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { isStrayPage } from '@shared/loomwellProtocol'
 import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
@@ -45,6 +46,7 @@ export function useDestinations(
     }
     const read = (path: string) =>
       getKnowledgeTree(path).catch((failure: unknown) => {
+        if (isStrayPage(failure)) throw failure
         // One folder that the deployment cannot read keeps nobody from the others.
         if (failure instanceof LoomwellHttpError && failure.httpStatus > 0) return []
         throw failure
