@@ -44,6 +44,18 @@ test.each([
   })
 })
 
+test('what a deployment stored oddly leaves the rest of a chat readable', () => {
+  const odd = JSON.parse(`{
+    "quick_actions": ["Go on", 7, null],
+    "quick_actions_status": "complete",
+    "attachments": [null, { "id": "a", "status": "ready" }]
+  }`)
+  expect(shown(odd)).toMatchObject({ quickActions: ['Go on'], attachments: [{ id: 'a' }] })
+  const presentations = JSON.parse('{ "turn_presentations": [null] }')
+  const messages = [...JSON.parse('[null, { "id": "m", "role": "user" }]'), stored({})]
+  expect(conversationMessagesForUi(conversation(messages, presentations))).toHaveLength(1)
+})
+
 test('a failed answer says why, in words for people', () => {
   const failed = {
     completion_status: 'failed',

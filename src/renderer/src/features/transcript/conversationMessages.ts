@@ -1,3 +1,4 @@
+import { having, text } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
 import { lastSegment } from '@shared/text/pathSegments'
 import { friendlyChatError } from '@renderer/services/chatFailure'
@@ -40,11 +41,14 @@ export function conversationMessagesForUi(conversation: ChatConversation): Store
     checkpointForksSupported: capabilities?.conversation_checkpoint_forks === 1,
     presentations: turnPresentations(conversation),
   }
-  return messages.flatMap((message) => {
+  return messages.filter(isMessage).flatMap((message) => {
     const { role } = message
     return isShownRole(role) && !isHidden(message) ? shownMessage(message, role, context) : []
   })
 }
+
+/** One that cannot be read must not keep people from the others. */
+const isMessage = having({ id: text, role: text, content: text })
 
 const isShownRole = (role: string): role is StoredMessage['role'] =>
   role === 'user' || role === 'assistant' || role === 'system'
@@ -69,7 +73,7 @@ function turnPresentations({ turn_presentations: entries }: ChatConversation): P
   /** The first one that names a message wins. */
   const by = (key: 'user_message_id' | 'assistant_message_id') =>
     new Map(
-      listOf(entries)
+      listOf(entries, isRecord)
         ?.map((entry) => [entry[key], entry] as const)
         .reverse(),
     )
@@ -100,12 +104,12 @@ function shownMessage(
     inputKind: isVoice(message.origin_ref) ? 'voice' : 'text',
     origin: message.origin ?? null,
     originRef: normalizeOriginRef(message.origin_ref),
-    quickActions: (quick_actions_status === 'complete' && listOf(quick_actions)) || [],
+    quickActions: (quick_actions_status === 'complete' && listOf(quick_actions, text)) || [],
     quickActionsStatus: quick_actions_status ?? null,
     completionStatus: message.completion_status,
     createdAt: message.created_at,
     statusNote: isIncomplete(message) ? 'Incomplete response recovered' : undefined,
-    attachments: listOf(attachments)?.filter(isReady),
+    attachments: listOf(attachments, isRecord)?.filter(isReady),
     sources: normalizeCitationSources(message.citations),
     fileReadCount: fileReadCountFromActivities(reads) ?? fileReadCountFromToolSummaries(summaries),
     readActivities:
@@ -125,9 +129,11 @@ function shownMessage(
   }
 }
 
-/** Older deployments may have stored something else in the place of a list. */
-const listOf = <T>(list: readonly T[] | null | undefined): readonly T[] | undefined =>
-  Array.isArray(list) ? list : undefined
+/** Older deployments may have stored something else in the place of a list, or of an entry. */
+const listOf = <T>(
+  list: readonly T[] | null | undefined,
+  isEntry: (entry: unknown) => boolean,
+): readonly T[] | undefined => (Array.isArray(list) ? list.filter(isEntry) : undefined)
 
 const isReady = ({ status }: ChatAttachment): boolean => status === 'ready'
 

@@ -110,8 +110,10 @@ const summary = {
 const description = { description: anything }
 const isItem = having(summary, description)
 const isSkill = having({ package_path: filled, name: filled }, description)
+/** Thousands of folders in each other would bring down the page that shows them. */
+const isPath = where(filled, (path) => path.length <= 1024)
 const isFile = having({
-  path: filled,
+  path: isPath,
   kind: oneOf(['text', 'image']),
   content_type: filled,
   size_bytes: count,

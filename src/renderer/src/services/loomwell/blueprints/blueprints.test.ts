@@ -162,6 +162,7 @@ it.each<[what: string, paths: string[], versions: number[], name?: string]>([
   ['a file outside the folders', ['plan/SKILL.md', 'README.md'], [1]],
   ['a folder that no skill names', ['plan/SKILL.md', 'other/SKILL.md'], [1]],
   ['a way out of the folder', ['plan/SKILL.md', 'plan/../x.md'], [1]],
+  ['thousands of folders in each other', ['plan/SKILL.md', `plan/${'a/'.repeat(5000)}x.md`], []],
   ['a folder with a name of its own meaning', ['skills/SKILL.md'], [1], 'skills'],
   ['two files in one place', ['plan/SKILL.md', 'plan/SKILL.md'], []],
   ['a file where another needs a folder', ['plan/SKILL.md', 'plan/a', 'plan/a/b.md'], []],
