@@ -170,14 +170,16 @@ function Destinations({ plan }: { plan: InstallationPlan }) {
         <ul className="skill-destinations" aria-label="Skill folder destinations">
           {installed_skills.map(({ package_path, path }) => (
             <li key={package_path}>
-              {package_path} → {formatLoomwellPathForDisplay(path)}
+              <ExactText isName text={package_path} /> →{' '}
+              <ExactText isName text={formatLoomwellPathForDisplay(path)} />
             </li>
           ))}
         </ul>
       )}
       {required_anchors.length > 0 && (
         <p>
-          Uses existing folders: {required_anchors.map(formatLoomwellPathForDisplay).join(', ')}
+          Uses existing folders:{' '}
+          <ExactText isName text={required_anchors.map(formatLoomwellPathForDisplay).join(', ')} />
         </p>
       )}
       {substitutions > 0 && <p>{substitutions} document path substitution(s) will be applied.</p>}
