@@ -43,6 +43,8 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
       onInput={({ target }) => {
         if (takesText(target)) typedIn.current = target
       }}
+      // What was sent is on its way.
+      onSubmit={() => (typedIn.current = null)}
     >
       <SettingsSidebar {...sidebar} panelId={panelId} />
       <div
