@@ -12,3 +12,7 @@ it('follows the clocks of somebody who travels, and those that change in spring'
   vi.stubEnv('TZ', 'Asia/Tokyo')
   expect(plain('2027-01-05T18:08:00Z')).toBe('Jan 6, 2027, 3:08 AM')
 })
+
+it('has a sign for what is no time', () => {
+  expect(localFormat({ dateStyle: 'medium' }).format(new Date('soon'))).toBe('—')
+})

@@ -14,6 +14,8 @@ export function localFormat(options: Intl.DateTimeFormatOptions): LocalFormat {
   return {
     format(time) {
       const date = new Date(time)
+      // A deployment may send what is no time, which must not take the whole page with it.
+      if (Number.isNaN(date.getTime())) return '—'
       return written.format(date.getTime() - date.getTimezoneOffset() * MINUTE_MS)
     },
   }
