@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import type { ChatConnectionStatus } from '@renderer/services/chatStream'
+import { focusPage } from '../frame/focusPage'
 import type { AutoUpdate } from './autoUpdate'
 import { StatusStrip } from './StatusStrip'
 
@@ -61,11 +62,18 @@ export function AppStatusBanners({ autoUpdate, connectionStatus }: AppStatusBann
   )
 }
 
-const DismissButton = ({ onClick }: { onClick(): void }) => (
-  <Button variant="ghost" aria-label="Dismiss update notice" onClick={onClick}>
-    Dismiss
-  </Button>
-)
+function DismissButton({ onClick }: { onClick(): void }) {
+  function dismiss() {
+    onClick()
+    // The notice takes its buttons along.
+    focusPage('kept')
+  }
+  return (
+    <Button variant="ghost" aria-label="Dismiss update notice" onClick={dismiss}>
+      Dismiss
+    </Button>
+  )
+}
 
 function FailedCheckBanner({ autoUpdate }: { autoUpdate: AutoUpdate }) {
   const [retry, setRetry] = useState<'none' | 'running' | 'done'>('none')
@@ -84,7 +92,7 @@ function FailedCheckBanner({ autoUpdate }: { autoUpdate: AutoUpdate }) {
       title={isRunning ? 'Checking for updates…' : 'Couldn’t check for updates'}
       actions={
         <>
-          <Button disabled={isRunning} onClick={checkAgain}>
+          <Button waiting={isRunning} onClick={checkAgain}>
             {isRunning ? 'Checking…' : 'Retry'}
           </Button>
           <DismissButton onClick={autoUpdate.dismissUpdateNotice} />
@@ -104,35 +112,27 @@ const FAILED_CHECK_TEXTS = {
 
 function ReadyBanner({ autoUpdate }: { autoUpdate: AutoUpdate }) {
   const { restarting, restartError } = useStore(autoUpdate.store)
-  if (restarting)
-    return (
-      <StatusStrip
-        icon={<RefreshCw />}
-        title="Restarting Loomwell…"
-        actions={
-          <Button variant="primary" disabled aria-busy>
-            Restarting…
-          </Button>
-        }
-      >
-        Please wait — Loomwell is installing the update and will reopen on its own. This can take a
-        moment.
-      </StatusStrip>
-    )
   return (
     <StatusStrip
       icon={<RefreshCw />}
-      title="Update ready"
+      title={restarting ? 'Restarting Loomwell…' : 'Update ready'}
       actions={
         <>
-          <Button variant="primary" onClick={autoUpdate.restartForUpdate}>
-            Restart to update
+          <Button
+            variant="primary"
+            waiting={restarting}
+            aria-busy={restarting}
+            onClick={autoUpdate.restartForUpdate}
+          >
+            {restarting ? 'Restarting…' : 'Restart to update'}
           </Button>
-          <DismissButton onClick={autoUpdate.dismissUpdateNotice} />
+          {!restarting && <DismissButton onClick={autoUpdate.dismissUpdateNotice} />}
         </>
       }
     >
-      {restartError || 'Restart Loomwell to finish installing the latest version.'}
+      {restarting
+        ? 'Please wait — Loomwell is installing the update and will reopen on its own. This can take a moment.'
+        : restartError || 'Restart Loomwell to finish installing the latest version.'}
     </StatusStrip>
   )
 }
