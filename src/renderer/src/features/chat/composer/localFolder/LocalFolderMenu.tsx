@@ -78,6 +78,8 @@ export function LocalFolderMenu(props: LocalFolderMenuProps) {
   async function forget(id: string) {
     setError('')
     await saved.remove(id).catch(() => setError('Could not remove this saved folder. Try again.'))
+    // Its row took the focus along.
+    nextFrame(() => recoverFocus(document.querySelector('.local-folders input')))
   }
 
   function toggle() {
