@@ -40,9 +40,19 @@ interface ExactTextProps {
   isName?: boolean
 }
 
+/** A browser is busy for minutes with a hundred thousand. */
+const MAX_MARKS = 2000
+
+const describePart = (part: string, index: number) =>
+  index % 2 === 1
+    ? `[${describeUnseen(part)}]${HAS_SHAPE.test(part) ? part : ''}${part.endsWith('\n') ? '\n' : ''}`
+    : part
+
 /** A text whose every character can be told: none may make it look like another one. */
-export const ExactText = ({ text, isName = false }: ExactTextProps) =>
-  text.split(isName ? IN_NAME : IN_TEXT).map((part, index) =>
+export function ExactText({ text, isName = false }: ExactTextProps) {
+  const parts = text.split(isName ? IN_NAME : IN_TEXT)
+  if (parts.length > 2 * MAX_MARKS) return parts.map(describePart).join('')
+  return parts.map((part, index) =>
     index % 2 === 1 ? (
       <Fragment key={index}>
         <span className="unseen-character" data-code={describeUnseen(part)}>
@@ -54,6 +64,7 @@ export const ExactText = ({ text, isName = false }: ExactTextProps) =>
       <Fragment key={index}>{part}</Fragment>
     ),
   )
+}
 
 /** A path whose folder is quieter than its name. */
 export function PathText({ path }: { path: string }) {
