@@ -323,7 +323,7 @@ it('loses no more than the last words of somebody who never pauses when the prog
   await open()
   for (const body of ['One', 'One two', 'One two three']) {
     shown().edit({ body })
-    await clock.advance(400)
+    await clock.advance(200)
   }
   const userId = deployment.data.people[0]?.id ?? ''
   const onDisk = await drafts.read({ instanceId: deployment.origin, userId })

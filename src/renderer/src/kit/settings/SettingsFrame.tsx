@@ -6,6 +6,8 @@ import { SettingsPageContext } from './onePerPage'
 import { sectionTabId, SettingsSidebar, type SettingsSidebarProps } from './SettingsSidebar'
 import './SettingsFrame.css'
 
+const CHOICES = 'select, [type="checkbox"], [type="radio"], [type="range"]'
+
 interface SettingsFrameProps extends Omit<SettingsSidebarProps, 'panelId'> {
   /** The panel takes the whole sheet, for instance with a list beside its detail, and scrolls by itself. */
   isFull?: boolean
@@ -41,7 +43,8 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
       className="page-with-sheet settings-page"
       aria-label={title}
       onInput={({ target }) => {
-        if (takesText(target)) typedIn.current = target
+        // A choice is saved at once, or made again as quickly.
+        if (takesText(target) && !target.matches(CHOICES)) typedIn.current = target
       }}
       // What was sent is on its way.
       onSubmit={() => (typedIn.current = null)}
