@@ -141,16 +141,23 @@ export interface BlueprintPage {
   next_cursor: string | null
 }
 
+const isListedCategory = having({ slug: filled, name: filled }, { display_order: count })
 const isPage = having(
   {
     protocol_version: number,
     capabilities: listOf(text),
-    categories: listOf(having({ slug: filled, name: filled }, { display_order: count })),
-    items: listOf(isItem),
+    categories: listOf(anything),
+    items: listOf(anything),
   },
   { next_cursor: nullable(text) },
 )
 
+const MALFORMED_PAGE = 'Malformed Blueprint catalogue response.'
+
+/**
+ * An odd blueprint is left out. Nothing is installed by what the list says of it: details and files are read and
+ * checked for themselves.
+ */
 export function parsePage(answer: unknown, version: PackageVersion): BlueprintPage {
   const isOfVersion = where(
     isPage,
@@ -158,9 +165,15 @@ export function parsePage(answer: unknown, version: PackageVersion): BlueprintPa
       protocol_version === version &&
       capabilities.toSorted().join() === `canonical_package_v${version},catalogue_v${version}`,
   )
-  const page = admit(answer, isOfVersion, 'Malformed Blueprint catalogue response.')
-  const { categories, items, next_cursor = null } = page
-  return { categories, items: items.map(described), next_cursor }
+  const { categories, items, next_cursor = null } = admit(answer, isOfVersion, MALFORMED_PAGE)
+  const readable = items.filter(isItem)
+  // Where none can be read, nobody should believe that there is none.
+  if (readable.length === 0 && items.length > 0) throw new InvalidAnswerError(MALFORMED_PAGE)
+  return {
+    categories: categories.filter(isListedCategory),
+    items: readable.map(described),
+    next_cursor,
+  }
 }
 
 export interface BlueprintDetail extends BlueprintItem {

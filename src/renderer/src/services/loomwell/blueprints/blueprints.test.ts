@@ -7,7 +7,7 @@ import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { InvalidAnswerError } from '../invalidAnswer'
 import { LoomwellHttpError } from '../transport'
 import { hasBlueprintChanged, isDestinationTaken, wordBlueprintFailure } from './blueprintFailures'
-import { type BlueprintDetail, parseDetail, parseStatus } from './blueprintRecords'
+import { type BlueprintDetail, parseDetail, parsePage, parseStatus } from './blueprintRecords'
 import {
   createBlueprintRepository,
   createBlueprintsAdmin,
@@ -176,6 +176,24 @@ it.each<[what: string, paths: string[], versions: number[], name?: string]>([
     }
   }
   expect(([1, 2] as const).filter(isTaken)).toEqual(versions)
+})
+
+it('leaves out of the list only what it cannot read', () => {
+  const item = skillPackage([])
+  const odd = { ...item, slug: 'odd', package_sha256: 'F'.repeat(64) }
+  const list = (...items: object[]) =>
+    parsePage(
+      {
+        protocol_version: 2,
+        capabilities: ['catalogue_v2', 'canonical_package_v2'],
+        categories: [item.category, { ...item.category, display_order: null }],
+        items,
+      },
+      2,
+    )
+  expect(list(odd, item)).toMatchObject({ categories: [item.category], items: [{ slug: 'x' }] })
+  expect(list().items).toEqual([])
+  expect(() => list(odd)).toThrow(InvalidAnswerError)
 })
 
 it('installs nothing from a deployment that cannot show the files', () => {
