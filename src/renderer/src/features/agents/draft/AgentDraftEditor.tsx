@@ -12,7 +12,7 @@ import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
 import './AgentDraftEditor.css'
 import { CapabilityFields } from './CapabilityFields'
 import { ChangeList } from './ChangeList'
-import type { NameOf } from './changes'
+import { draftChanges, type NameOf } from './changes'
 import { ConnectorFields } from './ConnectorFields'
 import {
   type DraftEditor,
@@ -45,7 +45,7 @@ export function AgentDraftEditor({
   const state = useStore(editor.store)
   const isSaving = useStore(catalogue.store, (shown) => shown.isSaving)
   const element = useRef<HTMLFormElement>(null)
-  const { agent, draft, form, notice, isGone } = state
+  const { agent, draft, form, isGone } = state
   if (!form || !draft) return <WaitingCard>Opening the draft…</WaitingCard>
 
   /** Controls that are disabled meanwhile drop the focus. */
@@ -63,7 +63,7 @@ export function AgentDraftEditor({
   return (
     <form ref={element} className="draft-editor" aria-label="Draft editor" onSubmit={submit}>
       <fieldset className="draft-fields" disabled={isSaving}>
-        {notice && <FormMessage tone="neutral">{notice}</FormMessage>}
+        <OtherEdits {...{ state, connectorName }} />
         {isGone && (
           <FormMessage role="status" tone="neutral">
             {isDeleted
@@ -199,13 +199,25 @@ function Choices<Choice>({ of: resource, name, children }: ChoicesProps<Choice>)
   )
 }
 
-function DraftDiff({
-  state: { agent, form },
-  connectorName,
-}: {
+interface ComparisonProps {
   state: DraftEditorState
   connectorName: NameOf
-}) {
+}
+
+/** Nobody should overwrite what somebody else has written without having seen it. */
+function OtherEdits({ state, connectorName }: ComparisonProps) {
+  const { base, conflicts, form, notice } = state
+  const changes = base && form ? draftChanges(base, form, connectorName, conflicts) : []
+  if (changes.length === 0) return null
+  return (
+    <section className="draft-diff">
+      <FormMessage tone="neutral">{notice}</FormMessage>
+      <ChangeList label="What your version replaces" changes={changes} />
+    </section>
+  )
+}
+
+function DraftDiff({ state: { agent, form }, connectorName }: ComparisonProps) {
   const diff = useMemo(
     () => agent && form && draftDiff(agent, form, connectorName),
     [agent, form, connectorName],

@@ -1,5 +1,4 @@
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
-import type { AgentCatalogItem, AgentDraft } from '@renderer/services/loomwell/agents/agentRecords'
 import type { DraftChange } from '@renderer/services/loomwell/agentBuilder/draftChanges'
 import { capabilitiesChange, policyChange } from '@renderer/services/loomwell/agents/policyTexts'
 
@@ -11,6 +10,7 @@ export interface ShownChange {
 }
 
 type FieldName = DraftChange['field']
+type AgentFields = Readonly<Partial<Record<FieldName, unknown>>>
 /** A connector's name, or its id when nobody knows it. */
 export type NameOf = (id: string) => string
 
@@ -52,16 +52,17 @@ export const shownChanges = (
     after: wordValue(field, after, connectorName),
   }))
 
-/** In what a draft differs from the agent as it is committed. */
+/** In what a draft differs from the agent as it is committed, or a form from its draft. */
 export const draftChanges = (
-  agent: AgentCatalogItem,
-  draft: AgentDraft,
+  agent: AgentFields,
+  draft: AgentFields,
   connectorName: NameOf,
+  fields = FIELDS,
 ): ShownChange[] =>
-  FIELDS.filter((field) => !hasSameContent(agent[field] || null, draft[field] || null)).map(
-    (field) => ({
+  fields
+    .filter((field) => !hasSameContent(agent[field] || null, draft[field] || null))
+    .map((field) => ({
       field: FIELD_LABELS[field],
       before: wordValue(field, agent[field], connectorName),
       after: wordValue(field, draft[field], connectorName),
-    }),
-  )
+    }))

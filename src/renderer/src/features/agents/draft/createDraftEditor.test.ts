@@ -72,6 +72,8 @@ it('says in which field both were at work, and leaves people their own words', a
   await changeElsewhere('editor', 'Other words')
   expect(editor.state().form?.instructions).toBe('My words')
   expect(editor.state().notice).toMatch(/^Instructions changed elsewhere, too\./)
+  const { base, conflicts } = editor.state()
+  expect(conflicts.map((field) => base?.[field])).toEqual(['Other words'])
   expect(await editor.discard()).toBe(true)
   expect(stored('editor').draft).toBeNull()
 })

@@ -18,7 +18,15 @@ import type { Connection } from '@renderer/services/session/connection'
 import { keptValuesOf } from '@renderer/services/session/keptValues'
 import { openDraftOf } from '../catalogue/agentRecord'
 import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
-import { type DraftForm, fieldsOf, formOf, isSaved, mergeForms } from './draftForm'
+import {
+  type DraftForm,
+  FIELD_NAMES,
+  fieldsOf,
+  type FormField,
+  formOf,
+  isSaved,
+  mergeForms,
+} from './draftForm'
 
 export interface DraftEditorState {
   /** As it was last known. Null until the draft is open, and once the agent was deleted. */
@@ -34,6 +42,8 @@ export interface DraftEditorState {
   readonly isOver: boolean
   /** What people should know of edits that met others. */
   readonly notice: string
+  /** The fields in which the person's version stands in place of another. */
+  readonly conflicts: readonly FormField[]
 }
 
 /** The form of one agent. What is typed lasts until it is saved or discarded, whoever else writes meanwhile. */
@@ -103,6 +113,7 @@ export function createDraftEditor({
     isGone: false,
     isOver: false,
     notice: '',
+    conflicts: [],
   }))
   /** What an earlier visit has left, until there is a draft to put it on. */
   let left: readonly KeptForm[] = []
@@ -133,24 +144,25 @@ export function createDraftEditor({
   }
 
   function takeDraft(agent: AgentCatalogItem | null, draft: AgentDraft) {
-    const { base, form } = store.getState()
+    const { base, conflicts: known, form } = store.getState()
     const newer = formOf(draft, groups())
     const edits = [...(base && form ? [{ base, form }] : []), ...left]
-    const conflicts = new Set<string>()
+    const met = new Set<FormField>(known)
     let next = newer
     for (const edit of edits) {
       const merged = mergeForms(edit.base, edit.form, next)
       next = merged.form
-      merged.conflicts.forEach((field) => conflicts.add(field))
+      merged.conflicts.forEach((field) => met.add(field))
     }
     const isNewer = !hasSameContent(base, newer)
+    const conflicts = [...met].filter((field) => !hasSameContent(newer[field], next[field]))
     store.setState({
       agent,
       draft,
       base: newer,
       form: hasSameContent(form, next) ? form : next,
       isGone: false,
-      ...(isNewer && { notice: noticeOf([...conflicts]) }),
+      ...(isNewer && { notice: noticeOf(conflicts), conflicts }),
     })
     if (left.length > 0 || (isNewer && edits.length > 0)) keepSoon()
     left = []
@@ -219,8 +231,8 @@ export function createDraftEditor({
   }
 }
 
-function noticeOf(fields: readonly string[]): string {
+function noticeOf(fields: readonly FormField[]): string {
   if (fields.length === 0) return ''
-  const names = new Intl.ListFormat('en').format(fields)
+  const names = new Intl.ListFormat('en').format(fields.map((field) => FIELD_NAMES[field]))
   return `${names} changed elsewhere, too. Your version stays here until you update or discard it.`
 }

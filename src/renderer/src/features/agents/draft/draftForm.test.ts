@@ -61,12 +61,12 @@ it('joins what a person and the Builder have changed, and names what they disagr
       instructions: 'Read twice.\nAnswer.\nName the source.',
       capabilities: capabilities({ pdf: true }),
     }),
-    conflicts: ['Description'],
+    conflicts: ['description'],
   })
 })
 
 it('never joins capabilities that exclude each other', () => {
   const mine = form({ capabilities: capabilities({ web_search: true }) })
   const theirs = form({ capabilities: capabilities({ loomwell: 'read_only' }) })
-  expect(mergeForms(form(), mine, theirs)).toEqual({ form: mine, conflicts: ['Capabilities'] })
+  expect(mergeForms(form(), mine, theirs)).toEqual({ form: mine, conflicts: ['capabilities'] })
 })

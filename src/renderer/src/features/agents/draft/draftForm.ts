@@ -92,7 +92,9 @@ const excludeEachOther = ({
   (loomwell === 'off' ? history : web_search || external_image_search) ||
   (web_search && external_image_search)
 
-const FIELD_NAMES: Readonly<Record<string, string>> = {
+export type FormField = keyof DraftForm
+
+export const FIELD_NAMES: Readonly<Record<FormField, string>> = {
   name: 'Name',
   description: 'Description',
   instructions: 'Instructions',
@@ -103,25 +105,25 @@ const FIELD_NAMES: Readonly<Record<string, string>> = {
 }
 
 /**
- * Puts what a person has typed on a newer draft. What only one side has changed is as that side left it; the names
- * of fields in which both are at odds are returned, and the person's version stands there.
+ * Puts what a person has typed on a newer draft. What only one side has changed is as that side left it; the fields
+ * in which both are at odds are returned, and the person's version stands there.
  */
 export function mergeForms(
   base: DraftForm,
   form: DraftForm,
   newer: DraftForm,
-): { form: DraftForm; conflicts: readonly string[] } {
-  const conflicts = new Set<string>()
+): { form: DraftForm; conflicts: readonly FormField[] } {
+  const conflicts = new Set<FormField>()
   const merged = mergeChanges(base, form, newer, {
     isWhole: ([member]) => member === 'model_policy' || member === 'thinking_policy',
-    onConflict: ([member = '']) => void conflicts.add(FIELD_NAMES[member] ?? member),
+    onConflict: ([member]) => void conflicts.add(member as FormField),
   })
   const isAtOdds =
     excludeEachOther(merged.capabilities) &&
     !excludeEachOther(form.capabilities) &&
     !excludeEachOther(newer.capabilities)
   if (!isAtOdds) return { form: merged, conflicts: [...conflicts] }
-  conflicts.add('Capabilities')
+  conflicts.add('capabilities')
   return { form: { ...merged, capabilities: form.capabilities }, conflicts: [...conflicts] }
 }
 
