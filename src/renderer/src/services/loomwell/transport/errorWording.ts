@@ -6,9 +6,9 @@ const SERVER_ERROR_LABEL = 'Server Error'
 export const SERVER_UNREACHABLE_MESSAGE = 'Server could not be reached'
 const STRAY_PAGE_MESSAGE = `${SERVER_UNREACHABLE_MESSAGE}: a sign-in page of your network or a proxy answered instead`
 
-/** What either process says when no deployment answered. */
+/** What either process says when no deployment answered, or when its answer broke off. */
 const UNREACHABLE =
-  /loomwell health check failed|error sending request for url|request timed out|no answer came in time|failed to fetch|fetch failed|networkerror|connection refused|econn(refused|reset|aborted)|enotfound|eai_again|etimedout|e(net|host)unreach|epipe|socket hang up|^load failed$/i
+  /^network error$|loomwell health check failed|error sending request for url|request timed out|no answer came in time|failed to fetch|fetch failed|networkerror|connection refused|econn(refused|reset|aborted)|enotfound|eai_again|etimedout|e(net|host)unreach|epipe|socket hang up|^load failed$/i
 
 /** Whether no deployment answered: what was sent may be sent again under its key. */
 export const isUnreachable = (failure: unknown): boolean =>

@@ -217,6 +217,8 @@ it.each([
   [httpError('space_conflict', 'space_conflict: '), 'Space name is already in use.'],
   [httpError('backend_error', 'Loomwell request timed out'), 'Server could not be reached'],
   [new TypeError('Failed to fetch'), 'Server could not be reached'],
+  // A browser that lost the connection in the middle of an answer.
+  [new TypeError('network error'), 'Server could not be reached'],
   [new Error(''), 'Server Error'],
   ['Boom', 'Server Error: Boom'],
   [null, 'Server Error'],
