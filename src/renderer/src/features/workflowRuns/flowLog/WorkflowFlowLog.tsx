@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { Link, useLocation } from 'react-router'
 import { Button } from '@renderer/kit/controls/Button'
@@ -35,10 +35,13 @@ interface WorkflowFlowLogProps {
   workflows?: readonly Pick<Workflow, 'id' | 'title'>[]
   /** Where the search stands; without it, above the list. */
   toolsHost?: HTMLElement | null
+  /** Hears whenever the person sees another state of the whole list. */
+  onRead?(): void
 }
 
 /** The runs of one workflow or of all, the newest first. */
-export function WorkflowFlowLog({ api, workflowId, workflows, toolsHost }: WorkflowFlowLogProps) {
+export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
+  const { api, workflowId, workflows, toolsHost, onRead } = props
   const { search: query } = useLocation()
   const [filters, setFilters] = useState({ search: '', status: 'all', pages: 1 })
   const { search, status, pages } = filters
@@ -60,6 +63,9 @@ export function WorkflowFlowLog({ api, workflowId, workflows, toolsHost }: Workf
   const back = workflowId ? workflowPath(workflowId, { view: 'log' }) : `/workflows${query || '?'}`
   const titles = new Map(workflows?.map(({ id, title }) => [id, title]))
   const isFiltered = search !== '' || status !== 'all'
+  useEffect(() => {
+    if (data && !isFiltered) onRead?.()
+  }, [data, isFiltered, onRead])
   const tools = (
     <div className="workflow-list-tools">
       <QuietSearch

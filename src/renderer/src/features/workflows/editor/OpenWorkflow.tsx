@@ -185,7 +185,12 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
           </div>
           {!isEditor && (
             <div className="workflow-view workflow-view--log">
-              <WorkflowFlowLog api={api} workflowId={id} workflows={[workflow]} />
+              <WorkflowFlowLog
+                api={api}
+                workflowId={id}
+                workflows={[workflow]}
+                onRead={editor.settleRuns}
+              />
             </div>
           )}
         </Tabs>

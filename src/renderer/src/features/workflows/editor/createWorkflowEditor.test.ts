@@ -72,6 +72,21 @@ it('makes one version of an edit, however often its answer is lost', async () =>
   editor.close()
 })
 
+it('starts one run although its answer is lost, and another once that one was seen', async () => {
+  const { versions, id } = stored('File supplier invoices')
+  const editor = await open('File supplier invoices')
+  const run = () => editor.run(versions.at(-1)?.id ?? '').catch(() => null)
+  const count = () =>
+    deployment.data.workflowRuns.runs.filter(({ workflow_id }) => workflow_id === id).length
+  const before = count()
+  deployment.faults.add({ path: /\/run$/, cut: 'answer', times: 2 })
+  expect([await run(), await run(), count()]).toEqual([null, null, before + 1])
+  editor.settleRuns()
+  expect(await run()).not.toBeNull()
+  expect(count()).toBe(before + 2)
+  editor.close()
+})
+
 it('joins an edit with what the Builder has done meanwhile', async () => {
   const title = 'Answer warranty requests'
   const editor = await open(title)

@@ -39,6 +39,8 @@ export interface WorkflowEditor {
   rename(name: string, signal: AbortSignal): Promise<void>
   setActive(isActive: boolean): Promise<void>
   run(versionId: string, inputText?: string): Promise<WorkflowRun>
+  /** The person has seen which runs there are: the next one is another, also after a lost answer. */
+  settleRuns(): void
   remove(): Promise<void>
 }
 
@@ -66,6 +68,8 @@ export function createWorkflowEditor(
   const { clock } = connection
   const keyPlace = keyPlaceOf(connection, `workflow ${id}`)
   const keys = createIntentKeys(keyPlace)
+  const runKeyPlace = keyPlaceOf(connection, `runs of workflow ${id}`)
+  const runKeys = createIntentKeys(runKeyPlace)
   const edits = createLocalEdits(connection, id)
   const left = busyEditorOf(connection, id)
   let isOpen = false
@@ -115,6 +119,7 @@ export function createWorkflowEditor(
     } catch (failure) {
       if (failure instanceof LoomwellHttpError && failure.httpStatus === 409) {
         keyPlace.clear()
+        runKeyPlace.clear()
         await resource.refresh()
       }
       const issues = refusedIssues(failure)
@@ -282,7 +287,7 @@ export function createWorkflowEditor(
     },
     run: (versionId, inputText) =>
       attempt(current().draft_graph ?? null, () =>
-        keys.send(JSON.stringify(['run', versionId, inputText]), (idempotency_key) =>
+        runKeys.send(JSON.stringify([versionId, inputText]), (idempotency_key) =>
           api.run(id, {
             expected_version_id: versionId,
             idempotency_key,
@@ -290,6 +295,7 @@ export function createWorkflowEditor(
           }),
         ),
       ),
+    settleRuns: () => runKeyPlace.clear(),
     async remove() {
       try {
         await api.deleteWorkflow(id)
