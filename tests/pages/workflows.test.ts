@@ -67,6 +67,20 @@ it('has edits back after the page was left, and runs a webhook with a text', asy
   expect(data.workflowRuns.runs.at(-1)?.input?.text).toBe('The lamp flickers.')
 })
 
+it('does again what has failed', async () => {
+  const page = await openWorkflows()
+  await page.getByRole('link', { name: 'File supplier invoices', exact: true }).click()
+  const { faults } = site.deployment
+  faults.add({ path: /\/activation$/, answer: { status: 503 } })
+  await page.getByRole('button', { name: 'Active workflow' }).click()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.getByText('Inactive', { exact: true }).waitFor()
+  faults.add({ path: /\/run$/, answer: { status: 503 } })
+  await page.getByRole('button', { name: 'Run', exact: true }).click()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.waitForURL(/\/runs\//)
+})
+
 it('turns a draft with issues into one that can run, by its forms', async () => {
   const page = await openWorkflows()
   await page.getByRole('link', { name: 'Welcome new resellers', exact: true }).click()

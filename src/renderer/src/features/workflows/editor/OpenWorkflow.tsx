@@ -85,6 +85,16 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
     actions.clearError()
     void editor.refresh()
   }
+  /** Does again what has failed, as long as it can be done. */
+  function retry() {
+    const { last } = actions
+    const canStart = !view.isLocked && !isDirty
+    if (last === 'save' && view.canSave) actions.save()
+    else if (last === 'run' && canStart) run()
+    else if ((last === 'activate' || last === 'deactivate') && canStart)
+      actions.activate(last === 'activate')
+    else refresh()
+  }
 
   return (
     <WorkflowPanels
@@ -145,7 +155,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
             <WorkflowFeedback
               error={error || loadError}
               loading={false}
-              retry={error && isDirty && view.canSave ? actions.save : refresh}
+              retry={error ? retry : refresh}
             />
           </div>
         )}

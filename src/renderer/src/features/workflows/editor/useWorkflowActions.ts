@@ -31,6 +31,7 @@ export function useWorkflowActions(
     failure: (cause) =>
       isOverdue(cause) ? wordDeploymentFailure(cause) : wordSaveFailure(cause, graph),
   })
+  const [last, setLast] = useState<'save' | 'run' | 'activate' | 'deactivate' | null>(null)
   const [isRenaming, setIsRenaming] = useState(false)
   const [isMakingVersion, setIsMakingVersion] = useState(false)
 
@@ -39,16 +40,23 @@ export function useWorkflowActions(
     /** The file of a workflow may have to be checked first, which takes a moment. */
     isMakingVersion: isSaving && isMakingVersion,
     error,
+    /** What the error is about; null when nobody should repeat it without being asked. */
+    last,
     clearError: () => setError(''),
     save() {
+      setLast('save')
       setIsMakingVersion(true)
       const options = { done: 'Workflow saved.', limitMs: SAVE_LIMIT_MS }
       void save(editor.save, options).then(() => setIsMakingVersion(false))
     },
-    activate: (isActive: boolean) => void save(() => editor.setActive(isActive)),
+    activate(isActive: boolean) {
+      setLast(isActive ? 'activate' : 'deactivate')
+      void save(() => editor.setActive(isActive))
+    },
 
     /** Shows the run, unless somebody has gone elsewhere meanwhile. */
     async run(versionId: string, inputText?: string): Promise<boolean> {
+      setLast('run')
       let run: WorkflowRun | undefined
       const isAccepted = await save(
         async () => {
@@ -75,6 +83,7 @@ export function useWorkflowActions(
     },
 
     async remove(back: string): Promise<void> {
+      setLast(null)
       const isRemoved = await save(editor.remove, { done: 'Workflow deleted.' })
       if (isRemoved && page.current) void navigate(back, { replace: true })
     },
