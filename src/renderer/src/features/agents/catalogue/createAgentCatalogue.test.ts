@@ -197,7 +197,11 @@ it('makes an agent once, also when the answer is lost', async () => {
   faults.add({ method: 'POST', path: '/v1/agents', cut: 'answer' })
   faults.add({ method: 'GET', path: '/v1/agents', answer: { status: 503 } })
   expect(await catalogue.create(agent)).toBeNull()
-  expect(await catalogue.create(agent)).not.toBeNull()
+  const made = await catalogue.create(agent)
+  // It can be committed as it is.
+  await expect
+    .poll(() => catalogue.find(made ?? '')?.draft)
+    .toMatchObject({ draft_version: 1, validation_status: 'valid' })
   expect(catalogue.names().filter((name) => name === 'Proofreader')).toHaveLength(1)
   expect(traffic.to('POST', '/v1/agents')).toHaveLength(1)
 })

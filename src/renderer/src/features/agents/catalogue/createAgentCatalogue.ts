@@ -76,6 +76,17 @@ export function createAgentCatalogue(
   })
   const visits = latest()
 
+  /** Only a draft that was checked can be committed from its form as it is. */
+  async function check(selector: string) {
+    try {
+      const { draft } = await client.validateAgentDraft(selector)
+      const isNewest = list.find(selector)?.draft?.draft_version === draft.draft_version
+      if (isNewest) list.amend(selector, { draft })
+    } catch {
+      // It is checked with the next change.
+    }
+  }
+
   /** One at a time for each agent. */
   async function changeAgent(
     selector: string,
@@ -122,6 +133,7 @@ export function createAgentCatalogue(
         return null
       }
       list.put(made)
+      void check(agentSelector(made))
       tell({ notice: 'Agent draft created. Commit it when the draft is ready.' })
       return agentSelector(made)
     },
