@@ -5,6 +5,7 @@ import { useStore } from 'zustand'
 import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
 import { useDocumentReader } from '@renderer/features/documents'
 import { workflowPromptContext } from '@renderer/features/transcript'
+import { workflowNodeTitle } from '@renderer/features/workflowGraph'
 import {
   WorkflowBack,
   WorkflowFeedback,
@@ -19,6 +20,7 @@ import { useChatActions } from '@renderer/services/chatActions'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { WorkflowEditor } from './createWorkflowEditor'
+import { deletedSteps, withDeletedStep } from './deletedSteps'
 import { DraftSurface } from './DraftSurface'
 import { editorView } from './editorView'
 import { type PanelName, SidePanel } from './SidePanel'
@@ -164,6 +166,22 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
             {notice}
           </FormMessage>
         )}
+        {local &&
+          deletedSteps(local).map((step) => (
+            <FormMessage key={step.id} className="workflow-notices" tone="neutral" role="status">
+              “{workflowNodeTitle(step)}” was deleted.{' '}
+              <Button
+                variant="link"
+                disabled={view.isFormLocked}
+                onClick={() => {
+                  editor.edit(withDeletedStep(local, step.id))
+                  select(step.id)
+                }}
+              >
+                Undo
+              </Button>
+            </FormMessage>
+          ))}
         <Tabs
           label="Workflow views"
           items={VIEWS}
