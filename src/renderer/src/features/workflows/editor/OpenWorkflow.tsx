@@ -49,7 +49,8 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
   const page = useRef<HTMLDivElement>(null)
   const [params, setParams] = useSearchParams()
   const { reported, announcement } = useStore(editor.store)
-  const { local, notice, selectedNodeId: selected, isRestored } = useStore(editor.edits.store)
+  const edits = useStore(editor.edits.store)
+  const { local, notice, otherTexts, selectedNodeId: selected, isRestored } = edits
   const [isBuilderActive, setIsBuilderActive] = useState(false)
   const [panel, setPanel] = useState<PanelName>('builder')
   const [dialog, setDialog] = useState<'delete' | { testedVersion: string } | null>(null)
@@ -169,6 +170,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
         {local &&
           deletedSteps(local).map((step) => (
             <FormMessage key={step.id} className="workflow-notices" tone="neutral" role="status">
+        {notice && <OtherTexts texts={otherTexts} />}
               “{workflowNodeTitle(step)}” was deleted.{' '}
               <Button
                 variant="link"
@@ -266,6 +268,20 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
 const CONVERSATION_ID = /^[\da-f-]{36}$/i
 
 function WaysBack({ back, conversationId }: { back: string; conversationId: string | null }) {
+/** Nobody should overwrite what somebody else has written without having seen it. */
+const OtherTexts = ({ texts }: { texts: ReadonlyMap<string, string> }) => (
+  <dl className="workflow-notices workflow-other-texts">
+    {[...texts].map(
+      ([field, text]) =>
+        text && (
+          <div key={field}>
+            <dt>{field} elsewhere:</dt> <dd>{text}</dd>
+          </div>
+        ),
+    )}
+  </dl>
+)
+
   const { openConversation } = useChatActions()
   const isKnown = conversationId !== null && CONVERSATION_ID.test(conversationId)
   return (

@@ -18,6 +18,8 @@ interface LocalEditsState {
   local: LocalDraft | null
   /** What they should know of edits that met others. */
   notice: string
+  /** What others have written where the person's version stands, by field. */
+  otherTexts: ReadonlyMap<string, string>
   /** The step whose form is open. */
   selectedNodeId: string | null
   /** Edits of an earlier visit are back. Before that nobody should begin others. */
@@ -49,6 +51,7 @@ export function createLocalEdits(connection: Connection, workflowId: string): Lo
   const store = createStore<LocalEditsState>()(() => ({
     local: null,
     notice: '',
+    otherTexts: new Map(),
     selectedNodeId: null,
     isRestored: false,
   }))
@@ -81,7 +84,9 @@ export function createLocalEdits(connection: Connection, workflowId: string): Lo
     left = []
     const selected = moved.renamed.get(selectedNodeId ?? '') ?? selectedNodeId
     if (selected !== selectedNodeId) store.setState({ selectedNodeId: selected })
-    setLocal(moved.local, noticeOf(moved) || (moved.local ? notice : ''))
+    const news = noticeOf(moved)
+    if (news) store.setState({ otherTexts: moved.otherTexts })
+    setLocal(moved.local, news || (moved.local ? notice : ''))
   }
 
   return {

@@ -49,6 +49,7 @@ export function moveToDraft(edits: readonly LocalDraft[], draft: WorkflowGraph):
       return {
         graph,
         conflicts: [...before.conflicts, ...met.conflicts],
+        otherTexts: new Map([...before.otherTexts, ...met.otherTexts]),
         returned: [...before.returned, ...met.returned],
         kept: [...before.kept, ...met.kept],
         renamed: new Map([...before.renamed, ...met.renamed]),
@@ -57,6 +58,7 @@ export function moveToDraft(edits: readonly LocalDraft[], draft: WorkflowGraph):
     {
       graph: draft,
       conflicts: [] as string[],
+      otherTexts: new Map<string, string>(),
       returned: [] as string[],
       kept: [] as string[],
       renamed: new Map<string, string>(),

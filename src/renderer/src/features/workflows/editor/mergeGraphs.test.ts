@@ -58,8 +58,10 @@ it('keeps an edited word and the routes that the Builder has added meanwhile', (
 
 it('names the field that both have changed, and leaves the person their words', () => {
   const mine = reword(base, 'collect', 'Collect all.')
-  const { graph, conflicts } = mergeGraphs(base, mine, reword(base, 'collect', 'Collect nothing.'))
+  const theirs = reword(base, 'collect', 'Collect nothing.')
+  const { graph, conflicts, otherTexts } = mergeGraphs(base, mine, theirs)
   expect(graph).toEqual(mine)
+  expect([...otherTexts.values()]).toEqual(['Collect nothing.'])
   expect(conflicts).toEqual(['Instructions of “Collect”'])
 })
 

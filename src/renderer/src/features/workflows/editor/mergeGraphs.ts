@@ -4,6 +4,7 @@ import {
   workflowTriggerTitle,
   withoutRoutes,
 } from '@renderer/features/workflowGraph'
+import { isRecord, textOf } from '@shared/json/records'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import { mergeChanges, type Place } from '@renderer/services/drafts/mergeChanges'
 import type { WorkflowGraph, WorkflowNode } from '@renderer/services/loomwell/workflows/graph'
@@ -14,6 +15,8 @@ import { withSoundTools } from './soundTools'
 export interface Meeting {
   /** Fields in which the person's version stands. */
   conflicts: string[]
+  /** What the others have written there, by field. */
+  otherTexts: ReadonlyMap<string, string>
   /** Steps that the person has deleted, and that are back since somebody else has changed them. */
   returned: string[]
   /** Steps that somebody else has deleted, and that stay since the person has changed them. */
@@ -86,6 +89,9 @@ export function mergeGraphs(
   return {
     graph: { ...joined, nodes },
     conflicts: [...new Set(conflicts.map((place) => nameOfPlace(place, joined)))],
+    otherTexts: new Map(
+      conflicts.map((place) => [nameOfPlace(place, joined), textAt(theirs, place)]),
+    ),
     returned: stayed.filter((id) => !ownSteps.has(id)).map(titleOf),
     kept: stayed.filter((id) => !otherSteps.has(id)).map(titleOf),
     renamed,
@@ -159,6 +165,14 @@ function goneFrom(
       .filter((id) => !others.has(id)),
   )
   return (id) => known.has(id) && !steps.has(id) && !lost.has(id)
+}
+
+/** Empty where there is no text. */
+function textAt({ nodes, ...parts }: WorkflowGraph, place: Place): string {
+  const steps = Object.fromEntries(nodes.map((node) => [node.id, node]))
+  const graph: unknown = { ...parts, nodes: steps }
+  const valueOf = (value: unknown, member: string) => (isRecord(value) ? value[member] : undefined)
+  return textOf(place.reduce(valueOf, graph)) ?? ''
 }
 
 const titleOfStep = (node: WorkflowNode | undefined, id: string) =>
