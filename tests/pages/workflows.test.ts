@@ -160,6 +160,22 @@ it('builds a workflow by chat, which is saved once and switched on', async () =>
   expect(workflow?.status).toBe('live')
 })
 
+it('lets the Builder mend a draft that cannot be read, while unsaved edits wait', async () => {
+  const page = await openWorkflows()
+  await page.getByRole('link', { name: 'Reseller price list', exact: true }).click()
+  await page.getByRole('button', { name: 'Select Write the list' }).click()
+  await page.getByLabel('Label').fill('List the prices')
+  const workflow = data.workflows.of().find(({ title }) => title === 'Reseller price list')
+  if (!workflow) throw new Error('The workflow is gone.')
+  data.workflows.write(workflow, `${workflow.draft_yaml}\n  - {`)
+  await page.getByRole('button', { name: 'Save changes' }).click()
+  await page.getByRole('region', { name: 'Invalid Workflow Draft' }).waitFor()
+  await page.getByRole('tab', { name: 'Builder', exact: true }).click()
+  await page.getByLabel('Workflow Builder message').fill('Mend it.')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Select List the prices' }).waitFor()
+})
+
 it('shows the secret of a webhook key once, and closes it only by its buttons', async () => {
   const page = await openWorkflows()
   await page.getByRole('link', { name: 'Answer warranty requests', exact: true }).first().click()

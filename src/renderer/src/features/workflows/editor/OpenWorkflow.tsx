@@ -66,6 +66,8 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
   /** The step whose form is open, also when nobody has chosen one. */
   const formNodeId = selectedNodeId ?? steps[1]?.id ?? steps[0]?.id ?? null
   const isDirty = local !== null
+  /** Agents don't see unsaved edits. Where only an agent can mend the draft, these wait for it. */
+  const isInTheWay = isDirty && view.isCurrent
 
   function show(next: 'editor' | 'log') {
     const query = new URLSearchParams(params)
@@ -116,6 +118,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
           isBusy={isBusy}
           isRestored={isRestored}
           isDirty={isDirty}
+          isInTheWay={isInTheWay}
           onPanel={setPanel}
           onChange={(graph) => {
             actions.clearError()
@@ -148,7 +151,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
             setDialog('delete')
           }}
         >
-          <AskInChat workflow={workflow} disabled={isDirty} />
+          <AskInChat workflow={workflow} disabled={isInTheWay} />
         </WorkflowHeader>
         <p className="visually-hidden" role="status">
           {announcement}
@@ -167,10 +170,10 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
             {notice}
           </FormMessage>
         )}
+        {notice && <OtherTexts texts={otherTexts} />}
         {local &&
           deletedSteps(local).map((step) => (
             <FormMessage key={step.id} className="workflow-notices" tone="neutral" role="status">
-        {notice && <OtherTexts texts={otherTexts} />}
               “{workflowNodeTitle(step)}” was deleted.{' '}
               <Button
                 variant="link"
@@ -265,9 +268,6 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
   )
 }
 
-const CONVERSATION_ID = /^[\da-f-]{36}$/i
-
-function WaysBack({ back, conversationId }: { back: string; conversationId: string | null }) {
 /** Nobody should overwrite what somebody else has written without having seen it. */
 const OtherTexts = ({ texts }: { texts: ReadonlyMap<string, string> }) => (
   <dl className="workflow-notices workflow-other-texts">
@@ -282,6 +282,9 @@ const OtherTexts = ({ texts }: { texts: ReadonlyMap<string, string> }) => (
   </dl>
 )
 
+const CONVERSATION_ID = /^[\da-f-]{36}$/i
+
+function WaysBack({ back, conversationId }: { back: string; conversationId: string | null }) {
   const { openConversation } = useChatActions()
   const isKnown = conversationId !== null && CONVERSATION_ID.test(conversationId)
   return (

@@ -29,6 +29,8 @@ interface SidePanelProps {
   /** Edits of an earlier visit are back. */
   isRestored: boolean
   isDirty: boolean
+  /** The Builder has to wait until what was edited is saved. */
+  isInTheWay: boolean
   onPanel(panel: PanelName): void
   onChange(graph: WorkflowGraph): void
   onBuilderActive(isActive: boolean): void
@@ -37,7 +39,7 @@ interface SidePanelProps {
 
 /** Beside the steps: the Builder, and the form of one of them. */
 export function SidePanel(props: SidePanelProps) {
-  const { isHidden, panel, workflow, view, protocol, isBusy, isDirty, onPanel } = props
+  const { isHidden, panel, workflow, view, protocol, isBusy, isInTheWay, onPanel } = props
   const [clearAction, setClearAction] = useState<ClearAction | null>(null)
   // What lies in a file is changed by way of the chats.
   const hasBuilder = !view.hasSourceFiles
@@ -77,7 +79,7 @@ export function SidePanel(props: SidePanelProps) {
               protocol={protocol}
               readOnly={workflow.status === 'archived'}
               isSaving={isBusy}
-              editorDirty={isDirty}
+              editorDirty={isInTheWay}
               onActiveChange={props.onBuilderActive}
               onDraftChanged={props.onDraftChanged}
               onClearActionChange={setClearAction}
