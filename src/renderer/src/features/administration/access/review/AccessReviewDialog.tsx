@@ -4,6 +4,7 @@ import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { useAccessChanges, useAccessChangesState } from '../accessChangesContext'
 import { type AccessReview, canConfirm } from '../createAccessChanges'
 import './AccessReviewDialog.css'
+import { nameWith } from './draftPreview'
 import { previewRows } from './previewRows'
 import { needsContext } from './reviewContext'
 
@@ -16,8 +17,6 @@ export function AccessReviewDialog() {
 function ReviewDialog(review: AccessReview) {
   const { cancel, checkImpact, confirm } = useAccessChanges()
   const { error, phase, preview, role, subject } = review
-  const { email, full_name } = subject.person ?? {}
-  const personLabel = full_name || email
   const isConfirming = phase === 'confirming'
   const isMissing = phase === 'blocked' || phase === 'refused'
   return (
@@ -33,14 +32,15 @@ function ReviewDialog(review: AccessReview) {
           preview,
           role,
           isMissing,
-          personLabel,
+          person: nameWith(subject.person?.full_name, subject.person?.email),
           spaceNames: subject.spaceNames,
-        }).map(({ label, from, value }, index) => (
+        }).map(({ label, from, value, detail }, index) => (
           <div key={`${index} ${label}`}>
             <dt>{label}</dt>
             <dd>
               {from !== undefined && <span>{from} → </span>}
               {from === undefined ? value || '—' : <b>{value}</b>}
+              {detail && <small>{detail}</small>}
             </dd>
           </div>
         ))}

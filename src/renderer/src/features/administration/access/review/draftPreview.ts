@@ -8,6 +8,12 @@ const isSpaceChange = having(
 )
 export type SpaceChange = Checked<typeof isSpaceChange>
 
+/** Colleagues may share a name: the address says who is meant. */
+export interface NamedPerson {
+  name: string
+  email?: string
+}
+
 /** What a change would do, as the deployment describes it. Null is what it does not say. */
 export interface DraftPreview {
   operation: string
@@ -24,7 +30,7 @@ export interface DraftPreview {
   /** Whether somebody joins or leaves the Role, and false when they are in it, or out of it, already. */
   joins: boolean
   changesMembership: boolean
-  person: string | null
+  person: NamedPerson | null
   /** False when the person may not see what the Role allows. */
   showsCapabilities: boolean
   spaceName: string | null
@@ -36,10 +42,15 @@ const orNull = <T>(check: Check<T>, value: unknown): T | null => (check(value) ?
 const recordOf = (value: unknown) => (isRecord(value) ? value : {})
 const isTexts = listOf(text)
 
-/** A person's name, else their address. */
-function namedPerson(value: unknown): string | null {
+function namedPerson(value: unknown): NamedPerson | null {
   const { display_name, email } = recordOf(value)
-  return textOf(value) || textOf(display_name) || textOf(email) || null
+  return nameWith(textOf(value) || textOf(display_name), textOf(email))
+}
+
+/** Without a name the address takes its place. */
+export function nameWith(name?: string | null, email?: string | null): NamedPerson | null {
+  if (!name) return email ? { name: email } : null
+  return email ? { name, email } : { name }
 }
 
 export function previewOf({ preview }: Pick<AccessDraft, 'preview'>): DraftPreview {

@@ -1,6 +1,6 @@
 import type { AccessRole } from '@renderer/services/loomwell/access/accessRecords'
 import { capabilityList } from '../capabilities/capabilityLabels'
-import type { DraftPreview } from './draftPreview'
+import type { DraftPreview, NamedPerson } from './draftPreview'
 import type { SpaceNames } from './reviewContext'
 
 export interface PreviewRow {
@@ -8,6 +8,8 @@ export interface PreviewRow {
   /** What it was before. */
   from?: string
   value: string
+  /** Tells apart what has the same value. */
+  detail?: string
 }
 
 interface ReviewSubject {
@@ -16,7 +18,8 @@ interface ReviewSubject {
   role: AccessRole | null
   /** The Role could not be read. */
   isMissing?: boolean
-  personLabel?: string
+  /** As they were chosen; else the deployment names them. */
+  person?: NamedPerson | null
   spaceNames?: SpaceNames
 }
 
@@ -54,13 +57,19 @@ const roleRow = ({ isMissing, role }: ReviewSubject) => ({
   value: role?.name ?? (isMissing ? MISSING : 'Loading Role…'),
 })
 
+const personRow = ({ email, name }: NamedPerson) => ({
+  label: 'Person',
+  value: name,
+  detail: email,
+})
+
 const ROWS: Readonly<Record<string, (subject: ReviewSubject) => PreviewRow[]>> = {
-  direct_space_grant_set({ preview, personLabel }) {
-    const person = personLabel ?? preview.person
+  direct_space_grant_set({ preview, ...subject }) {
+    const person = subject.person ?? preview.person
     return [
       { label: 'Change', value: 'Update direct Space access' },
       { label: 'Space', value: preview.spaceName ?? 'Space' },
-      ...(person ? [{ label: 'Person', value: person }] : []),
+      ...(person ? [personRow(person)] : []),
       change('Access', preview.from, preview.to),
     ]
   },
@@ -101,14 +110,15 @@ const ROWS: Readonly<Record<string, (subject: ReviewSubject) => PreviewRow[]>> =
     },
   ],
   role_membership_set: (subject) => {
-    const { preview, personLabel, role } = subject
+    const { preview, role } = subject
+    const person = subject.person ?? preview.person ?? { name: 'Selected person' }
     const { changesMembership, joins } = preview
     const spaces = role?.spaces.map(({ name, level }) => `${name}: ${levelName(level)}`).join('; ')
     const movement = joins ? 'Add person to Role' : 'Remove person from Role'
     return [
       { label: 'Change', value: changesMembership ? movement : 'No membership change' },
       roleRow(subject),
-      { label: 'Person', value: personLabel ?? preview.person ?? 'Selected person' },
+      personRow(person),
       { label: 'Impact', value: membershipImpact(preview) },
       ...(role && preview.showsCapabilities
         ? [{ label: 'Role capabilities', value: capabilityList(role.capabilities) }]

@@ -91,6 +91,21 @@ it.each([
       'Role Space access: Sales: Reader',
     ],
   ],
+  [
+    'which of two namesakes gets into a Space',
+    {
+      operation: 'direct_space_grant_set',
+      space_name: 'Sales',
+      person: { display_name: 'Ann Berg', email: 'ann.2@a.example' },
+      to: 'reader',
+    },
+    [
+      'Change: Update direct Space access',
+      'Space: Sales',
+      'Person: Ann Berg, ann.2@a.example',
+      'Access: None → Reader',
+    ],
+  ],
   ['something unknown', { operation: 'role_merge' }, ['Change: Access change']],
 ])('says %s', (_, preview, expected) => {
   const rows = previewRows({
@@ -99,7 +114,10 @@ it.each([
     spaceNames: { board: 'Board' },
   })
   expect(
-    rows.map(({ from, label, value }) => `${label}: ${from ? `${from} → ` : ''}${value}`),
+    rows.map(({ detail, from, label, value }) => {
+      const text = from ? `${from} → ${value}` : value
+      return `${label}: ${detail ? `${text}, ${detail}` : text}`
+    }),
   ).toEqual(expected)
 })
 
