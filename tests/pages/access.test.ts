@@ -88,6 +88,17 @@ it('keeps what somebody has changed of a Role when they press Escape or a collea
   expect(access.roles.find(({ name }) => name === 'Hiring')?.capabilities).toContain('view_usage')
 })
 
+it('opens the Role that was just made, also where the list does not show it', async () => {
+  const page = await openSection('admin', 'Roles')
+  await page.getByLabel('Filter Roles').fill('Hiring')
+  await button(page, /^Super Admin/).waitFor({ state: 'detached' })
+  await button(page, 'Create Role').click()
+  await page.getByLabel('Role name').fill('Night shift')
+  await page.keyboard.press('Enter')
+  await button(page, 'Confirm change').click()
+  await page.getByRole('heading', { name: 'Night shift' }).waitFor()
+})
+
 it('opens no review over another section than the one where somebody asked for it', async () => {
   const page = await openSection('maria', 'Spaces')
   await button(page, 'Brand').click()

@@ -9,6 +9,7 @@ import { ListRest } from '@renderer/kit/settings/ListRest'
 import type { AccessRoleSummary } from '@renderer/services/loomwell/access/accessRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { usePagedList } from '@renderer/services/pagedList'
+import { useResource } from '@renderer/services/useResource'
 import { useAccessProfile } from '../../knownAccess'
 import { useAccessChanges, useAccessChangesState } from '../accessChangesContext'
 import { useAccessPlaces } from '../places'
@@ -40,7 +41,7 @@ export function RolesPanel() {
     query,
     revision,
   })
-  useOpenCreatedRole(list.items)
+  useOpenCreatedRole()
   const superAdmin = list.items.find(isSuperAdminRole)
   /** Shown until somebody chooses another one, whatever the list is filtered for. */
   const [firstId, setFirstId] = useState<string | null>(null)
@@ -102,14 +103,19 @@ export function RolesPanel() {
   )
 }
 
-/** Opens the Role that has just been made, as soon as the list has it. */
-function useOpenCreatedRole(items: readonly AccessRoleSummary[]) {
+/** Opens the Role that has just been made. The list may be filtered, or have it on a later page. */
+function useOpenCreatedRole() {
+  const api = useAccessApi()
   const { roles: place } = useAccessPlaces()
+  const hasChosen = useStore(place, ({ roleId }) => roleId !== null)
   const command = useAccessChangesState(({ lastChange }) => lastChange?.command)
-  const createdId =
-    command?.kind === 'role_create' && items.find(({ name }) => name === command.name)?.id
+  const name = command?.kind === 'role_create' && !hasChosen ? command.name : null
+  const { data: found } = useResource(name === null ? null : () => api.listRoles({ q: name }), {
+    key: name,
+  })
+  const createdId = found?.items.find((role) => role.name === name)?.id
   useEffect(() => {
-    if (createdId && place.getState().roleId === null) place.setState({ roleId: createdId })
+    if (createdId) place.setState({ roleId: createdId })
   }, [createdId, place])
 }
 
