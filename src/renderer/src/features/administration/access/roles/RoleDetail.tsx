@@ -9,7 +9,6 @@ import { useAccessProfile } from '../../knownAccess'
 import { RoleCapabilities } from '../capabilities/CapabilitiesPanel'
 import { type RoleTab, useAccessPlaces } from '../places'
 import { useProposal } from '../useProposal'
-import { noEdits, type RoleSection } from './roleEdits'
 import { AccessError } from '../AccessError'
 import { RoleMembersTab } from './RoleMembersTab'
 import { RoleNameDialog } from './RoleNameDialog'
@@ -108,7 +107,7 @@ function RoleHeader({ role, mayDefine }: { role: AccessRole; mayDefine: boolean 
 }
 
 function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole }) {
-  const { capabilities, revision } = useAccessProfile()
+  const { capabilities } = useAccessProfile()
   const { roles: place } = useAccessPlaces()
   const wanted = useStore(place, ({ tab }) => tab)
   const { completenessError, mayDefine, seesCapabilities } = detail
@@ -118,7 +117,6 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
   ]
   if (seesCapabilities) tabs.unshift({ value: 'capabilities', label: 'Capabilities' })
   const tab = wanted === 'capabilities' && !seesCapabilities ? 'spaces' : wanted
-  const edit = (section: RoleSection) => place.setState({ edits: noEdits(role, revision, section) })
   const isReadOnly = !mayDefine && !completenessError && !detail.suppliesOwnAuthority && detail.own
 
   return (
@@ -132,13 +130,13 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
           {tab === 'capabilities' && capabilities.includes('manage_roles') && !role.fixed && (
             <Button
               disabled={!mayDefine || !detail.catalogue?.length}
-              onClick={() => edit('capabilities')}
+              onClick={() => review.begin('capabilities')}
             >
               Edit capabilities
             </Button>
           )}
           {tab === 'spaces' && (
-            <Button disabled={!mayDefine || review.isBusy} onClick={() => edit('spaces')}>
+            <Button disabled={!mayDefine || review.isBusy} onClick={() => review.begin('spaces')}>
               Edit Space access
             </Button>
           )}

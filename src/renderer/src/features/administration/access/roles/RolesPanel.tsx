@@ -86,7 +86,8 @@ export function RolesPanel() {
           seesCapabilities={detail.seesCapabilities}
           onChoose={() => {
             cancel()
-            place.setState({ roleId: each.id, tab: 'capabilities', edits: null })
+            review.discard()
+            place.setState({ roleId: each.id, tab: 'capabilities' })
           }}
         />
       ))}

@@ -6,7 +6,7 @@ import { useAccessPlaces } from '../places'
 import { loadCompleteRole } from '../review/completeRole'
 import { useAccessApi } from '../useAccessApi'
 import { useProposal } from '../useProposal'
-import { areEditsAllowed, type RoleEdits, withEdits } from './roleEdits'
+import { areEditsAllowed, noEdits, type RoleEdits, type RoleSection, withEdits } from './roleEdits'
 
 /** Has what somebody has changed of a Role reviewed, also when access has changed under their hands. */
 export function useRoleReview(role: AccessRole | null, edits: RoleEdits | null) {
@@ -16,12 +16,21 @@ export function useRoleReview(role: AccessRole | null, edits: RoleEdits | null) 
   const { roles: place } = useAccessPlaces()
   const { propose, isPreparing, error, setError } = useProposal()
   const [isChecking, setIsChecking] = useState(false)
-  const discard = () => place.setState({ edits: null })
+  /** The access revision at which somebody has last asked for a review. */
+  const [askedAt, setAskedAt] = useState(revision)
+  const isStale = edits !== null && edits.baseRevision !== revision
+
+  function setEdits(next: RoleEdits | null) {
+    setError('')
+    place.setState({ edits: next })
+  }
+  const discard = () => setEdits(null)
 
   /** Edits stay until the deployment says that they are no longer allowed: a lost connection costs nothing. */
   async function recheck() {
     if (!edits || isChecking) return
     setIsChecking(true)
+    setAskedAt(revision)
     setError('')
     try {
       const [own, current] = await Promise.all([
@@ -54,18 +63,21 @@ export function useRoleReview(role: AccessRole | null, edits: RoleEdits | null) 
       }),
     }
     const spaceNames = Object.fromEntries(spaces.map(({ name, space_id }) => [space_id, name]))
+    setAskedAt(revision)
     propose((changes) => changes.propose(command, revision, { spaceNames, onApplied: discard }))
   }
 
   return {
+    begin: (section: RoleSection) => role && setEdits(noEdits(role, revision, section)),
     propose: proposeEdits,
     discard,
     recheck: () => void recheck(),
     baseRevision: edits?.baseRevision ?? revision,
-    isStale: edits !== null && edits.baseRevision !== revision,
+    isStale,
     isBusy: isPreparing || isChecking,
     revision,
-    error,
+    // Once it is known that access has changed, nothing else has to be said about a review from before.
+    error: isStale && askedAt !== revision ? '' : error,
   }
 }
 
