@@ -57,8 +57,17 @@ export function RoleSpacesDialog(props: RoleSpacesDialogProps) {
       className="role-spaces-dialog"
       onClose={isBusy ? () => {} : review.discard}
     >
-      <RoleEditsNotice {...review} />
-      <SearchField autoFocus label="Search Spaces" value={query} onChange={setQuery} />
+      <RoleEditsNotice
+        {...review}
+        text="Pending edits need a re-review against current access before they can be submitted."
+      />
+      <SearchField
+        autoFocus
+        label="Search Spaces"
+        clearLabel="Clear Space search"
+        value={query}
+        onChange={setQuery}
+      />
       <ul aria-busy={list.isLoading}>
         {rows.map(([id, name]) => (
           <SpaceGrant

@@ -36,6 +36,7 @@ export function RoleSpacesTab({ role, detail, review }: RoleSpacesTabProps) {
       <div className="settings-list-tools">
         <SearchField
           label="Filter selected Spaces"
+          clearLabel="Clear selected Spaces filter"
           value={filter}
           onChange={(text) => {
             setFilter(text)
