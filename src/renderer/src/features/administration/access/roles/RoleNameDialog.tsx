@@ -6,6 +6,7 @@ import { SearchField } from '@renderer/kit/controls/SearchField'
 import { TextField } from '@renderer/kit/controls/TextField'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PageTurner } from '@renderer/kit/settings/PageTurner'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import type { AccessSpace } from '@renderer/services/loomwell/access/accessRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { usePagedList } from '@renderer/services/pagedList'
@@ -29,11 +30,14 @@ export function RoleNameDialog(props: RoleNameDialogProps) {
   const [scope, setScope] = useState<readonly AccessSpace[]>([])
   const title = name === undefined ? 'Create Role' : 'Rename Role'
   const newName = typed.trim()
-  const isReady = newName !== '' && newName !== name && (!requireScope || scope.length > 0)
+  const isChanged = newName !== name
+  const problem = newName
+    ? requireScope && scope.length === 0 && 'Choose at least one Space first'
+    : 'Enter a name first'
 
   function submit(event: FormEvent) {
     event.preventDefault()
-    if (isReady && !isBusy)
+    if (isChanged && !problem && !isBusy)
       onReview(
         newName,
         scope.map(({ id }) => id),
@@ -58,9 +62,9 @@ export function RoleNameDialog(props: RoleNameDialogProps) {
           <Button disabled={isBusy} onClick={onClose}>
             Cancel
           </Button>
-          <Button type="submit" variant="primary" loading={isBusy} disabled={!isReady}>
+          <SaveButton type="submit" isSaving={isBusy} isChanged={isChanged} problem={problem}>
             Review Role
-          </Button>
+          </SaveButton>
         </footer>
       </form>
     </AppModal>
