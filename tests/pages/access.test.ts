@@ -177,3 +177,16 @@ it('reads the security log again when the same filters are applied once more', a
     await expect.poll(reads).toBe(count)
   }
 })
+
+it('knows what somebody may do in a Space that has been shared with more people than a page lists', async () => {
+  const { data, origin } = site.deployment
+  await fetch(`${origin}/_test/crowd`, { method: 'POST' })
+  const brand = data.knowledge.spaces.find(({ name }) => name === 'Brand')
+  const crowd = data.people.slice(-120)
+  brand?.members.push(...crowd.map(({ id }) => ({ user_id: id, role: 'reader' as const })))
+  const page = await openSection('maria', 'Spaces')
+  await button(page, 'Brand').click()
+  await page.getByLabel('Find people by name or email').fill(crowd.at(-1)?.email ?? '')
+  await page.getByText('Direct reader').waitFor()
+  await button(page, 'Remove').waitFor()
+})

@@ -1,9 +1,9 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { Select } from '@renderer/kit/controls/Select'
 import { Spinner } from '@renderer/kit/controls/Spinner'
-import { ListRest } from '@renderer/kit/settings/ListRest'
+import { ListRest, ReadFailure } from '@renderer/kit/settings/ListRest'
 import { PersonRow } from '@renderer/kit/settings/PersonRow'
 import type {
   AccessPerson,
@@ -117,6 +117,7 @@ function grantedPerson(change: LastChange | null, spaceId: string, revision: num
 function FoundPeople({ direct, query, ...access }: PeopleProps & { query: string }) {
   const api = useAccessApi()
   const { assignments } = access
+  const { error, isLoading, loadMore } = assignments
   const found = usePagedList((page) => api.listPeople(page), { idOf: ({ id }) => id, query })
   const people = found.items
     .filter(({ subject_id }) => subject_id)
@@ -130,6 +131,11 @@ function FoundPeople({ direct, query, ...access }: PeopleProps & { query: string
         isUnknown: !known && assignments.nextOffset !== null,
       }
     })
+  const hasUnknown = people.some(({ isUnknown }) => isUnknown)
+  useEffect(() => {
+    if (hasUnknown && !isLoading && !error) loadMore()
+  }, [hasUnknown, isLoading, error, loadMore])
+
   return (
     <>
       <PeopleRows {...access} people={people} isLoading={found.isLoading} />
@@ -147,6 +153,13 @@ function FoundPeople({ direct, query, ...access }: PeopleProps & { query: string
         onLoadMore={found.loadMore}
         onRetry={found.refresh}
       />
+      {hasUnknown && error && (
+        <ReadFailure
+          text={formatLoomwellError(error)}
+          retry="Retry Space access"
+          onRetry={assignments.refresh}
+        />
+      )}
     </>
   )
 }
