@@ -178,14 +178,18 @@ it('reads the security log again when the same filters are applied once more', a
   }
 })
 
-it('knows what somebody may do in a Space that has been shared with more people than a page lists', async () => {
+it('finds everybody who gets into a Space that is shared with more people and Roles than a page lists', async () => {
   const { data, origin } = site.deployment
   await fetch(`${origin}/_test/crowd`, { method: 'POST' })
   const brand = data.knowledge.spaces.find(({ name }) => name === 'Brand')
+  for (const { spaces } of data.access.roles) spaces[brand?.id ?? ''] = 'reader'
   const crowd = data.people.slice(-120)
   brand?.members.push(...crowd.map(({ id }) => ({ user_id: id, role: 'reader' as const })))
   const page = await openSection('maria', 'Spaces')
   await button(page, 'Brand').click()
+  await page.getByText('No direct people access on this page.').waitFor()
+  await button(page, 'Load more assignments').click()
+  await page.getByLabel('Direct access for Maria Lindqvist').waitFor()
   await page.getByLabel('Find people by name or email').fill(crowd.at(-1)?.email ?? '')
   await page.getByText('Direct reader').waitFor()
   await button(page, 'Remove').waitFor()

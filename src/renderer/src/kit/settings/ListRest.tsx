@@ -25,17 +25,19 @@ interface ListRestProps {
 
 /** What follows the rows of a list: the shape of those that come, the way to more, or why there are none. */
 export function ListRest(props: ListRestProps) {
-  const { isLoading, isAnswered, hasItems, error, texts, hasMore, onLoadMore, onRetry } = props
+  const { isLoading, isAnswered, hasItems, error, texts, onLoadMore, onRetry } = props
+  /** Also without rows: those of another kind may have filled the pages so far. */
+  const hasMore = props.hasMore && isAnswered && texts.more
   return (
     <>
       {error && <ReadFailure text={error} {...texts} onRetry={onRetry} />}
-      {isLoading && !hasItems && !error && <LoadingRows text={texts.loading} />}
+      {isLoading && !hasItems && !hasMore && !error && <LoadingRows text={texts.loading} />}
       {isAnswered && !isLoading && !hasItems && !error && (
         <p className="settings-empty" role="status">
           {texts.empty}
         </p>
       )}
-      {hasMore && hasItems && texts.more && (
+      {hasMore && (
         <Button className="settings-list-more" loading={isLoading} onClick={onLoadMore}>
           {texts.more}
         </Button>
