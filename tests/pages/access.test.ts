@@ -88,6 +88,29 @@ it('keeps what somebody has changed of a Role when they press Escape or a collea
   expect(access.roles.find(({ name }) => name === 'Hiring')?.capabilities).toContain('view_usage')
 })
 
+it('keeps what somebody was typing when access changes while their machine is asleep', async () => {
+  const { data, sockets, traffic } = site.deployment
+  const page = await openSection('admin', 'Roles')
+  await button(page, /^Hiring/).click()
+  await page.getByRole('tab', { name: 'Members' }).click()
+  await button(page, 'Add people').click()
+  const search = page.getByRole('textbox', { name: 'Search people to add' })
+  await search.fill('Tom')
+  sockets.refuse(100)
+  sockets.drop(1006)
+  const [maria] = data.people
+  if (maria) data.access.changed(maria, 'access.role_update')
+  const reads = () => traffic.to('GET', '/v1/access/me').length
+  const before = reads()
+  await page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`)
+  // Once when the window comes back, and once more for the new state of access.
+  await expect.poll(reads).toBe(before + 2)
+  sockets.refuse(0)
+  expect(await search.inputValue()).toBe('Tom')
+  await button(page, 'Review addition').click()
+  await page.getByRole('dialog', { name: 'Review access changes' }).waitFor()
+})
+
 it('opens the Role that was just made, also where the list does not show it', async () => {
   const page = await openSection('admin', 'Roles')
   await page.getByLabel('Filter Roles').fill('Hiring')

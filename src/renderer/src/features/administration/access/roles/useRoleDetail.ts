@@ -1,9 +1,11 @@
+import { useEffect } from 'react'
 import { useStore } from 'zustand'
+import { useAccess } from '@renderer/features/access'
 import type { AccessRole } from '@renderer/services/loomwell/access/accessRecords'
 import { useResource } from '@renderer/services/useResource'
 import { useAccessProfile } from '../../knownAccess'
 import { useAccessPlaces } from '../places'
-import { loadCompleteRole } from '../review/completeRole'
+import { AccessRevisionChangedError, loadCompleteRole } from '../review/completeRole'
 import { useAccessApi } from '../useAccessApi'
 import { canChangeMembers, canEditRoleDefinition, suppliesOwnAuthority } from './roleAuthority'
 import { withEdits } from './roleEdits'
@@ -26,10 +28,12 @@ export function useRoleDetail(roleId: string | null) {
       : async () => ({ role: await loadCompleteRole(api, roleId, revision), revision }),
     { key: roleId, revision },
   )
+  const isOvertaken = useRefreshWhenOvertaken(complete.error)
   const own = useResource(api.getOwnAccess, { revision })
   const catalogue = useResource(seesCapabilities ? api.listCapabilities : null)
 
-  const proven = complete.error ? null : complete.data
+  const completenessError = isOvertaken && complete.data ? null : complete.error
+  const proven = completenessError ? null : complete.data
   /** False while the Role is read again after a change of access, by which the person keeps their rights to it. */
   const isCurrent = proven?.revision === revision
   const role: AccessRole | null = proven && isCurrent ? proven.role : seen.data
@@ -50,11 +54,23 @@ export function useRoleDetail(roleId: string | null) {
       role !== null && own.data !== null && suppliesOwnAuthority(role, own.data),
     error: seen.error ?? own.error ?? catalogue.error,
     /** Why the Role cannot be changed although it can be seen. */
-    completenessError: complete.error,
+    completenessError,
     refresh() {
       for (const resource of [seen, complete, own, catalogue]) void resource.refresh()
     },
   }
+}
+
+/**
+ * Somebody else has changed access, and no event has told it, for instance because this machine was asleep. Whatever
+ * is known of a Role holds until it is read again: nobody loses a dialog in which they were typing.
+ */
+function useRefreshWhenOvertaken(error: Error | null): boolean {
+  const { refreshAccessProfile } = useAccess()
+  useEffect(() => {
+    if (error instanceof AccessRevisionChangedError) refreshAccessProfile()
+  }, [error, refreshAccessProfile])
+  return error instanceof AccessRevisionChangedError
 }
 
 export type RoleDetailState = ReturnType<typeof useRoleDetail>
