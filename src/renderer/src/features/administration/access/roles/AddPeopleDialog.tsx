@@ -10,6 +10,9 @@ import { usePagedList } from '@renderer/services/pagedList'
 import { useAccessApi } from '../useAccessApi'
 import './RoleDialogs.css'
 
+/** Why the buttons of somebody's own row are off. */
+export const OWN_MEMBERSHIP = 'You cannot change your own membership of this Role.'
+
 interface AddPeopleDialogProps {
   roleName: string
   isBlocked(subjectId: string): boolean
@@ -27,6 +30,10 @@ export function AddPeopleDialog(props: AddPeopleDialogProps) {
     { idOf: ({ id }) => id, query },
   )
   const hasSearched = people.shown.q.trim() !== ''
+  const found = people.items.flatMap(({ subject_id, ...person }) =>
+    // Whoever has no identity in the management of access can have no Role.
+    subject_id ? [{ ...person, subject_id }] : [],
+  )
 
   function search(event: FormEvent) {
     event.preventDefault()
@@ -58,9 +65,15 @@ export function AddPeopleDialog(props: AddPeopleDialogProps) {
         </Button>
       </form>
       <ul className="settings-rows" aria-label="People" aria-busy={people.isLoading}>
-        {people.items.map((person) => (
+        {found.map(({ subject_id, ...person }) => (
           <PersonRow key={person.id} name={person.full_name} email={person.email}>
-            <AddButton person={person} isBlocked={isBlocked} onChoose={onChoose} />
+            <Button
+              disabled={isBlocked(subject_id)}
+              title={isBlocked(subject_id) ? OWN_MEMBERSHIP : undefined}
+              onClick={() => onChoose(person, subject_id)}
+            >
+              Review addition
+            </Button>
           </PersonRow>
         ))}
       </ul>
@@ -68,7 +81,7 @@ export function AddPeopleDialog(props: AddPeopleDialogProps) {
         {...people}
         isLoading={people.isLoading && query.trim() !== ''}
         error={people.error && formatLoomwellError(people.error)}
-        hasItems={people.items.length > 0 || !hasSearched}
+        hasItems={found.length > 0 || !hasSearched}
         hasMore={people.nextOffset !== null}
         texts={{
           loading: 'Searching people…',
@@ -79,21 +92,5 @@ export function AddPeopleDialog(props: AddPeopleDialogProps) {
         onRetry={people.refresh}
       />
     </AppModal>
-  )
-}
-
-function AddButton({
-  person,
-  isBlocked,
-  onChoose,
-}: Pick<AddPeopleDialogProps, 'isBlocked' | 'onChoose'> & { person: AccessPerson }) {
-  const { subject_id } = person
-  return (
-    <Button
-      disabled={!subject_id || isBlocked(subject_id)}
-      onClick={() => subject_id && onChoose(person, subject_id)}
-    >
-      Review addition
-    </Button>
   )
 }

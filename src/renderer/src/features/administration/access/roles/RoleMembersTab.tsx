@@ -18,7 +18,7 @@ import { AccessError } from '../AccessError'
 import type { LastChange } from '../createAccessChanges'
 import { useAccessApi } from '../useAccessApi'
 import { useProposal } from '../useProposal'
-import { AddPeopleDialog } from './AddPeopleDialog'
+import { AddPeopleDialog, OWN_MEMBERSHIP } from './AddPeopleDialog'
 import { isSuperAdmin } from './roleAuthority'
 import type { RoleDetailState } from './useRoleDetail'
 
@@ -123,6 +123,7 @@ export function RoleMembersTab({ role, detail }: RoleMembersTabProps) {
                 variant="ghost"
                 loading={pressed === member.subject_id}
                 disabled={isPreparing || isBlocked(member.subject_id)}
+                title={isBlocked(member.subject_id) ? OWN_MEMBERSHIP : undefined}
                 onClick={() => change(member, member.subject_id, false)}
               >
                 Remove
