@@ -92,7 +92,8 @@ const ROWS: Readonly<Record<string, (subject: ReviewSubject) => PreviewRow[]>> =
         label: 'Impact',
         value: impactOf(
           subject,
-          (count) => `${count} current members. Changes apply to all current and future members.`,
+          (count) =>
+            `${count} current ${count === 1 ? 'member' : 'members'}. Changes apply to all current and future members.`,
         ),
       },
     ]
@@ -105,7 +106,7 @@ const ROWS: Readonly<Record<string, (subject: ReviewSubject) => PreviewRow[]>> =
       value: impactOf(
         subject,
         (count) =>
-          `${count} current members lose this Role bundle. The Role can no longer be assigned.`,
+          `${count} current ${count === 1 ? 'member loses' : 'members lose'} this Role bundle. The Role can no longer be assigned.`,
       ),
     },
   ],

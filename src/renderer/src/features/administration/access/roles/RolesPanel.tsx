@@ -130,8 +130,10 @@ interface RoleCardProps {
 function RoleCard({ role, isChosen, seesCapabilities, onChoose }: RoleCardProps) {
   const { capability_count, default_key, fixed, name, space_count } = role
   const counts = [
-    seesCapabilities && typeof capability_count === 'number' && `${capability_count} capabilities`,
-    `${space_count ?? 0} Spaces`,
+    seesCapabilities &&
+      typeof capability_count === 'number' &&
+      `${capability_count} ${capability_count === 1 ? 'capability' : 'capabilities'}`,
+    `${space_count ?? 0} ${space_count === 1 ? 'Space' : 'Spaces'}`,
   ]
   return (
     <ListItemCard selected={isChosen} tooltip={name} onSelect={onChoose}>
