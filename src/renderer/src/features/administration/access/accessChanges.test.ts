@@ -167,6 +167,32 @@ it.each([
   expect(changes.store.getState()).toMatchObject({ review: null, isUnresolved: false })
 })
 
+it('brings a change up to date that a colleague has overtaken, or that ran out', async () => {
+  settings.accessDraftSeconds = 60
+  const before = data.access.revision()
+  await propose(membership('Hiring', 'maria', true))
+  data.access.changed(data.person(personId('maria')), 'access.role_update')
+  await changes.confirm()
+  await changes.reviewAgain()
+  await expect.poll(() => review()?.phase).toBe('ready')
+  await clock.advance(61_000)
+  await changes.reviewAgain()
+  await expect.poll(() => review()?.phase).toBe('ready')
+  await changes.confirm()
+  expect([review(), data.access.revision()]).toEqual([null, before + 2])
+
+  // What was chosen from a list that has changed meanwhile is looked at again where it was chosen.
+  await propose({ kind: 'role_update', role_id: role('Hiring').id, capabilities: [] })
+  data.access.changed(data.person(personId('maria')), 'access.role_update')
+  await changes.confirm()
+  const drafts = traffic.to('POST', '/v1/access/drafts').length
+  await changes.reviewAgain()
+  expect([review()?.phase, traffic.to('POST', '/v1/access/drafts').length]).toEqual([
+    'refused',
+    drafts,
+  ])
+})
+
 it('tells how a change ended to people who have left, and keeps a refusal for their return', async () => {
   const messages = () => toasts.getToasts().map(({ message }) => message)
   await propose(grant())

@@ -34,6 +34,9 @@ export interface ChangeSubject {
   onApplied?(): void
 }
 
+/** Says what is to be changed, for access as it is at a revision. */
+type PrepareCommand = (revision: number) => Promise<AccessCommand>
+
 /** A change that waits for a yes, or for the deployment to carry it out. */
 export interface AccessReview {
   draft: AccessDraft
@@ -41,6 +44,8 @@ export interface AccessReview {
   subject: ChangeSubject
   /** Null for a change from before the page was loaded. */
   command: AccessCommand | null
+  /** Prepares the same change anew. Null where that would undo what others have changed. */
+  renew: PrepareCommand | null
   role: AccessRole | null
   /** "refused" is a change that can no longer be carried out. */
   phase: 'checking' | 'ready' | 'blocked' | 'confirming' | 'refused'
@@ -91,6 +96,8 @@ export interface AccessChanges {
     subject?: ChangeSubject,
   ): Promise<void>
   checkImpact(): Promise<void>
+  /** Opens the same change again for access as it is now: a colleague was faster, or it has run out. */
+  reviewAgain(): Promise<void>
   confirm(): Promise<void>
   /** Closes the review, or ends its preparation, whatever the deployment says to it. */
   cancel(): void
@@ -159,10 +166,15 @@ export function createAccessChanges(
     noteUnresolved()
   }
 
-  function open(draft: AccessDraft, command: AccessCommand | null, subject: ChangeSubject = {}) {
+  function open(
+    draft: AccessDraft,
+    command: AccessCommand | null,
+    subject: ChangeSubject = {},
+    renew: PrepareCommand | null = null,
+  ) {
     const signal = reviews(session.signal)
     const preview = previewOf(draft)
-    const review = { draft, preview, command, subject, role: null, error: null }
+    const review = { draft, preview, command, renew, subject, role: null, error: null }
     store.setState({
       isPreparing: false,
       review: { ...review, phase: 'checking', isExpired: false, wasSent: false },
@@ -216,25 +228,46 @@ export function createAccessChanges(
   }
 
   async function prepare(
-    commandFor: () => Promise<AccessCommand>,
+    commandFor: PrepareCommand,
     revision: number,
     subject?: ChangeSubject,
+    renew: PrepareCommand | null = commandFor,
   ) {
     const { isPreparing, review } = store.getState()
     if (isPreparing || review) return
     const signal = reviews(session.signal)
     store.setState({ isPreparing: true })
     try {
-      confirmations.assertNonePending()
-      const command = await limited(commandFor)
-      const draft = await limited(() => api.prepareDraft(revision, command))
+      const { command, draft } = await prepareDraft(commandFor, revision)
       if (signal.aborted) discard(draft)
-      else open(draft, command, subject)
+      else open(draft, command, subject, renew)
     } catch (failure) {
       if (isAboutOldAccess(failure)) onAccessChanged()
       if (signal.aborted) return
       store.setState({ isPreparing: false })
       throw failure
+    }
+  }
+
+  async function prepareDraft(commandFor: PrepareCommand, revision: number) {
+    confirmations.assertNonePending()
+    const command = await limited(() => commandFor(revision))
+    return { command, draft: await limited(() => api.prepareDraft(revision, command)) }
+  }
+
+  async function reviewAgain() {
+    const { review } = store.getState()
+    if (!review?.renew || !canReviewAgain(review)) return
+    const { draft: old, renew, subject } = review
+    const isShown = () => store.getState().review?.draft === old
+    show({ phase: 'checking', error: null })
+    try {
+      const { revision } = await limited(api.getProfile)
+      const { command, draft } = await prepareDraft(renew, revision)
+      discard(isShown() ? old : draft)
+      if (isShown()) open(draft, command, subject, renew)
+    } catch (failure) {
+      if (isShown()) show({ phase: 'refused', error: wordsOf(failure) })
     }
   }
 
@@ -342,13 +375,15 @@ export function createAccessChanges(
       onAccessChanged = refresh
       return leave
     },
-    propose: (command, revision, subject) =>
-      'role_id' in command
-        ? prepare(() => completeRole(command.role_id, () => command, revision), revision, subject)
-        : prepare(async () => command, revision, subject),
+    propose(command, revision, subject) {
+      const commandFor: PrepareCommand = async (current) =>
+        'role_id' in command ? completeRole(command.role_id, () => command, current) : command
+      return prepare(commandFor, revision, subject, replacesLists(command) ? null : commandFor)
+    },
     proposeForRole: (roleId, commandFor, revision, subject) =>
-      prepare(() => completeRole(roleId, commandFor, revision), revision, subject),
+      prepare((current) => completeRole(roleId, commandFor, current), revision, subject),
     checkImpact,
+    reviewAgain,
     confirm,
     cancel,
     resolve,
@@ -370,6 +405,14 @@ export const accessChangesOf = onePerConnection(createAccessChanges)
 /** One that was sent may have been carried out before it ran out. */
 export const canConfirm = ({ isExpired, phase, wasSent }: AccessReview): boolean =>
   phase === 'ready' && (wasSent || !isExpired)
+
+/** Not while it may still take effect. */
+export const canReviewAgain = ({ isExpired, phase, renew, wasSent }: AccessReview): boolean =>
+  renew !== null && (phase === 'refused' || (phase === 'ready' && isExpired && !wasSent))
+
+/** All that a Role gives, as somebody saw it: sent again it would take away what a colleague has added. */
+const replacesLists = (command: AccessCommand) =>
+  command.kind === 'role_update' && Boolean(command.capabilities ?? command.spaces)
 
 const UNRESOLVED =
   'Confirmation status remains unresolved. No access details are retained here. Check again when your current authority can be verified.'

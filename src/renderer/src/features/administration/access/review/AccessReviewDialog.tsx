@@ -2,7 +2,7 @@ import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { useAccessChanges, useAccessChangesState } from '../accessChangesContext'
-import { type AccessReview, canConfirm } from '../createAccessChanges'
+import { type AccessReview, canConfirm, canReviewAgain } from '../createAccessChanges'
 import './AccessReviewDialog.css'
 import { nameWith } from './draftPreview'
 import { previewRows } from './previewRows'
@@ -15,7 +15,7 @@ export function AccessReviewDialog() {
 }
 
 function ReviewDialog(review: AccessReview) {
-  const { cancel, checkImpact, confirm } = useAccessChanges()
+  const { cancel, checkImpact, confirm, reviewAgain } = useAccessChanges()
   const { error, phase, preview, role, subject } = review
   const isConfirming = phase === 'confirming'
   const isMissing = phase === 'blocked' || phase === 'refused'
@@ -51,6 +51,7 @@ function ReviewDialog(review: AccessReview) {
         {phase === 'blocked' && needsContext(preview) && (
           <Button onClick={() => void checkImpact()}>Retry impact check</Button>
         )}
+        {canReviewAgain(review) && <Button onClick={() => void reviewAgain()}>Review again</Button>}
         <Button disabled={isConfirming} onClick={cancel}>
           Cancel
         </Button>
