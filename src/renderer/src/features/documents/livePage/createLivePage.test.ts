@@ -207,6 +207,18 @@ it('writes only when asked without live sync, and offers the rest to whoever com
   expect(state().leftOver).toHaveLength(1)
 })
 
+it('has nothing left to save without live sync when a change is taken back, or told again once it is stored', async () => {
+  const { change, state, session } = await open({ isLive: false })
+  change('One', 'ONE')
+  expect(state().isDirty).toBe(true)
+  change('ONE', 'One')
+  expect(state().isDirty).toBe(false)
+  change('Two', 'TWO', 'lw:dirty')
+  await session.save()
+  change('TWO', 'TWO')
+  expect([state().isDirty, node().content]).toEqual([false, PAGE.replace('Two', 'TWO')])
+})
+
 it('hears the last letter typed into a frame that is already being replaced', async () => {
   const { change, session, page, loaded } = await open()
   change('One', 'One a', 'lw:dirty')

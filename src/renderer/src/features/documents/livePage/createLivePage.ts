@@ -68,7 +68,8 @@ export function createLivePage(session: SaveSession, onLost = () => {}): LivePag
       if (isSettled && writer && !writer()) onLost()
       // A card on its way from one list to the other is in neither. A frame that is replaced settles nothing any more.
       session.setAutomatic(isLive && (isSettled || loaded !== page))
-      if (behind === null) session.edit(shown)
+      // Somebody may have taken back what they did, or have stored it by now: then nothing is unsaved.
+      if (behind === null) session.edit(isSettled ? shown() : shown)
       else {
         session.editBehind(shown(), behind)
         behind = shown()
