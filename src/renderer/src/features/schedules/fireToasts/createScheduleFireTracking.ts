@@ -37,6 +37,8 @@ interface TrackingPorts {
 export function createScheduleFireTracking({ clock, toast, openConversation }: TrackingPorts) {
   const seen = new Set<string>()
   let started: readonly StartedRun[] = []
+  /** All that were shown; most of them have left by themselves. */
+  const toastIds = new Set<string>()
 
   const view = (conversationId: string): ToastAction => ({
     label: 'View',
@@ -66,6 +68,7 @@ export function createScheduleFireTracking({ clock, toast, openConversation }: T
     const toastId = toast.loading(`${title} started`, {
       ...(conversationId && { action: view(conversationId) }),
     })
+    toastIds.add(toastId)
     const stopWaiting = clock.after(PENDING_HANG_MS, () => {
       end(run)
       toast.update(toastId, { variant: 'info', duration: HANG_FALLBACK_TOAST_MS })
@@ -95,11 +98,11 @@ export function createScheduleFireTracking({ clock, toast, openConversation }: T
       if (type === 'schedule.fired') onFired(payload)
       if (type === 'notification.received') onNotification(payload)
     },
-    dismissAllPending() {
-      for (const run of started) {
-        end(run)
-        toast.dismiss(run.toastId)
-      }
+    /** Whoever comes next must not read what the schedules of somebody else have found. */
+    dismissAll() {
+      started.forEach(end)
+      toastIds.forEach(toast.dismiss)
+      toastIds.clear()
     },
   }
 }

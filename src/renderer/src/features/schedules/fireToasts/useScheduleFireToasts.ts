@@ -22,7 +22,7 @@ export function useScheduleFireToasts(
     const unsubscribe = connection?.events.onNotificationFrame(tracking.handleFrame)
     return () => {
       unsubscribe?.()
-      tracking.dismissAllPending()
+      tracking.dismissAll()
     }
   }, [connection, tracking])
 }
