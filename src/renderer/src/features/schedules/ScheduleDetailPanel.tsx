@@ -4,7 +4,7 @@ import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
 import {
-  describeScheduleCadence,
+  describeScheduleInZone,
   formatScheduleDateTime,
 } from '@renderer/services/loomwell/schedules/scheduleText'
 import './ScheduleDetailPanel.css'
@@ -29,9 +29,7 @@ export function ScheduleDetailPanel(props: ScheduleDetailPanelProps) {
       <header>
         <div>
           <h2>{title}</h2>
-          <p>
-            {describeScheduleCadence(kind, recurrence, next_run)} · {timezone}
-          </p>
+          <p>{describeScheduleInZone(kind, recurrence, next_run, timezone)}</p>
         </div>
         <Tool label="Edit schedule" isBusy={isBusy} onPress={onEdit}>
           <Pencil />
@@ -48,17 +46,30 @@ export function ScheduleDetailPanel(props: ScheduleDetailPanelProps) {
       </header>
       {error && <FormMessage role="alert">{error}</FormMessage>}
       <dl className="schedule-runs">
-        <div>
-          <dt>Next run</dt>
-          <dd>{OVER[status] ?? formatScheduleDateTime(next_run)}</dd>
-        </div>
-        <div>
-          <dt>Last run</dt>
-          <dd>{formatScheduleDateTime(last_run_at)}</dd>
-        </div>
+        <Run label="Next run" time={next_run} over={OVER[status]} timezone={timezone} />
+        <Run label="Last run" time={last_run_at} timezone={timezone} />
       </dl>
       <h3>Instructions</h3>
       <MarkdownMessage text={prompt} preserveSourceText />
+    </div>
+  )
+}
+
+interface RunProps {
+  label: string
+  time: Schedule['next_run']
+  /** In place of a time that will not come. */
+  over?: string
+  timezone: string
+}
+
+/** By the clocks of this computer, and says so where the schedule goes by others. */
+function Run({ label, time, over, timezone }: RunProps) {
+  const isElsewhere = timezone !== Intl.DateTimeFormat().resolvedOptions().timeZone
+  return (
+    <div>
+      <dt>{time && !over && isElsewhere ? `${label}, your time` : label}</dt>
+      <dd>{over ?? formatScheduleDateTime(time)}</dd>
     </div>
   )
 }

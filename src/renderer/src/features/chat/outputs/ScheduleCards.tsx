@@ -5,7 +5,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { useClock } from '@renderer/kit/controls/useClock'
 import {
-  describeScheduleCadence,
+  describeScheduleInZone,
   formatScheduleDateTime,
   relativeTimeUntil,
 } from '@renderer/services/loomwell/schedules/scheduleText'
@@ -69,7 +69,7 @@ export function ScheduleChangeCard({ change }: { change: ScheduleChange }) {
       <CalendarClock />
       <h3>{heading}</h3>
       <b>{title || UNTITLED}</b>
-      <small>{`${describeScheduleCadence(kind, recurrence, nextRun)} · ${timezone}`}</small>
+      <small>{describeScheduleInZone(kind, recurrence, nextRun, timezone)}</small>
       {nextRun && !isCancelled && (
         <small>
           {`Next run ${relativeTimeUntil(nextRun, nowMs)} · ${formatScheduleDateTime(nextRun)}`}

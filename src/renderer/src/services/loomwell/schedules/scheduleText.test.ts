@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { describeScheduleCadence, relativeTimeUntil } from './scheduleText'
+import { describeScheduleCadence, describeScheduleInZone, relativeTimeUntil } from './scheduleText'
 
 it.each([
   [{ type: 'interval', unit: 'minutes', value: 30 }, 'Every 30 min'],
@@ -17,6 +17,15 @@ it.each([
 
 it('says that a schedule without a readable time comes once', () => {
   expect(describeScheduleCadence('one_shot', null, 'soon')).toBe('One-time')
+})
+
+it.each([
+  ['2026-07-07T07:00:00Z', 'Europe/Lisbon', 'Jul 7, 2026, 8:00 AM'],
+  ['2026-07-07T07:00:00Z', 'Asia/Kolkata', 'Jul 7, 2026, 12:30 PM'],
+  [null, 'Asia/Kolkata', 'One-time'],
+  ['soon', 'nowhere', 'One-time'],
+])('gives the time of a single schedule (%s) by the clocks in %s', (time, zone, text) => {
+  expect(describeScheduleInZone('one_shot', null, time, zone)).toBe(`${text} · ${zone}`)
 })
 
 const now = Date.parse('2026-03-09T12:00:00Z')

@@ -2,14 +2,17 @@ import { safeInteger, wholeNumber } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
 import { localFormat } from '@renderer/kit/lib/localFormat'
 import { SCHEDULE_WEEKDAY_LABELS } from './recurrence'
+import { formatDateTimeLocalInTimeZone } from './zoneTimes'
 
-const dateTime = localFormat({
+const DATE_TIME = {
   month: 'short',
   day: 'numeric',
   year: 'numeric',
   hour: 'numeric',
   minute: '2-digit',
-})
+} as const
+const dateTime = localFormat(DATE_TIME)
+const utcDateTime = new Intl.DateTimeFormat(undefined, { ...DATE_TIME, timeZone: 'UTC' })
 
 export function formatScheduleDateTime(time: string | null | undefined): string {
   const date = new Date(time ?? '')
@@ -53,6 +56,19 @@ export function describeScheduleCadence(
   if (kind === 'recurring') return describeRecurrence(recurrence)
   const text = formatScheduleDateTime(time)
   return text === '—' ? 'One-time' : text
+}
+
+/** The same by the clocks of the schedule's own zone, and with its name. */
+export function describeScheduleInZone(
+  kind: string,
+  recurrence: unknown,
+  time: string | null | undefined,
+  timeZone: string,
+): string {
+  const shown = Date.parse(`${formatDateTimeLocalInTimeZone(time ?? '', timeZone)}Z`)
+  const isTimed = kind !== 'recurring' && !Number.isNaN(shown)
+  const text = isTimed ? utcDateTime.format(shown) : describeScheduleCadence(kind, recurrence, time)
+  return `${text} · ${timeZone}`
 }
 
 /** Such as "in 3 hr"; empty for a time that cannot be read. */
