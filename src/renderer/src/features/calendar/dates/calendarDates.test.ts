@@ -2,7 +2,7 @@ import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calenda
 import { afterEach, expect, it, vi } from 'vitest'
 import { calendarRange, type CalendarView, syncedWindows, turnedDate } from './calendarRange'
 import { clockTimeOf } from './dateWords'
-import { eventsOn, eventTime } from './eventDays'
+import { eventsOn, eventTime, isOver } from './eventDays'
 import { addDays, dateKey, daysBetween, monthGrid } from './localDates'
 
 afterEach(() => vi.unstubAllEnvs())
@@ -102,4 +102,12 @@ it('says when an event is on each of its days', () => {
   const [start, end] = [long.start, long.end].map(clockTimeOf)
   expect(days).toEqual([`${start} · continues tomorrow`, 'Continues all day', `Until ${end}`])
   expect(eventTime(long)).toBe(`${start} – ${end}`)
+})
+
+it('takes an event that lasts all day for over when that day is, in whatever zone its calendar is', () => {
+  vi.stubEnv('TZ', 'America/Los_Angeles')
+  const days = { isAllDay: true, startDate: '2026-05-04', endDate: '2026-05-05' }
+  const event = eventOf('2026-05-04T00:00Z', '2026-05-05T00:00Z', days)
+  expect(isOver(event, at('2026-05-04T23:59'))).toBe(false)
+  expect(isOver(event, at('2026-05-05T00:00'))).toBe(true)
 })

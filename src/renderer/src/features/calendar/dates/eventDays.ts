@@ -18,6 +18,10 @@ export function isOnDay(date: Date): EventTest {
 export const eventsOn = (events: readonly CalendarEvent[], date: Date): CalendarEvent[] =>
   events.filter(isOnDay(date))
 
+/** One that lasts all day is over with that day, whatever the clocks in the zone of its calendar say. */
+export const isOver = ({ isAllDay, endDate, end }: CalendarEvent, now: number): boolean =>
+  isAllDay && endDate ? endDate <= dateKey(new Date(now)) : end <= now
+
 /** When an event is: on one of its days, or as a whole. */
 export function eventTime({ isAllDay, start, end }: CalendarEvent, day?: Date): string {
   if (isAllDay) return 'All day'

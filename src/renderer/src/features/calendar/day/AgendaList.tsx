@@ -1,7 +1,7 @@
 import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { dayName } from '../dates/dateWords'
-import { eventsOn, eventTime } from '../dates/eventDays'
+import { eventsOn, eventTime, isOver } from '../dates/eventDays'
 import type { EventView } from '../events/eventView'
 import './AgendaList.css'
 
@@ -19,7 +19,7 @@ export function AgendaList({ date, sourceNameOf, ...view }: AgendaListProps) {
         <button
           key={event.id}
           type="button"
-          className={classNames('agenda-event', event.end <= view.now && 'is-past')}
+          className={classNames('agenda-event', isOver(event, view.now) && 'is-past')}
           style={{ '--source': view.colorOf(event.sourceId) }}
           aria-current={event.id === view.openedId || undefined}
           onClick={() => view.onOpen(event, date)}

@@ -1,7 +1,7 @@
 import type { CSSProperties, ReactNode } from 'react'
 import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
 import { classNames } from '@renderer/kit/controls/classNames'
-import { eventTime } from '../dates/eventDays'
+import { eventTime, isOver } from '../dates/eventDays'
 import './EventButton.css'
 import type { EventView } from './eventView'
 
@@ -36,7 +36,7 @@ export function EventButton({
         'calendar-event',
         className,
         isShort && 'is-short',
-        event.end <= view.now && 'is-past',
+        isOver(event, view.now) && 'is-past',
       )}
       style={{ ...style, '--source': view.colorOf(event.sourceId) }}
       aria-label={`${event.title}, ${time}`}
