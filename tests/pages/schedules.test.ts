@@ -74,12 +74,16 @@ it('keeps what was typed for a new schedule, and makes one though its answer is 
   await press('Create schedule')
   await page.getByText('select at least one weekday').waitFor()
   await page.getByRole('button', { name: 'Thu', exact: true }).click()
+  await page.locator('[type=time]').fill('09:30')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type('8')
   // A browser sends by itself again what has got no answer at all.
   const lost = { cut: 'answer', afterBytes: 1 } as const
   site.deployment.faults.add({ method: 'POST', path: '/v1/schedules', ...lost })
   await press('Create schedule')
   await heading('Samples of the week').waitFor()
   expect(listed('Samples of the week')).toHaveLength(1)
+  expect(scheduleCalled('Samples of the week').recurrence).toMatchObject({ hour: 8, minute: 30 })
   await press('New schedule')
   expect(await title().inputValue()).toBe('')
   await press('Cancel')

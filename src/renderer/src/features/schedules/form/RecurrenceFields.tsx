@@ -80,7 +80,8 @@ export function RecurrenceFields({ value, onChange, hint, hintId }: RecurrenceFi
             required
             aria-describedby={hintId}
             value={timeText(value)}
-            onChange={({ target }) => change(timeOf(target.value))}
+            // Without a value while its hour is typed anew: then the minutes stay.
+            onChange={({ target }) => target.value && change(timeOf(target.value))}
           />
           {hint}
         </div>
