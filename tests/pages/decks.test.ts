@@ -97,6 +97,26 @@ test('shows a deck without a slow image, and the image once it is there', async 
   write(LONG, text)
 })
 
+test('leads back to the slide and to the line where somebody was', async () => {
+  const page = await visit()
+  await open(page, LONG)
+  await button(page, 'Fullscreen').click()
+  await shownSlide(page, 'Launch in four').click()
+  await page.keyboard.press('ArrowRight')
+  await shownSlide(page, 'Today').waitFor()
+  await button(page, 'Edit markdown').click()
+  const field = page.getByLabel('Deck markdown source')
+  const place = () =>
+    field.evaluate((text) => ['selectionEnd', 'scrollTop'].map((name) => Reflect.get(text, name)))
+  await field.press('Control+End')
+  const end = await place()
+  expect(end[1]).toBeGreaterThan(0)
+  await button(page, 'View slides').click()
+  await shownSlide(page, 'Today').waitFor()
+  await button(page, 'Edit markdown').click()
+  expect(await place()).toEqual(end)
+})
+
 test('writes each deck its own words, whichever is open when they are stored', async () => {
   const page = await visit()
   const field = page.getByLabel('Deck markdown source')

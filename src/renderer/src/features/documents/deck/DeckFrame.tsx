@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { isRecord } from '@shared/json/records'
 import { SwappedFrame } from '../frames/SwappedFrame'
 import { useFrameImages } from '../frames/useFrameImages'
@@ -10,6 +10,8 @@ interface DeckFrameProps {
   text: string
   title: string
   place: ImagePlace
+  /** Keeps the slide of whoever looks at something else meanwhile. */
+  at?: RefObject<SlidePlace | undefined>
   /** Makes it a presentation, which Escape ends. */
   onExit?: () => void
   onShown?: () => void
@@ -18,14 +20,15 @@ interface DeckFrameProps {
 const REBUILD_DEBOUNCE_MS = 400
 
 /** The slides of a deck. Another text shows on the slide where the one before stood. */
-export function DeckFrame({ text, title, place, onExit, onShown }: DeckFrameProps) {
+export function DeckFrame({ text, title, place, onExit, onShown, ...props }: DeckFrameProps) {
   const [newest, setNewest] = useState(() => ({ id: 0, text }))
   useEffect(() => {
     if (text === newest.text) return
     const timer = setTimeout(() => setNewest({ id: newest.id + 1, text }), REBUILD_DEBOUNCE_MS)
     return () => clearTimeout(timer)
   }, [text, newest])
-  const at = useRef<SlidePlace>(undefined)
+  const ownPlace = useRef<SlidePlace>(undefined)
+  const { at = ownPlace } = props
   const sendImage = useFrameImages(place, imageInDeck)
   return (
     <SwappedFrame

@@ -1,5 +1,5 @@
 import { Play, Presentation as PresentationBoard, SquarePen } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import type { AccessLevel } from '@renderer/services/loomwell/knowledge/documentAccess'
@@ -9,7 +9,7 @@ import { type Connection, useConnection } from '@renderer/services/session/conne
 import type { ImagePlace } from '../images/documentImages'
 import { deckText } from '../saving/documentFormat'
 import { useSaveSession } from '../saving/saveSessions'
-import { TextSource } from '../source/TextSource'
+import { type TextPlace, TextSource } from '../source/TextSource'
 import { AccessStatus } from '../toolbar/AccessStatus'
 import { DocumentToolbar } from '../toolbar/DocumentToolbar'
 import { ReadOnlyStatus } from '../toolbar/ReadOnlyStatus'
@@ -17,6 +17,7 @@ import { SaveButton } from '../toolbar/SaveButton'
 import { SaveIndicator } from '../toolbar/SaveIndicator'
 import { DeckConflict } from './DeckConflict'
 import { DeckFrame } from './DeckFrame'
+import type { SlidePlace } from './deckPage'
 import './DeckView.css'
 import { Presentation } from './Presentation'
 
@@ -53,9 +54,14 @@ export function DeckView(props: DeckViewProps) {
 
 const titleOf = ({ title, path }: LoomwellDocument) => title || path
 
-const Slides = ({ document, place, text }: DeckViewProps & { text: string }) => (
+interface SlidesProps extends DeckViewProps {
+  text: string
+  at?: RefObject<SlidePlace | undefined>
+}
+
+const Slides = ({ document, place, text, at }: SlidesProps) => (
   <div className="deck-stage">
-    <DeckFrame text={text} title={titleOf(document)} place={place} />
+    <DeckFrame text={text} title={titleOf(document)} place={place} at={at} />
   </div>
 )
 
@@ -66,6 +72,9 @@ function EditableDeck({ connection, ...props }: DeckViewProps & { connection: Co
   const canEdit = permissionLevel !== 'read_only'
   useEffect(() => session.setCanEdit(canEdit), [session, canEdit])
   const [isEditing, setIsEditing] = useState(false)
+  // People go to and fro between a line and its slide.
+  const slideAt = useRef<SlidePlace>(undefined)
+  const textAt = useRef<TextPlace>(null)
   if (isEditing && !canEdit) setIsEditing(false)
   useEffect(() => {
     onEdit?.(isEditing)
@@ -95,9 +104,9 @@ function EditableDeck({ connection, ...props }: DeckViewProps & { connection: Co
       {!isInSight(access) && <AccessStatus access={access} />}
       <div className="deck-content" hidden={!isInSight(access)}>
         {isEditing ? (
-          <TextSource session={session} label="Deck markdown source" />
+          <TextSource session={session} label="Deck markdown source" at={textAt} />
         ) : (
-          <Slides {...props} text={text} />
+          <Slides {...props} text={text} at={slideAt} />
         )}
       </div>
     </div>

@@ -1,10 +1,35 @@
-import { useLayoutEffect, useRef } from 'react'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type { SaveSession } from '../saving/saveSessionTypes'
 import './TextSource.css'
 
+/** Where somebody is in a text. */
+export interface TextPlace {
+  caret: number
+  scrollTop: number
+}
+
+interface TextSourceProps {
+  session: SaveSession
+  label: string
+  /** Keeps the place of whoever looks at something else meanwhile. */
+  at?: RefObject<TextPlace | null>
+}
+
 /** The Markdown of a document as it is stored, to edit. */
-export function TextSource({ session, label }: { session: SaveSession; label: string }) {
+export function TextSource({ session, label, at }: TextSourceProps) {
   const field = useRef<HTMLTextAreaElement>(null)
+  useLayoutEffect(() => {
+    const shown = field.current
+    if (!shown || !at) return
+    if (at.current) {
+      const { caret, scrollTop } = at.current
+      shown.setSelectionRange(caret, caret)
+      shown.scrollTop = scrollTop
+    }
+    return () => {
+      at.current = { caret: shown.selectionEnd, scrollTop: shown.scrollTop }
+    }
+  }, [at])
   useLayoutEffect(
     () =>
       session.attach({
