@@ -101,6 +101,23 @@ test('prints a page as it is on screen, with its images, whether or not it is sa
   expect(board().content).not.toContain('Not saved yet.')
 })
 
+test('asks before a browser closes with changes that nobody has saved', async () => {
+  board().live_sync = false
+  const { page, frame } = await openBoard()
+  await frame.locator('[data-id=intro]').click()
+  await page.keyboard.type('Not saved yet. ')
+  await page.getByText('Unsaved changes').waitFor()
+  const question = page.waitForEvent('dialog')
+  await page.close({ runBeforeUnload: true })
+  expect((await question).type()).toBe('beforeunload')
+  await (await question).dismiss()
+  await page.getByRole('button', { name: 'Save now' }).click()
+  await page.getByText('Saved just now').waitFor()
+  const isClosed = page.waitForEvent('close')
+  await page.close({ runBeforeUnload: true })
+  await isClosed
+})
+
 test('has nothing left to save when somebody takes back what they have just done', async () => {
   const html = board().content.replace('</main>', '<input type="checkbox" data-id="all"></main>')
   site.deployment.data.knowledge.commit(board(), html, { id: 'agent', label: 'Agent' })

@@ -5,6 +5,7 @@ import {
   createDocumentClient,
   type LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
+import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { createSaveSession } from './createSaveSession'
@@ -52,10 +53,19 @@ function createSaveSessions(connection: Connection): SaveSessions {
     for (const session of sessions.values()) keepers.get(session)?.keep()
     saveAll()
   }
+  /** The program keeps what is not saved; a browser loses it with the page. */
+  function askBeforeClosing(event: Event) {
+    if (isDesktopRuntime() || ![...sessions.values()].some(hasUnsavedText)) return
+    event.preventDefault()
+    // What is stored by itself has time for that while people answer.
+    saveAll()
+  }
+  globalThis.window?.addEventListener('beforeunload', askBeforeClosing)
   globalThis.window?.addEventListener('pagehide', leave)
   // Whoever has a network again does not wait for the next attempt.
   globalThis.window?.addEventListener('online', saveAll)
   signIn.signal.addEventListener('abort', () => {
+    globalThis.window?.removeEventListener('beforeunload', askBeforeClosing)
     globalThis.window?.removeEventListener('pagehide', leave)
     globalThis.window?.removeEventListener('online', saveAll)
     leave()
