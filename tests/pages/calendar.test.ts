@@ -118,6 +118,7 @@ it('moves an event once, although the answer is lost and the page is loaded agai
   await page.keyboard.press('Enter')
   await expect.poll(() => starts().filter((each) => !before.includes(each)).length).toBe(1)
   await page.clock.runFor(16_000)
+  await page.getByText('Loomwell did not answer.').first().waitFor()
   await page.getByRole('button', { name: 'Retry sending' }).waitFor()
   await page.reload()
   await openConversation()

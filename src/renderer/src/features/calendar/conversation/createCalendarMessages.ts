@@ -10,13 +10,15 @@ import {
 } from '@renderer/features/chat'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
-import { isRefusedCommand } from '@renderer/services/chatStream'
+import { isRefusedCommand, isUnansweredCommand } from '@renderer/services/chatStream'
 import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
 import { type PendingMessage, pendingMessageOf } from './pendingMessage'
 
 const REOPENING_MS = 15_000
 
+/** Also for a socket that fails, of which the reason tells people nothing. */
+const UNANSWERED = 'Loomwell did not answer. Your last message may not have been sent.'
 const UNKNOWN_OUTCOME = 'The message may have been accepted. Reconcile it before sending another.'
 
 export interface CalendarMessagesState {
@@ -128,8 +130,8 @@ export function createCalendarMessages({
       store.setState({ pending: null })
     } catch (failure) {
       if (session.signal.aborted) return
-      const error = (failure instanceof Error && failure.message) || UNKNOWN_OUTCOME
-      store.setState({ error })
+      const reason = (failure instanceof Error && failure.message) || UNKNOWN_OUTCOME
+      store.setState({ error: isUnansweredCommand(failure) ? UNANSWERED : reason })
       if (isRefusedCommand(failure)) await acceptRefusal(message)
     } finally {
       store.setState({ isSending: false })
