@@ -101,6 +101,24 @@ test('prints a page as it is on screen, with its images, whether or not it is sa
   expect(board().content).not.toContain('Not saved yet.')
 })
 
+test('lets people keep their words without the text behind the page, and what others did elsewhere', async () => {
+  const before = board().content
+  board().live_sync = true
+  const { page, frame } = await openBoard()
+  const release = site.deployment.faults.hold({ method: 'PUT' })
+  await frame.locator('[data-id=intro]').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' Mine.')
+  await page.getByText('Saving…').waitFor()
+  const theirs = before.replace(/(data-id="intro">)/, '$1Theirs. ').replace('>Packed <', '>Ready <')
+  site.deployment.data.knowledge.commit(board(), theirs, { id: 'ines', label: 'Ines' })
+  release()
+  await page.getByRole('button', { name: 'Keep mine' }).click()
+  await expect.poll(() => board().content).toMatch(/ Mine\.<\/p>[^]*>Ready </)
+  expect(board().content).not.toMatch(/Theirs|<<<<<<</)
+  await page.getByRole('button', { name: 'Keep mine' }).waitFor({ state: 'detached' })
+})
+
 test('asks before a browser closes with changes that nobody has saved', async () => {
   board().live_sync = false
   const { page, frame } = await openBoard()

@@ -3,8 +3,14 @@ import type { SaveSession } from '../saving/saveSessionTypes'
 import { OpenConflictsBadge } from './OpenConflictsBadge'
 import { ResolveConflictPanel } from './ResolveConflictPanel'
 
+interface DocumentConflictsProps {
+  session: SaveSession
+  /** People know the document as a page, not by its text. */
+  isPage?: boolean
+}
+
 /** Stands above the text of a document that several people changed at once. */
-export function DocumentConflicts({ session }: { session: SaveSession }) {
+export function DocumentConflicts({ session, isPage = false }: DocumentConflictsProps) {
   const { resolve, conflicts, isResolving, resolveError } = useStore(session.store)
   if (!resolve) {
     return (
@@ -26,6 +32,7 @@ export function DocumentConflicts({ session }: { session: SaveSession }) {
       error={resolveError}
       onResolve={(content) => void session.resolveConflict(content)}
       onLoadLatest={() => void session.loadLatest()}
+      onKeepMine={isPage && resolve.tier === 'text' ? () => void session.keepMine() : undefined}
     />
   )
 }

@@ -15,9 +15,14 @@ export interface ResolvePanelProps {
   error: string
   onResolve: (content: string) => void
   onLoadLatest: () => void
+  /** Decides all of it at once, for people who have never seen the text behind a page. */
+  onKeepMine?: () => void
 }
 
-interface FrameProps extends Pick<ResolvePanelProps, 'resolving' | 'error' | 'onLoadLatest'> {
+interface FrameProps extends Pick<
+  ResolvePanelProps,
+  'resolving' | 'error' | 'onLoadLatest' | 'onKeepMine'
+> {
   title: string
   /** What is still missing before the conflict can be resolved. */
   hint?: string
@@ -25,7 +30,7 @@ interface FrameProps extends Pick<ResolvePanelProps, 'resolving' | 'error' | 'on
   children: ReactNode
 }
 
-/** What the panels share: why they are there, and the two ways out. */
+/** What the panels share: why they are there, and the ways out. */
 export function ResolvePanel({
   title,
   hint = '',
@@ -33,6 +38,7 @@ export function ResolvePanel({
   error,
   onResolve,
   onLoadLatest,
+  onKeepMine,
   children,
 }: FrameProps) {
   const panel = useRef<HTMLElement>(null)
@@ -54,6 +60,11 @@ export function ResolvePanel({
         <Button variant="ghost" disabled={resolving} onClick={onLoadLatest}>
           Load latest
         </Button>
+        {onKeepMine && (
+          <Button disabled={resolving} onClick={onKeepMine}>
+            Keep mine
+          </Button>
+        )}
         <Button variant="primary" loading={resolving} disabled={hint !== ''} onClick={onResolve}>
           Resolve
         </Button>

@@ -125,7 +125,7 @@ function LivePageView({
         )}
       </PageToolbar>
       {canEdit && <LeftOverNotice session={session} />}
-      {canEdit && <DocumentConflicts session={session} />}
+      {canEdit && <DocumentConflicts session={session} isPage />}
       <DocumentError text={error} onDismiss={() => setError('')} />
       <DocumentError text={sync.error} onDismiss={sync.dismissError} />
       {!isInSight(access) && <AccessStatus access={access} />}
