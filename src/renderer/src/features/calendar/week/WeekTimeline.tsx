@@ -93,6 +93,7 @@ function DayColumn({ date, blocks, view }: DayColumnProps) {
           <EventButton
             key={event.id}
             {...{ event, date, view }}
+            className={columns > 1 ? 'is-narrow' : undefined}
             isShort={height < TWO_LINES}
             style={{
               top: heightOf(startMinute) + 1,
@@ -101,13 +102,17 @@ function DayColumn({ date, blocks, view }: DayColumnProps) {
               width: `calc(${100 / columns}% - 4px)`,
             }}
           >
-            <span>{eventTime(event, date)}</span>
+            <span>{inTwoParts(eventTime(event, date))}</span>
           </EventButton>
         )
       })}
     </div>
   )
 }
+
+/** When an event ends goes out of sight as a whole where it doesn't fit: the height of the event says it, too. */
+const inTwoParts = (time: string) =>
+  time.replace(/[–·] .*/, (end) => end.replaceAll(' ', '\u2060\u00a0'))
 
 /**
  * Begins at the present hour, or with the morning's first event. It doesn't follow the clock: people may have
