@@ -54,6 +54,33 @@ it('sends an invitation again only to those who accept that there may be two', a
   await page.getByText('Email sent', { exact: true }).waitFor()
 })
 
+it('covers nothing for good with a notice, however long that is', async () => {
+  site.deployment.data.invites.splice(0)
+  const refusal = { status: 409, body: { detail: 'This person has an account already' } }
+  site.deployment.faults.add({
+    path: '/v1/admin/invites',
+    method: 'POST',
+    answer: refusal,
+    times: 40,
+  })
+  const page = await openSection('invitations')
+  const addresses = Array.from({ length: 40 }, (_, index) => `person${index}@a.example`)
+  await page.getByLabel('Invite email addresses').fill(addresses.join('\n'))
+  await button(page, 'Send invites').click()
+  await notice(page).getByText('person39@a.example').waitFor()
+  await button(page, 'Send invites').click()
+  await notice(page).getByText('40 invites sent.').waitFor()
+
+  await page.setViewportSize({ width: 1000, height: 640 })
+  await page.goto(`${site.deployment.origin}/admin?section=oauth-microsoft`)
+  await page.getByLabel('Application (client) ID').fill('new-client')
+  await button(page, 'Save').click()
+  await notice(page).getByText('Tick the box below').waitFor()
+  await page.getByLabel('I understand all users must reconnect').check()
+  await button(page, 'Save').click()
+  await notice(page).getByText('Microsoft Entra ID setup saved.').waitFor()
+})
+
 it('tests the stored sender alone, and says why the test failed', async () => {
   const page = await openSection('email')
   const test = button(page, 'Send test email')
