@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { wordInvites, wordRetry } from './inviteTexts'
+import { parseAddresses, wordInvites, wordRetry } from './inviteTexts'
 
 const invite = (email_delivery_status?: string) => ({
   id: email_delivery_status ?? '',
@@ -27,4 +27,13 @@ it.each([
 it('does not call an uncertain delivery a failed one', () => {
   expect(wordRetry(invite('uncertain'))).toContain('delivery is uncertain')
   expect(wordRetry(invite('failed'))).toBe('Invite created, but email was not sent.')
+})
+
+it.each([
+  ['Ann@a.example, ann@a.example; ben@a.example\n carl', 'ann@a.example ben@a.example carl'],
+  ['Smith, Ann <ann@a.example>; "Ben O\'Hara" <ben@a.example>', 'ann@a.example ben@a.example'],
+  ['"ann@a.example" <ann@a.example>, J.R. Ben <ben@a.example>', 'ann@a.example ben@a.example'],
+  ['Ann <ann@a.example>\nben.a.example', 'ann@a.example ben.a.example'],
+])('finds the addresses in %j', (text, addresses) => {
+  expect(parseAddresses(text)).toEqual(addresses.split(' '))
 })

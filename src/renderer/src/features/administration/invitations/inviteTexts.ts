@@ -1,14 +1,17 @@
 import type { AdminInvite } from '@renderer/services/loomwell/admin/adminRecords'
 
-/** One address each, in the order in which they were typed. */
-export const parseAddresses = (text: string): string[] => [
-  ...new Set(
-    text
-      .toLowerCase()
-      .split(/[\s,;]+/)
-      .filter(Boolean),
-  ),
-]
+const hasNames = (text: string) => text.includes('<')
+/** One that was mistyped, such as "ann.example.com", is no name: people have to hear of it. */
+const isName = (word: string) => !/@|\.\w{2}/.test(word)
+
+/**
+ * One address each, in the order in which they were typed. Mail programs copy them with names:
+ * `Smith, Ann <ann@example.com>; "Ben" <ben@example.com>`.
+ */
+export const parseAddresses = (text: string): string[] => {
+  const words = text.toLowerCase().split(hasNames(text) ? /[\s,;<>"]+/ : /[\s,;]+/)
+  return [...new Set(words.filter((word) => word && !(hasNames(text) && isName(word))))]
+}
 
 /** What became of an invitation's e-mail; one that says nothing never had any. */
 export const deliveryOf = ({ email_delivery_status }: AdminInvite): string =>
