@@ -54,6 +54,9 @@ it('says what a deleted provider was used for, and what nobody could check', asy
   await page
     .getByText('No chat model is configured. Choose a model below before starting a chat.')
     .waitFor()
+  // There is none to choose, so the way leads to where there will be.
+  await button(page, 'Add provider').click()
+  await page.getByText('No AI providers are configured yet.').waitFor()
 })
 
 it('loses no letter of a set-up while access changes, and adds one provider after a lost answer', async () => {

@@ -1,7 +1,9 @@
 import { useStore } from 'zustand'
+import { Button } from '@renderer/kit/controls/Button'
 import { LoadingRows } from '@renderer/kit/settings/ListRest'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { modelKey, type ModelOption } from '../modelOptions'
 import type { GeneralProps } from './generalProps'
 import { ModelChooser } from './ModelChooser'
@@ -10,6 +12,7 @@ import { useSelectionSaving } from './useSelectionSaving'
 
 /** The model that answers in chats, unless somebody picks another. */
 export function DefaultModel({ settings, options }: GeneralProps) {
+  const { openAdministration } = useSettingsNavigation()
   const { data: providers } = useStore(settings.providers.store)
   const { data: saved, error } = useStore(settings.chat.store)
   const draft = useModelDraft(options, saved)
@@ -37,7 +40,13 @@ export function DefaultModel({ settings, options }: GeneralProps) {
     return (
       <section className="settings-group" aria-label="Default model">
         {saved && (
-          <SettingsWarning text="No chat model is configured. Choose a model below before starting a chat." />
+          <SettingsWarning text="No chat model is configured. Choose a model below before starting a chat.">
+            {options.length === 0 && (
+              <Button size="sm" onClick={() => openAdministration('ai-providers-list')}>
+                Add provider
+              </Button>
+            )}
+          </SettingsWarning>
         )}
         {chooser}
       </section>

@@ -9,7 +9,7 @@ interface ModelChooserProps {
   label: string
   saveLabel: string
   /** What the saved model does now. */
-  help?: ReactNode
+  help?: string | false
   options: readonly ModelOption[]
   draft: ModelDraft
   /** Nobody knows what is saved. */
@@ -20,20 +20,25 @@ interface ModelChooserProps {
   children?: ReactNode
 }
 
+const NO_MODELS = 'Add an active, configured chat provider with catalogued models first.'
+
 /** One model out of all that can chat. */
 export function ModelChooser(props: ModelChooserProps) {
   const { label, saveLabel, help, options, draft, isLocked = false, isSaving } = props
   const { onSave, children } = props
   const { shown, isChanged, choose } = draft
   const id = useId()
-  const problem = isLocked
-    ? 'The saved model is not known yet'
-    : shown
-      ? null
-      : 'Choose a model first'
+  const hasNone = !isLocked && options.length === 0
+  const missing = hasNone ? 'Add a provider first' : 'Choose a model first'
+  const problem = isLocked ? 'The saved model is not known yet' : shown ? null : missing
   return (
     <>
-      <SettingRow label={label} htmlFor={id} help={help} hasField>
+      <SettingRow
+        label={label}
+        htmlFor={id}
+        help={[help, hasNone && NO_MODELS].filter(Boolean).join(' ')}
+        hasField
+      >
         <ComboBox
           stacked
           id={id}

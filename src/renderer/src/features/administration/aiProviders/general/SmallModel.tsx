@@ -33,7 +33,7 @@ export function SmallModel({ settings, options }: GeneralProps) {
   const used = saved && options.find(({ value }) => value === modelKey(saved))
   const status = used
     ? `Titles use ${used.label} · ${used.model}.`
-    : `No usable Small Model is configured. Titles use the default chat model.${options.length > 0 ? '' : ' Add an active, configured chat provider with catalogued models first.'}`
+    : 'No usable Small Model is configured. Titles use the default chat model.'
   return (
     <SettingsGroup
       title="Small Model"
