@@ -87,7 +87,13 @@ function Status({ setup, tell, onSaved }: StatusProps) {
         <AppLogo appKey="resend" label="Resend" />
         <span>{nameOf(setup)}</span>
       </SettingRow>
-      <SettingRow label="Status" help={setup.last_validation_error}>
+      <SettingRow
+        label="Status"
+        help={
+          setup.last_validation_error ||
+          (mayEnable && !isEnabled && 'Invites are not sent yet. Switch this on to send them.')
+        }
+      >
         <StatusPill {...statusOf(setup)} />
         {mayEnable && (
           <SavedToggle
