@@ -217,3 +217,25 @@ it('finds everybody who gets into a Space that is shared with more people and Ro
   await page.getByText('Direct reader').waitFor()
   await button(page, 'Remove').waitFor()
 })
+
+it('says nothing of an exported log to people who may no longer see it', async () => {
+  const { access, people } = site.deployment.data
+  const everybody = access.roles.find(({ name }) => name === 'Member')
+  const [maria] = people
+  if (!everybody || !maria) throw new Error('The sample needs them.')
+  const { capabilities } = everybody
+  everybody.capabilities = [...capabilities, 'view_security_log']
+  const page = await openSection('ines', 'Security Log')
+  const release = site.deployment.faults.hold({ path: '/v1/access/security-log/export' })
+  await button(page, 'Export CSV').click()
+  const answers = () =>
+    site.deployment.traffic.to('GET', '/v1/access/security-log/export').map(({ status }) => status)
+  await expect.poll(answers).toEqual([null])
+  everybody.capabilities = capabilities
+  access.changed(maria, 'access.role_update')
+  await page.getByRole('tab', { name: 'Security Log' }).waitFor({ state: 'detached' })
+  release()
+  await expect.poll(answers).toEqual([403])
+  await page.waitForLoadState('networkidle')
+  expect(await page.getByText('Security Log export').count()).toBe(0)
+})

@@ -7,7 +7,7 @@ import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
 import type { SecurityLogQuery } from '@renderer/services/loomwell/access/accessApi'
 import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
-import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { formatLoomwellError, isRefusal } from '@renderer/services/loomwell/transport'
 import { usePagedList } from '@renderer/services/pagedList'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
@@ -103,15 +103,22 @@ function useExport(filters: SecurityLogQuery) {
     done: 'Up to 200 events from the applied filters were exported. Hollin records this export.',
   })
 
+  async function maySee() {
+    const { capabilities, phase } = await api.getProfile()
+    return phase === 'active' && capabilities.includes('view_security_log')
+  }
+  /** Nobody hears of a file that they did not want, or may no longer have. */
   async function run({ clock, transport }: Connection) {
     const file = await withTimeLimit(clock, LIMIT_MS, () =>
       api.exportSecurityLog({ ...filters, limit: MOST_EXPORTED }),
-    )
-    const { capabilities, phase } = await api.getProfile()
-    const mayKeep = phase === 'active' && capabilities.includes('view_security_log')
+    ).catch(async (failure: unknown) => {
+      if (isRefusal(failure) && !(await maySee())) return null
+      throw failure
+    })
     const isSaved =
-      mayKeep && (await createAssetClient(transport).saveBlobToDisk(file, 'security-log.csv'))
-    // Nobody hears of a file that they did not want, or may no longer have.
+      file &&
+      (await maySee()) &&
+      (await createAssetClient(transport).saveBlobToDisk(file, 'security-log.csv'))
     if (!isSaved) throw new DOMException('No file was saved.', 'AbortError')
   }
 
