@@ -83,6 +83,9 @@ export function DomainsForm({ saved, onSave }: DomainsFormProps) {
           </div>
         </SettingRow>
         <footer className="settings-actions">
+          {isChanged && (
+            <span className="settings-row-note">These changes are not in force yet</span>
+          )}
           <SaveButton type="submit" isSaving={isSaving} isChanged={isChanged}>
             Save domains
           </SaveButton>
