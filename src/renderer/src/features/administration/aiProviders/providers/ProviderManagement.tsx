@@ -17,6 +17,7 @@ import { DeleteProvider } from './DeleteProvider'
 import type { ManagementProps } from './managementProps'
 import { ProviderModels } from './ProviderModels'
 import { isRestricted } from './restricted'
+import { useModelUses } from './useModelUses'
 import { WorkspaceRow } from './WorkspaceRow'
 
 interface ProviderManagementProps extends ManagementProps {
@@ -72,13 +73,18 @@ function useProviderUpdate({ settings, provider }: ManagementProps) {
 }
 
 function ActiveRow(props: ManagementProps) {
-  const { provider } = props
+  const { provider, settings } = props
   const { update } = useProviderUpdate(props)
+  const usesOf = useModelUses(settings, provider.id)
+  const uses = new Set(provider.models.flatMap(({ model_id }) => usesOf(model_id)))
   const restricted = isRestricted(provider)
   const isActive = !restricted && provider.is_active === true
   const status = restricted ? 'Inactive (restricted)' : isActive ? 'Active' : 'Inactive'
   return (
-    <SettingRow label="Provider active" help={`Status: ${status}`}>
+    <SettingRow
+      label="Provider active"
+      help={`Status: ${status}${uses.size > 0 ? ` · Used by ${[...uses].join(', ')}` : ''}`}
+    >
       <SavedToggle
         label="Provider active"
         checked={isActive}
