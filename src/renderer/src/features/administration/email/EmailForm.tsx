@@ -8,6 +8,7 @@ import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 import { createAdminApi } from '@renderer/services/loomwell/admin/adminApi'
 import type { EmailProvider } from '@renderer/services/loomwell/admin/adminRecords'
 import { useDeploymentSaving, wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { typedFields } from '../typedFields'
 import { useClient } from '../useClient'
 
 const KEYS_PAGE = 'https://resend.com/api-keys'
@@ -17,6 +18,8 @@ class UnverifiedError extends Error {
 }
 const wordFailure = (cause: unknown) =>
   cause instanceof UnverifiedError ? cause.message : wordDeploymentFailure(cause)
+
+const useTypedFields = typedFields<{ senderName: string; fromAddress: string }>()
 
 interface EmailFormProps {
   setup: EmailProvider
@@ -30,7 +33,7 @@ export function EmailForm({ setup, tell, onSaved, onFailed }: EmailFormProps) {
   const id = useId()
   const api = useClient(createAdminApi)
   /** What was not typed follows the stored setup. */
-  const [typed, setTyped] = useState<{ senderName?: string; fromAddress?: string }>({})
+  const [typed, setTyped] = useTypedFields()
   const [apiKey, setApiKey] = useState('')
   const { save, isSaving } = useDeploymentSaving('Email Provider', { tell })
 

@@ -10,6 +10,7 @@ import {
   type MicrosoftOAuthSetup,
 } from '@renderer/services/loomwell/oauthSetup/oauthSetupClient'
 import { useListSaving } from '@renderer/services/useListSaving'
+import { typedFields } from '../typedFields'
 import { useClient } from '../useClient'
 import { CallbackRow } from './CallbackRow'
 import type { MicrosoftClientProps } from './clientProps'
@@ -31,6 +32,8 @@ const fieldsOf = (setup: MicrosoftOAuthSetup): Fields => ({
   graphBaseUrl: setup.graph_base_url ?? '',
 })
 
+const useTypedFields = typedFields<Fields>()
+
 interface MicrosoftClientFormProps extends MicrosoftClientProps {
   onClear(): void
 }
@@ -40,7 +43,7 @@ export function MicrosoftClientForm({ setup, stored, tell, onClear }: MicrosoftC
   const { save, isSaving } = useListSaving('Microsoft Entra ID', stored, { tell })
   const reconnecting = useReconnecting(RECONNECT_WARNING)
   /** What was not typed follows the stored setup. */
-  const [typed, setTyped] = useState<Partial<Fields>>({})
+  const [typed, setTyped] = useTypedFields()
   const [typedSecret, setTypedSecret] = useState<string>()
 
   const before = fieldsOf(setup)
