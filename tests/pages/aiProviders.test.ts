@@ -98,7 +98,11 @@ it('adds one provider although people look elsewhere meanwhile, and says so wher
   await button(page, 'Add Anthropic').click()
   await page.getByLabel('API key').fill('key-7781')
   const release = site.deployment.faults.hold({ method: 'POST', path: '/v1/admin/ai-providers' })
-  await button(page, 'Save provider').click()
+  // Enter adds a model in its own field, and saves the provider in the others.
+  await page.getByLabel('New model ID').fill('claude-next')
+  await page.keyboard.press('Enter')
+  await page.getByRole('radio', { name: 'Make claude-next default' }).waitFor()
+  await page.getByLabel('API key').press('Enter')
   await page.getByRole('tab', { name: 'Branding' }).click()
   await page.getByRole('tab', { name: 'Providers' }).click()
   await page.getByLabel('API key').waitFor()

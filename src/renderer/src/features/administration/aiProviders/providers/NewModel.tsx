@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 
 interface NewModelProps {
@@ -17,12 +17,17 @@ export function NewModel({ isSaving, isAdding, listed = [], onAdd }: NewModelPro
   const isListed = listed.includes(modelId)
   const canAdd = modelId !== '' && !isListed && !isSaving
 
-  async function submit(event: FormEvent) {
-    event.preventDefault()
+  async function add() {
     if (canAdd && (await onAdd(modelId))) setTyped('')
   }
+  /** It may stand in a form, which is not to be sent by it. */
+  function addByEnter(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    void add()
+  }
   return (
-    <form className="ai-model-new" onSubmit={(event) => void submit(event)}>
+    <div className="ai-model-new">
       <input
         className="text-input text-input--md"
         aria-label="New model ID"
@@ -32,16 +37,17 @@ export function NewModel({ isSaving, isAdding, listed = [], onAdd }: NewModelPro
         readOnly={isSaving}
         value={typed}
         onChange={({ target }) => setTyped(target.value)}
+        onKeyDown={addByEnter}
       />
       <Button
-        type="submit"
         size="md"
         loading={isAdding}
         waiting={!canAdd}
         title={isListed ? 'This model is in the list already' : undefined}
+        onClick={() => void add()}
       >
         Add model
       </Button>
-    </form>
+    </div>
   )
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
@@ -69,7 +69,8 @@ function SetupFields(props: SetupFieldsProps) {
     setSecrets(secretsOf(next))
     edit({ credential: { ...next, ...NO_SECRETS } })
   }
-  async function submit() {
+  async function submit(event: FormEvent) {
+    event.preventDefault()
     if (typeof body === 'string') return
     const id = await create(body, Object.values(secrets))
     if (!id) return
@@ -83,7 +84,7 @@ function SetupFields(props: SetupFieldsProps) {
   }
 
   return (
-    <>
+    <form onSubmit={(event) => void submit(event)}>
       <FieldRow
         autoFocus
         label="Configuration name"
@@ -134,10 +135,10 @@ function SetupFields(props: SetupFieldsProps) {
         <Button disabled={isSaving} onClick={cancel}>
           Cancel
         </Button>
-        <SaveButton isSaving={isSaving} problem={problem} onClick={() => void submit()}>
+        <SaveButton type="submit" isSaving={isSaving} problem={problem}>
           Save provider
         </SaveButton>
       </footer>
-    </>
+    </form>
   )
 }
