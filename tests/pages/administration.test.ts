@@ -21,6 +21,11 @@ const person = (email: string) =>
 it('asks before a colleague can no longer work, and shows a new password until it was read', async () => {
   site.deployment.settings.accessManagement = 'dormant'
   const page = await openSection('users')
+  const role = page.getByLabel('Role for Tomás Rey')
+  // Whoever scrolls on by keyboard makes nobody an administrator.
+  await role.press('PageDown')
+  await role.press('Escape')
+  expect(await role.inputValue()).toBe('member')
   await button(page, 'Actions for Tomás Rey').click()
   await page.getByText('Deactivate', { exact: true }).click()
   expect(person('tomas')?.is_active).toBe(true)

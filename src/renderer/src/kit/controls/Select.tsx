@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import type { ComponentProps } from 'react'
+import type { ComponentProps, KeyboardEvent } from 'react'
 import { classNames } from './classNames'
 import './Select.css'
 
@@ -19,7 +19,10 @@ export interface SelectProps<Value extends string> extends Omit<
   value: Value
   options: readonly SelectOption<Value>[]
   onChange: (value: Value) => void
-  /** `plain` stands in a row of a list, `pill` beside a title; both are as wide as their text. */
+  /**
+   * `plain` stands in a row of a list, `pill` beside a title; both are as wide as their text. What is chosen there
+   * takes effect at once.
+   */
   appearance?: 'field' | 'plain' | 'pill'
 }
 
@@ -35,6 +38,7 @@ export function Select<Value extends string>({
   return (
     <span className={classNames('select', `select--${appearance}`, className)}>
       <select
+        onKeyDown={appearance === 'field' ? undefined : openByKey}
         {...attributes}
         className={appearance === 'field' ? 'text-input text-input--md' : undefined}
         value={value}
@@ -57,4 +61,16 @@ export function Select<Value extends string>({
       <ChevronDown />
     </span>
   )
+}
+
+/**
+ * A closed list changes with every key that scrolls, and with letters: whoever wanted to read on would give a colleague
+ * other rights. So these keys open the list.
+ */
+function openByKey(event: KeyboardEvent<HTMLSelectElement>) {
+  const { altKey, ctrlKey, currentTarget, key, metaKey } = event
+  const wouldChoose = key.length === 1 || /^(Arrow|Page|Home|End)/.test(key)
+  if (!wouldChoose || altKey || ctrlKey || metaKey) return
+  event.preventDefault()
+  currentTarget.showPicker()
 }
