@@ -139,9 +139,19 @@ it('changes the name without the logo, and takes only pictures for one', async (
     Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>'.padEnd(size))
   await logo.setInputFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: svg(600_000) })
   await page.getByText('Logo must be 512 KB or smaller.').waitFor()
+  expect(await button(page, 'Save branding').isDisabled()).toBe(true)
+  await page.getByLabel('Display name').fill('Lamps')
+  await button(page, 'Save branding').click()
+  await expect.poll(() => settings.name).toBe('Lamps')
   await logo.setInputFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: svg(60) })
   await button(page, 'Save branding').click()
   await notice(page).getByText('Branding saved.').waitFor()
+  expect(settings.logo).toContain('<svg')
+
+  // The bin takes a refused file away, not the logo that everybody sees.
+  await logo.setInputFiles({ name: 'a.txt', mimeType: 'text/plain', buffer: svg(60) })
+  await button(page, 'Remove logo').click()
+  await expect.poll(() => page.getByText('Logo must be').count()).toBe(0)
   expect(settings.logo).toContain('<svg')
 
   settings.logo = '<svg id="theirs"/>'

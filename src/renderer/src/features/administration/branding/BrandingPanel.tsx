@@ -109,7 +109,11 @@ function BrandingForm({ branding, tell, onSaved }: BrandingFormProps) {
           autoComplete="off"
           readOnly={isSaving}
           value={typedName ?? branding.displayName}
-          onChange={({ target }) => setTypedName(target.value)}
+          onChange={({ target }) => {
+            setTypedName(target.value)
+            // Whoever goes on without another logo can save the name alone.
+            setFileError('')
+          }}
         />
       </SettingRow>
       <footer className="settings-actions">

@@ -26,6 +26,8 @@ export function LogoRow(props: LogoRowProps) {
   const { file, saved, error, isSaving, onChoose, onRemove } = props
   const chooser = useRef<HTMLInputElement>(null)
   const shown = file ?? saved
+  /** Also one that was refused: the bin is for that, not for the logo of everybody. */
+  const hasChosen = file !== null || error !== ''
   const openChooser = () => chooser.current?.click()
 
   function choose({ target }: ChangeEvent<HTMLInputElement>) {
@@ -65,9 +67,9 @@ export function LogoRow(props: LogoRowProps) {
           <IconButton
             variant="borderless"
             aria-label="Remove logo"
-            title={file ? 'Keep the saved logo' : 'Remove the logo for everybody'}
+            title={hasChosen ? 'Keep the saved logo' : 'Remove the logo for everybody'}
             disabled={isSaving}
-            onClick={() => (file ? onChoose(null, '') : onRemove())}
+            onClick={() => (hasChosen ? onChoose(null, '') : onRemove())}
           >
             <Trash2 />
           </IconButton>
