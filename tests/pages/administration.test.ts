@@ -103,6 +103,12 @@ it('tests the stored sender alone, and says why the test failed', async () => {
   await page.getByText('Verification failed').waitFor()
   await page.getByText('The domain of the sender is not verified', { exact: true }).waitFor()
   expect(await page.getByRole('main').innerText()).not.toContain('key-7781')
+
+  // Until it works, everybody would have to be told a code: the way back is near.
+  site.deployment.data.invites.splice(0)
+  await page.getByRole('tab', { name: 'Invitations' }).click()
+  await button(page, 'Set up email').click()
+  await page.getByRole('heading', { name: 'Email Provider' }).waitFor()
 })
 
 it('opens or closes sign-up without undoing what a colleague did meanwhile', async () => {

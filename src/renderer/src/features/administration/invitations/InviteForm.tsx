@@ -5,6 +5,7 @@ import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { shouldIncludeInviteIdempotencyKey } from '@renderer/services/loomwell/admin/emailProviderCapability'
+import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { useEmailProvider } from '../email/useEmailProvider'
 import type { Inviting } from './createInviting'
 
@@ -31,6 +32,7 @@ export function InviteForm({
   const field = useRef<HTMLTextAreaElement>(null)
   const { text = '' } = useStore(inviting.store)
   const { isSaving } = useStore(inviting.saving.store)
+  const { openAdministration } = useSettingsNavigation()
   const { mayKnow, data: capability, error, refresh } = useEmailProvider()
   const isReady = !mayKnow || capability !== null
   const setup = capability && 'setup' in capability ? capability.setup : null
@@ -81,6 +83,9 @@ export function InviteForm({
       />
       <footer className="settings-actions">
         <p id={`${id}-manner`}>{mannerOf(isReady, sendsEmail, error)}</p>
+        {mayKnow && isReady && !sendsEmail && (
+          <Button onClick={() => openAdministration('email')}>Set up email</Button>
+        )}
         {error && !isReady && <Button onClick={() => void refresh()}>Retry</Button>}
         {mayCancel && (
           <Button disabled={isSaving} onClick={cancel}>
