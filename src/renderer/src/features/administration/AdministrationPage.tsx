@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { useAccess } from '@renderer/features/access'
 import { Button } from '@renderer/kit/controls/Button'
@@ -24,7 +24,6 @@ import './AdministrationPage.css'
 import { type KnownAccess, KnownAccessProvider, useLastKnownAccess } from './knownAccess'
 import { type AdministrationSection, type OfferedSections, sectionsFor } from './sections'
 import { useHeldPresses } from './useHeldPresses'
-import { useKeptFocus } from './useKeptFocus'
 
 /** Nothing of one deployment's administration is ever shown for another. */
 export function AdministrationPage() {
@@ -110,9 +109,9 @@ interface SectionPanelProps {
 function SectionPanel({ access, section }: SectionPanelProps) {
   const { accessProfile } = useAccess()
   const holdPress = useHeldPresses(accessProfile.kind === 'loading')
-  const place = useKeptFocus()
+  const place = useRef<HTMLDivElement>(null)
   // A section may be opened by a button of another one, which goes with it.
-  useEffect(() => recoverFocus(place.current), [place, section.id])
+  useEffect(() => recoverFocus(place.current), [section.id])
   return (
     <KnownAccessProvider value={access}>
       <div ref={place} className="administration-section" tabIndex={-1} onClickCapture={holdPress}>

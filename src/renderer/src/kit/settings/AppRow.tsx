@@ -4,7 +4,6 @@ import { classNames } from '../controls/classNames'
 import { StatusPill, type StatusPillProps } from '../controls/StatusPill'
 import { Tooltip } from '../controls/Tooltip'
 import './AppRow.css'
-import { useFocusInRow } from './useFocusInRow'
 
 interface AppRowProps extends ComponentProps<'li'> {
   label: string
@@ -32,9 +31,8 @@ export function AppRow({
   children,
   ...attributes
 }: AppRowProps) {
-  const focus = useFocusInRow<HTMLLIElement>()
   return (
-    <li {...attributes} {...focus} className={classNames('managed-app-card', className)}>
+    <li {...attributes} className={classNames('managed-app-card', className)}>
       <AppLogo appKey={logoKey} label={letter} />
       <div>
         <div className="managed-app-title">

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
-import { useFocusInRow } from './useFocusInRow'
 
 interface SettingRowProps {
   label: ReactNode
@@ -23,10 +22,7 @@ export const SettingRow = ({
   hasField = false,
   children,
 }: SettingRowProps) => (
-  <div
-    {...useFocusInRow<HTMLDivElement>()}
-    className={classNames('setting-row', hasField && 'setting-row--field')}
-  >
+  <div className={classNames('setting-row', hasField && 'setting-row--field')}>
     <div>
       <div className="setting-row-title">
         {htmlFor ? <label htmlFor={htmlFor}>{label}</label> : <b>{label}</b>}

@@ -54,3 +54,32 @@ it('leads the keyboard to a section that was opened from elsewhere', () => {
   rerender(page(profile))
   expect(focused()).toBe('Profile')
 })
+
+it('keeps the keyboard in its place when a row goes with what it did', async () => {
+  const rows = (...names: string[]) => (
+    <SettingsFrame
+      title="Settings"
+      groups={[]}
+      active={profile}
+      onChoose={vi.fn()}
+      onClose={vi.fn()}
+    >
+      <button type="button">Add</button>
+      <ul>
+        {names.map((name) => (
+          <li key={name}>
+            <button type="button">{name}</button>
+          </li>
+        ))}
+      </ul>
+    </SettingsFrame>
+  )
+  const { rerender } = render(rows('One', 'Two', 'Three'))
+  screen.getByText('Two').focus()
+  rerender(rows('One', 'Three'))
+  await expect.poll(focused).toBe('Three')
+  rerender(rows('One'))
+  await expect.poll(focused).toBe('One')
+  rerender(rows())
+  await expect.poll(focused).toBe('Add')
+})

@@ -1,10 +1,19 @@
-import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import {
+  type ComponentProps,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useRef,
+  useState,
+} from 'react'
 import { recoverFocus } from '../controls/recoverFocus'
 import { takesText } from '../lib/takesText'
 import '../pages/PageSheet.css'
 import { SettingsPageContext } from './onePerPage'
 import { sectionTabId, SettingsSidebar, type SettingsSidebarProps } from './SettingsSidebar'
 import './SettingsFrame.css'
+import { useKeptFocus } from './useKeptFocus'
 
 const CHOICES = 'select, [type="checkbox"], [type="radio"], [type="range"]'
 
@@ -50,20 +59,18 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
       onSubmit={() => (typedIn.current = null)}
     >
       <SettingsSidebar {...sidebar} panelId={panelId} />
-      <div
-        key={active?.id}
-        id={panelId}
-        className="page-sheet settings-panel"
-        role="tabpanel"
-        aria-labelledby={activeTabId}
-      >
+      <Panel key={active?.id} id={panelId} aria-labelledby={activeTabId}>
         <SettingsPageContext value={page}>
           {isFull ? children : <SettingsColumn>{children}</SettingsColumn>}
         </SettingsPageContext>
-      </div>
+      </Panel>
     </section>
   )
 }
+
+const Panel = (attributes: ComponentProps<'div'>) => (
+  <div {...attributes} ref={useKeptFocus()} className="page-sheet settings-panel" role="tabpanel" />
+)
 
 /** Where settings are read: one column, so that no title moves from section to section. */
 export const SettingsColumn = ({ children }: { children: ReactNode }) => (

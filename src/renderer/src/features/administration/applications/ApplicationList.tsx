@@ -2,7 +2,6 @@ import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { ListRest } from '@renderer/kit/settings/ListRest'
-import { useFocusInList } from '@renderer/kit/settings/useFocusInList'
 import type {
   AppBlueprint,
   ToolProvider,
@@ -48,27 +47,18 @@ export function ApplicationList(props: ApplicationListProps) {
   const blueprints = useStore(applications.blueprints.store)
   const [question, setQuestion] = useState<Question | null>(null)
   const [installed, setInstalled] = useState<AppBlueprint | null>(null)
-  const list = useFocusInList<HTMLUListElement>()
-  const { ref } = list
+  const list = useRef<HTMLUListElement>(null)
   // The next step is in the row that has taken the place of the pressed one.
   useEffect(() => {
-    if (installed && !question) recoverFocus(findRowButton(installed), ref.current)
-  }, [installed, question, ref])
+    if (installed && !question) recoverFocus(findRowButton(installed), list.current)
+  }, [installed, question])
 
   function showInstalled(app: AppBlueprint) {
     setInstalled(app)
     showApp(applications.apps, app)
   }
 
-  /** The row with the button that was pressed, which may be another one once the dialog has closed. */
-  const askedIn = useRef<Element>(null)
-  useEffect(() => {
-    const row = askedIn.current
-    if (!question && row?.isConnected) recoverFocus(row.querySelector('button:enabled'))
-  }, [question])
-
   const ask = (next: Question) => () => {
-    askedIn.current = document.activeElement?.closest('li') ?? null
     notices.tell(null)
     setQuestion(next)
   }
@@ -81,7 +71,7 @@ export function ApplicationList(props: ApplicationListProps) {
   return (
     <>
       {apps.data && !isLoading && (
-        <ul {...list} className="managed-app-cards" aria-label="Workspace Apps">
+        <ul ref={list} className="managed-app-cards" aria-label="Workspace Apps">
           <BlueprintsRow applications={applications} onRequestKey={ask('blueprints')} />
           <SetupRows round={round} />
           <CatalogueRows

@@ -1,6 +1,5 @@
 import { useStore } from 'zustand'
 import { ListRest } from '@renderer/kit/settings/ListRest'
-import { useFocusInList } from '@renderer/kit/settings/useFocusInList'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connections } from '../connectionsOf'
 import type { ServerEditor } from './createServerEditor'
@@ -16,10 +15,9 @@ export function ToolServerList({ connections, editor }: ToolServerListProps) {
   const { notices, toolServers } = connections
   const { data, error, loading } = useStore(toolServers.store)
   const servers = data ?? []
-  const list = useFocusInList<HTMLUListElement>()
   return (
     <>
-      <ul {...list} className="managed-app-cards" aria-label="Servers">
+      <ul className="managed-app-cards" aria-label="Servers">
         {servers.map((server) => (
           <ToolServerRow
             key={server.id}

@@ -5,7 +5,6 @@ import { Button } from '@renderer/kit/controls/Button'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { RefreshButton } from '@renderer/kit/settings/RefreshButton'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
-import { useFocusInList } from '@renderer/kit/settings/useFocusInList'
 import { type Notice, SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
 import {
   type AutoReviewRule,
@@ -45,7 +44,6 @@ function Rules({ scope, isFirst, connection }: AutoReviewRulesProps & { connecti
     key: String(isArchive),
   })
   const rules = list.data ?? []
-  const focus = useFocusInList<HTMLUListElement>()
   const change = { api, scope, rules, rule: editor?.rule ?? null }
 
   async function copyId({ rule_id }: AutoReviewRule) {
@@ -91,7 +89,7 @@ function Rules({ scope, isFirst, connection }: AutoReviewRulesProps & { connecti
         )
       }
     >
-      <ul {...focus} className="rules">
+      <ul className="rules">
         {rules.map((rule) => (
           <RuleRow
             key={rule.rule_id}

@@ -1,6 +1,10 @@
 import { type KeyboardEvent, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 
+/** A deleted model takes its button along, and at the next one another press would delete another model. */
+export const focusNewModel = (deleteButton: Element) =>
+  deleteButton.closest('.ai-models')?.querySelector<HTMLElement>('.text-input')?.focus()
+
 interface NewModelProps {
   isSaving: boolean
   /** It is this model that is being saved. */

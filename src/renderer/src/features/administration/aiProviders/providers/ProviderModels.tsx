@@ -1,14 +1,13 @@
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { useFocusInRow } from '@renderer/kit/settings/useFocusInRow'
 import type {
   AiProviderModel,
   AiProvider,
 } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
 import { useListSaving } from '@renderer/services/useListSaving'
 import type { ManagementProps } from './managementProps'
-import { NewModel } from './NewModel'
+import { focusNewModel, NewModel } from './NewModel'
 import { useModelUses } from './useModelUses'
 
 /** The models that can be chosen of this provider. One of them changes at a time. */
@@ -18,8 +17,6 @@ export function ProviderModels({ settings, provider }: ManagementProps) {
   const { save, isSaving } = useListSaving(name, providers, notices)
   const [edit, setEdit] = useState<{ added: string } | { removed: string } | null>(null)
   const usesOf = useModelUses(settings, id)
-  // Never at the next bin, where another press would delete another model.
-  const focus = useFocusInRow<HTMLElement>('.text-input')
 
   const listModels = async () =>
     (await client.listAiProviders()).find((each) => each.id === id)?.models ?? []
@@ -58,7 +55,7 @@ export function ProviderModels({ settings, provider }: ManagementProps) {
   const isAdding = edit !== null && 'added' in edit
   const isNew = isAdding && !models.some(({ model_id }) => model_id === edit.added)
   return (
-    <section {...focus} className="ai-models" aria-label="Configured models">
+    <section className="ai-models" aria-label="Configured models">
       <h3>Configured models</h3>
       <ul>
         {shown.map((row) => (
@@ -70,7 +67,11 @@ export function ProviderModels({ settings, provider }: ManagementProps) {
               aria-label={`Delete ${row.model_id}`}
               title={deletionOf(row.model_id, usesOf(row.model_id))}
               aria-disabled={isSaving}
-              onClick={() => !isSaving && void remove(row)}
+              onClick={({ currentTarget }) => {
+                if (isSaving) return
+                focusNewModel(currentTarget)
+                void remove(row)
+              }}
             >
               <Trash2 />
             </IconButton>

@@ -1,9 +1,8 @@
 import { Trash2 } from 'lucide-react'
 import { useId } from 'react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { useFocusInRow } from '@renderer/kit/settings/useFocusInRow'
 import type { AiProviderPreset } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
-import { NewModel } from './NewModel'
+import { focusNewModel, NewModel } from './NewModel'
 import { type SetupForm, withModel, withoutModel } from './setupForm'
 
 interface SetupModelsProps {
@@ -24,11 +23,7 @@ export function SetupModels({ preset, form, isSaving, onChange }: SetupModelsPro
     return true
   }
   return (
-    <section
-      {...useFocusInRow<HTMLElement>('.text-input')}
-      className="ai-models"
-      aria-label="Models"
-    >
+    <section className="ai-models" aria-label="Models">
       <h3>Models</h3>
       <ul>
         {form.models.map((model) => {
@@ -56,7 +51,10 @@ export function SetupModels({ preset, form, isSaving, onChange }: SetupModelsPro
                   aria-label={`Remove ${label}`}
                   title={`Remove ${label}`}
                   disabled={isSaving}
-                  onClick={() => onChange(withoutModel(form, model))}
+                  onClick={({ currentTarget }) => {
+                    focusNewModel(currentTarget)
+                    onChange(withoutModel(form, model))
+                  }}
                 >
                   <Trash2 />
                 </IconButton>
