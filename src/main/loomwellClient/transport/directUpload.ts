@@ -24,7 +24,6 @@ export interface DirectUpload extends UploadOptions {
   /** The name to store the file under. */
   filename: string
   purpose: string
-  jsonTimeoutMs?: number
 }
 
 /** Where and how the deployment wants the file's bytes. */
@@ -126,7 +125,7 @@ const postJson = (upload: DirectUpload, path: string, body?: unknown) =>
   httpJson(upload.baseUrl, 'POST', path, {
     body,
     accessToken: upload.accessToken,
-    timeoutMs: upload.jsonTimeoutMs ?? BEGIN_AND_COMPLETE_TIMEOUT_MS,
+    timeoutMs: BEGIN_AND_COMPLETE_TIMEOUT_MS,
     clock: upload.clock,
   })
 

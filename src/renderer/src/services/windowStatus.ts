@@ -6,8 +6,6 @@ export interface WindowStatus {
   appBusy: boolean
   /** The one line that says what went wrong; empty when nothing did. */
   error: string
-  /** The empty text clears it. */
-  setAppError(message: string): void
 }
 
 export const [WindowStatusProvider, useWindowStatus] = providedValue<WindowStatus>(

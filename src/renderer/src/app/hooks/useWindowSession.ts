@@ -39,8 +39,8 @@ export function useWindowSession() {
   const appBusy = isSigningIn || pending > 0
   const shownError = useOfflineAwareError(error, useOnlineStatus(), changeError)
   const windowStatus = useMemo(
-    (): WindowStatus => ({ appBusy, error: shownError, setAppError }),
-    [appBusy, shownError, setAppError],
+    (): WindowStatus => ({ appBusy, error: shownError }),
+    [appBusy, shownError],
   )
 
   return { place, auth, status: windowStatus }

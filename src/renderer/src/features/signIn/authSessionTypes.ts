@@ -3,7 +3,6 @@ import type { PublicInstance } from '@shared/bridge'
 import type { DeploymentHealth } from '@shared/loomwellProtocol'
 import type { Session } from '@shared/session'
 import type {
-  AuthResponse,
   AuthRuntimeConfig,
   CurrentUser,
   PublicCapability,
@@ -45,9 +44,6 @@ interface SessionState {
   currentUserName: string
   currentUserRole: string
   setCurrentUser(user: CurrentUser): void
-  /** Returns false when the browser refuses to keep the sign-in; then nobody is signed in. */
-  setAuthSession(response: AuthResponse): Promise<boolean>
-  clearAuthSession(): Promise<void>
   logout(): Promise<void>
 }
 
@@ -99,7 +95,6 @@ interface SignInForm {
   loginPassword: string
   setLoginPassword(value: string): void
   loginError: string
-  setLoginError(message: string): void
   submitLogin(event: Submission): Promise<void>
   submitGoogleLogin(): Promise<void>
   /** The person signs in to a provider in their own browser; the program cannot see how far they are. */
@@ -119,7 +114,6 @@ interface RegistrationForm {
   registerInviteKey: string
   setRegisterInviteKey(value: string): void
   registerError: string
-  setRegisterError(message: string): void
   /** An e-mailed code is awaited. */
   registrationChallengePending: boolean
   registrationVerificationError: string

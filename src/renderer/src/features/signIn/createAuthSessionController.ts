@@ -111,7 +111,6 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
     ...createSignInActions(context, flow, deps.openPopup),
     setLoginEmail: set('loginEmail'),
     setLoginPassword: set('loginPassword'),
-    setLoginError: set('loginError'),
     requestPasswordReset: async (email) => authClient().requestPasswordReset(email),
     confirmPasswordReset: async (token, newPassword) =>
       authClient().confirmPasswordReset(token, newPassword),
@@ -121,11 +120,8 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
     setRegisterPassword: set('registerPassword'),
     setRegisterFullName: set('registerFullName'),
     setRegisterInviteKey: set('registerInviteKey'),
-    setRegisterError: set('registerError'),
 
     setCurrentUser: set('currentUser'),
-    setAuthSession: async (response) => flow.enter(response, requireDeployment()),
-    clearAuthSession: async () => deployments.signOut(requireDeployment()),
     async logout() {
       const deployment = requireDeployment()
       try {

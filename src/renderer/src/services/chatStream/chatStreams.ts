@@ -1,6 +1,6 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import type { ActiveChatTurn, ChatConversation } from '../loomwell/chatConversation'
-import type { ChatConnectionStatus, ChatStreamCallbacks } from './callbacks'
+import type { ChatStreamCallbacks } from './callbacks'
 import { sendChatStreamCommand, type CommandTarget } from './commands'
 import type { ChatStreamContext } from './context'
 import { localConnectionForTurn } from './desktop'
@@ -8,7 +8,6 @@ import type { ChatStreamEventMeta } from './events'
 import type { ControlCommand, EditTurn, RegenerateTurn } from './frames'
 import { runChatTurn } from './turn/runner'
 import { turnCommand, type ChatTurnRequest } from './turnCommand'
-import { watchChatStream } from './watchChatStream'
 
 /**
  * The chat turns of one session. Each resolves with the conversation that holds its final answer, and
@@ -42,8 +41,6 @@ export interface ChatStreams {
     callbacks: ChatStreamCallbacks,
     signal?: AbortSignal,
   ): Promise<ChatConversation>
-  /** Tells whether the chat stream can be reached, until it is stopped. */
-  startChatStreamSession(report: (status: ChatConnectionStatus | null) => void): () => void
   /** Sends one command apart from any turn stream. */
   sendChatStreamCommand(
     command: ControlCommand,
@@ -111,7 +108,6 @@ export function createChatStreams(context: ChatStreamContext): ChatStreams {
         callbacks,
         signal,
       }),
-    startChatStreamSession: (report) => watchChatStream(context, report),
     sendChatStreamCommand: (command, target) => sendChatStreamCommand(context, command, target),
     cancelChatTurn: (conversationId, turnId, reason = 'user_requested') =>
       sendChatStreamCommand(

@@ -29,7 +29,6 @@ export interface ScheduleChange {
   nextRun: string | null
   /** As stored. */
   recurrence: JsonRecord | readonly unknown[] | null
-  scheduleConversationId: string | null
 }
 
 /** An agent's proposal to restore an earlier version of a document, for the user to confirm. */
@@ -108,7 +107,6 @@ function scheduleChange(activity: JsonRecord): ScheduleChange | undefined {
     timezone: storedText(activity.timezone) ?? 'UTC',
     nextRun: storedText(activity.next_run) ?? null,
     recurrence: isRecurrence(activity.recurrence) ? activity.recurrence : null,
-    scheduleConversationId: storedText(activity.schedule_conversation_id) ?? null,
   }
 }
 
