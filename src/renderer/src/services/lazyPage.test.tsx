@@ -1,8 +1,6 @@
-import { act, cleanup, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { act, render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
 import { lazyPage } from './lazyPage'
-
-afterEach(cleanup)
 
 it('shows a page at once that was loaded before', async () => {
   const Greeting = lazyPage(async () => ({ name }: { name: string }) => <p>Hello {name}</p>)

@@ -1,11 +1,9 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { createMemoryRouter, RouterProvider } from 'react-router'
-import { afterEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { type Auth, AuthProvider } from '@renderer/features/signIn'
 import { WorkflowCapabilitiesProvider } from '@renderer/services/session/workflowCapabilities'
 import { RequireAuth } from './RequireAuth'
-
-afterEach(cleanup)
 
 const signedIn = { authReady: true, isLoggedIn: true }
 const signedOut = { authReady: true, isLoggedIn: false }

@@ -1,5 +1,5 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { InstallResult, LoomwellBridge, UpdaterState } from '@shared/bridge'
 import { AppStatusBanners } from './AppStatusBanners'
 import { createAutoUpdate } from './autoUpdate'
@@ -35,10 +35,6 @@ beforeEach(async () => {
   await expect.poll(() => asked).toEqual(['check'])
   render(<AppStatusBanners autoUpdate={autoUpdate} />)
 })
-afterEach(() => {
-  cleanup()
-})
-
 const press = (name: string) => act(async () => void fireEvent.click(screen.getByText(name)))
 const shown = () => document.body.textContent
 

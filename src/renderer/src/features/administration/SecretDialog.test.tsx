@@ -1,10 +1,8 @@
 import { systemClock } from '@shared/time/clock'
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
 import { type PagePlatform, PlatformContext } from '@renderer/services/session/platform'
 import { SecretDialog } from './SecretDialog'
-
-afterEach(cleanup)
 
 it('hands on a secret once, keeps it typed when that fails, and repeats it nowhere', async () => {
   const onSave = vi.fn((secret: string): Promise<unknown> =>

@@ -1,13 +1,11 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, it } from 'vitest'
 import { createDrafts } from '@renderer/services/drafts/createDrafts'
 import { DraftsProvider } from '@renderer/services/drafts/useDraft'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { run as sampleRun, uuid } from '@renderer/services/loomwell/agentRuns/testing/sampleRuns'
 import type { AgentRuns } from './agentRunsState'
 import { ChatRunThread } from './ChatRunThread'
-
-afterEach(cleanup)
 
 const run = sampleRun() as AgentRun
 const approval = {

@@ -1,10 +1,8 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { useRef, useState } from 'react'
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { AppModal } from './AppModal'
 import { ConfirmDialog } from './ConfirmDialog'
-
-afterEach(cleanup)
 
 /** A menu whose entry opens a dialog and is gone when the dialog closes. */
 function DeleteFromMenu({ onDelete }: { onDelete: () => void }) {

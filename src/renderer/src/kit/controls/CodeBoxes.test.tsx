@@ -1,9 +1,7 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
-import { afterEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { CodeBoxes } from './CodeBoxes'
-
-afterEach(cleanup)
 
 function Code({ initial = '' }: { initial?: string }) {
   const [value, setValue] = useState(Array.from({ length: 6 }, (_, index) => initial[index] ?? ''))

@@ -1,8 +1,6 @@
-import { cleanup, render } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { render } from '@testing-library/react'
+import { expect, it } from 'vitest'
 import { ExactText } from './ExactText'
-
-afterEach(cleanup)
 
 it('tells each sign also in a text with more of them than a browser can mark', () => {
   const { container } = render(<ExactText text={'a\u202e'.repeat(50_000)} />)

@@ -1,8 +1,6 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
 import { NameField, type NameFieldProps } from './NameField'
-
-afterEach(cleanup)
 
 function open(props: Partial<NameFieldProps> = {}) {
   const onSave = vi.fn(() => Promise.resolve())

@@ -1,9 +1,7 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { fireEvent, render, screen } from '@testing-library/react'
+import { describe, expect, it, vi } from 'vitest'
 import { AppModal } from './AppModal'
 import { RowActionsMenu } from './RowActionsMenu'
-
-afterEach(cleanup)
 
 const press = (key: string) => fireEvent.keyDown(document.activeElement ?? document.body, { key })
 

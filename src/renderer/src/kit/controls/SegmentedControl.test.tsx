@@ -1,9 +1,7 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { SegmentedControl } from './SegmentedControl'
-
-afterEach(cleanup)
 
 const press = (key: string) => fireEvent.keyDown(document.activeElement ?? document.body, { key })
 

@@ -1,9 +1,7 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
-import { afterEach, describe, expect, it } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { Tabs } from './Tabs'
-
-afterEach(cleanup)
 
 const press = (key: string) => fireEvent.keyDown(document.activeElement ?? document.body, { key })
 

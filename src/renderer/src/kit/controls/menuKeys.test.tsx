@@ -1,11 +1,9 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
 import { FloatingMenuItem } from './FloatingMenu'
 import { MenuButton } from './MenuButton'
 import { openMenusByArrowKeys } from './menuKeys'
 import { closeFloatingLayers } from './useFloatingLayer'
-
-afterEach(cleanup)
 
 const press = (key: string) => fireEvent.keyDown(document.activeElement ?? document.body, { key })
 const focusedText = () => document.activeElement?.textContent

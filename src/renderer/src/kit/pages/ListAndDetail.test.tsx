@@ -1,9 +1,7 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, it } from 'vitest'
 import { ListItemCard } from '../controls/ListItemCard'
 import { ListAndDetail } from './ListAndDetail'
-
-afterEach(cleanup)
 
 const list = (names: string[], chosen?: string) => (
   <ListAndDetail

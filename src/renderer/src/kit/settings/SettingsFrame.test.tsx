@@ -1,10 +1,8 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { fireEvent, render, screen } from '@testing-library/react'
 import { User } from 'lucide-react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { SettingsSection } from './sections'
 import { SettingsFrame } from './SettingsFrame'
-
-afterEach(cleanup)
 
 const section = (label: string): SettingsSection => ({
   id: label,

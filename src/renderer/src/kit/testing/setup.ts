@@ -1,5 +1,5 @@
 import { cleanup, configure } from '@testing-library/react'
-import { afterEach } from 'vitest'
+import { afterEach, vi } from 'vitest'
 import { PATIENCE_MS } from '@shared/testing/patience'
 
 configure({ asyncUtilTimeout: PATIENCE_MS })
@@ -10,6 +10,7 @@ HTMLElement.prototype.showPopover ??= () => {}
 // Test files share one page.
 afterEach(() => {
   cleanup()
+  vi.unstubAllGlobals()
   document.body.replaceChildren()
   localStorage.clear()
   sessionStorage.clear()

@@ -1,14 +1,9 @@
-import { act, cleanup, renderHook } from '@testing-library/react'
+import { act, renderHook } from '@testing-library/react'
 import { createTestClock } from '@shared/testing/testClock'
 import { testSession } from '@shared/testing/testSession'
-import { afterEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { testConnection } from './testing/signIn'
 import { useReadWorkflowCapabilities } from './workflowCapabilities'
-
-afterEach(() => {
-  cleanup()
-  vi.unstubAllGlobals()
-})
 
 /** What a page knows at first, and after the deployment has given these answers. */
 async function signIn(...answers: Response[]) {

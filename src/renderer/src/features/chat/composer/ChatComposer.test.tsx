@@ -1,7 +1,7 @@
 import type { ConnectPreparedResult, LocalBridgeConnectionStatus } from '@shared/bridge'
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { useState } from 'react'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { type PagePlatform, PlatformContext } from '@renderer/services/session/platform'
 import type { Update } from '../threads/chatSessionTypes'
@@ -12,11 +12,6 @@ import { ChatComposer } from './ChatComposer'
 import type { ChatComposerProps } from './composerTypes'
 
 beforeEach(() => localStorage.setItem('loomwell.speech.model.v1', 'small'))
-afterEach(() => {
-  cleanup()
-  localStorage.clear()
-})
-
 /** The speech engine and the folders of this computer, answered by the test. */
 function desktop() {
   const listeners = new Map<string, (payload: unknown) => void>()

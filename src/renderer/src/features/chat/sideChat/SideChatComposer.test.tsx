@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { createStore } from 'zustand/vanilla'
 import { type PagePlatform, PlatformContext } from '@renderer/services/session/platform'
 import { createOwnAttachments } from '../composer/attachments/attachmentStores'
@@ -9,8 +9,6 @@ import { DraftsProvider } from '@renderer/services/drafts/useDraft'
 import { AttachmentQueueProvider } from '../useChats'
 import { EMPTY_SNAPSHOT, type ScopedChatSession } from './scopedChatTypes'
 import { SideChatComposer } from './SideChatComposer'
-
-afterEach(cleanup)
 
 const PATH = 'engineering/Plan.md'
 

@@ -1,8 +1,6 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
 import { StarterPrompts } from './StarterPrompts'
-
-afterEach(cleanup)
 
 it('leaves no preview in the field when another chat comes on screen', () => {
   const onPreview = vi.fn()

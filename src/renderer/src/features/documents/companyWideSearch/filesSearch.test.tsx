@@ -1,8 +1,8 @@
-import { act, cleanup, renderHook } from '@testing-library/react'
+import { act, renderHook } from '@testing-library/react'
 import type { PublicRoster } from '@shared/bridge'
 import { createTestClock } from '@shared/testing/testClock'
 import { testSession } from '@shared/testing/testSession'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { createInstanceRoster } from '@renderer/services/session/instanceRoster'
 import { filesPreferenceScopeKey } from '@renderer/services/session/scopeKeys'
 import { testConnection } from '@renderer/services/session/testing/signIn'
@@ -23,11 +23,6 @@ beforeEach(() => {
       : Response.json({ companyWideSearch: { supported: true, eligible } }),
   )
 })
-afterEach(() => {
-  cleanup()
-  vi.unstubAllGlobals()
-})
-
 const rosterOf = (...ids: string[]): PublicRoster => ({
   instances: ids.map((id) => ({ id, baseUrl: '', displayName: id, logoUrl: null, signedIn: true })),
   activeId: null,

@@ -1,10 +1,8 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
 import type { DocumentConflict } from '@renderer/services/loomwell/knowledge/documentClient'
 import { OpenConflictsBadge } from './OpenConflictsBadge'
 import { ResolveConflictPanel } from './ResolveConflictPanel'
-
-afterEach(cleanup)
 
 const field = (id: string, attributes: string) =>
   `<input data-id="${id}" value="1" data-conflict="${id}-conflict" ${attributes}>`

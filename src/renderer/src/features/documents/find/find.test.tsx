@@ -1,12 +1,10 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { useRef } from 'react'
-import { afterEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { createTestClock } from '@shared/testing/testClock'
 import { collectMatches } from './collectMatches'
 import { createFindInPage } from './createFindInPage'
 import { DocumentFindLayer } from './DocumentFindLayer'
-
-afterEach(cleanup)
 
 function page(html: string) {
   const root = document.createElement('div')

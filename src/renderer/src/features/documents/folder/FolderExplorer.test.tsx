@@ -1,13 +1,11 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
 import { createTestClock } from '@shared/testing/testClock'
 import { LoomwellHttpError, type WebCommands } from '@renderer/services/loomwell/transport'
 import { ConnectionContext } from '@renderer/services/session/connection'
 import { testConnection } from '@renderer/services/session/testing/signIn'
 import { FolderExplorer, type FolderExplorerProps } from './FolderExplorer'
 import { folderBreadcrumb } from './folderEntries'
-
-afterEach(cleanup)
 
 function open(webCommands: WebCommands, props: Partial<FolderExplorerProps> = {}) {
   const clock = createTestClock()

@@ -1,12 +1,10 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
 import type { WebCommands } from '@renderer/services/loomwell/transport'
 import { ConnectionContext } from '@renderer/services/session/connection'
 import { testConnection } from '@renderer/services/session/testing/signIn'
 import { useNodeTools } from '../nodeTools/useNodeTools'
 import { DocumentHistoryPanel } from './DocumentHistoryPanel'
-
-afterEach(cleanup)
 
 const event = (ordinal: number, action: string, more = {}) => ({
   ordinal,

@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
-import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
-import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { beforeAll, beforeEach, expect, it } from 'vitest'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { isRecord } from '@shared/json/records'
 import { createTestClock } from '@shared/testing/testClock'
@@ -25,8 +25,6 @@ beforeEach(() => {
   refusals = 0
   imagesMayArrive = Promise.resolve()
 })
-afterEach(cleanup)
-
 /** A deployment that keeps one document. */
 const answer: WebCommands = async (_, command, args) => {
   switch (command) {

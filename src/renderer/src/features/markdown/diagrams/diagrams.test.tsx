@@ -1,11 +1,9 @@
-import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { fireEvent, render, screen, within } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
 import { MarkdownMessage } from '../MarkdownMessage'
 
 // The page of these tests has no typefaces.
 Object.defineProperty(document, 'fonts', { value: { ready: Promise.resolve() } })
-
-afterEach(cleanup)
 
 const diagram = (source: string) => `\`\`\`mermaid\n${source}\n\`\`\`\n`
 const drawings = () => document.querySelectorAll('.mermaid-diagram svg').length

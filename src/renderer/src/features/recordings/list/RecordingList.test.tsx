@@ -1,10 +1,8 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
-import { afterEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { WITHOUT_RECORDINGS } from '../createRecordings'
 import { RecordingList } from './RecordingList'
-
-afterEach(cleanup)
 
 it('sends nobody on a web page to what only the desktop app can do', () => {
   render(<RecordingList state={WITHOUT_RECORDINGS} />, { wrapper: MemoryRouter })

@@ -1,14 +1,12 @@
 import { cleanup, render } from '@testing-library/react'
 import { StrictMode } from 'react'
 import { createMemoryRouter, RouterProvider } from 'react-router'
-import { afterEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { testSession } from '@shared/testing/testSession'
 import { ConnectionContext } from '@renderer/services/session/connection'
 import { testConnection } from '@renderer/services/session/testing/signIn'
 import { AuthProvider, type Auth } from '../useAuth'
 import { OAuthCallback } from './OAuthCallback'
-
-afterEach(cleanup)
 
 const connection = testConnection(testSession('http://deployment.test/v1'))
 

@@ -1,9 +1,7 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
 import { UserMessage } from './UserMessage'
 import { workflowPromptContext } from './workflowPrompt'
-
-afterEach(cleanup)
 
 const REFERENCE = `\n\n${workflowPromptContext({
   workflow_id: '0b9e7c52-8a1d-4e3f-b6d4-72e95a1c866f',

@@ -1,10 +1,8 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, test } from 'vitest'
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, test } from 'vitest'
 import type { CalendarChange } from '../activities/liveActivity'
 import type { ActivityBubbleRow } from '../activities/rowList'
 import { ActivityList } from './ActivityList'
-
-afterEach(cleanup)
 
 const row = (iconKey: ActivityBubbleRow['iconKey'], label: string): ActivityBubbleRow => ({
   iconKey,

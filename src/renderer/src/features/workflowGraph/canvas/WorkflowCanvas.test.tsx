@@ -1,9 +1,7 @@
-import { cleanup, render, screen } from '@testing-library/react'
-import { afterEach, it } from 'vitest'
+import { render, screen } from '@testing-library/react'
+import { it } from 'vitest'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import { WorkflowCanvas } from './WorkflowCanvas'
-
-afterEach(cleanup)
 
 it('says so instead of drawing a workflow that would keep the window busy', () => {
   const graph: WorkflowGraph = {

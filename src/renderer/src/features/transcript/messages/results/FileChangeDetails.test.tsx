@@ -1,10 +1,8 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
 import type { FileChange } from '../../activities/fileChange'
 import { RestoreUnavailableError } from '../../restoreUnavailableError'
 import { FileChangeDetails } from './FileChangeDetails'
-
-afterEach(cleanup)
 
 const change = (action: string, path: string, more = {}): FileChange => ({
   action,

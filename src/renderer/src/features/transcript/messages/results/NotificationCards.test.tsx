@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import { type Connection, ConnectionContext } from '@renderer/services/session/connection'
@@ -35,7 +35,6 @@ const press = (button: HTMLElement) => act(async () => void fireEvent.click(butt
 
 beforeEach(() => void vi.useFakeTimers({ now: SENT_AT + MINUTE }))
 afterEach(() => {
-  cleanup()
   vi.useRealTimers()
   retract.mockReset()
 })
