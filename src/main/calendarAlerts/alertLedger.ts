@@ -1,5 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs'
-import { isRecord } from '@shared/json/records'
+import { recordOf } from '@shared/json/records'
 import { writeJsonFile } from '../files/jsonFile'
 
 export const LEDGER_FILE = 'calendar-alerts.json'
@@ -15,7 +15,7 @@ export interface AlertLedger {
 export function openAlertLedger(path: string): AlertLedger {
   const content: unknown = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : {}
   let alerts = new Map<string, number>()
-  for (const [key, expiry] of Object.entries(isRecord(content) ? content : {})) {
+  for (const [key, expiry] of Object.entries(recordOf(content))) {
     if (typeof expiry === 'number' && Number.isFinite(expiry)) alerts.set(key, expiry)
   }
   return {

@@ -1,5 +1,5 @@
-import { flag, having, nullable, text, where, type Check, type Checked } from '@shared/json/checks'
-import { isRecord } from '@shared/json/records'
+import { type Check, type Checked, flag, having, isTime, nullable, text } from '@shared/json/checks'
+import { recordOf } from '@shared/json/records'
 import { formQuery } from '@shared/loomwellProtocol'
 
 export const MINUTE = 60_000
@@ -21,7 +21,7 @@ const isEvent = having({
   id: text,
   source_id: text,
   title: text,
-  start_at: where(text, (value) => !Number.isNaN(Date.parse(value))),
+  start_at: isTime,
   status: text,
   all_day: flag,
 })
@@ -57,7 +57,7 @@ async function pages<T>(
   let pagePath = path
   while (cursors.size < MAX_PAGES) {
     const answer = await request(pagePath)
-    const { [key]: list, next_cursor: cursor } = isRecord(answer) ? answer : {}
+    const { [key]: list, next_cursor: cursor } = recordOf(answer)
     if (!Array.isArray(list) || !nullable(text)(cursor)) throw new Error('Incomplete calendar page')
     if (!list.every(isRow)) throw new Error(`Invalid calendar ${key}`)
     rows.push(...list)

@@ -1,5 +1,5 @@
 import type { ActiveSessionIdentity } from '@shared/bridge'
-import { isRecord, textOf } from '@shared/json/records'
+import { isRecord, recordOf, textOf } from '@shared/json/records'
 import { normalizeActiveSessionUser } from '@shared/signIn/identity'
 
 export interface RefreshAnswer {
@@ -16,8 +16,8 @@ export const rotatedRefreshToken = (answer: unknown): string | undefined =>
     : undefined
 
 export function parseRefreshAnswer(answer: unknown): RefreshAnswer {
-  const { tokens, user } = isRecord(answer) ? answer : {}
-  const { access_token, expires_in } = isRecord(tokens) ? tokens : {}
+  const { tokens, user } = recordOf(answer)
+  const { access_token, expires_in } = recordOf(tokens)
   const identity = normalizeActiveSessionUser(user)
   if (typeof access_token !== 'string' || !access_token || !identity) {
     throw new Error('The refresh answer holds no session.')

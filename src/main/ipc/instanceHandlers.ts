@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '@shared/json/records'
+import { isRecord, recordOf, textOf } from '@shared/json/records'
 import type { Instances } from '../instances'
 import { httpJson, serverApiBaseUrl } from '../loomwellClient/transport'
 import { isAuxiliaryWindowRole, type WindowRoles } from '../windows/roles'
@@ -30,7 +30,7 @@ export function instanceHandlers(
     },
     async 'instances:add'(caller, request) {
       refuseAuxiliary(caller, 'add Deployments')
-      const { baseUrl, displayName } = isRecord(request) ? request : {}
+      const { baseUrl, displayName } = recordOf(request)
       return rosterActions.add(textOf(baseUrl) ?? '', textOf(displayName))
     },
     async 'instances:switch'(caller, instanceId) {

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '@shared/json/records'
+import { type JsonRecord, recordOf } from '@shared/json/records'
 import type { Instances } from '../instances'
 import type { CommandHandler } from '../loomwellClient/commands'
 import { requireCommandAllowed, requireGivenFile } from '../windows/commandPolicy'
@@ -50,6 +50,6 @@ const ownEntry = <T>(table: Readonly<Record<string, T>>, name: string): T | unde
   Object.hasOwn(table, name) ? table[name] : undefined
 
 function parseEnvelope(envelope: unknown): { command: string; args: JsonRecord } {
-  const { command, args } = isRecord(envelope) ? envelope : {}
-  return { command: String(command), args: isRecord(args) ? args : {} }
+  const { command, args } = recordOf(envelope)
+  return { command: String(command), args: recordOf(args) }
 }

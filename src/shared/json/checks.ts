@@ -65,6 +65,9 @@ export const where =
   (value): value is T =>
     check(value) && rule(value)
 
+/** A text that names a moment. */
+export const isTime = where(text, (value) => !Number.isNaN(Date.parse(value)))
+
 /** A record with all the required keys, any of the optional ones, and no other. */
 export function exactly<Required extends Shape, Optional extends Shape = NoKeys>(
   required: Required,

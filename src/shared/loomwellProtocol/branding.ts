@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '../json/records'
+import { recordOf, textOf } from '../json/records'
 import { plainLine } from '../text/plainLine'
 
 /** What a deployment without a name of its own is called. */
@@ -6,7 +6,7 @@ export const DEFAULT_DISPLAY_NAME = 'Loomwell'
 
 /** How a deployment presents itself; null stands for the product's own logo. */
 export function parseBranding(answer: unknown, baseUrl: string) {
-  const { display_name, logo_url } = isRecord(answer) ? answer : {}
+  const { display_name, logo_url } = recordOf(answer)
   const logo = textOf(logo_url)?.trim()
   return {
     displayName: plainLine(textOf(display_name) ?? '') || DEFAULT_DISPLAY_NAME,

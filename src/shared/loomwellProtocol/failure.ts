@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '../json/records'
+import { isRecord, parseJson, recordOf } from '../json/records'
 import { optionalNonEmptyString } from './args'
 import type { KnownErrorCode, LoomwellErrorCode } from './errors'
 
@@ -46,8 +46,8 @@ export function parseLoomwellFailure(status: number, text: string): LoomwellFail
   if (!isRecord(body)) {
     return { code: statusCode, message: raw || 'Loomwell request failed', status, verbatim: true }
   }
-  const error = isRecord(body.error) ? body.error : {}
-  const detail = isRecord(body.detail) ? body.detail : {}
+  const error = recordOf(body.error)
+  const detail = recordOf(body.detail)
   if (statusCode === 'validation_failed' && Array.isArray(detail.issues)) {
     const message = 'Fix the workflow issues before saving or activating.'
     return { code: statusCode, message, status, detail, verbatim: false }

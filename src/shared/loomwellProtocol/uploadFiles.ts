@@ -1,5 +1,5 @@
 import { wholeNumber } from '../json/checks'
-import { isRecord } from '../json/records'
+import { recordOf } from '../json/records'
 import { optionalNonEmptyString, type Args } from './args'
 import { LoomwellProtocolError, type LoomwellErrorCode } from './errors'
 
@@ -34,7 +34,7 @@ export function requireNamedUploadFile(
   message: string,
   code: LoomwellErrorCode = 'validation_failed',
 ): NamedUploadFile {
-  const file = isRecord(payload) ? payload : {}
+  const file = recordOf(payload)
   const name = optionalNonEmptyString(file.name)
   const bytes = bytesOf(file.bytes)
   if (!name || !bytes) throw new LoomwellProtocolError(code, message)

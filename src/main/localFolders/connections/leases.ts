@@ -5,7 +5,7 @@ import type {
   LocalBridgeConnectionStatus,
   PreparedConversation,
 } from '@shared/bridge'
-import { filledText, flag, having, oneOf, picking, text, where } from '@shared/json/checks'
+import { filledText, flag, having, isTime, oneOf, picking, text } from '@shared/json/checks'
 import { isRecord, textOf } from '@shared/json/records'
 import { encodeIdentifier } from '@shared/loomwellProtocol'
 import type { Clock } from '@shared/time/clock'
@@ -36,7 +36,6 @@ export interface Leases {
   withdraw(owner: FolderOwner, lease: Lease): Promise<void>
 }
 
-const isTime = where(text, (value) => !Number.isNaN(Date.parse(value)))
 const parseStatus = picking({
   id: filledText,
   conversation_id: text,

@@ -1,4 +1,4 @@
-import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import { isRecord, type JsonRecord, recordOf, textOf } from '@shared/json/records'
 import { CommandRefusal, runCommand } from '../commands'
 import type { FolderConnection } from '../connections'
 import { decodeUtf8, LocalFileError } from '../files'
@@ -160,7 +160,7 @@ async function copyToSpace({ connection, text, transfers }: Call): Promise<Opera
 const mismatch = () => new Error('local_transfer_receipt_mismatch')
 
 function parseReceipt(receipt: unknown, expected: string): { sha256: string; bytes: number } {
-  const { bytes, sha256 } = isRecord(receipt) ? receipt : {}
+  const { bytes, sha256 } = recordOf(receipt)
   if (sha256 !== expected || !Number.isInteger(bytes)) throw mismatch()
   return { sha256: expected, bytes: Number(bytes) }
 }

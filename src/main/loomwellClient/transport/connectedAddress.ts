@@ -1,6 +1,6 @@
 import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import { BlockList, Socket } from 'node:net'
-import { isRecord } from '@shared/json/records'
+import { isRecord, recordOf } from '@shared/json/records'
 
 /** This machine and its neighbours: no address of the internet leads there. */
 const PRIVATE_NETWORKS = new BlockList()
@@ -40,7 +40,7 @@ export async function askWhere<Answer>(
   const { origin } = new URL(baseUrl)
   let isPrivate = false
   const note = (message: unknown) => {
-    const { request, socket } = isRecord(message) ? message : {}
+    const { request, socket } = recordOf(message)
     const isOurs = isRecord(request) && String(request.origin) === origin
     if (isOurs && socket instanceof Socket) isPrivate = isPrivateAddress(socket.remoteAddress ?? '')
   }

@@ -1,5 +1,5 @@
 import { encodeIdentifier, uploadPaths } from '@shared/loomwellProtocol'
-import { isRecord, textOf } from '@shared/json/records'
+import { recordOf, textOf } from '@shared/json/records'
 import { open, stat } from 'node:fs/promises'
 import { askWhere, isPrivateAddress } from './connectedAddress'
 import {
@@ -139,13 +139,13 @@ interface Place {
 }
 
 function parseTicket(answer: unknown, deployment: Place): DirectUploadTicket {
-  const ticket = isRecord(answer) ? answer : {}
+  const ticket = recordOf(answer)
   const fileId = textOf(ticket.file_id)
   const uploadUrl = textOf(ticket.upload_url)
   if (!fileId || !uploadUrl) throw requestFailed('The deployment named no place for the file.')
   const method = (textOf(ticket.method) || 'PUT').toUpperCase()
   if (!METHODS.includes(method)) throw strangePlace()
-  const headers = Object.entries(isRecord(ticket.headers) ? ticket.headers : {})
+  const headers = Object.entries(recordOf(ticket.headers))
   return {
     fileId,
     uploadUrl,

@@ -1,6 +1,6 @@
 import type { MeetingSettings } from '@shared/bridge'
 import { flag } from '@shared/json/checks'
-import { isRecord } from '@shared/json/records'
+import { recordOf } from '@shared/json/records'
 import type { SummaryBackends } from '../summaries'
 import { isRetention, type SettingsFile } from './settingsFile'
 
@@ -28,7 +28,7 @@ export function readSettings(settings: SettingsFile): MeetingSettings {
 export function changeSettings(changes: unknown, deps: SettingsDeps): void {
   const { settings, backends } = deps
   const before = settings.get()
-  const wanted = isRecord(changes) ? changes : {}
+  const wanted = recordOf(changes)
   const backend =
     typeof wanted.summaryBackendInstanceId === 'string'
       ? backends.choose(wanted.summaryBackendInstanceId)

@@ -1,6 +1,6 @@
 import type { MeetingSettings } from '@shared/bridge'
 import { flag, safeInteger, type Check } from '@shared/json/checks'
-import { isRecord, textOf } from '@shared/json/records'
+import { recordOf, textOf } from '@shared/json/records'
 import { readJsonFile, writeJsonFile } from '../../files/jsonFile'
 
 /** Address and user identify the deployment after a person has signed out and in again. */
@@ -30,7 +30,7 @@ export function openSettingsFile(path: string): SettingsFile {
 }
 
 function parseSettings(content: unknown): StoredSettings {
-  const known = isRecord(content) ? content : {}
+  const known = recordOf(content)
   const sound = <T>(value: unknown, check: Check<T>, fallback: T) =>
     check(value) ? value : fallback
   const filled = (value: unknown) => textOf(value)?.trim() || undefined

@@ -1,6 +1,6 @@
 import { existsSync, renameSync } from 'node:fs'
 import { anything, filledText, having, listOf, type Check } from '@shared/json/checks'
-import { isRecord } from '@shared/json/records'
+import { recordOf } from '@shared/json/records'
 import { readJsonFile, writeJsonFile } from '../../files/jsonFile'
 import type { BackendChoice } from './backends'
 
@@ -94,7 +94,7 @@ const holdsAttempts = having({ recordingId: filledText, attempts: listOf(isAttem
 
 export function openJournal(path: string): SummaryJournal {
   const content = readJsonFile(path)
-  const lists = isRecord(content) ? content : {}
+  const lists = recordOf(content)
   const recordings = soundRecords(lists.recordings, holdsAttempts as Check<SummaryEntry>)
   const deletions = soundRecords(lists.deletions, holdsAttempts as Check<SummaryDeletion>)
   let isDamaged = existsSync(path) && !(recordings.isWhole && deletions.isWhole)

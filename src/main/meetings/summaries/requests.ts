@@ -1,5 +1,5 @@
 import { encodeSegment, performJsonRequest, type JsonRequestHooks } from '@shared/loomwellProtocol'
-import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import { type JsonRecord, recordOf, textOf } from '@shared/json/records'
 import type { Clock } from '@shared/time/clock'
 
 const SUBMISSION_TIMEOUT_MS = 30_000
@@ -95,7 +95,7 @@ export function createSummaryRequests(clock: Clock): SummaryRequests {
 }
 
 function parseAttempt(answer: unknown): RemoteAttempt {
-  const { status, conversation_id, turn_id, ...rest } = isRecord(answer) ? answer : {}
+  const { status, conversation_id, turn_id, ...rest } = recordOf(answer)
   if (typeof status !== 'string' || !status) {
     throw new SummaryRequestError('The answer tells nothing of the summary.')
   }

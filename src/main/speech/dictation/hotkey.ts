@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json/records'
+import { recordOf } from '@shared/json/records'
 import { keyToken } from './keys'
 
 const DEFAULT_HOLD_MS = 150
@@ -12,7 +12,7 @@ export interface Hotkey {
 }
 
 export function parseHotkey(value: unknown): Hotkey {
-  const { keys, minHoldMs } = isRecord(value) ? value : {}
+  const { keys, minHoldMs } = recordOf(value)
   const isHold = typeof minHoldMs === 'number' && minHoldMs >= 0
   return {
     chord: Array.isArray(keys) ? keys.map((key) => keyToken(String(key))) : [],

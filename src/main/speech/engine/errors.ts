@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '@shared/json/records'
+import { recordOf, textOf } from '@shared/json/records'
 
 /** The engine refused a request; `kind` names the reason for programs. */
 export class SpeechEngineError extends Error {
@@ -12,7 +12,7 @@ export class SpeechEngineError extends Error {
 
 /** Reads the failure that an answer carries. */
 export function readEngineError(error: unknown): SpeechEngineError {
-  const { message, kind } = isRecord(error) ? error : {}
+  const { message, kind } = recordOf(error)
   return new SpeechEngineError(
     textOf(message) || 'Unknown transcription-core error',
     textOf(kind) || 'unknown',

@@ -1,4 +1,4 @@
-import { isRecord } from '../../json/records'
+import { recordOf } from '../../json/records'
 import { optionalNonEmptyString } from '../args'
 import { imageUrlAttachmentBody } from '../bodies'
 import { uploadPaths } from '../endpoints'
@@ -30,5 +30,5 @@ export const attachmentCalls = {
 
 /** An attachment that the deployment has taken: nothing of it is still under way. */
 export function readyAttachment(answer: unknown): unknown {
-  return { ...(isRecord(answer) ? answer : {}), status: 'ready' }
+  return { ...recordOf(answer), status: 'ready' }
 }

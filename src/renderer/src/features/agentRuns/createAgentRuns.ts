@@ -9,7 +9,7 @@ import type {
 } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { MAX_SUBSCRIPTIONS } from '@renderer/services/loomwell/agentRuns/subscribe'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
-import { formatLoomwellError, LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { formatLoomwellError, isConflict } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { type AgentRuns, type AgentRunsState, NOTHING_KNOWN } from './agentRunsState'
 import { createApprovalReader } from './createApprovalReader'
@@ -28,9 +28,7 @@ const STALLED_MS = 30_000
 const HAS_FINISHED = 'This Sub-agent finished its run. Ask the main Agent to follow up.'
 
 const isAsleep = (error: unknown) =>
-  error instanceof LoomwellHttpError &&
-  error.httpStatus === 409 &&
-  error.message.includes('Waking a sleeping Sub-agent')
+  isConflict(error) && error.message.includes('Waking a sleeping Sub-agent')
 
 /** What has to work again before its failure is forgotten. */
 type Source = 'list' | 'history' | 'selection' | 'command'

@@ -1,5 +1,5 @@
 import { filledText, having, safeInteger, text } from '@shared/json/checks'
-import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import { isRecord, type JsonRecord, recordOf, textOf } from '@shared/json/records'
 import { safeMeetingLink } from '@shared/text/meetingLink'
 
 /** A step of a workflow run that asks for a person's answer. */
@@ -56,8 +56,8 @@ const ORIGINS: Readonly<Record<string, InboxNotification['origin']>> = {
 export function parseNotification(value: unknown): InboxNotification | null {
   if (!isRecord(value) || !hasIdentity(value)) return null
   const given: JsonRecord = value
-  const sender = isRecord(given.sender) ? given.sender : {}
-  const details = isRecord(given.origin_ref) ? given.origin_ref : {}
+  const sender = recordOf(given.sender)
+  const details = recordOf(given.origin_ref)
   const origin = ORIGINS[textOf(given.origin) ?? ''] ?? 'person'
   return {
     id: value.id,

@@ -1,4 +1,4 @@
-import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import { type JsonRecord, recordOf, textOf } from '@shared/json/records'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
@@ -20,7 +20,7 @@ export async function readNotificationPage(
 ): Promise<NotificationPage> {
   const args = { ...query, ...(protocol === 3 && { protocol }) }
   const answer = await transport.runCommand('notifications.list', args, signal)
-  const { items, next_cursor } = isRecord(answer) ? answer : {}
+  const { items, next_cursor } = recordOf(answer)
   const list: readonly unknown[] = Array.isArray(items) ? items : []
   return {
     items: list.flatMap((item) => parseNotification(item) ?? []),

@@ -1,5 +1,5 @@
 import { isRegistrationChallenge } from '@renderer/services/loomwell/auth'
-import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { isConflict } from '@renderer/services/loomwell/transport'
 import type { AuthContext } from './authContext'
 import { formatRegistrationError } from './authErrors'
 import type { AuthSessionController } from './authSessionTypes'
@@ -72,7 +72,7 @@ export function createRegistrationActions(
         },
         (failure) => {
           const earlier = challenges.read(store.getState().configuredBaseUrl ?? '')
-          if (earlier && failure instanceof LoomwellHttpError && failure.httpStatus === 409) {
+          if (earlier && isConflict(failure)) {
             const registrationVerificationNotice =
               'An earlier registration is still awaiting verification. Use its code or request another.'
             return store.setState({

@@ -1,11 +1,9 @@
-import { isRecord, type JsonRecord } from '@shared/json/records'
+import { type JsonRecord, recordOf } from '@shared/json/records'
 import { finiteNumber, trimmedText } from './activities/values'
 import type { CitationSource } from '@renderer/features/markdown'
 import { findExternalUrl, isExternalHttpUrl } from './externalUrl'
 
 const URL_KEYS = ['url', 'href', 'link', 'uri', 'source_url', 'sourceUrl']
-
-const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
 
 const firstText = (value: unknown, other?: unknown): string | undefined =>
   trimmedText(value) || trimmedText(other) || undefined

@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json/records'
+import { recordOf } from '@shared/json/records'
 import { workflowNodeTitle } from '@renderer/features/workflowGraph'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import type {
@@ -76,4 +76,4 @@ const EVENT_TEXTS: Record<string, (data: Record<string, unknown>) => string> = {
 
 /** One line of a run's log; empty for an event that this program does not know. */
 export const runEventLabel = ({ data, kind }: Pick<WorkflowRunEvent, 'data' | 'kind'>): string =>
-  EVENT_TEXTS[kind]?.(isRecord(data) ? data : {}) ?? ''
+  EVENT_TEXTS[kind]?.(recordOf(data)) ?? ''

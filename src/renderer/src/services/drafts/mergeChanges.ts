@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json/records'
+import { isRecord, recordOf } from '@shared/json/records'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import { joinLines } from './joinLines'
 
@@ -42,7 +42,7 @@ function merge(
   if (!options.isWhole?.(place)) {
     // What both have added has no former state.
     if (isRecord(mine) && isRecord(theirs)) {
-      return mergeRecords(isRecord(base) ? base : {}, mine, theirs, place, options)
+      return mergeRecords(recordOf(base), mine, theirs, place, options)
     }
     if (Array.isArray(mine) && Array.isArray(theirs)) {
       return mergeLists(Array.isArray(base) ? base : [], mine, theirs, place, options)

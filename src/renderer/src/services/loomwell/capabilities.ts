@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json/records'
+import { isRecord, recordOf } from '@shared/json/records'
 import { authPaths } from '@shared/loomwellProtocol'
 import type { PublicCapability } from '../session/authRecords'
 import { LoomwellHttpError, type LoomwellTransport } from './transport'
@@ -46,7 +46,7 @@ const readUncached = (transport: LoomwellTransport, command: string, path: strin
   )
 
 export function normalizePublicCapability(value: unknown): PublicCapability {
-  const answer = isRecord(value) ? value : {}
+  const answer = recordOf(value)
   const isStated = (name: string) => typeof answer[name] === 'boolean'
   const supported = isStated('email_configured') && isStated('google_sign_in_enabled')
   const isOffered = (name: string) => supported && answer[name] === true
@@ -95,7 +95,7 @@ export async function readWorkflowCapabilities(
     () => transport.fetchLoomwellJson(authPaths.deploymentCapabilities, { isPublic: true, signal }),
     signal,
   )
-  const { workflows, workflowCommandCentreV2, workflowTriggersV3 } = isRecord(answer) ? answer : {}
+  const { workflows, workflowCommandCentreV2, workflowTriggersV3 } = recordOf(answer)
   return {
     hasWorkflows: workflows === true,
     hasCommandCentre: workflows === true && workflowCommandCentreV2 === true,

@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '@shared/json/records'
+import { recordOf, textOf } from '@shared/json/records'
 import { parseHealth, type DeploymentHealth } from '@shared/loomwellProtocol'
 import type { LoomwellTransport } from './transport'
 
@@ -14,7 +14,7 @@ export async function checkHealth(transport: LoomwellTransport): Promise<Deploym
   const answer = await transport.runCommandOr('loomwell_health', { baseUrl }, () =>
     fetchLoomwellHealth(transport),
   )
-  const { ok, status, root } = isRecord(answer) ? answer : {}
+  const { ok, status, root } = recordOf(answer)
   if (ok !== true) {
     const state = textOf(status) || 'an unhealthy status'
     throw new Error(`Loomwell health check returned ${state}.`)

@@ -18,7 +18,7 @@ import {
   isApplied,
   type SettledChange,
 } from '@renderer/services/loomwell/access/confirmations'
-import { failureMessage, LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { failureMessage, isConflict } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { AccessRevisionChangedError, loadCompleteRole } from './review/completeRole'
@@ -420,5 +420,4 @@ const UNRESOLVED =
 const wordsOf = (failure: unknown) => failureMessage(failure, 'Authorized impact unavailable.')
 
 const isAboutOldAccess = (failure: unknown) =>
-  failure instanceof AccessRevisionChangedError ||
-  (failure instanceof LoomwellHttpError && failure.httpStatus === 409)
+  failure instanceof AccessRevisionChangedError || isConflict(failure)

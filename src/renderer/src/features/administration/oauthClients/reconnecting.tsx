@@ -1,10 +1,8 @@
 import { useState } from 'react'
 import { CheckBox } from '@renderer/kit/controls/CheckBox'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
-import { isRefusal } from '@renderer/services/loomwell/transport'
+import { isConflict } from '@renderer/services/loomwell/transport'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
-
-const isUnconfirmed = (cause: unknown) => isRefusal(cause) && cause.httpStatus === 409
 
 export interface Reconnecting {
   text: string
@@ -32,12 +30,12 @@ export function useReconnecting(text: string): Reconnecting {
       try {
         return await write()
       } catch (cause) {
-        if (isUnconfirmed(cause)) setIsForced(true)
+        if (isConflict(cause)) setIsForced(true)
         throw cause
       }
     },
     wordFailure: (cause) =>
-      isUnconfirmed(cause)
+      isConflict(cause)
         ? `${text} Tick the box below and save again to confirm.`
         : wordDeploymentFailure(cause),
     end() {

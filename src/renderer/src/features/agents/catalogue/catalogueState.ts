@@ -1,11 +1,7 @@
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { toast } from '@renderer/kit/toasts/toastStore'
-import {
-  isNotFound,
-  isOutcomeUnknown,
-  LoomwellHttpError,
-} from '@renderer/services/loomwell/transport'
+import { isConflict, isNotFound, isOutcomeUnknown } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 
@@ -43,9 +39,6 @@ export interface CatalogueChanges {
 }
 
 const LIMIT_MS = 30_000
-
-export const isConflict = (failure: unknown): boolean =>
-  failure instanceof LoomwellHttpError && failure.httpStatus === 409
 
 /** Whether the agents are no longer, or perhaps no longer, as they are shown. */
 const isOutdated = (failure: unknown) =>

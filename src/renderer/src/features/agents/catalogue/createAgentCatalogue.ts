@@ -1,5 +1,5 @@
 import { latest } from '@shared/async/latest'
-import { isRecord } from '@shared/json/records'
+import { isRecord, recordOf } from '@shared/json/records'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { localValues, type StoredValues } from '@renderer/kit/lib/storedValues'
 import {
@@ -188,7 +188,7 @@ function expectationOf(agent: AgentCatalogItem, action: LifecycleAction): Expect
 
 function wordActiveRuns(failure: unknown): string | undefined {
   if (!(failure instanceof LoomwellHttpError) || failure.code !== 'active_runs') return undefined
-  const { runs } = isRecord(failure.detail) ? failure.detail : {}
+  const { runs } = recordOf(failure.detail)
   const named = (Array.isArray(runs) ? runs : [])
     .filter(isRecord)
     .flatMap(({ id, status }) => (id && status ? [`${id} (${status})`] : []))

@@ -10,7 +10,7 @@ import type {
   AgentCatalogItem,
   AgentCommitGroup,
 } from '@renderer/services/loomwell/agents/agentRecords'
-import { isNotFound } from '@renderer/services/loomwell/transport'
+import { isConflict, isNotFound } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 import {
@@ -20,7 +20,7 @@ import {
   isStoredDraft,
   openDraftOf,
 } from './agentRecord'
-import { type CatalogueChanges, isConflict } from './catalogueState'
+import type { CatalogueChanges } from './catalogueState'
 import type { AgentList } from './createAgentList'
 import { type AgentWithDraft, createGroupCommits, keyOf } from './createGroupCommits'
 

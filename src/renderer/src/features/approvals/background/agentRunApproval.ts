@@ -1,5 +1,5 @@
 import { having, safeInteger, text, type Checked } from '@shared/json/checks'
-import { isRecord, textOf } from '@shared/json/records'
+import { recordOf, textOf } from '@shared/json/records'
 import type { ChangeProposal, Decision } from '../changeProposal'
 import type { KnowledgeApprovalBinding } from '../exactReview/reviewDigest'
 
@@ -35,8 +35,7 @@ export type OnApprovalDecision = (
 
 const CHILD_KNOWLEDGE = 'native_child_knowledge'
 
-const previewOf = ({ safe_preview: preview }: AgentRunApproval) =>
-  isRecord(preview) ? preview : {}
+const previewOf = ({ safe_preview: preview }: AgentRunApproval) => recordOf(preview)
 
 /** Whether it holds the complete plan of a change to the knowledge store. */
 export function hasKnowledgePlan(approval: AgentRunApproval): boolean {

@@ -11,7 +11,7 @@ import {
   where,
   type Checked,
 } from '@shared/json/checks'
-import { isRecord, type JsonRecord } from '@shared/json/records'
+import { isRecord, type JsonRecord, recordOf } from '@shared/json/records'
 import { utf8Length } from '@shared/text/utf8'
 import type { ChangeProposal } from '../changeProposal'
 import { isSameJson } from '../exactReview/canonicalJson'
@@ -93,8 +93,8 @@ const isFolderBinding = exactly({
 
 /** What the card shows, and what the deployment will carry out. */
 function bothCopies({ preview_json, intent_json }: ChangeProposal) {
-  const preview = isRecord(preview_json) ? preview_json : {}
-  const intent = isRecord(intent_json) ? intent_json : {}
+  const preview = recordOf(preview_json)
+  const intent = recordOf(intent_json)
   return { preview, intent, approved: intent.native_knowledge_write }
 }
 

@@ -1,4 +1,4 @@
-import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import { isRecord, type JsonRecord, recordOf, textOf } from '@shared/json/records'
 import type { ReadProposal } from './proposalWording'
 
 export interface Replacement {
@@ -63,7 +63,7 @@ export function readExactPreview(
 ): ExactPreview {
   const isLocal = preview.local_effect === true
   const isExact = !isLocal || preview.exact === true
-  const given = isLocal && isRecord(preview.arguments) ? preview.arguments : {}
+  const given = isLocal ? recordOf(preview.arguments) : {}
   const { old_text, new_text } = preview
   const isWrite = WRITES.has(operation) || (isLocal && tool === 'localWrite')
   const content =

@@ -1,4 +1,4 @@
-import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import { type JsonRecord, recordOf, textOf } from '@shared/json/records'
 import type { ChangeProposal } from '../changeProposal'
 
 const KNOWLEDGE_OPERATIONS: ReadonlySet<string> = new Set([
@@ -17,7 +17,6 @@ const KNOWLEDGE_OPERATIONS: ReadonlySet<string> = new Set([
   'saveOutput',
 ])
 
-const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
 const filled = (value: unknown): string | undefined => textOf(value)?.trim() || undefined
 const isFilled = (value: unknown): value is string => filled(value) !== undefined
 

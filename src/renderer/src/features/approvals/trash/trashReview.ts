@@ -7,7 +7,7 @@ import {
   safeInteger,
   type Checked,
 } from '@shared/json/checks'
-import { isRecord, type JsonRecord } from '@shared/json/records'
+import { isRecord, type JsonRecord, recordOf } from '@shared/json/records'
 import { sha256 } from '@shared/sha256'
 import type { ChangeProposal } from '../changeProposal'
 import { canonicalJson, isSameJson } from '../exactReview/canonicalJson'
@@ -61,8 +61,6 @@ export interface TrashReview {
   directories: readonly string[]
   digest: string
 }
-
-const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
 
 export const isTrashProposal = ({ tool_name, preview_json }: ChangeProposal): boolean =>
   isTrashTool(tool_name) || MARKERS.some((name) => Object.hasOwn(recordOf(preview_json), name))

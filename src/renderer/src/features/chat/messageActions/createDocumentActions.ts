@@ -11,11 +11,7 @@ import {
 } from '@renderer/features/transcript'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { createHistoryClient } from '@renderer/services/loomwell/history/historyClient'
-import {
-  failureMessage,
-  isNotFound,
-  LoomwellHttpError,
-} from '@renderer/services/loomwell/transport'
+import { failureMessage, isConflict, isNotFound } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 
 /** How messages open the documents that they name, and bring back what an agent has changed. */
@@ -62,8 +58,7 @@ const isOrdinary = ({ path }: CitationSource): boolean => {
 
 function wordRestoreFailure(failure: unknown): string {
   if (isNotFound(failure)) return 'This item was already restored or removed from trash.'
-  if (failure instanceof LoomwellHttpError && failure.httpStatus === 409)
-    return 'Restore failed: a file already exists at the original location.'
+  if (isConflict(failure)) return 'Restore failed: a file already exists at the original location.'
   return failureMessage(failure, 'Restore failed. Please try again.')
 }
 

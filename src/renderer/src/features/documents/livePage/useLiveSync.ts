@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json/records'
+import { recordOf } from '@shared/json/records'
 import { useState } from 'react'
 import { useSaving } from '@renderer/kit/lib/useSaving'
 import {
@@ -15,7 +15,7 @@ export function useLiveSync(
   { metadata }: LoomwellDocument,
   session: SaveSession,
 ) {
-  const known = isRecord(metadata) ? metadata : {}
+  const known = recordOf(metadata)
   /** What the person has chosen, until the deployment has taken it. */
   const [wanted, setWanted] = useState<boolean | null>(null)
   const { save, error, setError } = useSaving({

@@ -1,5 +1,5 @@
 import { createSerialQueue } from '@shared/async/queue'
-import { isRecord, textOf } from '@shared/json/records'
+import { recordOf, textOf } from '@shared/json/records'
 import { lastSegment } from '@shared/text/pathSegments'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
@@ -26,7 +26,7 @@ export interface PinnedApplications {
 }
 
 function parsePinnedApplication(value: unknown): PinnedApplication | null {
-  const { id, path, title, icon, position, document_id } = isRecord(value) ? value : {}
+  const { id, path, title, icon, position, document_id } = recordOf(value)
   if (typeof id !== 'string' || typeof path !== 'string') return null
   return {
     id,

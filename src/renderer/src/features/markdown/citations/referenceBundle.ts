@@ -10,7 +10,7 @@ import {
   where,
   type Checked,
 } from '@shared/json/checks'
-import { isRecord, parseJson, textOf } from '@shared/json/records'
+import { parseJson, recordOf, textOf } from '@shared/json/records'
 import { ANNOTATED_LINK, CITATION_MARKER, isEscaped } from './citationMarks'
 import type { CitationSource } from './citationSource'
 import { isSafeCitationUrl } from './citationUrl'
@@ -74,7 +74,7 @@ function readBundle(markdown: string): DocumentReferenceBundle | undefined {
 const numberOf = (value: unknown) => (number(value) ? value : undefined)
 
 function toCitationSource(record: ReferenceRecord, position: number): CitationSource {
-  const locator = isRecord(record.locator) ? record.locator : {}
+  const locator = recordOf(record.locator)
   const common = {
     id: record.reference_id,
     referenceId: record.reference_id,

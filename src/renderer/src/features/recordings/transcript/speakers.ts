@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json/records'
+import { isRecord, recordOf } from '@shared/json/records'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
 import type { TranscriptRow } from './parseTranscript'
 
@@ -33,10 +33,10 @@ function readStored(recordingId: string, values: StoredValues): Speakers | null 
   const stored = values.readJson(keyOf(recordingId))
   if (!isRecord(stored) || !Array.isArray(stored.speakers)) return null
   const { speakers, assignments } = stored
-  const chosen = Object.entries(isRecord(assignments) ? assignments : {})
+  const chosen = Object.entries(recordOf(assignments))
   return {
     speakers: speakers.flatMap((speaker: unknown) => {
-      const { id, name } = isRecord(speaker) ? speaker : {}
+      const { id, name } = recordOf(speaker)
       return isFilled(id) && isFilled(name) ? [{ id, name }] : []
     }),
     assignments: Object.fromEntries(

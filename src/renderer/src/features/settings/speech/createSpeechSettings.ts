@@ -1,5 +1,5 @@
 import type { LoomwellBridge, SpeechInputDevice, SpeechModel } from '@shared/bridge'
-import { isRecord } from '@shared/json/records'
+import { recordOf } from '@shared/json/records'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { localValues, type StoredValues } from '@renderer/kit/lib/storedValues'
@@ -205,7 +205,7 @@ export function createSpeechSettings(
 
     start: () =>
       speech.onEvent('download-progress', (payload) => {
-        const { modelId, overallProgress: progress } = isRecord(payload) ? payload : {}
+        const { modelId, overallProgress: progress } = recordOf(payload)
         if (typeof modelId !== 'string' || typeof progress !== 'number') return
         change(modelId, { state: progress >= 1 ? 'ready' : 'downloading', progress })
       }),

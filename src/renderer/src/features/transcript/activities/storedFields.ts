@@ -1,10 +1,10 @@
-import { isRecord, type JsonRecord } from '@shared/json/records'
+import { isRecord, type JsonRecord, recordOf } from '@shared/json/records'
 import { trimmedText } from './values'
 
 /** The records of a stored list. Anything else keeps its place as an empty record, which no reader takes up. */
 export function storedRecords(value: unknown): readonly JsonRecord[] {
   if (!Array.isArray(value)) return []
-  return value.every(isRecord) ? value : value.map((entry) => (isRecord(entry) ? entry : {}))
+  return value.every(isRecord) ? value : value.map(recordOf)
 }
 
 /** A stored text; absent when it is empty. */

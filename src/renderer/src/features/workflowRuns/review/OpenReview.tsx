@@ -3,7 +3,11 @@ import { useDraft } from '@renderer/services/drafts/useDraft'
 import { Button } from '@renderer/kit/controls/Button'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { createIntentKeys } from '@renderer/services/intentKeys'
-import { formatLoomwellError, isOutcomeUnknown } from '@renderer/services/loomwell/transport'
+import {
+  formatLoomwellError,
+  isConflict,
+  isOutcomeUnknown,
+} from '@renderer/services/loomwell/transport'
 import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
 import type {
   WorkflowReview,
@@ -14,7 +18,7 @@ import { WorkflowMessage } from '../WorkflowMessage'
 import { ReviewContext } from './ReviewContext'
 import { ReviewForm } from './ReviewForm'
 import type { ReviewPanelProps } from './reviewedStep'
-import { hasStepChanged, refusedReview } from './refusedReview'
+import { refusedReview } from './refusedReview'
 
 interface OpenReviewProps extends ReviewPanelProps {
   review: WorkflowReview
@@ -68,7 +72,8 @@ export function OpenReview(props: OpenReviewProps) {
         )
       } catch (failure) {
         isRefused = !isOutcomeUnknown(failure)
-        if (hasStepChanged(failure)) void refresh()
+        // The run has gone on without the response.
+        if (isConflict(failure)) void refresh()
         throw failure
       }
     })

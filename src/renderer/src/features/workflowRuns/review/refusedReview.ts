@@ -1,12 +1,9 @@
 import {
   formatLoomwellError,
+  isConflict,
   isOutcomeUnknown,
   LoomwellHttpError,
 } from '@renderer/services/loomwell/transport'
-
-/** Whether the run has gone on without the response. */
-export const hasStepChanged = (failure: unknown) =>
-  failure instanceof LoomwellHttpError && failure.httpStatus === 409
 
 /** Why a response was not taken, and what can be done about it. */
 export function refusedReview(failure: unknown): string {
@@ -16,7 +13,7 @@ export function refusedReview(failure: unknown): string {
     failure.code === 'workflow_review_input_too_large'
   if (isTooLong)
     return 'This response and preceding work are too large to continue. Shorten your response.'
-  if (hasStepChanged(failure))
+  if (isConflict(failure))
     return 'This step changed. Your draft has been kept; the current Run state is shown below.'
   const reason = formatLoomwellError(failure)
   return isOutcomeUnknown(failure)

@@ -1,7 +1,7 @@
 import { type RefObject, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { createIntentKeys } from '@renderer/services/intentKeys'
-import { isOutcomeUnknown, LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { isConflict, isOutcomeUnknown } from '@renderer/services/loomwell/transport'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import type {
   WorkflowRunAction,
@@ -36,9 +36,6 @@ const WORDS: RunCommandWords = {
   done: (action) => DONE[action],
   changed: () => 'This run changed. Refresh before trying again.',
 }
-
-const hasRunChanged = (failure: unknown) =>
-  failure instanceof LoomwellHttpError && failure.httpStatus === 409
 
 interface RunCommandsOptions {
   api: Pick<WorkflowWorkspaceApi, 'command'>
@@ -94,7 +91,7 @@ export function useRunCommands(options: RunCommandsOptions): RunCommands {
             api.command(run.id, action, { ...request, idempotency_key }),
           )
         } catch (failure) {
-          if (!isOutcomeUnknown(failure)) result = hasRunChanged(failure) ? 'stale' : 'refused'
+          if (!isOutcomeUnknown(failure)) result = isConflict(failure) ? 'stale' : 'refused'
           throw failure
         }
         // The page of the new run reads it.
@@ -103,7 +100,7 @@ export function useRunCommands(options: RunCommandsOptions): RunCommands {
       {
         done: () => words.done(action, answer ?? run),
         failure: (cause) =>
-          hasRunChanged(cause) ? words.changed(action) : wordDeploymentFailure(cause),
+          isConflict(cause) ? words.changed(action) : wordDeploymentFailure(cause),
       },
     )
     setOutcome(isDone ? null : result)

@@ -4,7 +4,7 @@ import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { whenPageCloses } from '@renderer/kit/lib/whenPageCloses'
 import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
-import { isNotFound, LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { isConflict, isNotFound } from '@renderer/services/loomwell/transport'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import { type Workflow, workflowSourceReady } from '@renderer/services/loomwell/workflows/workflow'
@@ -117,7 +117,7 @@ export function createWorkflowEditor(
     try {
       return await act()
     } catch (failure) {
-      if (failure instanceof LoomwellHttpError && failure.httpStatus === 409) {
+      if (isConflict(failure)) {
         keyPlace.clear()
         runKeyPlace.clear()
         await resource.refresh()

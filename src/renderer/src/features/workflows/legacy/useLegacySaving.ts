@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { createIntentKeys } from '@renderer/services/intentKeys'
-import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { isConflict } from '@renderer/services/loomwell/transport'
 import type { OlderWorkflowApi } from '@renderer/services/loomwell/workflows/olderApi'
 import type { Workflow, WorkflowIssue } from '@renderer/services/loomwell/workflows/workflow'
 import { usePlatform } from '@renderer/services/session/platform'
@@ -9,9 +9,6 @@ import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
 import { wordLegacyFailure } from './wording'
 
 const RENAME_LIMIT_MS = 30_000
-
-const hasChangedElsewhere = (failure: unknown) =>
-  failure instanceof LoomwellHttpError && failure.httpStatus === 409
 
 /** Renames and publishes a workflow. What is published was checked just before. */
 export function useLegacySaving(
@@ -35,7 +32,7 @@ export function useLegacySaving(
     try {
       await write()
     } catch (failure) {
-      if (hasChangedElsewhere(failure)) await refresh()
+      if (isConflict(failure)) await refresh()
       throw failure
     }
   }

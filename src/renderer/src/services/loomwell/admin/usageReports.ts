@@ -1,12 +1,13 @@
 import {
+  type Checked,
   flag,
   having,
+  isTime,
   listOf,
   nullable,
   number,
   text,
   where,
-  type Checked,
 } from '@shared/json/checks'
 import { admit } from '../invalidAnswer'
 import type { LoomwellTransport } from '../transport'
@@ -35,8 +36,6 @@ export type UsageQuery = Grouping &
 const CALENDAR_DAY = /^\d{4}-\d{2}-\d{2}$/
 /** A day, never a moment: that would be another day elsewhere. */
 const calendarDay = where(text, (day) => CALENDAR_DAY.test(day) && !Number.isNaN(Date.parse(day)))
-const moment = where(text, (value) => !Number.isNaN(Date.parse(value)))
-
 const days = {
   start: calendarDay,
   /** The day after the last one. */
@@ -63,7 +62,7 @@ const isTokenUser = having({
 })
 const isTokenReport = having(
   { ...head, summary: isTokenCounts, users: listOf(isTokenUser) },
-  { ...current, coverage: nullable(having({}, { capture_started_at: nullable(moment) })) },
+  { ...current, coverage: nullable(having({}, { capture_started_at: nullable(isTime) })) },
 )
 
 const turns = { billable_turns: number }

@@ -1,5 +1,13 @@
-import { anything, exactly, having, integer, oneOf, text, type Checked } from '@shared/json/checks'
-import { isDateTime } from './events'
+import {
+  anything,
+  exactly,
+  having,
+  integer,
+  isTime,
+  oneOf,
+  text,
+  type Checked,
+} from '@shared/json/checks'
 
 /** A chat in which the builder reads and edits agent drafts. Further members pass through. */
 export const isBuilderChat = having({
@@ -22,7 +30,7 @@ const isStoredMessage = exactly(
     sequence: integer,
     role: oneOf(['user', 'builder', 'tool']),
     content: text,
-    created_at: isDateTime,
+    created_at: isTime,
   },
   { tool_name: anything, tool_data: anything },
 )

@@ -3,10 +3,10 @@ import {
   byMember,
   flag,
   having,
+  isTime,
   listOf,
   nullable,
   oneOf,
-  text,
   textOfLength,
   where,
   wholeNumber,
@@ -18,9 +18,6 @@ import { safeChange } from './draftChanges'
 
 const MAX_CHUNK = 4096
 const MAX_SEQ = 10_000_000
-
-export const isDateTime = (value: unknown): value is string =>
-  text(value) && !Number.isNaN(Date.parse(value))
 
 const longText = textOfLength(0, 16_000)
 const longFilledText = textOfLength(1, 16_000)
@@ -39,7 +36,7 @@ const event = <const Type extends string, Job, Payload>(
     job_id,
     seq: wholeNumber(0, MAX_SEQ),
     type: oneOf([type]),
-    at: isDateTime,
+    at: isTime,
     payload,
   })
 
@@ -58,7 +55,7 @@ const types = {
       status: longFilledText,
       invocation: longFilledText,
       parent_job_id: nullable(isUuid),
-      terminal_at: nullable(isDateTime),
+      terminal_at: nullable(isTime),
     }),
   ),
   assistant_chunk: event(

@@ -5,7 +5,7 @@ import { backoff } from '@shared/time/backoff'
 import { sleep } from '@shared/time/clock'
 import { InvalidAnswerError } from '../invalidAnswer'
 import type { StreamContext } from '../streamContext'
-import { LoomwellHttpError } from '../transport'
+import { isConflict } from '../transport'
 import type { BackgroundRunClient } from './backgroundRunClient'
 import type { AgentRunEvent } from './events'
 import type { AgentRunFrame } from './frames'
@@ -175,9 +175,7 @@ export function createRunFollower(
 /** The deployment has no such events any more, or sends what cannot be one page of them. */
 const isReplayLost = (error: unknown): boolean =>
   error instanceof InvalidAnswerError ||
-  (error instanceof LoomwellHttpError &&
-    error.httpStatus === 409 &&
-    error.code === 'replay_resync_required')
+  (isConflict(error) && error.code === 'replay_resync_required')
 
 const replayLost = (runId: string): AgentRunFrame => ({
   v: 1,

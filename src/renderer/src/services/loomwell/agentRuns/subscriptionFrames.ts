@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json/records'
+import { recordOf } from '@shared/json/records'
 import type { AgentRunFrame, AgentRunFrameOf } from './frames'
 import type { AgentRunSubscribe } from './subscribe'
 
@@ -27,7 +27,7 @@ export function recoveryFrame(
   { subscriptions, conversation_id }: Pick<AgentRunSubscribe, 'subscriptions' | 'conversation_id'>,
   failure: string,
 ): AgentRunFrame {
-  const named = isRecord(message) ? message : {}
+  const named = recordOf(message)
   const resync = { v: 1, type: 'agent_run_resync', reason: 'sequence_invariant_failed' } as const
   const run = subscriptions.find(({ run_id }) => run_id === named.run_id)
   if (run) return { ...resync, scope: 'run', run_id: run.run_id, conversation_id: null }

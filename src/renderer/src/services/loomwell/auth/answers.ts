@@ -1,5 +1,5 @@
 import { having, number, text, type Check } from '@shared/json/checks'
-import { isRecord, textOf } from '@shared/json/records'
+import { isRecord, recordOf, textOf } from '@shared/json/records'
 import type { AuthResponse, AuthTokens } from '../../session/authRecords'
 import { parseCurrentUser } from '../../session/parseCurrentUser'
 import { InvalidAnswerError } from '../invalidAnswer'
@@ -13,7 +13,7 @@ const isAuthTokens: Check<AuthTokens> = having({
 
 /** Admits the answer to a sign-in, or fails with the given words. */
 export function parseAuthResponse(answer: unknown, refusal: string): AuthResponse {
-  const { tokens, user } = isRecord(answer) ? answer : {}
+  const { tokens, user } = recordOf(answer)
   const currentUser = parseCurrentUser(user)
   if (!isAuthTokens(tokens) || !currentUser) throw new InvalidAnswerError(refusal)
   const { access_token, refresh_token, expires_in, token_type } = tokens

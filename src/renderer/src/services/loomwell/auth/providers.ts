@@ -1,4 +1,4 @@
-import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import { type JsonRecord, recordOf, textOf } from '@shared/json/records'
 import { isWebAddress } from '@shared/text/webAddress'
 import type { AuthResponse } from '../../session/authRecords'
 import { InvalidAnswerError } from '../invalidAnswer'
@@ -49,7 +49,7 @@ function createProvider({
       )
     },
     async createUrl(transport, inviteKey) {
-      const begun: JsonRecord = asRecord(await calls.begin(transport, inviteKey))
+      const begun: JsonRecord = recordOf(await calls.begin(transport, inviteKey))
       const url = textOf(begun.url) ?? ''
       if (!isWebAddress(url)) throw new InvalidAnswerError(refusal)
       return {
@@ -60,8 +60,6 @@ function createProvider({
     },
   }
 }
-
-const asRecord = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
 
 export const googleSignIn = createProvider({
   label: 'Google',

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '@shared/json/records'
+import { type JsonRecord, recordOf } from '@shared/json/records'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
 import type { AuthRuntimeConfig } from '../../session/authRecords'
 import { askOf } from '../requestCommand'
@@ -11,7 +11,7 @@ export const readAuthRuntimeConfig = async (
 
 /** Reads each member in its own spelling or in that of the wire. */
 export function normalizeAuthRuntimeConfig(value: unknown): AuthRuntimeConfig {
-  const config = isRecord(value) ? value : {}
+  const config = recordOf(value)
   const flag = (name: string, otherwise: boolean) => {
     const found = member(config, name)
     return typeof found === 'boolean' ? found : otherwise

@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '@shared/json/records'
+import { recordOf, textOf } from '@shared/json/records'
 
 /** A group of conversations, with what the agent is to heed in all of them. */
 export interface ChatProject {
@@ -15,7 +15,7 @@ export const byProjectName = (one: ChatProject, other: ChatProject): number =>
 
 /** Null for what is no project. */
 export function parseChatProject(value: unknown): ChatProject | null {
-  const { id, name, instructions } = isRecord(value) ? value : {}
+  const { id, name, instructions } = recordOf(value)
   if (typeof id !== 'string' || !id || typeof name !== 'string') return null
   return { id, name, instructions: textOf(instructions) || null }
 }

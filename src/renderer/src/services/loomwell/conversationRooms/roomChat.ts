@@ -1,5 +1,5 @@
 import { wholeNumber } from '@shared/json/checks'
-import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
+import { isRecord, type JsonRecord, recordOf, textOf } from '@shared/json/records'
 import { tell } from './tell'
 
 export interface ConversationChatEvent {
@@ -47,7 +47,7 @@ export function createRoomChat(): RoomChat {
       raiseCursor(frame.cursor)
       const event = {
         type: textOf(frame.type) ?? '',
-        payload: isRecord(frame.payload) ? frame.payload : {},
+        payload: recordOf(frame.payload),
       }
       tell(listeners, (listener) => listener.onEvent?.(event))
     },

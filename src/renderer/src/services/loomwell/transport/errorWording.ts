@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '@shared/json/records'
+import { isRecord, recordOf, textOf } from '@shared/json/records'
 import { isStrayPage } from '@shared/loomwellProtocol'
 import { isRefusal } from './errors'
 
@@ -21,7 +21,7 @@ export const withServerErrorLabel = (detail: string): string => `${SERVER_ERROR_
 export function formatLoomwellError(error: unknown): string {
   if (typeof error === 'string') return withServerErrorLabel(error)
   if (isStrayPage(error)) return STRAY_PAGE_MESSAGE
-  const { message, code } = isRecord(error) ? error : {}
+  const { message, code } = recordOf(error)
   if (typeof message !== 'string' || !message) return SERVER_ERROR_LABEL
   if (UNREACHABLE.test(message)) return SERVER_UNREACHABLE_MESSAGE
   const wording = withoutCode(message, textOf(code))

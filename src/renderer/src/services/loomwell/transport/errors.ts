@@ -35,6 +35,10 @@ export class LoomwellHttpError extends Error {
 export const isNotFound = (failure: unknown): failure is LoomwellHttpError =>
   failure instanceof LoomwellHttpError && failure.httpStatus === 404
 
+/** Whether something has changed meanwhile, so that the deployment does not take what was sent. */
+export const isConflict = (failure: unknown): failure is LoomwellHttpError =>
+  failure instanceof LoomwellHttpError && failure.httpStatus === 409
+
 /** Whether the deployment has said no: what was sent has changed nothing. */
 export const isRefusal = (failure: unknown): failure is LoomwellHttpError =>
   failure instanceof LoomwellHttpError && failure.httpStatus >= 400 && failure.httpStatus < 500

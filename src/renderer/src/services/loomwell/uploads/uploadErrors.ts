@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '@shared/json/records'
+import { isRecord, recordOf, textOf } from '@shared/json/records'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
 import { failureMessage, withoutCode, withServerErrorLabel } from '../transport'
 
@@ -56,7 +56,7 @@ export const describeUnreadableFileError = (failure: unknown): string | null =>
 
 /** What a chip says when its file did not arrive. */
 export function describeUploadFailure(failure: unknown): string {
-  const { message, code } = isRecord(failure) ? failure : {}
+  const { message, code } = recordOf(failure)
   const reason =
     describeUnreadableFileError(failure) ?? withoutCode(textOf(message) ?? '', textOf(code))
   return reason ? withServerErrorLabel(reason) : 'Server Error.'
@@ -69,7 +69,7 @@ const IMAGE_REFUSALS = new Map<unknown, string>([
 ])
 
 export function describeDocumentImageUploadError(failure: unknown): string {
-  const { httpStatus, status } = isRecord(failure) ? failure : {}
+  const { httpStatus, status } = recordOf(failure)
   const answered = httpStatus ?? status
   const refusal = describeUnreadableFileError(failure) ?? IMAGE_REFUSALS.get(answered)
   if (refusal) return refusal

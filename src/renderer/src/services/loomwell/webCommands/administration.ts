@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '@shared/json/records'
+import { recordOf } from '@shared/json/records'
 import { commandFamily, type WebRules } from './family'
 
 const textFrom = (value: unknown) => String(value ?? '')
@@ -25,8 +25,6 @@ export const invokeAiProvidersBrowserCommand = commandFamily({
   },
 })
 
-const asRecord = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
-
 export const invokeGoogleOAuthBrowserCommand = commandFamily({
   names: /^loomwell_admin_google_oauth_/,
   refusal: 'Unsupported Google OAuth command: ',
@@ -36,7 +34,7 @@ export const invokeGoogleOAuthBrowserCommand = commandFamily({
       transport.fetchLoomwellJson('/admin/google-oauth', {
         method: 'PUT',
         jsonBody: {
-          ...asRecord(body),
+          ...recordOf(body),
           redirect_uri: `${transport.apiBase}/integrations/google/callback`,
         },
       }),

@@ -2,6 +2,7 @@ import {
   type Checked,
   flag,
   having,
+  isTime,
   listOf,
   nullable,
   oneOf,
@@ -18,14 +19,13 @@ const MOST_BYTES = 4 * 1024 ** 2
 const PAGE_BYTES = 32_768
 const PATHS = ['/tmp/input.yaml', '/tmp/input.txt'] as const
 
-const time = where(text, (value) => !Number.isNaN(Date.parse(value)))
 const isFile = where(
   having({
     path: oneOf(PATHS),
     name: text,
     byte_size: wholeNumber(1, MOST_BYTES),
     /** Null while the run may still need it. */
-    expires_at: nullable(time),
+    expires_at: nullable(isTime),
     /** The deployment has all of it. */
     available: flag,
   }),

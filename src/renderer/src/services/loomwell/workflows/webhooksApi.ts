@@ -4,6 +4,7 @@ import {
   flag,
   having,
   isNull,
+  isTime,
   listOf,
   nullable,
   safeInteger,
@@ -20,7 +21,6 @@ import type { LoomwellTransport } from '../transport'
 const MAX_ACTIVE_KEYS = 10
 export const MAX_KEY_LABEL = 80
 
-const isTime = where(text, (value) => !Number.isNaN(Date.parse(value)))
 const isEndpoint = where(
   having({
     id: isUuid,

@@ -1,5 +1,5 @@
 import { having, listOf, nullable, text, type Check, type Checked } from '@shared/json/checks'
-import { isRecord, textOf } from '@shared/json/records'
+import { isRecord, recordOf, textOf } from '@shared/json/records'
 import type { AccessDraft } from '@renderer/services/loomwell/access/accessRecords'
 
 const isSpaceChange = having(
@@ -39,7 +39,6 @@ export interface DraftPreview {
 }
 
 const orNull = <T>(check: Check<T>, value: unknown): T | null => (check(value) ? value : null)
-const recordOf = (value: unknown) => (isRecord(value) ? value : {})
 const isTexts = listOf(text)
 
 function namedPerson(value: unknown): NamedPerson | null {

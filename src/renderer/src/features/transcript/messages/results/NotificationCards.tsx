@@ -5,7 +5,7 @@ import { StatusPill } from '@renderer/kit/controls/StatusPill'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
 import { localFormat } from '@renderer/kit/lib/localFormat'
 import { renderNotificationBody, type WikiLinkClick } from '@renderer/features/markdown'
-import { formatLoomwellError, LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { formatLoomwellError, isConflict } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
 import type { NotificationSent } from '../../activities/turnOutcomes'
 import { MessageAction } from '../MessageAction'
@@ -110,7 +110,7 @@ function useUndo(notificationId: string) {
       await connection.transport.runCommand('notifications.retract', { id: notificationId })
       setState('done')
     } catch (error) {
-      const isRefused = error instanceof LoomwellHttpError && error.httpStatus === 409
+      const isRefused = isConflict(error)
       setState(isRefused ? 'refused' : 'idle')
       if (!isRefused) setFailure(formatLoomwellError(error))
     }

@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json/records'
+import { isRecord, recordOf } from '@shared/json/records'
 import type { WorkflowRunEvent } from '@renderer/services/loomwell/workflows/runRecords'
 
 type Data = Readonly<Record<string, unknown>>
@@ -56,5 +56,5 @@ const LINES: Readonly<Record<string, (data: Data, node: string) => Line>> = {
 /** An entry of a run's log. One of an unknown kind says which it is, and where. */
 export function traceLine({ data, kind, node_id }: WorkflowRunEvent): Line {
   const node = node_id ?? ''
-  return LINES[kind]?.(isRecord(data) ? data : {}, node) ?? [spaced(kind), node]
+  return LINES[kind]?.(recordOf(data), node) ?? [spaced(kind), node]
 }
