@@ -1,4 +1,4 @@
-import { RefreshCw, Trash2 } from 'lucide-react'
+import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { IconButton } from '@renderer/kit/controls/IconButton'
@@ -6,7 +6,6 @@ import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
 import { PersonIdentity } from '@renderer/kit/controls/PersonIdentity'
 import { RowActionsMenu } from '@renderer/kit/controls/RowActionsMenu'
 import { SearchField } from '@renderer/kit/controls/SearchField'
-import { SidebarSearchHeader } from '@renderer/kit/controls/SidebarSearchHeader'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { KitSection } from './KitSection'
@@ -51,17 +50,7 @@ export function ListsSection() {
     <KitSection title="Lists">
       <div className="kit-columns">
         <div className="kit-list">
-          <SidebarSearchHeader
-            title="Recordings"
-            active={query !== ''}
-            actions={
-              <IconButton variant="borderless" size={28} aria-label="Refresh" title="Refresh">
-                <RefreshCw />
-              </IconButton>
-            }
-          >
-            <SearchField label="Search recordings" value={query} onChange={setQuery} />
-          </SidebarSearchHeader>
+          <SearchField label="Search recordings" value={query} onChange={setQuery} />
           {RECORDINGS.map(({ title, detail }) => (
             <ListItemCard
               key={title}
