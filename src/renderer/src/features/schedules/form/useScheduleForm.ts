@@ -1,8 +1,8 @@
 import { having, listOf, number, oneOf, text } from '@shared/json/checks'
-import { useEffect, useMemo, useState } from 'react'
+import { useState } from 'react'
 import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
 import type { Connection } from '@renderer/services/session/connection'
-import { keptValuesOf } from '@renderer/services/session/keptValues'
+import { useKeptValue } from '@renderer/services/session/useKeptValue'
 import { emptyForm, formOf, type ScheduleForm } from './scheduleForm'
 
 const isBuilderState = having({
@@ -37,28 +37,12 @@ export function useScheduleForm(
   /** As it was when the editing began, whatever is shown or comes later. */
   const [stored] = useState(() => (schedule ? formOf(schedule) : emptyForm(defaultTimezone)))
   const id = schedule?.id ?? 'new'
-  const kept = useMemo(
-    () => keptValuesOf<BegunForm>(connection, 'schedule', isBegunForm),
-    [connection],
-  )
-  /** Null until it is known what was typed before. */
-  const [typed, setTyped] = useState<BegunForm | null>(null)
-  useEffect(() => {
-    let isShown = true
-    void kept.read(id).then((found) => isShown && setTyped(found.at(-1) ?? {}))
-    return () => {
-      isShown = false
-    }
-  }, [kept, id])
-
+  const [typed, keep] = useKeptValue<BegunForm>(connection, 'schedule', id, isBegunForm)
   return {
     stored,
-    form: typed && { ...stored, ...typed },
-    change(part: BegunForm) {
-      const next = { ...typed, ...part }
-      setTyped(next)
-      kept.keep(id, next)
-    },
-    forget: () => kept.keep(id, null),
+    /** Null until it is known what was typed before. */
+    form: typed === undefined ? null : { ...stored, ...typed },
+    change: (part: BegunForm) => keep({ ...typed, ...part }),
+    forget: () => keep(null),
   }
 }

@@ -1,5 +1,4 @@
 import { type HotkeyConfig, type LoomwellBridge, MACOS_PRIVACY_PANES } from '@shared/bridge'
-import { useEffect, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { isMac } from '@renderer/kit/lib/isMac'
@@ -12,6 +11,7 @@ import {
   saveDictationHotkey,
 } from '@renderer/services/speech/speechSettings'
 import { useEventCount } from '@renderer/services/useEventCount'
+import { useResource } from '@renderer/services/useResource'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
 import { HotkeyRecorder } from './HotkeyRecorder'
@@ -71,15 +71,10 @@ export function DictationHotkey({ bridge }: { bridge: Bridge }) {
 
 /** What macOS has to allow first. People come back from its settings to this window. */
 function MissingPermissions({ bridge: { speech, openExternal } }: { bridge: Bridge }) {
-  const focuses = useEventCount('focus')
-  const [granted, setGranted] = useState({ accessibility: true, inputMonitoring: true })
-  useEffect(() => {
-    let isCurrent = true
-    speech.checkInputPermissions().then((answer) => isCurrent && setGranted(answer), warn)
-    return () => void (isCurrent = false)
-  }, [speech, focuses])
-
-  if (granted.accessibility && granted.inputMonitoring) return null
+  const { data: granted } = useResource(() => speech.checkInputPermissions(), {
+    revision: useEventCount('focus'),
+  })
+  if (!granted || (granted.accessibility && granted.inputMonitoring)) return null
   const open = (pane: string) => void openExternal(pane).catch(warn)
   return (
     <SettingsWarning
