@@ -1,23 +1,21 @@
 import { useState } from 'react'
 import productLogo from '@renderer/kit/assets/loomwell-logo.png'
 import { useStore } from 'zustand'
-import { classNames } from '@renderer/kit/controls/classNames'
 import { usePlatform } from '@renderer/services/session/platform'
 import './BrandMark.css'
 
 interface BrandMarkProps {
-  className?: string
   /** The product's own logo stands in for none, and for one that cannot be loaded. */
   logoUrl?: string | null
   appName?: string
 }
 
-export function BrandMark({ className, appName = 'Loomwell', ...props }: BrandMarkProps) {
+export function BrandMark({ appName = 'Loomwell', ...props }: BrandMarkProps) {
   const logoUrl = useNewestPicture(props.logoUrl)
   const [brokenUrl, setBrokenUrl] = useState<string | null>(null)
   const isUsable = logoUrl && logoUrl !== brokenUrl
   return (
-    <div className={classNames('brand-mark', className)} role="img" aria-label={appName}>
+    <div className="brand-mark" role="img" aria-label={appName}>
       <img
         src={isUsable ? logoUrl : productLogo}
         alt=""

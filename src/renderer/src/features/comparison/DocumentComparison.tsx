@@ -8,7 +8,6 @@ import { type ComparisonTarget, createComparison } from './createComparison'
 interface DocumentComparisonProps extends ComparisonTarget {
   /** Shown where the deployment cannot compare. */
   fallback?: ReactNode
-  compact?: boolean
 }
 
 /** Asks the deployment what changed between two states of a document, and shows it. */
@@ -26,7 +25,7 @@ export function DocumentComparison({ path, request, context, ...view }: Document
   )
 }
 
-interface TargetComparisonProps extends Pick<DocumentComparisonProps, 'fallback' | 'compact'> {
+interface TargetComparisonProps extends Pick<DocumentComparisonProps, 'fallback'> {
   connection: Connection
   target: ComparisonTarget
 }

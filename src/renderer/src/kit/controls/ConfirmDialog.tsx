@@ -7,7 +7,6 @@ export interface ConfirmDialogProps {
   ariaLabel?: string
   closeLabel?: string
   confirmLabel: string
-  cancelLabel?: string
   /** For what cannot be undone. */
   danger?: boolean
   /** Keeps the action from being started while something else runs. */
@@ -29,7 +28,6 @@ export function ConfirmDialog({
   ariaLabel = title,
   closeLabel,
   confirmLabel,
-  cancelLabel = 'Cancel',
   danger = false,
   confirmDisabled = false,
   busy = false,
@@ -53,7 +51,7 @@ export function ConfirmDialog({
       {details}
       <footer className="app-modal-actions">
         <Button autoFocus disabled={busy} onClick={onClose}>
-          {cancelLabel}
+          Cancel
         </Button>
         <Button
           variant={danger ? 'danger' : 'primary'}

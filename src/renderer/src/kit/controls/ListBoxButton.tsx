@@ -23,7 +23,6 @@ interface ListBoxButtonProps<Value extends string> {
   /** The list closes, unless this returns false or fails. */
   onChoose: (value: Value) => unknown
   disabled?: boolean
-  busy?: boolean
   className?: string
   children: ReactNode
 }
@@ -37,7 +36,6 @@ export function ListBoxButton<Value extends string>({
   options,
   onChoose,
   disabled = false,
-  busy = false,
   className,
   children,
 }: ListBoxButtonProps<Value>) {
@@ -90,7 +88,6 @@ export function ListBoxButton<Value extends string>({
         aria-label={buttonLabel}
         aria-haspopup="listbox"
         aria-expanded={isOpen}
-        aria-busy={busy || undefined}
         title={title}
         disabled={disabled}
         onClick={toggle}

@@ -1,4 +1,4 @@
-import { GitFork, RefreshCw, ThumbsDown, ThumbsUp } from 'lucide-react'
+import { GitFork, ThumbsDown, ThumbsUp } from 'lucide-react'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { CopyButton } from '@renderer/kit/controls/CopyButton'
 import { MessageAction, WAIT_FOR_ANSWER } from './MessageAction'
@@ -13,9 +13,7 @@ interface MessageActionBarProps {
   feedback: AnswerFeedback
   onFeedback: (feedback: AnswerFeedback) => void
   canFeedback?: boolean
-  /** Without it nothing offers to answer again; the same holds for forks. */
-  onRegenerate?: () => void
-  canRegenerate?: boolean
+  /** Without it nothing offers to fork. */
   onForkFromHere?: () => void
   canFork?: boolean
   /** The actions of earlier answers show only with the pointer or the focus. */
@@ -29,8 +27,6 @@ export function MessageActionBar({
   feedback,
   onFeedback,
   canFeedback = true,
-  onRegenerate,
-  canRegenerate = false,
   onForkFromHere,
   canFork = false,
   isLatest = true,
@@ -52,15 +48,6 @@ export function MessageActionBar({
     >
       <MessageTimestamp createdAt={createdAt} />
       <CopyButton label="Copy message" text={copyText} />
-      {onRegenerate && (
-        <MessageAction
-          name="Regenerate response"
-          {...whenAllowed(canRegenerate, 'Regenerate response')}
-          onClick={onRegenerate}
-        >
-          <RefreshCw />
-        </MessageAction>
-      )}
       {onForkFromHere && (
         <MessageAction
           name="Fork from here"

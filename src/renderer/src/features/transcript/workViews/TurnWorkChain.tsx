@@ -4,13 +4,8 @@ import type { TurnWorkHistory } from '../turnWork/records'
 import { TurnFailure } from './TurnFailure'
 import { WorkDisclosure } from './WorkDisclosure'
 
-interface TurnWorkChainProps {
-  history: TurnWorkHistory
-  showReasoning?: boolean
-}
-
 /** The whole work of a turn without its answer and results, for places that show these in their own way. */
-export function TurnWorkChain({ history, showReasoning }: TurnWorkChainProps) {
+export function TurnWorkChain({ history }: { history: TurnWorkHistory }) {
   const { presentation, items } = history
   if (!presentation) return null
   const { lifecycle, failureKind, terminalAt } = presentation
@@ -19,11 +14,7 @@ export function TurnWorkChain({ history, showReasoning }: TurnWorkChainProps) {
   const stoppedAtMs = lifecycle === 'waiting' ? Date.parse(terminalAt ?? '') : undefined
   return (
     <>
-      <WorkDisclosure
-        turn={{ lifecycle, durationMs, work: items }}
-        stoppedAtMs={stoppedAtMs}
-        showReasoning={showReasoning}
-      />
+      <WorkDisclosure turn={{ lifecycle, durationMs, work: items }} stoppedAtMs={stoppedAtMs} />
       {lifecycle === 'failed' && <TurnFailure message={publicFailureMessage(failureKind)} />}
     </>
   )

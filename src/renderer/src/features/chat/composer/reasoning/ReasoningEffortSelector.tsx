@@ -12,7 +12,6 @@ interface ReasoningEffortSelectorProps {
   value: ReasoningEffort
   onChange: (effort: ReasoningEffort) => void
   allowedEfforts?: readonly ReasoningEffort[]
-  pending?: boolean
   disabled?: boolean
   /** Offers the level that was approved, instead of one of its own. */
   inheritance?: { isInherited: boolean; onInherit: () => void }
@@ -23,7 +22,6 @@ export function ReasoningEffortSelector({
   value,
   onChange,
   allowedEfforts,
-  pending = false,
   disabled = false,
   inheritance,
 }: ReasoningEffortSelectorProps) {
@@ -43,8 +41,7 @@ export function ReasoningEffortSelector({
       buttonLabel={`Reasoning: ${selected.label}`}
       value={selected.value}
       options={options}
-      busy={pending}
-      disabled={pending || disabled}
+      disabled={disabled}
       onChoose={(chosen) => {
         if (chosen === 'inherit') inheritance?.onInherit()
         else onChange(chosen)
