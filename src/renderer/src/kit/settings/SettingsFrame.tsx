@@ -8,12 +8,12 @@ import {
   useState,
 } from 'react'
 import { recoverFocus } from '../controls/recoverFocus'
+import { useKeptFocus } from '../controls/useKeptFocus'
 import { takesText } from '../lib/takesText'
 import '../pages/PageSheet.css'
 import { SettingsPageContext } from './onePerPage'
 import { sectionTabId, SettingsSidebar, type SettingsSidebarProps } from './SettingsSidebar'
 import './SettingsFrame.css'
-import { useKeptFocus } from './useKeptFocus'
 
 const CHOICES = 'select, [type="checkbox"], [type="radio"], [type="range"]'
 

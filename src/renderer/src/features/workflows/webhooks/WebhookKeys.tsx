@@ -1,4 +1,4 @@
-import { type FormEvent, useRef, useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
@@ -13,7 +13,6 @@ import {
   type WebhookKey,
 } from '@renderer/services/loomwell/workflows/webhooksApi'
 import type { ResourceActions, ResourceState } from '@renderer/services/useResource'
-import { useLostFocus } from '../useLostFocus'
 import type { WebhookDesk } from './createWebhookDesk'
 
 interface WebhookKeysProps {
@@ -34,16 +33,13 @@ export function WebhookKeys({ desk, versionId, endpoint, list, onChanged }: Webh
   const [showsAll, setShowsAll] = useState(false)
   const keys = list.data?.toSorted((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at))
   const active = keys?.filter(isActive) ?? []
-  const section = useRef<HTMLDivElement>(null)
-  // A revoked key takes its button along.
-  useLostFocus(section, active.length)
 
   function startRevoking(key: WebhookKey) {
     desk.clearError()
     setRevoked(key)
   }
   return (
-    <div ref={section} className="webhook-keys" tabIndex={-1}>
+    <div className="webhook-keys">
       <header>
         <h5>API keys</h5>
         <span>{endpoint.active_key_count} active</span>

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import { recoverFocus } from '../controls/recoverFocus'
+import { recoverFocus } from './recoverFocus'
 import { nextFrame } from '../lib/nextFrame'
 
 interface Place {
@@ -15,7 +15,7 @@ const CONTROL = ':is(button, input, select, textarea):not(:disabled), progress'
 
 /**
  * Keeps the keyboard in its place: what somebody has pressed is disabled while it works, and may be gone with what
- * it did. A panel of settings takes what this returns.
+ * it did. A panel takes what this returns; one with a `tabIndex` has the focus itself when nothing is left near it.
  */
 export function useKeptFocus(): RefObject<HTMLDivElement | null> {
   const ref = useRef<HTMLDivElement>(null)
@@ -68,6 +68,6 @@ function findControl(panel: Element, { control, row, list, index, group }: Place
     (next && next.querySelector(CONTROL)) ||
     panel.querySelector('[data-list-entry][aria-current]') ||
     (panel.contains(group) && group?.querySelector(CONTROL)) ||
-    panel.querySelector(CONTROL)
+    (panel.hasAttribute('tabindex') ? panel : panel.querySelector(CONTROL))
   )
 }
