@@ -7,7 +7,7 @@ const CONFLICT_ATTR_PREFIX = 'data-conflict-'
 
 export type ConflictSide = 'mine' | 'theirs'
 
-export interface StructuralConflictCandidate {
+interface StructuralConflictCandidate {
   attr: string
   mine: string
   theirs: string

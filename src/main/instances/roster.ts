@@ -24,7 +24,7 @@ export interface InstanceInfo {
 /** A member given as undefined is dropped. */
 export type InstanceChanges = Partial<Omit<InstanceInfo, 'id'>>
 
-export interface RosterRecord {
+interface RosterRecord {
   instances: readonly InstanceInfo[]
   activeId: string | null
 }

@@ -8,7 +8,7 @@ import type { WindowState } from '../windowState'
 import type { OnActiveDeployment } from './activeDeployment'
 
 /** A command that the program answers itself, for the window that sent it. */
-export type MainCommand = (args: JsonRecord, window: HostWindow) => unknown
+type MainCommand = (args: JsonRecord, window: HostWindow) => unknown
 export type MainCommands = Readonly<Record<string, MainCommand>>
 
 export function sessionCommands({ rosterActions, roster }: Instances): MainCommands {

@@ -31,7 +31,7 @@ export interface MeetingsDeps {
 }
 
 /** Notices meetings, asks whether to record them, and looks after the recordings. */
-export interface MeetingRecorder extends Startable {
+interface MeetingRecorder extends Startable {
   isRecordingOrFinalizing(): boolean
   /** Resolves when the recording has been written. */
   stopRecording(): Promise<void>

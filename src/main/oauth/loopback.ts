@@ -18,7 +18,7 @@ const CALLBACK_RESPONSE_BODY = `<!doctype html>
 <body style="font-family: sans-serif; padding: 24px">You can close this window.</body>
 `
 
-export interface LoopbackProvider {
+interface LoopbackProvider {
   name: string
   callbackPath: string
 }

@@ -2,7 +2,7 @@ import type { HostApp, HostDialogs, HostWindow } from '@loomwell/desktop-host'
 import type { Clock } from '@shared/time/clock'
 
 /** What quitting needs of the meeting recorder. */
-export interface RunningRecording {
+interface RunningRecording {
   isRecordingOrFinalizing(): boolean
   /** Resolves when the recording has been written. */
   stopRecording(): Promise<void>

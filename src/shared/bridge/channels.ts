@@ -43,7 +43,7 @@ import type { InstallResult, UpdaterState } from './updates'
 import type { ProgramNotice, WindowBootstrap, WindowSize } from './windows'
 
 /** A named command with its arguments; commands that act for a user carry their `accessToken`. */
-export interface InvokeEnvelope {
+interface InvokeEnvelope {
   command: string
   args?: JsonRecord | null
 }

@@ -23,7 +23,7 @@ export interface LiveWordsReceipt {
   generation: number
 }
 
-export interface SpeechEngineState {
+interface SpeechEngineState {
   status: ShortCaptureStatus
   selectedModel: string | null
   meetingModel: string | null
@@ -56,7 +56,7 @@ interface RecordingFolder extends Recording {
 }
 
 /** Everything that the speech engine can be asked: the request's fields, and what its answer holds. */
-export interface SpeechRequests {
+interface SpeechRequests {
   // Devices and models
   'list-input-devices': (fields: Nothing) => { devices: InputDevice[] }
   'list-models': (fields: Nothing) => { models: SpeechModelState[] }

@@ -90,7 +90,7 @@ export const VOID = /^(?:area|base|br|col|embed|hr|img|input|link|meta|source|tr
 export const KEEPS_LINES = /^(?:pre|textarea|listing)$/
 const RAW = /^(?:style|script|xmp|iframe|noembed|noframes|plaintext|noscript)$/
 
-export const attributeName = ({ prefix, name }: { prefix?: string; name: string }) =>
+const attributeName = ({ prefix, name }: { prefix?: string; name: string }) =>
   prefix ? `${prefix}:${name}` : name
 
 export const isLiveRoot = ({ attrs }: Element): boolean =>

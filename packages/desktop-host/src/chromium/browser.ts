@@ -57,7 +57,7 @@ export interface Browser {
 }
 
 /** Hides the window that the process opens meanwhile. */
-export type HideWindow = (
+type HideWindow = (
   processId: number,
   openWindow: () => Promise<OpenedWindow>,
 ) => Promise<OpenedWindow>

@@ -8,7 +8,7 @@ type Events = ProtocolMapping.Events
 export type ProtocolEvent<Event extends keyof Events> = Events[Event][0]
 
 /** What ended a conversation: its page closed, or the browser is gone with everything. */
-export type EndCause = 'page' | 'browser'
+type EndCause = 'page' | 'browser'
 
 /** One conversation with the browser: with all of it, or with one page or frame. */
 export interface ProtocolSession {

@@ -4,7 +4,7 @@ import type { Message, MessageBus } from 'dbus-native'
 import type { Unsubscribe } from '../host'
 
 /** An object of another program on the bus, seen through one of its interfaces. */
-export interface RemoteObject {
+interface RemoteObject {
   destination: string
   path: string
   interface: string

@@ -1,5 +1,5 @@
 /** What the program asked of the machine, in order: `['links.open', 'https://…']`. */
-export type Call = [name: string, ...args: unknown[]]
+type Call = [name: string, ...args: unknown[]]
 
 export interface CallLog {
   readonly calls: Call[]

@@ -35,7 +35,7 @@ export interface Request {
   carryOut?(): void
 }
 
-export interface Office {
+interface Office {
   clock: DeploymentClock
   data: Data
 }

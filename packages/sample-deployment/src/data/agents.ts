@@ -103,7 +103,7 @@ export function contentOf(source: AgentContent): AgentContent {
   }
 }
 
-export const hashOf = (content: AgentContent): string => sha256(JSON.stringify(contentOf(content)))
+const hashOf = (content: AgentContent): string => sha256(JSON.stringify(contentOf(content)))
 
 /** Agents as they came with the deployment, to which they can be reset. */
 export const agentSeeds: Record<string, AgentContent> = {

@@ -5,7 +5,7 @@ import type { Person } from './people.ts'
 
 const LONGEST_RULE = 300
 
-export interface AutoReviewRule {
+interface AutoReviewRule {
   rule_id: string
   revision: number
   text: string

@@ -16,7 +16,7 @@ export interface BuilderChat {
 }
 
 /** One numbered step of a builder chat, in the one envelope that every step has. */
-export interface BuilderEvent {
+interface BuilderEvent {
   v: 2
   id: string
   chat_id: string
@@ -27,7 +27,7 @@ export interface BuilderEvent {
   payload: Record<string, unknown>
 }
 
-export interface BuilderMessage {
+interface BuilderMessage {
   message_id: string
   chat_id: string
   sequence: number

@@ -1,4 +1,4 @@
-export interface CalendarSource {
+interface CalendarSource {
   id: string
   user_id: string
   provider: 'google' | 'microsoft'

@@ -20,7 +20,7 @@ export interface Citation {
 }
 
 /** A picture that an agent found, which the person may attach. */
-export interface ImageResult {
+interface ImageResult {
   id: string
   alt: string
   thumbnailUrl: string

@@ -3,7 +3,7 @@ import { newId } from '../ids.ts'
 import type { Person } from './people.ts'
 
 /** A change of a connection to a tool server. Addresses are kept without their path, credentials not at all. */
-export interface ConnectionEvent {
+interface ConnectionEvent {
   id: string
   occurred_at: string
   actor_name: string | null

@@ -4,7 +4,7 @@ import { newId } from '../ids.ts'
 import { sha256 } from '../sha256.ts'
 import type { LocalConnection } from './localBridge.ts'
 
-export const LOCAL_TOOLS = [
+const LOCAL_TOOLS = [
   'localRunCommand',
   'localWrite',
   'localRead',
@@ -40,7 +40,7 @@ interface Kept {
 }
 
 /** Null when nobody knows whether it has happened, or nobody took it. */
-export type LocalOutcome = { state: 'done'; result: LocalResult } | { state: 'uncertain' | 'gone' }
+type LocalOutcome = { state: 'done'; result: LocalResult } | { state: 'uncertain' | 'gone' }
 
 export interface OperationCall {
   id: string

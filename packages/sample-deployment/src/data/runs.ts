@@ -12,12 +12,12 @@ export const RUN_STATUSES = [
 ] as const
 export type RunStatus = (typeof RUN_STATUSES)[number]
 
-export interface RunScope {
+interface RunScope {
   space_ids: string[]
   access: 'read_only' | 'read_write'
 }
 
-export interface RunArtifact {
+interface RunArtifact {
   id: string
   run_id: string
   filename: string
@@ -28,7 +28,7 @@ export interface RunArtifact {
   created_at: string
 }
 
-export interface RunDocumentDiff {
+interface RunDocumentDiff {
   document_id: string
   canonical_path: string
   revision_before: string | null
@@ -73,7 +73,7 @@ export interface Run {
 }
 
 /** The shapes that the `data` of each kind of event has. */
-export interface RunEventData {
+interface RunEventData {
   status: { status: RunStatus }
   activity: {
     tool: string
@@ -119,7 +119,7 @@ export interface RunEvent<Kind extends keyof RunEventData = keyof RunEventData> 
 }
 
 /** An approval that waits for a person, as its card reads it. */
-export interface RunApproval {
+interface RunApproval {
   id: string
   run_id: string
   parent_turn_id: string

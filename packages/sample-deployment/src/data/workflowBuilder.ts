@@ -11,7 +11,7 @@ interface BuilderMessage {
 }
 
 /** One numbered step of the conversation about a workflow. */
-export interface WorkflowBuilderEvent {
+interface WorkflowBuilderEvent {
   v: 1
   id: string
   seq: number

@@ -25,7 +25,7 @@ interface WorkflowSource {
   validated_revision: string
 }
 
-export interface WorkflowVersion {
+interface WorkflowVersion {
   id: string
   number: number
   graph: WorkflowGraph

@@ -4,7 +4,7 @@ import type { MiddlewareHandler } from 'hono'
 import type { DeploymentClock } from '../clock.ts'
 
 /** A way in which the next matching requests go wrong. */
-export interface Fault {
+interface Fault {
   method?: string
   /** The path as sent, `/v1` included, or a pattern for it. Without it every path matches. */
   path?: string | RegExp

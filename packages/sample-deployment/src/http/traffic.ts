@@ -19,7 +19,7 @@ export interface LoggedRequest {
   refusal: string | null
 }
 
-export interface LoggedFrame {
+interface LoggedFrame {
   at: string
   path: string
   socket: string

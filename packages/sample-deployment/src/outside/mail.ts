@@ -1,6 +1,6 @@
 import { isoTime, type DeploymentClock } from '../clock.ts'
 
-export interface Mail {
+interface Mail {
   to: string
   subject: string
   text: string

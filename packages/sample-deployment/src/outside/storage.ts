@@ -16,7 +16,7 @@ export interface StorageTicket {
   headers: Record<string, string>
 }
 
-export interface StoredObject {
+interface StoredObject {
   file_id: string
   /** Whoever began the upload; nobody else may complete it. */
   user_id: string

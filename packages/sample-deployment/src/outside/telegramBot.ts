@@ -1,7 +1,7 @@
 import { newCode } from '../ids.ts'
 
 /** What the bot answers to whoever writes to it: their number, and a code that works once. */
-export interface TelegramGreeting {
+interface TelegramGreeting {
   telegram_user_id: number
   verification_code: string
 }

@@ -1,5 +1,5 @@
 /** A frame of an event channel, as it goes over the wire. */
-export interface ChannelFrame {
+interface ChannelFrame {
   channel: string
   type: string
   cursor: number

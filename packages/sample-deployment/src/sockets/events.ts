@@ -18,7 +18,7 @@ const subscribeFrame = z.strictObject({
   conversation_id: z.string().optional(),
   agent_runs: z.unknown().optional(),
 })
-export type SubscribeFrame = z.output<typeof subscribeFrame>
+type SubscribeFrame = z.output<typeof subscribeFrame>
 
 /** A channel that keeps its own log and answers the subscription itself. */
 export interface ChannelSource {

@@ -1,7 +1,7 @@
 import type { Run, RunStore } from '../data/runs.ts'
 
 /** The part of a run that everybody in its conversation follows. */
-export interface RunSummary {
+interface RunSummary {
   id: string
   parent_turn_id: string
   parent_generation: number

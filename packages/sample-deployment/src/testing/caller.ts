@@ -3,7 +3,7 @@ import { WebSocket } from 'ws'
 import type { Person } from '../data/people.ts'
 import type { SampleDeployment } from '../world.ts'
 
-export interface Answer<Body> {
+interface Answer<Body> {
   status: number
   body: Body
 }

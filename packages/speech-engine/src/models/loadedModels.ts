@@ -4,7 +4,7 @@ import { createRecogniser, type Recogniser, type Utterance } from '../recogniser
 import type { Models } from './createModels'
 
 /** Dictation never waits for a meeting: each has its own copy of a model. */
-export type Purpose = 'dictation' | 'meeting'
+type Purpose = 'dictation' | 'meeting'
 
 /** Models hear the first word better after a moment of silence. */
 const LEAD = new Int16Array(SAMPLE_RATE / 4)

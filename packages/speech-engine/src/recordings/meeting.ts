@@ -27,7 +27,7 @@ export interface MeetingDeps {
   onFailed(error: unknown): void
 }
 
-export interface MeetingResult {
+interface MeetingResult {
   transcriptEmpty: boolean
 }
 

@@ -20,26 +20,26 @@ const MAX_EDIT_BYTES = 64 * 1024 ** 2
 const MAX_PAGE_LINES = 2000
 
 /** The members stand in this order in what agents read. */
-export interface ChangedFile {
+interface ChangedFile {
   path: string
   sha256: string
   bytes: number
 }
 
-export interface FilePage extends PageText {
+interface FilePage extends PageText {
   path: string
   offset: number
   limit: number
   next_offset: number | null
 }
 
-export interface StagedSource {
+interface StagedSource {
   bytes: number
   content: AsyncIterable<Uint8Array>
   discard(): Promise<void>
 }
 
-export interface FileCopy {
+interface FileCopy {
   sha256: string
   maxBytes: number
   signal?: AbortSignal
@@ -76,12 +76,12 @@ export interface LocalFiles {
   stage(path: unknown, copy: FileCopy): Promise<StagedSource>
 }
 
-export interface ReadRange {
+interface ReadRange {
   offset?: unknown
   limit?: unknown
 }
 
-export interface TextEdit {
+interface TextEdit {
   expected?: unknown
   oldText: unknown
   newText: unknown

@@ -11,7 +11,7 @@ export const JOURNAL_FILE = 'local-bridge-journal.json'
  * How far an operation has come: nothing has happened before `started`, and after it nobody can tell until
  * there is a result.
  */
-export type OperationPhase = 'claim_intent' | 'prepared' | 'started' | 'result_ready' | 'uncertain'
+type OperationPhase = 'claim_intent' | 'prepared' | 'started' | 'result_ready' | 'uncertain'
 
 /** One operation. All but phase and result stay as they were first written. */
 export interface JournalEntry {

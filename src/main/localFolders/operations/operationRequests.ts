@@ -12,7 +12,7 @@ const INLINE_TIMEOUT_MS = 120_000
 const STREAM_TIMEOUT_MS = 300_000
 const MAX_STREAM_BYTES = 150 * 1024 ** 2
 
-export interface OperationPage {
+interface OperationPage {
   items: LocalOperation[]
   /** Where the next page begins; null on the last one. */
   next: string | null
@@ -25,7 +25,7 @@ export interface Reporter {
   hostToken: string
 }
 
-export interface Report {
+interface Report {
   operationId: string
   proof: string
   /** Without one nobody knows what has happened. */

@@ -1,8 +1,4 @@
-import {
-  apiBaseUrl,
-  normalizeDeploymentBaseUrl,
-  normalizeRelativePath as normalizePath,
-} from '@shared/loomwellProtocol'
+import { apiBaseUrl, normalizeDeploymentBaseUrl } from '@shared/loomwellProtocol'
 import { rethrowAsClientError } from './errors'
 
 const asClient =
@@ -18,4 +14,3 @@ const asClient =
 // The shared address and path rules, with their refusals as `LoomwellClientError`.
 export const normalizeServerBaseUrl = asClient(normalizeDeploymentBaseUrl)
 export const serverApiBaseUrl = asClient(apiBaseUrl)
-export const normalizeRelativePath = asClient(normalizePath)

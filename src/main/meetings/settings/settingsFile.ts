@@ -4,7 +4,7 @@ import { recordOf, textOf } from '@shared/json/records'
 import { readJsonFile, writeJsonFile } from '../../files/jsonFile'
 
 /** Address and user identify the deployment after a person has signed out and in again. */
-export interface StoredSettings extends MeetingSettings {
+interface StoredSettings extends MeetingSettings {
   summaryBackendBaseUrl?: string
   summaryBackendUserId?: string
 }

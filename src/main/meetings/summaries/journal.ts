@@ -41,7 +41,7 @@ export interface DeletedAttempt extends SummaryAttempt {
 }
 
 /** Remembers a deleted recording until its summaries are deleted on their deployments. */
-export interface SummaryDeletion {
+interface SummaryDeletion {
   recordingId: string
   attempts: DeletedAttempt[]
 }

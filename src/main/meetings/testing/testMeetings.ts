@@ -14,7 +14,7 @@ import { createMeetings, type Meetings } from '..'
 type Answer = (fields: Record<string, string>) => unknown
 
 /** An engine that answers as the test says; without a word it agrees to everything. */
-export interface TestEngine {
+interface TestEngine {
   answers: Partial<Record<SpeechRequestType, Answer>>
   requests: SpeechRequestType[]
   tell(event: SpeechEvent): void

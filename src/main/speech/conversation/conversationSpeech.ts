@@ -14,7 +14,7 @@ export interface ConversationTarget {
 }
 
 type WithoutTarget<T> = T extends unknown ? Omit<T, 'generation' | 'sessionId'> : never
-export type ConversationNews = WithoutTarget<ConversationSpeechEvent>
+type ConversationNews = WithoutTarget<ConversationSpeechEvent>
 
 /** Lets a person speak to the page in front of them and read the words while they speak. */
 export interface ConversationSpeech {

@@ -9,7 +9,7 @@ const MAX_BYTES = 512 * 1024
 const HEARTBEAT_MS = 15_000
 
 /** Which engine process a record is about. */
-export interface EngineContext {
+interface EngineContext {
   sidecarPid: number | null
   sidecarGeneration: number
 }

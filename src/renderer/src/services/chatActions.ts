@@ -1,7 +1,7 @@
 import { providedValue } from '@renderer/kit/lib/providedValue'
 
 /** Text that a message brings along as a chip. */
-export interface AttachedPrompt {
+interface AttachedPrompt {
   title: string
   content: string
   icon?: 'workflow'

@@ -11,7 +11,7 @@ import { type Connection, useConnection } from './session/connection'
 
 const TYPING_PAUSE_MS = 200
 
-export interface ListPage<Item> {
+interface ListPage<Item> {
   items: readonly Item[]
   has_more?: boolean
   next_offset?: number | null

@@ -20,7 +20,7 @@ import { PlatformContext } from './session/platform'
 export type Load<Data> = (signal: AbortSignal) => Promise<Data>
 
 /** The time between two reads; null ends them. A function decides by the newest data, and waits for it. */
-export type PollMs<Data> = number | null | ((data: Data) => number | null)
+type PollMs<Data> = number | null | ((data: Data) => number | null)
 
 export interface ResourceState<Data> {
   /** The newest answer. It stays while something is read again, and when that fails. */

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 
-export interface WorkspaceStatusState {
+interface WorkspaceStatusState {
   /** How many operations people wait for. */
   readonly pending: number
   /** The one line that says what went wrong; empty when nothing did. */

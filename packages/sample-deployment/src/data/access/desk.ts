@@ -9,7 +9,7 @@ import { authorityOf, type Authority } from './authority.ts'
 import { carryOut, previewOf, roleIn, type AccessCommand, type AccessRecords } from './commands.ts'
 import { ROLE_OF_LEVEL, type Capability, type Role } from './roles.ts'
 
-export interface AccessDraft {
+interface AccessDraft {
   id: string
   version: number
   base_revision: number

@@ -23,7 +23,7 @@ export interface HistoryEvent {
   reverts_ordinal?: number
 }
 
-export interface SavedVersion {
+interface SavedVersion {
   seq: number
   preserved_revision: string
   contents: string
@@ -32,7 +32,7 @@ export interface SavedVersion {
   created_at: string
 }
 
-export interface Conflict {
+interface Conflict {
   conflict_id: string
   status: 'open' | 'resolved'
   /** Whether the marks stand in the text, or at the fields of a live page. */
@@ -51,7 +51,7 @@ export interface Grant {
   level: Level
 }
 
-export interface AccessRules {
+interface AccessRules {
   defaultLevel: 'inherit' | Level
   moveLocked: boolean
   agentReadOnly: boolean

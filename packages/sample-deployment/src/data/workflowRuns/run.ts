@@ -15,7 +15,7 @@ export const RUN_STATUSES = [
 ] as const
 
 /** An entry of a run's log, numbered from 1 without a gap. */
-export interface RunEvent {
+interface RunEvent {
   id: string
   seq: number
   workflow_run_id: string
@@ -109,8 +109,6 @@ const KEPT_MS = 7 * DAY
 
 export const nodeOf = ({ graph }: WorkflowRun, id: string | null): WorkflowNode | undefined =>
   graph.nodes.find((node) => node.id === id)
-
-export const isOver = ({ terminal_at }: WorkflowRun): boolean => terminal_at !== null
 
 /** Until when the whole input can be read; null while the run may still need it. */
 export const inputExpiry = ({ input, terminal_at }: WorkflowRun): string | null =>

@@ -24,7 +24,7 @@ export interface StepWork {
 }
 
 /** "badly" is a failure, "unfinished" leaves the step to its person. */
-export type StepEnd = 'well' | 'badly' | 'unfinished'
+type StepEnd = 'well' | 'badly' | 'unfinished'
 
 export interface RunStart extends Pick<WorkflowRun, 'source_kind'> {
   id?: string

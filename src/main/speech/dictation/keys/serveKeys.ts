@@ -16,7 +16,7 @@ export interface KeyEvent {
 }
 
 /** Sees keys whichever program has the focus. */
-export interface KeyboardHook {
+interface KeyboardHook {
   on(kind: KeyDirection, listener: (event: KeyEvent) => void): unknown
   start(): void
   stop(): void

@@ -2,7 +2,7 @@ import type { PinnedApplication } from '@renderer/features/documents'
 import { pageAt } from '../pages'
 
 /** What stands beside the page. There is room for one. */
-export type RightSlot = 'none' | 'chat-run' | 'email' | 'document'
+type RightSlot = 'none' | 'chat-run' | 'email' | 'document'
 
 /** The place of each in the order of opening; 0 or absent while it is closed. */
 export type OpenPanels = Partial<Record<RightSlot, number>>

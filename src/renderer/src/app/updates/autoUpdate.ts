@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 
 /** What a window says of a new version of the program. */
-export interface AutoUpdateSnapshot extends UpdaterState {
+interface AutoUpdateSnapshot extends UpdaterState {
   /** The person has read this notice. Another one shows again. */
   notificationDismissed: boolean
   restarting: boolean

@@ -111,4 +111,4 @@ const stateFromFailure = (error: unknown): AccessProfileState =>
   isUnsupportedAccessProfile(error) ? { kind: 'legacy' } : { kind: 'unavailable', error }
 
 /** Whether reading the profile failed because the deployment has none. */
-export const isUnsupportedAccessProfile = isNotFound
+const isUnsupportedAccessProfile = isNotFound

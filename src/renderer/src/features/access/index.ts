@@ -4,4 +4,4 @@ export {
   mayAdministrate,
 } from './administrationRights'
 export type { AccessProfileState } from './createAccessProfileController'
-export { type Access, AccessProvider, useAccess, useAccessController } from './useAccess'
+export { AccessProvider, useAccess, useAccessController } from './useAccess'

@@ -4,7 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { wordBlueprintFailure } from '@renderer/services/loomwell/blueprints/blueprintFailures'
 
-export interface ReadingState<Data> {
+interface ReadingState<Data> {
   /** The newest answer. It stays while something newer is on its way. */
   readonly data: Data | null
   readonly isLoading: boolean

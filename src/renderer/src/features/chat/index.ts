@@ -38,4 +38,3 @@ export {
   useChats,
   useReasoningEffort,
 } from './useChats'
-export { useQuickActions } from './useQuickActions'

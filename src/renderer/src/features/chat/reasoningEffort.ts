@@ -10,7 +10,7 @@ import { REASONING_EFFORTS, type ReasoningEffort } from '@renderer/services/chat
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { WorkspacePorts } from '@renderer/services/workspacePorts'
 
-export interface ReasoningEffortState {
+interface ReasoningEffortState {
   readonly reasoningEffort: ReasoningEffort
   /** What the deployment allows in the conversation on screen. */
   readonly allowedReasoningEfforts: readonly ReasoningEffort[]

@@ -17,7 +17,7 @@ export interface ComparisonTarget {
   context?: ReadContext
 }
 
-export interface ComparisonState {
+interface ComparisonState {
   /** The pages read so far as one; a later page that fails takes nothing away. */
   comparison?: ComparisonResult
   isLoading: boolean

@@ -33,15 +33,8 @@ export {
   recordRecentDocument,
 } from './recentDocuments'
 export { DocumentReaderProvider, useDocumentReader } from './reader/useDocumentReader'
-export {
-  documentViewer,
-  hasEditor,
-  isSlideDocument,
-  saysReadOnly,
-  viewerToolsLabel,
-} from './documentKinds'
-export { markdownText, plainText, type DocumentFormat } from './saving/documentFormat'
-export { saveSessionsOf, useSaveSession } from './saving/saveSessions'
+export { hasEditor, isSlideDocument, saysReadOnly, viewerToolsLabel } from './documentKinds'
+
 export { useUnsavedDocumentNotices } from './saving/useUnsavedDocumentNotices'
 export { EntityPreview } from './preview/EntityPreview'
 export { RawSourceView } from './preview/RawSourceView'

@@ -21,7 +21,7 @@ import { describeEmailDraftError } from './emailDraftErrors'
  * - unavailable: there is nothing to review, or `error` says why nobody knows
  * - open: `drafts` has at least one
  */
-export interface EmailComposerState {
+interface EmailComposerState {
   readonly status: 'closed' | 'loading' | 'unavailable' | 'open'
   /** In the order of the deployment. */
   readonly drafts: readonly ReviewedDraft[]

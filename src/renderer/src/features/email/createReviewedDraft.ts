@@ -47,7 +47,7 @@ export interface ReviewedDraftState extends EditedDraft {
 
 /** - sent, gone: nothing is left to review
  *  - kept: it is still here, and says why */
-export type Outcome = 'sent' | 'gone' | 'kept'
+type Outcome = 'sent' | 'gone' | 'kept'
 
 /** One e-mail under review. It looks after its own text, also while it is not on screen. */
 export interface ReviewedDraft {

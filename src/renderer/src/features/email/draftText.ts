@@ -28,7 +28,7 @@ export interface UnsavedEmail {
   revision: string
 }
 
-export const splitRecipients = (addresses: string): string[] =>
+const splitRecipients = (addresses: string): string[] =>
   addresses
     .split(/[,;]+/)
     .map((address) => address.trim())

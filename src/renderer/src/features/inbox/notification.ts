@@ -13,7 +13,7 @@ export interface ReviewTarget {
 }
 
 /** What a workflow run has to say. */
-export interface RunNotice {
+interface RunNotice {
   id: string
   title: string
   /** Only deployments that trigger workflows by the newer protocol can open it. */

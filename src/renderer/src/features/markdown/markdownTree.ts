@@ -51,7 +51,7 @@ const IGNORED = new Set([
   'reference_definition',
 ])
 
-export function append(parent: Parents, node: Nodes): void {
+function append(parent: Parents, node: Nodes): void {
   const children: Nodes[] = parent.children
   children.push(node)
 }

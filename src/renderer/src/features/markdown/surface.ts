@@ -2,11 +2,7 @@ import { createContext, type MouseEvent } from 'react'
 import type { CitationSource } from './citations/citationSource'
 import type { AuthoredSourceEntry } from './text/authoredSources'
 
-export type CitationClick = (
-  index: number,
-  source: CitationSource | undefined,
-  event: MouseEvent,
-) => void
+type CitationClick = (index: number, source: CitationSource | undefined, event: MouseEvent) => void
 export type WikiLinkClick = (target: string, event: MouseEvent) => void
 
 /** What the place where a text is shown gives its links and images. */

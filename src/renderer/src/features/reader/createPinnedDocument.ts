@@ -15,7 +15,7 @@ import {
 } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 
-export interface PinnedDocumentState {
+interface PinnedDocumentState {
   /** Stays on screen while it is read again. */
   readonly document?: LoomwellDocument
   /** Why there is none. */

@@ -17,7 +17,7 @@ const UNREACHABLE =
   /^failed to fetch$|networkerror|loomwell health check failed|error sending request for url/i
 
 /** The server's own words in a text that holds them as JSON, as a whole or after some other words. */
-export function extractApiErrorDetail(rawMessage: string): string | null {
+function extractApiErrorDetail(rawMessage: string): string | null {
   const text = rawMessage.trim()
   const start = text.indexOf('{')
   return detailIn(text) ?? (start > 0 ? detailIn(text.slice(start)) : null)

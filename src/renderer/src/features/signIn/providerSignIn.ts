@@ -10,7 +10,7 @@ const BROWSER_POLL_INTERVAL_MS = 500
 const CLOSE_AGAIN_MS = 1000
 
 /** A window of the browser that shows a provider's page. */
-export interface Popup {
+interface Popup {
   isClosed(): boolean
   show(url: string): void
   close(): void

@@ -79,7 +79,7 @@ export interface SentMessage {
  * - stopped, failed: over; what is shown may be less than what the deployment kept
  * - unstored: over and complete, but the deployment does not show its own copy yet
  */
-export type LiveAnswerState =
+type LiveAnswerState =
   'searching' | 'working' | 'waiting' | 'stopping' | 'unread' | 'stopped' | 'failed' | 'unstored'
 
 export type TurnWait = 'approval' | 'agents' | 'computer'

@@ -1,6 +1,6 @@
 import { lazyPage } from '@renderer/services/lazyPage'
 
-export { type WorkflowConnection, workflowGraphConnections } from './connections'
+export { workflowGraphConnections } from './connections'
 export {
   emptyCapabilities,
   insertQuestionNode,
@@ -12,14 +12,12 @@ export {
 export { EMAIL_ISSUES, type ShownIssue, shownIssues, workflowEmailIssue } from './issues'
 export {
   normalizeWorkflowText,
-  WEEKDAYS,
-  workflowNodeIntent,
   workflowNodeTitle,
   workflowTriggerIntent,
   workflowTriggerTitle,
 } from './titles'
 export type { WorkflowNodeState } from './canvas/states'
-export { WorkflowCanvas, type WorkflowCanvasProps } from './canvas/WorkflowCanvas'
+export { WorkflowCanvas } from './canvas/WorkflowCanvas'
 export { WorkflowIssues } from './WorkflowIssues'
 export { WorkflowRoutes, WorkflowRoutingDetails } from './WorkflowRoutes'
 export {

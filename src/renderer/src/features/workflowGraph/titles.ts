@@ -10,7 +10,7 @@ import {
 } from '@renderer/services/loomwell/workflows/graph'
 
 /** By the numbers that workflows use: 0 is Monday. */
-export const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const
+const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const
 
 /** On one line, without white space around it. */
 export const normalizeWorkflowText = (text: string | null | undefined): string =>

@@ -1,6 +1,5 @@
 import { lazyPage } from '@renderer/services/lazyPage'
 
-export { executionNodeStates } from './executionNodeStates'
 export { EmptyList } from './flowLog/EmptyList'
 export { QuietSearch } from './flowLog/QuietSearch'
 export { onceEach, readPages } from './flowLog/readPages'
@@ -8,22 +7,14 @@ export { WorkflowFlowLog } from './flowLog/WorkflowFlowLog'
 export { WorkflowTable } from './flowLog/WorkflowTable'
 export { WaitingWorkflow } from './panels/WaitingWorkflow'
 export { WorkflowPanels } from './panels/WorkflowPanels'
-export { workflowNodeWorkHistory } from './recordedWork'
+
 export { WorkflowReviewPanel } from './review/WorkflowReviewPanel'
 export { CommandOutcome } from './run/CommandOutcome'
 /** With its graph it is large. */
 export const RunPage = lazyPage(async () => (await import('./run/RunPage')).RunPage)
 export { type RunCommandWords, useRunCommands } from './run/useRunCommands'
 export { RunStatus } from './RunStatus'
-export {
-  nodeTitle,
-  RUN_LABEL,
-  runDuration,
-  runEventLabel,
-  runIsLive,
-  runSourceLabel,
-  WORKFLOW_STATUS,
-} from './runWording'
+export { WORKFLOW_STATUS } from './runWording'
 export { WorkflowBack } from './WorkflowBack'
 export { WorkflowFeedback } from './WorkflowFeedback'
 export { runPath, workflowBackTarget, workflowPath } from './workflowPaths'

@@ -7,7 +7,7 @@ import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/wor
  * tells the page what somebody wants, and the page saves it. Both reach the deployment by `useConnection()`.
  */
 
-export interface WorkflowPanelProps {
+interface WorkflowPanelProps {
   workflowId: string
   protocol: WorkflowProtocol
 }

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react'
 import { FloatingMenu, FloatingMenuItem } from './FloatingMenu'
 import { IconButton } from './IconButton'
 
-export interface RowAction {
+interface RowAction {
   label: string
   onSelect: () => void
   disabled?: boolean

@@ -3,7 +3,7 @@ import { classNames } from './classNames'
 import { itemReachedBy } from './rovingFocus'
 import './SegmentedControl.css'
 
-export interface SegmentedOption<Value extends string = string> {
+interface SegmentedOption<Value extends string = string> {
   value: Value
   label: ReactNode
   ariaLabel?: string

@@ -3,7 +3,7 @@ import { classNames } from './classNames'
 import './SlideToggle.css'
 
 /** Pixels; what is left out keeps the usual look. */
-export interface SlideToggleSize {
+interface SlideToggleSize {
   width?: number
   height?: number
   thumbSize?: number

@@ -15,7 +15,7 @@ export function shouldOpenFloatingMenuUpward(anchor: AnchorBox, menuHeight: numb
   return roomBelow < menuHeight && anchor.top > roomBelow
 }
 
-export function clampFloatingMenuLeft(left: number, menuWidth: number): number {
+function clampFloatingMenuLeft(left: number, menuWidth: number): number {
   return clampInside(left, menuWidth, window.innerWidth)
 }
 

@@ -48,7 +48,7 @@ export interface SaveOptions {
 }
 
 /** The signal ends with the time limit. */
-export type Write = (signal: AbortSignal) => Promise<unknown>
+type Write = (signal: AbortSignal) => Promise<unknown>
 
 export interface Saving {
   readonly store: ReadableStore<SavingState>

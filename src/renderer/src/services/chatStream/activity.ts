@@ -61,7 +61,7 @@ const CALENDAR_TARGET_NUMBERS = ['year', 'month', 'days', 'offset_days'] as cons
 const CALENDAR_TARGET_TEXTS = ['start', 'end', 'base'] as const
 
 /** The time that a calendar activity is about. */
-export type CalendarActivityTarget = { kind: (typeof CALENDAR_TARGET_KINDS)[number] } & {
+type CalendarActivityTarget = { kind: (typeof CALENDAR_TARGET_KINDS)[number] } & {
   [Key in (typeof CALENDAR_TARGET_NUMBERS)[number]]?: number
 } & { [Key in (typeof CALENDAR_TARGET_TEXTS)[number]]?: string }
 
@@ -96,7 +96,7 @@ function pick<Key extends string, Value>(
   return picked
 }
 
-export function calendarActivityTarget(value: unknown): CalendarActivityTarget | null {
+function calendarActivityTarget(value: unknown): CalendarActivityTarget | null {
   if (!isRecord(value)) return null
   const kind = CALENDAR_TARGET_KINDS.find((known) => known === value.kind)
   if (!kind) return null

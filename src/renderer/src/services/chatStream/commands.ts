@@ -55,7 +55,7 @@ export interface CommandTarget {
 export const CONTROL_ACK_MS = 15_000
 
 /** Whether an acknowledgement concerns the command's target. A steer may be admitted as another turn. */
-export function controlAckTargetsCommand(
+function controlAckTargetsCommand(
   meta: ChatStreamEventMeta,
   command: ControlCommand,
   target: CommandTarget,
@@ -66,7 +66,7 @@ export function controlAckTargetsCommand(
   return isSteer(command) && meta.disposition !== undefined
 }
 
-export function controlCommandFailure(command: ControlCommand, frame: ChatStreamEvent): Error {
+function controlCommandFailure(command: ControlCommand, frame: ChatStreamEvent): Error {
   const message = textOf(frame.message) ?? 'Chat command failed.'
   const code = textOf(frame.code)
   if (isSteer(command) && code === 'turn_not_running') return new SteerMissedTurnError(message)

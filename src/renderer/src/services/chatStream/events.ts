@@ -4,7 +4,7 @@ import { isRecord, parseJson, textOf, type JsonRecord } from '@shared/json/recor
 /** One inbound frame: the payload of a chat event with its envelope's members laid over it. */
 export type ChatStreamEvent = JsonRecord
 
-export type ChatStreamDelivery = 'live' | 'replay'
+type ChatStreamDelivery = 'live' | 'replay'
 
 const APPROVAL_STATES = [
   'pending_human',

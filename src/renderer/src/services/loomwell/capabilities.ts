@@ -45,7 +45,7 @@ const readUncached = (transport: LoomwellTransport, command: string, path: strin
     transport.fetchLoomwellJson(path, { cache: 'no-store', isPublic: true }),
   )
 
-export function normalizePublicCapability(value: unknown): PublicCapability {
+function normalizePublicCapability(value: unknown): PublicCapability {
   const answer = recordOf(value)
   const isStated = (name: string) => typeof answer[name] === 'boolean'
   const supported = isStated('email_configured') && isStated('google_sign_in_enabled')

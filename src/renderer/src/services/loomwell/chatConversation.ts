@@ -32,7 +32,7 @@ export interface ChatConversation {
 }
 
 /** Each number is 1 where the deployment supports it. */
-export interface ChatConversationCapabilities {
+interface ChatConversationCapabilities {
   conversation_forks?: number
   conversation_checkpoint_forks?: number
 }

@@ -60,7 +60,7 @@ const isPreflight = having(
 export type ClassificationPreflight = Checked<typeof isPreflight>
 
 const isBulkChange = having({ changedCount: wholeNumber() }, undoable)
-export type BulkClassificationChange = Checked<typeof isBulkChange>
+type BulkClassificationChange = Checked<typeof isBulkChange>
 
 export interface ClassificationClient {
   getKnowledgeClassification(path: string): Promise<ClassificationProjection>

@@ -129,7 +129,7 @@ export function normalizeUnifiedKnowledgeFrame(frame: unknown): KnowledgeEvent |
 }
 
 /** The last events seen. The subscription raises them; a later one resumes from them. */
-export interface WorkspaceCursors {
+interface WorkspaceCursors {
   knowledge: number
   notifications: number
 }

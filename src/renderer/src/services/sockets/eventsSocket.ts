@@ -8,7 +8,7 @@ import { eventsBackoffMs } from './waits'
 const FAILURE = 'Realtime event socket failed.'
 
 /** Which channels a listener wants, and after which events. */
-export interface EventsSubscription extends JsonRecord {
+interface EventsSubscription extends JsonRecord {
   channels: readonly string[]
   cursors: JsonRecord
 }

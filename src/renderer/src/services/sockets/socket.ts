@@ -2,7 +2,7 @@ import type { JsonRecord } from '@shared/json/records'
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
 
-export interface SocketListener {
+interface SocketListener {
   opened(): void
   received(data: unknown): void
   /** A close always follows. */

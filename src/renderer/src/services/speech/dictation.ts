@@ -7,7 +7,7 @@ import { readyDictationModel } from './speechSettings'
 
 export type DictationStatus = 'idle' | 'recording' | 'transcribing'
 
-export interface DictationState {
+interface DictationState {
   readonly status: DictationStatus
   /** A model is chosen and installed. */
   readonly isReady: boolean

@@ -26,7 +26,7 @@ import { type DraftPreview, previewOf } from './review/draftPreview'
 import { loadReviewContext, needsContext, type SpaceNames } from './review/reviewContext'
 
 /** Who and what a change is about, as far as the person has seen it. */
-export interface ChangeSubject {
+interface ChangeSubject {
   person?: Pick<AccessPerson, 'email' | 'full_name'>
   spaceNames?: SpaceNames
   roleName?: string

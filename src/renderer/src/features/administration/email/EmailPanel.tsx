@@ -16,7 +16,7 @@ import { useClient } from '../useClient'
 import { EmailForm } from './EmailForm'
 
 /** An older deployment cannot switch sending on and off. */
-export const isOlder = ({ enabled }: EmailProvider): boolean => enabled === undefined
+const isOlder = ({ enabled }: EmailProvider): boolean => enabled === undefined
 
 /** Who sends the deployment's invitations. */
 export function EmailPanel() {

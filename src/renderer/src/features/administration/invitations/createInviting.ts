@@ -29,7 +29,7 @@ interface InvitingState {
   readonly invited: readonly AdminInvite[]
 }
 
-export interface InviteManner {
+interface InviteManner {
   sendsEmail: boolean
   /** False for older deployments, which refuse requests with a key. */
   takesKeys: boolean

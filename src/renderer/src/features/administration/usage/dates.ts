@@ -15,7 +15,7 @@ const dateFormat = new Intl.DateTimeFormat(undefined, { ...DATE, timeZone: 'UTC'
 export const dayLabel = (day: string) => dayFormat.format(new Date(day))
 
 /** "Jan 4, 2027" */
-export const dateLabel = (day: string) => dateFormat.format(new Date(day))
+const dateLabel = (day: string) => dateFormat.format(new Date(day))
 
 /** The day of a moment in the deployment's time zone. */
 export function momentLabel(moment: string, timeZone: string): string {

@@ -23,7 +23,7 @@ const day = localFormat({ month: 'short', day: 'numeric', year: 'numeric' })
 const time = localFormat({ hour: 'numeric', minute: '2-digit' })
 
 /** "5 Jan 2026 · 9:00"; the time as far as it is known. */
-export function chatLabel(
+function chatLabel(
   { created_at, last_message_seq }: Pick<BuilderChat, 'created_at' | 'last_message_seq'>,
   firstRequest?: string,
 ): string {

@@ -22,10 +22,10 @@ import { type AgentList, createAgentList } from './createAgentList'
 import { createAgentMaker } from './createAgentMaker'
 import { createDraftActions, type DraftActions } from './createDraftActions'
 
-export type LifecycleAction = 'enable' | 'disable' | 'archive' | 'restore'
+type LifecycleAction = 'enable' | 'disable' | 'archive' | 'restore'
 
 /** What the form of an agent offers. Each list may fail without the others. */
-export interface AgentChoices {
+interface AgentChoices {
   readonly models: Resource<readonly AgentModelChoice[]>
   readonly capabilities: Resource<readonly AgentCapabilityGroup[]>
   readonly connectors: Resource<readonly AgentMcpConnectorChoice[]>

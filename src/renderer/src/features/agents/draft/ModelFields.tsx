@@ -11,7 +11,7 @@ const INHERIT = 'inherit_default'
 const valueOf = (provider?: string | null, model?: string | null) => `${provider}\n${model}`
 
 /** Without the provider, which stands beside it. */
-export function readableModelName(provider: string, modelId: string, displayName: string): string {
+function readableModelName(provider: string, modelId: string, displayName: string): string {
   const name = displayName.trim() || modelId
   const prefix = `${provider.trim()}/`
   const isPrefixed = name.toLowerCase().startsWith(prefix.toLowerCase())

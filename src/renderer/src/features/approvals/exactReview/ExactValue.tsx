@@ -8,7 +8,7 @@ const isContainer = (value: unknown) => typeof value === 'object' && value !== n
 const DEEPEST = 20
 
 /** Any value, complete: members by name, lists in their order. */
-export function ExactValue({ value, depth = 0 }: { value: unknown; depth?: number }) {
+function ExactValue({ value, depth = 0 }: { value: unknown; depth?: number }) {
   if (isContainer(value) && depth === DEEPEST) return <ExactText text={JSON.stringify(value)} />
   if (Array.isArray(value))
     return (

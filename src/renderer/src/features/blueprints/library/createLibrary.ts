@@ -43,7 +43,7 @@ const BEGINNING: LibraryState = {
 }
 
 /** What was found, and for which filter. */
-export interface FoundBlueprints extends BlueprintPage {
+interface FoundBlueprints extends BlueprintPage {
   readonly filter: string
 }
 

@@ -21,7 +21,7 @@ const REOPENING_MS = 15_000
 const UNANSWERED = 'Loomwell did not answer. Your last message may not have been sent.'
 const UNKNOWN_OUTCOME = 'The message may have been accepted. Reconcile it before sending another.'
 
-export interface CalendarMessagesState {
+interface CalendarMessagesState {
   /** The conversation is on screen, and takes messages. */
   readonly isOpen: boolean
   readonly isSending: boolean

@@ -7,7 +7,7 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 
 export type CapturePhase = 'idle' | 'starting' | 'recording' | 'transcribing'
 
-export interface CalendarSpeechState {
+interface CalendarSpeechState {
   readonly phase: CapturePhase
   /** The words so far. */
   readonly text: string

@@ -9,7 +9,7 @@ const LIMIT_MS = 30_000
 /** By then the calendar has been read again, and shows what holds. */
 const FAILURE_MS = 30_000
 
-export interface SourceChoicesState {
+interface SourceChoicesState {
   /** Calendars that were just switched on or off, until what is read shows it. */
   readonly chosen: ReadonlyMap<string, boolean>
   readonly hasFailed: boolean

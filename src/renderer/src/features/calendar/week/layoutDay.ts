@@ -2,7 +2,7 @@ import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calenda
 import { eventsOn } from '../dates/eventDays'
 import { addDays, localDay } from '../dates/localDates'
 
-export const DAY_MINUTES = 24 * 60
+const DAY_MINUTES = 24 * 60
 /** A shorter event could neither be read nor pressed. */
 const MIN_BLOCK_MINUTES = 20
 

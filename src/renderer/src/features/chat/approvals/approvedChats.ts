@@ -5,7 +5,7 @@ import type { ChatThread } from '../threads/chatThread'
 import { activeThread } from '../threads/selectors'
 
 /** A chat as far as its approvals depend on it. */
-export type ApprovedChat = Pick<ChatThread, 'key' | 'conversationId' | 'messages' | 'status'>
+type ApprovedChat = Pick<ChatThread, 'key' | 'conversationId' | 'messages' | 'status'>
 
 /** Where the agents work whose questions are shown. */
 export interface ApprovedChats {

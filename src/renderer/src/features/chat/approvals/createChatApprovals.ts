@@ -30,10 +30,7 @@ export interface ChatApprovals {
 }
 
 /** Makes the request that decides it. */
-export type SendDecision = (
-  transport: LoomwellTransport,
-  snapshot: ChatApproveStatus,
-) => Promise<unknown>
+type SendDecision = (transport: LoomwellTransport, snapshot: ChatApproveStatus) => Promise<unknown>
 
 interface ApprovalPorts extends Pick<WorkspacePorts, 'connection'> {
   chat: ApprovedChats

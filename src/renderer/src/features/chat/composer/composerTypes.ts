@@ -6,7 +6,7 @@ import type { Update } from '../threads/chatSessionTypes'
 import type { ChatThreadStatus, QueuedMessage } from '../threads/chatThread'
 import type { AttachmentStore } from './attachments/attachmentStores'
 
-export type { ApproveMode, ReasoningEffort }
+export type { ApproveMode }
 
 /** What a composer hands to whoever sends it. */
 export interface ChatSubmitPayload {
@@ -52,7 +52,7 @@ export interface ComposerTurn {
 }
 
 /** What slash commands do here. A command without its function says that it is not available. */
-export interface ComposerCommands {
+interface ComposerCommands {
   thinkingVisible?: boolean
   onToggleThinking?: () => void
   /** Null without instructions. Its failure is worded for the person. */

@@ -9,10 +9,10 @@ import type { Connection } from '@renderer/services/session/connection'
 import type { AttachmentStore } from '../composer/attachments/attachmentStores'
 import type { AttachmentQueue } from '../composer/attachments/createAttachmentQueue'
 
-export type Rating = 'up' | 'down' | null
+type Rating = 'up' | 'down' | null
 
 /** What people have done to messages that the transcript does not tell yet. By the ids of what it is about. */
-export interface MessageActionState {
+interface MessageActionState {
   readonly ratings: ReadonlyMap<string, Rating>
   readonly notifications: ReadonlyMap<string, NotificationStatus>
   readonly attachingImages: ReadonlySet<string>

@@ -8,7 +8,7 @@ const TILE_HEIGHT_PX = 300
 const MIN_TILE_WIDTH_PX = 130
 const MAX_TILE_WIDTH_PX = 450
 
-export function tileWidth({ width, height }: Pick<ImageResult, 'width' | 'height'>): number {
+function tileWidth({ width, height }: Pick<ImageResult, 'width' | 'height'>): number {
   if (!width || !height) return TILE_HEIGHT_PX
   const scaled = Math.round((TILE_HEIGHT_PX * width) / height)
   return Math.min(MAX_TILE_WIDTH_PX, Math.max(MIN_TILE_WIDTH_PX, scaled))

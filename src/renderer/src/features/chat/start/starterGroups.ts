@@ -3,7 +3,7 @@ const ASK_FIRST = 'If you need more, ask me one or two key questions at once.'
 
 export type StarterGroupId = 'get-started' | 'find' | 'write' | 'analyze' | 'automate'
 
-export interface StarterPrompt {
+interface StarterPrompt {
   label: string
   prompt: string
 }
@@ -90,7 +90,7 @@ const EVERYDAY: readonly StarterGroup[] = [
 
 const NEW_FOR_MS = 7 * 24 * 60 * 60 * 1000
 
-export const isNewUser = (createdAt: string | null | undefined, nowMs: number): boolean =>
+const isNewUser = (createdAt: string | null | undefined, nowMs: number): boolean =>
   nowMs - Date.parse(createdAt ?? '') < NEW_FOR_MS
 
 /** What somebody may want to begin with; people who are new here are shown around first. */

@@ -83,7 +83,7 @@ export interface ChatTurnActions {
 }
 
 /** What people do with conversations and their composers. */
-export interface ConversationActions {
+interface ConversationActions {
   /** Returns the key of its thread, which comes on screen. */
   startNewChat(options?: NewChatOptions): ChatThreadKey
   /** Takes a conversation's id, or the key of a thread that the deployment does not know yet. */

@@ -14,7 +14,7 @@ const MAX_TITLE_LENGTH = 80
 const ELLIPSIS = '...'
 
 /** What a conversation is called until the deployment has found a title. */
-export function placeholderTitleFromPrompt(prompt: string): string {
+function placeholderTitleFromPrompt(prompt: string): string {
   const title = prompt.replace(/\s+/g, ' ').trim()
   if (title.length <= MAX_TITLE_LENGTH) return title || 'New chat'
   return title.slice(0, MAX_TITLE_LENGTH - ELLIPSIS.length).trimEnd() + ELLIPSIS

@@ -87,7 +87,7 @@ export interface LocalFolderActions {
 }
 
 /** What the buttons of a prepared PDF need to know of it. */
-export interface GeneratedPdfDraft {
+interface GeneratedPdfDraft {
   /** "chat" when it belongs to a conversation. */
   scopeType: string
   /** The conversation's id. */

@@ -26,7 +26,7 @@ import {
 } from './chatThread'
 
 /** The same in every window; the key of a thread is not. */
-export const draftKeyOf = ({ conversationId, key }: ChatThread): string =>
+const draftKeyOf = ({ conversationId, key }: ChatThread): string =>
   conversationId === null ? key : conversationChatKey(conversationId)
 
 /** Tells the drafts what has changed in a thread's composer, and on its way from there. */

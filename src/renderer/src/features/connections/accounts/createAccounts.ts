@@ -157,7 +157,7 @@ const startOfError = (name: string) => `Couldn't finish connecting ${name}: `
 const wordOtherPerson = (name: string) =>
   `${startOfError(name)}this sign-in doesn't match the account that started the connection. Try connecting again while signed in as the same user.`
 
-export function describeIntegrationClaimError(name: string, failure: unknown): string {
+function describeIntegrationClaimError(name: string, failure: unknown): string {
   const status = failure instanceof LoomwellHttpError ? failure.httpStatus : 0
   const start = startOfError(name)
   if (status === 401 || status === 403) return wordOtherPerson(name)

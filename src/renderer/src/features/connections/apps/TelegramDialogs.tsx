@@ -20,7 +20,7 @@ interface TelegramDialogProps {
 }
 
 /** The number that the bot says; null for anything else, such as the person's name there. */
-export function parseTelegramId(text: string): number | null {
+function parseTelegramId(text: string): number | null {
   const id = /^\d+$/.test(text.trim()) ? Number(text) : 0
   return Number.isSafeInteger(id) && id > 0 ? id : null
 }

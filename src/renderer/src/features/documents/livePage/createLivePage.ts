@@ -6,7 +6,7 @@ import type { SaveSession } from '../saving/saveSessionTypes'
 import type { EditMessage, RightMessage } from './frameMessages'
 
 /** One load of a page. What was typed in it is still heard when the next one has taken its place. */
-export interface LoadedPage extends PageInFrame {
+interface LoadedPage extends PageInFrame {
   /** `reply` answers the frame that the message comes from. */
   receive(message: EditMessage, reply?: (answer: RightMessage) => void): void
 }

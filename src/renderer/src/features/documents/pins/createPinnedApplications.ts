@@ -12,7 +12,7 @@ import { uploadLegacyApplications } from './uploadLegacyApplications'
 
 const DEFAULT_ICON = 'layout-dashboard'
 
-export type NewPin = Pick<PinnedApplication, 'path' | 'title' | 'icon'> & { documentId?: string }
+type NewPin = Pick<PinnedApplication, 'path' | 'title' | 'icon'> & { documentId?: string }
 
 /** What one person keeps on the rail of one deployment. Changes show at once, and go again when it refuses them. */
 export interface PinnedApplications {

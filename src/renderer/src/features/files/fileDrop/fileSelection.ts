@@ -1,6 +1,6 @@
 import { describeOversizedFile } from '@renderer/services/loomwell/uploads/uploadErrors'
 
-export const MAX_FILES = 25
+const MAX_FILES = 25
 export const MAX_FILE_BYTES = 10 * 1024 ** 2
 export const MAX_BATCH_BYTES = 50 * 1024 ** 2
 

@@ -33,7 +33,7 @@ export type FileBrowserState =
   | { readonly status: 'error'; readonly path: string; readonly error: string }
   | { readonly status: 'ready'; readonly file: OpenFile }
 
-export interface OpenFileOptions extends ReadFileOptions {
+interface OpenFileOptions extends ReadFileOptions {
   click?: OpenClick
 }
 

@@ -18,7 +18,7 @@ import {
 
 const READ_PAGE = 20
 
-export interface InboxListState extends NotificationLists {
+interface InboxListState extends NotificationLists {
   /** What has been read of each list. "failed": the deployment refuses it. */
   readonly loading: Readonly<Record<'unread' | 'read', 'running' | 'done' | 'failed'>>
   /** Why the deployment has not answered yet, in words for people; empty while nothing has gone wrong. */

@@ -5,7 +5,7 @@ export const MAX_RECIPIENTS = 100
 
 const isRecipient = having({ name: text, email: text })
 /** Somebody whom a person asks to share a note with. It gives them no access to anything. */
-export type Recipient = Checked<typeof isRecipient>
+type Recipient = Checked<typeof isRecipient>
 
 export const isMeetingNote = having(
   { recordingId: text, title: text, startedAt: text, summary: text, transcript: text },
@@ -14,7 +14,7 @@ export const isMeetingNote = having(
 /** What a chat gets to know of a meeting. Summary or transcript may be empty. */
 export type MeetingNote = Checked<typeof isMeetingNote>
 
-export type NoteSource = 'summary' | 'transcript'
+type NoteSource = 'summary' | 'transcript'
 
 interface NoteFile {
   source: NoteSource

@@ -17,7 +17,7 @@ export const NO_PASSWORDS = { currentPassword: '', newPassword: '' }
 export const useAccountForm = onePerPage(() => createStore<AccountForm>()(() => NO_PASSWORDS))
 
 /** The name of an account, or one made of its address. */
-export function profileNameOf({ email, full_name }: CurrentUser): string {
+function profileNameOf({ email, full_name }: CurrentUser): string {
   const name = full_name?.trim()
   if (name) return name
   const [words = ''] = email.split('@', 1)

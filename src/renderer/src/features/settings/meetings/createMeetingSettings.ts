@@ -5,7 +5,7 @@ import { failureMessage } from '@renderer/services/loomwell/transport'
 import { MEETING_SETTINGS_CHANGED } from '@renderer/services/speech/meetingSettings'
 import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 
-export interface MeetingSettingsState {
+interface MeetingSettingsState {
   /** Null until they have been read. */
   readonly settings: MeetingSettings | null
   /** The last recording was refused, as it would have held one side only. */

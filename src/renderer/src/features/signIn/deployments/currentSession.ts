@@ -4,7 +4,7 @@ import type { AuthContext } from '../authContext'
 import type { SignedIn } from './rosterBinding'
 import { followChats, followWorkspace } from './sessionStreams'
 
-export interface CurrentSignIn extends SignedIn {
+interface CurrentSignIn extends SignedIn {
   apiBase: string
 }
 

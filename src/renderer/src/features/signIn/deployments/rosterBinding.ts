@@ -4,7 +4,7 @@ import { identityToCurrentUser } from '@renderer/services/session/parseCurrentUs
 import type { AuthScreenStep } from '../authSessionTypes'
 
 /** Why the window shows something else than the roster says. */
-export type Detour =
+type Detour =
   /** The form for an address is open; whatever arrives meanwhile must not push it aside. */
   | { kind: 'form' }
   /** A typed address is being tried. */
@@ -17,7 +17,7 @@ export type Detour =
   | { kind: 'recovery'; instanceId: string }
 
 /** Another deployment that is being connected to from the screen of a failed one. */
-export interface AddedDeployment {
+interface AddedDeployment {
   /** Where to go back to. */
   originId: string
   /** Null until the new deployment has answered. */

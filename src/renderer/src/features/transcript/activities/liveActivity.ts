@@ -15,7 +15,7 @@ export const LIVE_ACTIVITY_KINDS = [
 ] as const
 export type LiveActivityKind = (typeof LIVE_ACTIVITY_KINDS)[number]
 
-export type SearchState = 'running' | 'succeeded' | 'failed'
+type SearchState = 'running' | 'succeeded' | 'failed'
 
 export type LocalOperationState =
   | 'awaiting_approval'
@@ -30,7 +30,7 @@ export type LocalOperationState =
   | 'not_run'
   | 'expired'
 
-export type CalendarProvider = 'google' | 'microsoft'
+type CalendarProvider = 'google' | 'microsoft'
 
 /** A confirmed change of the user's calendar, with its members as the deployment sent them. */
 export interface CalendarChange {

@@ -16,7 +16,7 @@ export interface NotificationSent {
 }
 
 const SCHEDULE_CHANGE_ACTIONS = ['created', 'updated', 'cancelled', 'restored'] as const
-export type ScheduleChangeAction = (typeof SCHEDULE_CHANGE_ACTIONS)[number]
+type ScheduleChangeAction = (typeof SCHEDULE_CHANGE_ACTIONS)[number]
 
 /** A schedule that an agent created or changed. */
 export interface ScheduleChange {

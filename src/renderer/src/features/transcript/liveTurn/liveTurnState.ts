@@ -36,7 +36,7 @@ export interface LiveRound {
   readonly isBreakPending: boolean
 }
 
-export interface Proposal {
+interface Proposal {
   state: ChatApprovalState
   sequence: number | null
 }

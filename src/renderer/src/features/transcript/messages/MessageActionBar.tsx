@@ -4,7 +4,7 @@ import { CopyButton } from '@renderer/kit/controls/CopyButton'
 import { MessageAction, WAIT_FOR_ANSWER } from './MessageAction'
 import { MessageTimestamp } from './MessageTimestamp'
 
-export type AnswerFeedback = 'up' | 'down' | null
+type AnswerFeedback = 'up' | 'down' | null
 
 interface MessageActionBarProps {
   createdAt?: string

@@ -30,7 +30,7 @@ export interface PlacedCard extends Place {
   step: WorkflowStep
 }
 
-export interface PlacedRoute extends RouteLine {
+interface PlacedRoute extends RouteLine {
   id: string
   from: PlacedCard
   to: PlacedCard

@@ -8,7 +8,7 @@ export interface Place {
 
 export const CARD = { width: 288, height: 164 }
 export const COLUMN = 512
-export const ROW = 220
+const ROW = 220
 
 /** Where each card stands: a column for each rank, each column centred on y = 0. */
 export function layoutWorkflowGraph(

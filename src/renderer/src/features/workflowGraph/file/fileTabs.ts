@@ -9,7 +9,7 @@ export interface WorkflowFileTab {
   title: string
 }
 
-export interface WorkflowFileTabsState {
+interface WorkflowFileTabsState {
   files: readonly WorkflowFileTab[]
   /** The document whose tab shows; null for the page. */
   selected: string | null

@@ -5,7 +5,7 @@ import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecor
 import type { RunSnapshot } from './createRunLog'
 
 const isChoice = having({ label: text, value: filledText })
-export interface RunChoice {
+interface RunChoice {
   label: string
   value: string
 }

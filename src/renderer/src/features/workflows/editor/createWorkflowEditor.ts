@@ -60,7 +60,7 @@ export const openWorkflowEditor = (
 ): WorkflowEditor =>
   busyEditorOf(connection, id).editor ?? createWorkflowEditor(connection, api, id)
 
-export function createWorkflowEditor(
+function createWorkflowEditor(
   connection: Connection,
   api: WorkflowWorkspaceApi,
   id: string,

@@ -89,5 +89,3 @@ export function useWorkflowActions(
     },
   }
 }
-
-export type WorkflowActions = ReturnType<typeof useWorkflowActions>

@@ -12,7 +12,7 @@ import type {
 } from './state'
 
 /** What a step asks of its runner, with the arguments. */
-export interface TurnCalls {
+interface TurnCalls {
   connect: []
   /** Closes the current connection, whose later messages are no longer heard. */
   disconnect: [code: number, reason: string]

@@ -17,8 +17,6 @@ interface InviteOptions {
   idempotencyKey?: string
 }
 
-export type AdminApi = ReturnType<typeof createAdminApi>
-
 /** People of a deployment, their invitations, and who sends those. */
 export function createAdminApi(transport: LoomwellTransport) {
   const request = requestOf(transport)

@@ -26,7 +26,7 @@ export interface RegistrationPolicy {
   domains: readonly string[]
 }
 
-export const isErrorReporting = having(
+const isErrorReporting = having(
   {
     /** "admin": the stored address holds. "environment": that of each process. "disabled": of older deployments. */
     mode: text,

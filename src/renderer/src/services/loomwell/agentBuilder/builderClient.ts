@@ -22,7 +22,7 @@ interface Page {
   next_cursor: string | null
 }
 
-export interface BuilderEventPage {
+interface BuilderEventPage {
   v: 2
   events: BuilderV2Event[]
   next_seq: number

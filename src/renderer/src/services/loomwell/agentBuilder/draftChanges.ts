@@ -15,24 +15,22 @@ import {
 } from '@shared/json/checks'
 
 /** Which model an agent uses. */
-export const safePolicy = byMember('mode', {
+const safePolicy = byMember('mode', {
   inherit_default: having(
     { mode: oneOf(['inherit_default']) },
     { provider: isNull, model: isNull },
   ),
   pinned: having({ mode: oneOf(['pinned']), provider: filledText, model: filledText }),
 })
-export type ModelPolicy = Checked<typeof safePolicy>
 
 /** How hard it thinks. */
-export const safeThinking = byMember('mode', {
+const safeThinking = byMember('mode', {
   inherit: having({ mode: oneOf(['inherit']) }, { level: isNull }),
   pinned: having({ mode: oneOf(['pinned']), level: filledText }),
 })
-export type ThinkingPolicy = Checked<typeof safeThinking>
 
 /** What it may use. */
-export const safeCapabilities = having(
+const safeCapabilities = having(
   {},
   {
     loomwell: oneOf(['off', 'read_only', 'read_write']),
@@ -48,7 +46,6 @@ export const safeCapabilities = having(
     max_web_searches: wholeNumber(1, 20),
   },
 )
-export type AgentCapabilities = Checked<typeof safeCapabilities>
 
 const change = <const Field extends string, Value>(field: Field, value: Check<Value>) =>
   having({ field: oneOf([field]), before: nullable(value), after: nullable(value) })

@@ -23,7 +23,7 @@ export type BuilderStreamFrame =
   | Checked<typeof isStreamEnd>
   | Checked<typeof isFailure>
 
-export function parseBuilderStreamFrame(value: unknown): BuilderStreamFrame | null {
+function parseBuilderStreamFrame(value: unknown): BuilderStreamFrame | null {
   if (isEvent(value)) return { type: 'builder_event', event: readBuilderEvent(value.event) }
   return isSnapshot(value) || isStreamEnd(value) || isFailure(value) ? value : null
 }

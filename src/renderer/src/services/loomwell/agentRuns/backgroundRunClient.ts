@@ -16,11 +16,11 @@ interface Keyed {
   idempotency_key: string
 }
 
-export interface SteerRequest extends Keyed {
+interface SteerRequest extends Keyed {
   message: string
 }
 
-export interface AgentRunDecisionRequest extends Keyed {
+interface AgentRunDecisionRequest extends Keyed {
   decision: 'allow' | 'deny'
   approval_id: string
   tool_call_id: string
@@ -30,18 +30,18 @@ export interface AgentRunDecisionRequest extends Keyed {
   native_knowledge_binding?: unknown
 }
 
-export interface LaunchProposalDecisionRequest extends Keyed {
+interface LaunchProposalDecisionRequest extends Keyed {
   decision: 'allow' | 'deny'
   expected_policy_generation: number
 }
 
-export interface RunFilter {
+interface RunFilter {
   status?: string
   conversationId?: string
   cursor?: string
 }
 
-export interface EventRange {
+interface EventRange {
   afterSeq?: number
   highWater?: number
   limit?: number

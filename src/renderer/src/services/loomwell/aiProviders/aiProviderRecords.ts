@@ -25,18 +25,15 @@ export const isAutoReviewSettings = having(
     vesk_enabled: flag,
   },
 )
-export type AiAutoReviewSettings = Checked<typeof isAutoReviewSettings>
 
-export const isModelChoice = having({ provider_config_id: text, model: text, reason: text })
 /** A model, and what it is to be taken for. */
-export type ModelChoice = Checked<typeof isModelChoice>
+export const isModelChoice = having({ provider_config_id: text, model: text, reason: text })
 
+/** Who decides between the choices. */
 export const isModelRouter = byMember('kind', {
   vesk: having({ kind: oneOf(['vesk']) }),
   model: having({ kind: oneOf(['model']), provider_config_id: text, model: text }),
 })
-/** Who decides between the choices. */
-export type ModelRouter = Checked<typeof isModelRouter>
 
 export const isModelChoiceSettings = having(
   {

@@ -89,8 +89,6 @@ export function createAiProvidersClient(transport: LoomwellTransport) {
 const isUnknownToDeployment = (failure: unknown) =>
   failure instanceof LoomwellHttpError && [404, 405].includes(failure.httpStatus)
 
-export type SmallModelApi = ReturnType<typeof createSmallModelApi>
-
 /** The model that names conversations; without one the model of the chat does. */
 export function createSmallModelApi(transport: LoomwellTransport) {
   const request = requestOf(transport)
@@ -104,8 +102,6 @@ export function createSmallModelApi(transport: LoomwellTransport) {
     clearSettings: () => request('DELETE /admin/ai-small-model'),
   }
 }
-
-export type ModelChoiceApi = ReturnType<typeof createModelChoiceApi>
 
 /** How the deployment picks the model for each request by itself. An older one answers 404. */
 export function createModelChoiceApi(transport: LoomwellTransport) {

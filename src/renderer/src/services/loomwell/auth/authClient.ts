@@ -4,7 +4,7 @@ import { askOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
 import { parseAuthResponse, parseRegistration, type RegistrationChallenge } from './answers'
 
-export interface NewAccount {
+interface NewAccount {
   email: string
   password: string
   fullName?: string

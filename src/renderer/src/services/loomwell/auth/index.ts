@@ -1,5 +1,5 @@
 export { isRegistrationChallenge } from './answers'
 export { createAuthClient, type AuthClient } from './authClient'
-export { createProfileClient, type ProfileClient } from './profile'
+export { createProfileClient } from './profile'
 export { googleSignIn, microsoftSignIn, type SignInProvider } from './providers'
 export * from './runtimeConfig'

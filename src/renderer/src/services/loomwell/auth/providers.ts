@@ -7,7 +7,7 @@ import type { LoomwellTransport } from '../transport'
 import { parseAuthResponse } from './answers'
 
 /** A sign-in that goes on at the provider's own page. */
-export interface ProviderSignIn {
+interface ProviderSignIn {
   url: string
   /** Fails with HTTP status 404 until the person has finished there. */
   poll(): Promise<AuthResponse>

@@ -10,7 +10,7 @@ export const readAuthRuntimeConfig = async (
   normalizeAuthRuntimeConfig(await askOf(transport)('loomwell_auth_config', {}))
 
 /** Reads each member in its own spelling or in that of the wire. */
-export function normalizeAuthRuntimeConfig(value: unknown): AuthRuntimeConfig {
+function normalizeAuthRuntimeConfig(value: unknown): AuthRuntimeConfig {
   const config = recordOf(value)
   const flag = (name: string, otherwise: boolean) => {
     const found = member(config, name)

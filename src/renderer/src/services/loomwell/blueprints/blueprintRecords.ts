@@ -97,7 +97,7 @@ export function parseStatus(answer: unknown): BlueprintStatus {
 // What the repository offers
 
 const isCategory = having({ slug: filled, name: filled })
-export type BlueprintCategory = Checked<typeof isCategory>
+type BlueprintCategory = Checked<typeof isCategory>
 
 const summary = {
   slug: filled,
@@ -126,7 +126,7 @@ interface Described {
   description: string
 }
 export type BlueprintItem = Omit<Checked<typeof isItem>, 'description'> & Described
-export type BlueprintSkill = Omit<Checked<typeof isSkill>, 'description'> & Described
+type BlueprintSkill = Omit<Checked<typeof isSkill>, 'description'> & Described
 export type BlueprintFile = Checked<typeof isFile>
 
 const described = <Row extends { description?: unknown }>(row: Row) => ({

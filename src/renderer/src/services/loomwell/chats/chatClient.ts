@@ -24,20 +24,20 @@ interface PageRequest {
   before?: string
 }
 
-export interface ConversationPage {
+interface ConversationPage {
   conversations: ConversationSummary[]
   /** Where each listed group goes on; `project_id` is null for conversations outside every project. */
   pages: { project_id: string | null; next_cursor: string | null }[]
 }
 
 /** Continues a conversation as another one, from a message on or with that message changed. */
-export type ForkRequest = {
+type ForkRequest = {
   checkpoint_message_id: string
   /** The same for every try. */
   idempotency_key: string
 } & ({ fork_kind: 'checkpoint' } | { fork_kind: 'edit'; edited_message: string })
 
-export type ProposalDecision =
+type ProposalDecision =
   { decision: 'deny' } | { decision: 'allow'; native_main_binding?: JsonRecord }
 
 /** Conversations and the projects that group them. Turns run over the chat stream. */

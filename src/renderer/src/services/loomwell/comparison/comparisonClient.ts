@@ -6,8 +6,7 @@ import type { LoomwellTransport } from '../transport'
 import { parseComparisonResult, type ComparisonResult } from './comparisonResult'
 
 /** A saved version, a revision, the current document at its revision, or no earlier state at all. */
-export type ComparisonEndpoint =
-  { seq: number } | { revision: string; current?: true } | { absent: true }
+type ComparisonEndpoint = { seq: number } | { revision: string; current?: true } | { absent: true }
 
 export interface ComparisonRequest {
   node_id: string

@@ -44,7 +44,7 @@ export interface ComparisonLine extends Omit<Picked<typeof pickLine>, 'segments'
 }
 
 /** One of the two compared states; absent when the change created the document. */
-export type ComparedState = Picked<typeof pickState> | Picked<typeof pickAbsence>
+type ComparedState = Picked<typeof pickState> | Picked<typeof pickAbsence>
 
 export interface ComparisonResult extends Omit<Picked<typeof pickResult>, 'from' | 'to' | 'lines'> {
   from: ComparedState

@@ -2,7 +2,7 @@ import { wholeNumber } from '@shared/json/checks'
 import { isRecord, type JsonRecord, recordOf, textOf } from '@shared/json/records'
 import { tell } from './tell'
 
-export interface ConversationChatEvent {
+interface ConversationChatEvent {
   type: string
   payload: JsonRecord
 }

@@ -12,7 +12,7 @@ import {
 } from './versionRecords'
 
 /** What the person saw when they chose to restore; the deployment refuses when it is no longer so. */
-export interface RestoreExpectations {
+interface RestoreExpectations {
   expectedDocumentId?: string
   expectedRevision?: string
 }
@@ -28,9 +28,9 @@ const isTrashEntry = having({
   destinationOccupied: flag,
 })
 
-export type RestoredDocument = Checked<typeof isRestored>
-export type TrashedItem = Checked<typeof isTrashed>
-export type TrashEntry = Checked<typeof isTrashEntry>
+type RestoredDocument = Checked<typeof isRestored>
+type TrashedItem = Checked<typeof isTrashed>
+type TrashEntry = Checked<typeof isTrashEntry>
 
 /** What documents were, and what has been thrown away. */
 export interface HistoryClient {

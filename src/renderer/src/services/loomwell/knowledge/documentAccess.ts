@@ -39,7 +39,7 @@ export interface DocumentLock {
   agentReadOnly: boolean
 }
 
-export interface NewDocumentGrant {
+interface NewDocumentGrant {
   subjectType: DocumentGrant['subjectType']
   subjectUserId?: string
   subjectRole?: string

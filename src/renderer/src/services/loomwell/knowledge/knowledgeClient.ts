@@ -27,22 +27,22 @@ export type KnowledgeTreeEntry = Checked<typeof isTreeEntry>
 /** Where an item was, and where it or its copy is now. */
 export type RelocatedItem = Checked<typeof isRelocated>
 /** An image of a document, under the name by which the document shows it. */
-export type DocumentImage = Checked<typeof isDocumentImage>
+type DocumentImage = Checked<typeof isDocumentImage>
 
-export interface SearchOptions {
+interface SearchOptions {
   limit?: number
   excludeTrash?: boolean
   companyWide?: boolean
   signal?: AbortSignal
 }
 
-export interface TreeOptions {
+interface TreeOptions {
   /** How many levels; only the folder's own entries unless given. */
   depth?: number
   companyWide?: boolean
 }
 
-export interface RelocationOptions {
+interface RelocationOptions {
   /** For content that has none yet. */
   classification?: Classification
   /** From the preflight that the person saw; other content than that stays where it is. */

@@ -14,7 +14,7 @@ const isTrashEntry = having({
 const isRestored = having({ original_path: text })
 
 /** Where an item lies in the trash, and what brings it back. */
-export type TrashPathResult = Checked<typeof isTrashed>
+type TrashPathResult = Checked<typeof isTrashed>
 /** What the deployment remembers of an item that the person threw away. */
 export type TrashEntry = Checked<typeof isTrashEntry>
 

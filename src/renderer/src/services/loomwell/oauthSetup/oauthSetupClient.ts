@@ -66,8 +66,6 @@ type StoredCallback = Pick<GoogleOAuthSetup, 'callback_uri' | 'redirect_uri'>
 /** Microsoft's name for a tenant that signs people in. */
 export const isDirectoryTenantId = (value: string): boolean => isUuid(value.trim())
 
-export type OAuthSetupClient = ReturnType<typeof createOAuthSetupClient>
-
 /** The clients with which a deployment introduces itself to Google and Microsoft. */
 export function createOAuthSetupClient(transport: LoomwellTransport) {
   const ask = askOf(transport)

@@ -1,7 +1,7 @@
 import { byMember, having, listOf, number, oneOf, type Checked } from '@shared/json/checks'
 
 const INTERVAL_UNITS = ['minutes', 'hours'] as const
-export type IntervalUnit = (typeof INTERVAL_UNITS)[number]
+type IntervalUnit = (typeof INTERVAL_UNITS)[number]
 
 const timeOfDay = { hour: number, minute: number }
 const isRecurrence = byMember('type', {

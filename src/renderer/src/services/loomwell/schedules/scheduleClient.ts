@@ -40,8 +40,6 @@ export interface NewSchedule {
 const hasSchedules = having({ schedules: listOf(isSchedule) })
 const hasSchedule = having({ schedule: isSchedule })
 
-export type ScheduleClient = ReturnType<typeof createScheduleClient>
-
 export function createScheduleClient({ runCommand }: Pick<LoomwellTransport, 'runCommand'>) {
   const ask = (action: string, args: object, signal?: AbortSignal) =>
     runCommand(`schedules.${action}`, { ...args }, signal)

@@ -36,7 +36,7 @@ function formatWeekdays(weekdays: unknown): string {
 }
 
 /** Also for a record that this program doesn't know whole. */
-export function describeRecurrence(recurrence: unknown): string {
+function describeRecurrence(recurrence: unknown): string {
   if (!isRecord(recurrence)) return 'One-time'
   const { type, unit, value, weekdays } = recurrence
   if (type === 'daily') return `Daily at ${timeOfDay(recurrence)}`

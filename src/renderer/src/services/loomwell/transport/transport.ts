@@ -42,7 +42,7 @@ export interface JsonOptions {
   isPublic?: boolean
 }
 
-export interface FormOptions {
+interface FormOptions {
   /** POST when left out. */
   method?: string
   /** An authorization among them wins over the session's token. */

@@ -16,7 +16,7 @@ function contentTypeOf(filename: string): string | undefined {
   return DOCUMENT_IMAGE_EXTENSION_CONTENT_TYPES.find(([suffix]) => name.endsWith(suffix))?.[1]
 }
 
-export const isSupportedDocumentImage = (filename: string): boolean =>
+const isSupportedDocumentImage = (filename: string): boolean =>
   contentTypeOf(filename) !== undefined
 
 export const inferDocumentImageContentType = (filename: string): string =>

@@ -14,7 +14,7 @@ import { askOf } from '../requestCommand'
 import { withHttpErrors, type LoomwellTransport } from '../transport'
 import { formOf } from './form'
 
-export interface AttachmentOptions {
+interface AttachmentOptions {
   /** The same for every try. Files that become documents go without: those are made anew each time. */
   idempotencyKey?: string
   /** Names the upload in its progress events. */
@@ -22,7 +22,7 @@ export interface AttachmentOptions {
   signal?: AbortSignal
 }
 
-export interface FileDrop {
+interface FileDrop {
   files: readonly UploadFilePayload[]
   /** "private" unless given. */
   scope?: string

@@ -14,12 +14,11 @@ import { admit } from '../invalidAnswer'
 import type { LoomwellTransport } from '../transport'
 import type { WorkflowProtocol } from './workflowRequests'
 
+/** The one conversation in which an agent builds a workflow, and how far it is. */
 export const isWorkflowBuilderChat = having(
   { last_message_seq: wholeNumber(), last_event_seq: wholeNumber() },
   { active_job_status: nullable(text) },
 )
-/** The one conversation in which an agent builds a workflow, and how far it is. */
-export type WorkflowBuilderChat = Checked<typeof isWorkflowBuilderChat>
 
 const isMessage = having({
   id: text,
@@ -56,8 +55,6 @@ const isAccepted = having({ message_id: text, sequence: wholeNumber(), status: t
 const hasStatus = having({ status: text })
 
 const PAGE = 100
-
-export type WorkflowBuilderApi = ReturnType<typeof createWorkflowBuilderApi>
 
 /** The agent that edits a workflow's draft. What it does arrives as events. */
 export function createWorkflowBuilderApi(

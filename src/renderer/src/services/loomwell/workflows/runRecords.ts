@@ -68,6 +68,7 @@ export const isWorkflowRunEvent = having(
 /** An entry in the log of a run. */
 export type WorkflowRunEvent = Checked<typeof isWorkflowRunEvent>
 
+/** What an agent of a workflow wrote and used, in order. */
 const isWorkItem = having(
   {},
   {
@@ -79,8 +80,6 @@ const isWorkItem = having(
     mcp_tool: maybeText,
   },
 )
-/** What an agent of a workflow wrote and used, in order. */
-export type RecordedWorkItem = Checked<typeof isWorkItem>
 
 const isWorkHistory = having({ items: listOf(isWorkItem) }, { version: anything, truncated: flag })
 /** Only version 1 tells what an agent did. */

@@ -25,7 +25,7 @@ const isConnector = having({
   reason: maybeText,
 })
 /** A connected tool server. */
-export type ConnectorChoice = Checked<typeof isConnector>
+type ConnectorChoice = Checked<typeof isConnector>
 
 const isIdentity = where(text, (value) => /^[0-9a-f]{64}$/.test(value))
 const isEmailProvider = where(
@@ -52,7 +52,7 @@ const isFamily = having({
   connected: flag,
   supports_write: flag,
 })
-export type FamilyChoice = Checked<typeof isFamily>
+type FamilyChoice = Checked<typeof isFamily>
 const knownFamilies: ReadonlySet<string> = new Set(INTEGRATION_FAMILIES.map(({ key }) => key))
 const areFamilies = where(listOf(isFamily), (families) => {
   const keys = families.map(({ key }) => key).filter((key) => knownFamilies.has(key))

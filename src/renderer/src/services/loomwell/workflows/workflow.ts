@@ -42,7 +42,7 @@ export const isWorkflowIssue = having({ code: text, path: text, message: text })
 /** What is wrong with a draft. The path leads to the trigger, to "nodes[2]", or to neither. */
 export type WorkflowIssue = Checked<typeof isWorkflowIssue>
 
-export const isWorkflow = having(
+const isWorkflow = having(
   {
     id: text,
     title: text,

@@ -16,7 +16,7 @@ const LABELS: Readonly<Record<string, string>> = {
   view_user_rules: 'View User Rules',
 }
 
-export const capabilityLabel = (key: string): string =>
+const capabilityLabel = (key: string): string =>
   Object.hasOwn(LABELS, key) ? (LABELS[key] ?? key) : key.replaceAll('_', ' ')
 
 export const capabilityList = (keys: readonly string[]): string =>

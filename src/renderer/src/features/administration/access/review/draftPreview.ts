@@ -6,7 +6,7 @@ const isSpaceChange = having(
   {},
   { space_id: text, name: text, from: nullable(text), to: nullable(text) },
 )
-export type SpaceChange = Checked<typeof isSpaceChange>
+type SpaceChange = Checked<typeof isSpaceChange>
 
 /** Colleagues may share a name: the address says who is meant. */
 export interface NamedPerson {

@@ -11,7 +11,7 @@ export const isSuperAdmin = ({ roles }: OwnAccess): boolean =>
 export const managedSpaces = ({ spaces }: OwnAccess): ReadonlySet<string> =>
   new Set(spaces.filter(({ level }) => level === 'manager').map(({ space_id }) => space_id))
 
-export const holdsRole = ({ roles }: OwnAccess, { id }: AccessRole): boolean =>
+const holdsRole = ({ roles }: OwnAccess, { id }: AccessRole): boolean =>
   roles.some((role) => role.id === id)
 
 /** Whether the Role is where the person has their own rights from: nobody widens those. */

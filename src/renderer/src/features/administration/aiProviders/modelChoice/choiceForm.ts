@@ -21,7 +21,7 @@ const isChoiceRow = exactly({
 })
 export type ChoiceRow = Checked<typeof isChoiceRow>
 
-export const isChoiceForm = exactly({
+const isChoiceForm = exactly({
   isOn: flag,
   router: isModelRouter,
   /** Whose Vesk gate decides. */
@@ -98,7 +98,7 @@ export interface ChoiceMeans {
   canRouteByModel: boolean
 }
 
-export const isOffered = (chosen: ChoiceRow['chosen'], { options }: ChoiceMeans) =>
+const isOffered = (chosen: ChoiceRow['chosen'], { options }: ChoiceMeans) =>
   options.some(({ value }) => value === modelKey(chosen))
 
 /** Nobody has to choose the only one. */

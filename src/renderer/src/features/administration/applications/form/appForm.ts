@@ -15,7 +15,6 @@ export const isAppForm = exactly({
   appKey: nullable(text),
 })
 export type AppForm = Checked<typeof isAppForm>
-export type AuthMode = NonNullable<AppForm['authMode']>
 
 const DEFAULT_HEADER = 'x-api-key'
 

@@ -13,7 +13,7 @@ const LONGEST = 64
 const LAST_SUFFIX = 999
 
 /** "Ünïcode, 2nd" as a key: `unicode_2nd`. */
-export function deriveAppKey(label: string): string {
+function deriveAppKey(label: string): string {
   const words = label
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')

@@ -148,7 +148,7 @@ function Usage({ client, app, round }: UsageProps) {
 }
 
 /** "Used 12 times by 3 people · last 2h ago"; empty for what nobody has used. */
-export function usageText(usage: AppBlueprintUsage, nowMs: number): string {
+function usageText(usage: AppBlueprintUsage, nowMs: number): string {
   const { call_count: calls, distinct_user_count: people, last_used_at } = usage
   if (calls <= 0) return ''
   const times = calls === 1 ? '1 time' : `${calls} times`

@@ -35,7 +35,7 @@ export interface AttachmentQueue {
   resume(target: AttachmentStore): void
 }
 
-export interface FoundImage {
+interface FoundImage {
   resultId: string
   url: string
 }

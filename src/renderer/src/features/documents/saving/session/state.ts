@@ -9,7 +9,7 @@ import type { SentText, Whereabouts } from '../findSentText'
 import type { ResolveState } from '../resolveState'
 import type { KeptText, SaveSessionState, StoredText, UnsavedText } from '../saveSessionTypes'
 
-export interface Draft {
+interface Draft {
   readonly base: StoredText
   text(): string
   /** Somebody has to join it with another text. Both were made from the one that was there before. */

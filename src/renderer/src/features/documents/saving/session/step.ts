@@ -12,7 +12,7 @@ import {
 } from './state'
 
 /** What a step asks of its runner, with the arguments. */
-export interface SessionCalls {
+interface SessionCalls {
   /** Looks what has become of a text that was sent without an answer. */
   find: [sent: SentText]
   write: [sent: SentWrite]

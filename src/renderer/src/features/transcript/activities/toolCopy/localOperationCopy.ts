@@ -77,7 +77,7 @@ function fileWording(activity: LiveActivity): OperationWording {
 }
 
 /** The wording of one operation in a folder on the user's computer. */
-export function localOperationCopy(activity: LiveActivity): OperationWording {
+function localOperationCopy(activity: LiveActivity): OperationWording {
   const state = activity.localOperationState ?? 'cancelled'
   const isCommand = activity.tool === 'localRunCommand'
   const command = isCommand && COMMAND_STATES[state]

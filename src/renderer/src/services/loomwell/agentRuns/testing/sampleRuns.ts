@@ -43,7 +43,7 @@ export const run = (changes: JsonRecord = {}): JsonRecord => ({
   ...changes,
 })
 
-export const summary = (changes: JsonRecord = {}): JsonRecord => ({
+const summary = (changes: JsonRecord = {}): JsonRecord => ({
   id: RUN,
   parent_turn_id: uuid(7),
   parent_generation: 0,

@@ -4,7 +4,7 @@ import { type Reading, readMarkdown } from '../readMarkdown'
 
 export const schema = getSchema(SCHEMA_EXTENSIONS)
 
-export const documentOf = ({ blocks }: Reading) =>
+const documentOf = ({ blocks }: Reading) =>
   schema.node(
     'doc',
     null,
