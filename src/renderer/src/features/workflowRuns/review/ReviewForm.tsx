@@ -1,4 +1,5 @@
 import { ArrowRight } from 'lucide-react'
+import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { TextArea } from '@renderer/kit/controls/TextField'
 import type {
   WorkflowReview,
@@ -53,10 +54,11 @@ export function ReviewForm(props: ReviewFormProps) {
           const obstacle = obstacleTo(choice)
           const name = value === pendingChoice ? `Retry: ${label}` : label
           return (
-            <button
+            <ConsentButton
               key={value}
-              type="button"
+              variant="plain"
               className="review-choice"
+              subject={review.records[0]?.predecessor?.output_message ?? ''}
               aria-label={name}
               title={obstacle ?? undefined}
               disabled={isBusy || obstacle !== null}
@@ -65,7 +67,7 @@ export function ReviewForm(props: ReviewFormProps) {
               <b>{name}</b>
               <span>{available === false ? obstacle : `Continues to: ${target_label ?? ''}`}</span>
               <ArrowRight />
-            </button>
+            </ConsentButton>
           )
         })}
       </div>
