@@ -7,6 +7,7 @@ import {
   isActivityImage,
 } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
+import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { StatusPill, type StatusPillProps } from '@renderer/kit/controls/StatusPill'
 import { failureMessage } from '@renderer/services/loomwell/transport'
@@ -132,9 +133,9 @@ function ConnectorRequestCard({
       {phase !== 'connected' && (
         <div className="message-output-actions">
           {canConnectInline && (
-            <Button loading={phase === 'connecting'} onClick={onConnect}>
+            <ConsentButton loading={phase === 'connecting'} onClick={onConnect}>
               {connectButtonLabel(request, phase === 'connecting')}
-            </Button>
+            </ConsentButton>
           )}
           <IconButton
             variant={canConnectInline ? 'borderless' : 'default'}
