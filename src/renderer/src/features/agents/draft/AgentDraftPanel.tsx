@@ -1,11 +1,13 @@
 import { FilePen } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import type { AgentDraft } from '@renderer/services/loomwell/agents/agentRecords'
+import { draftMark } from '../catalogue/agentRecord'
 import './AgentDraftPanel.css'
 import { ChangeList } from './ChangeList'
 import type { ShownChange } from './changes'
@@ -54,7 +56,8 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
         >
           Discard all
         </Button>
-        <Button
+        <ConsentButton
+          subject={reviews.map(({ draft }) => draftMark(draft)).join()}
           variant={reviews.length > 0 ? 'primary' : 'secondary'}
           aria-label="Commit all drafts"
           loading={committing === 'all'}
@@ -62,7 +65,7 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
           onClick={onCommitAll}
         >
           Commit all
-        </Button>
+        </ConsentButton>
       </PanelHeader>
       <div className="draft-list">
         {props.reviews?.length === 0 && (
@@ -133,13 +136,14 @@ function Draft({
           <Button aria-label={`Edit ${name || 'agent'} draft`} onClick={() => onEdit(selector)}>
             Edit
           </Button>
-          <Button
+          <ConsentButton
+            subject={draftMark(draft)}
             aria-label={`Commit ${name || 'agent'} draft`}
             loading={committing === selector}
             onClick={() => onCommit(selector)}
           >
             Commit
-          </Button>
+          </ConsentButton>
         </div>
       </div>
     </Disclosure>
