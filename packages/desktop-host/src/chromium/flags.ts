@@ -8,6 +8,8 @@ const DISABLED_FEATURES = [
   'OptimizationHints',
   'AutofillServerCommunication',
   'GlobalMediaControls',
+  // It would offer to put a team's files into somebody's own cloud.
+  'PdfSaveToDrive',
 ]
 
 const ENABLED_FEATURES = [
