@@ -28,6 +28,12 @@ async function startDeployment(redirectTo?: () => string): Promise<Deployment> {
       response.writeHead(302, { Location: `${redirectTo?.()}/caught` }).end()
       return
     }
+    if (url === '/endless') {
+      const sendMore = () => void (response.write(Buffer.alloc(1e6)) ? sendMore() : undefined)
+      response.on('drain', sendMore)
+      sendMore()
+      return
+    }
     const status = url === '/missing' ? 404 : 200
     response.writeHead(status, {
       'Content-Type': 'application/json',
@@ -161,6 +167,17 @@ it('lets texts and documents have what the public web offers, unless that leads 
   )
   expect(web.requests.map(({ url }) => url).sort()).toEqual(['/away', '/away', '/framed', '/text'])
   expect(stranger.requests).toEqual([])
+})
+
+it('gives up a picture that never ends', async () => {
+  const outcome = await test.run(
+    window,
+    `new Promise((resolve) => {
+      const end = ({ type }) => resolve(type)
+      Object.assign(new Image(), { src: '${web.origin}/endless', onload: end, onerror: end })
+    })`,
+  )
+  expect(outcome).toBe('error')
 })
 
 it('lets no page connect to others directly', async () => {

@@ -1,4 +1,5 @@
-import { admittedHeaders } from './admission'
+import { randomUUID } from 'node:crypto'
+import { admittedHeaders, redirectTarget } from './admission'
 import type { Browser } from './browser'
 import type { ProtocolEvent, ProtocolSession } from './protocol'
 import { serveStranger } from './strangers'
@@ -14,55 +15,95 @@ export type LoadPicture = (url: string) => Promise<Picture | null>
 /** No server answers here, and the program's own pages live elsewhere. */
 const ADDRESS = 'http://stranger.localhost/'
 
+/** A picture that never ends would take all memory, and every window with it. */
+const MAX_PICTURE_BYTES = 32 * 1024 ** 2
+
 /**
  * Loads pictures that texts name. The program's pages may reach deployments in private networks, so an unseen
  * page without that right does it for them.
  */
 export function createPictureLoader(browser: Browser): LoadPicture {
-  let stranger: Promise<{ page: ProtocolSession; frameId: string }> | null = null
+  let stranger: Promise<ProtocolSession> | null = null
+  /** Whoever waits for a picture, by the end of its address, which no server gets to see. */
+  const waiting = new Map<string, (picture: Picture | null) => void>()
 
   async function openStranger() {
     const page = await browser.openHiddenPage()
     page.onEnded(() => (stranger = null))
-    page.on('Fetch.requestPaused', ({ requestId }) => {
-      serveStranger(page, requestId, 'sandbox', '').catch(() => {
+    page.on('Fetch.requestPaused', (paused) => {
+      decide(page, paused).catch(() => {
         // The browser ended.
       })
     })
     await Promise.all([
       page.send('Page.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      page.send('Fetch.enable', { patterns: [{ urlPattern: ADDRESS }] }),
+      page.send('Fetch.enable', {
+        patterns: [{ urlPattern: ADDRESS }, { requestStage: 'Response' }],
+      }),
     ])
     await navigate(page, ADDRESS)
-    const { frameTree } = await page.send('Page.getFrameTree')
-    return { page, frameId: frameTree.frame.id }
+    return page
+  }
+
+  async function decide(page: ProtocolSession, paused: ProtocolEvent<'Fetch.requestPaused'>) {
+    const { requestId, request, responseErrorReason, responseHeaders = [] } = paused
+    if (request.url === ADDRESS) {
+      await serveStranger(page, requestId, 'sandbox allow-scripts', '')
+    } else if (redirectTarget(paused)) {
+      await page.send('Fetch.continueRequest', { requestId })
+    } else {
+      const type = responseHeaders.find(({ name }) => name.toLowerCase() === 'content-type')
+      const bytes = responseErrorReason ? null : await gather(bodyOf(page, requestId))
+      waiting.get(request.urlFragment ?? '')?.(bytes && { type: type?.value ?? '', bytes })
+      await page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    }
   }
 
   return async (url) => {
     stranger ??= openStranger()
     stranger.catch(() => (stranger = null))
-    const { page, frameId } = await stranger
-    const options = { disableCache: false, includeCredentials: false }
-    const { resource } = await page.send('Network.loadNetworkResource', { frameId, url, options })
-    const { success, stream, headers = {} } = resource
-    if (!success || !stream) return null
-    const type = Object.entries(headers).find(([name]) => name.toLowerCase() === 'content-type')
-    return { type: String(type?.[1] ?? ''), bytes: await readAll(page, stream) }
+    const page = await stranger
+    const address = new URL(url)
+    address.hash = randomUUID()
+    const options = { mode: 'no-cors', credentials: 'omit', referrerPolicy: 'no-referrer' }
+    const picture = new Promise<Picture | null>((resolve) => waiting.set(address.hash, resolve))
+    // It ends with a failure, also when the picture has come.
+    const ended = page.send('Runtime.evaluate', {
+      expression: `fetch(${JSON.stringify(address)}, ${JSON.stringify(options)}).catch(() => {})`,
+      awaitPromise: true,
+    })
+    try {
+      return await Promise.race([picture, ended.then(() => null)])
+    } finally {
+      waiting.delete(address.hash)
+    }
   }
 }
 
-async function readAll(page: ProtocolSession, handle: string): Promise<Buffer> {
-  const pieces: Buffer[] = []
+async function* bodyOf(page: ProtocolSession, requestId: string) {
+  const { stream: handle } = await page.send('Fetch.takeResponseBodyAsStream', { requestId })
   try {
     for (;;) {
       const { data, base64Encoded, eof } = await page.send('IO.read', { handle, size: 1_000_000 })
-      pieces.push(Buffer.from(data, base64Encoded ? 'base64' : 'utf8'))
-      if (eof) return Buffer.concat(pieces)
+      yield Buffer.from(data, base64Encoded ? 'base64' : 'utf8')
+      if (eof) return
     }
   } finally {
     await page.send('IO.close', { handle })
   }
+}
+
+/** Null when there is more of it than any picture has. */
+async function gather(pieces: AsyncIterable<Uint8Array>): Promise<Buffer | null> {
+  const gathered: Uint8Array[] = []
+  let size = 0
+  for await (const piece of pieces) {
+    size += piece.length
+    if (size > MAX_PICTURE_BYTES) return null
+    gathered.push(piece)
+  }
+  return Buffer.concat(gathered)
 }
 
 /** What gives a letter its looks. */
@@ -78,9 +119,8 @@ export const LOOKS = new Set<ProtocolEvent<'Fetch.requestPaused'>['resourceType'
  */
 export async function fetchForLetter(url: URL): Promise<Picture | null> {
   const answer = await fetch(url, { redirect: 'error' })
-  if (!answer.ok) return null
-  const type = answer.headers.get('content-type') ?? ''
-  return { type, bytes: Buffer.from(await answer.arrayBuffer()) }
+  const bytes = answer.ok && answer.body ? await gather(answer.body) : null
+  return bytes && { type: answer.headers.get('content-type') ?? '', bytes }
 }
 
 export async function answerWithPicture(
