@@ -31,6 +31,10 @@ export async function readBytes(
   throw new AnswerTooLongError()
 }
 
+/** Browsers decode a long text much faster as a whole than as it comes. */
+export const readText = async (response: Response, maxBytes: number): Promise<string> =>
+  new TextDecoder().decode(await readBytes(response, maxBytes))
+
 function join(pieces: Uint8Array[], length: number): Uint8Array {
   const bytes = new Uint8Array(length)
   let position = 0

@@ -1,7 +1,7 @@
 import { isOverdue, withTimeLimit } from '../async/timeLimit'
 import { parseJson } from '../json/records'
 import { systemClock, type Clock } from '../time/clock'
-import { readBytes } from './answerBytes'
+import { readText } from './answerBytes'
 import { parseLoomwellFailure, type LoomwellFailure } from './failure'
 import { fetchFromDeployment } from './fetchFromDeployment'
 import { buildJsonHeaders, type HeaderSource } from './headers'
@@ -71,8 +71,7 @@ async function send(call: JsonRequestCall, signal?: AbortSignal) {
   const body = call.jsonBody === undefined ? call.rawBody : JSON.stringify(call.jsonBody)
   const init = { method, headers, body, redirect, cache, signal }
   const response = await fetchFromDeployment(call.baseUrl + call.path, init)
-  // Browsers decode a long text much faster as a whole than as it comes.
-  const text = new TextDecoder().decode(await readBytes(response, maxBytes))
+  const text = await readText(response, maxBytes)
   const seconds = Number(response.headers.get('Retry-After'))
   return { status: response.status, text, retryAfterMs: seconds > 0 ? seconds * 1000 : undefined }
 }

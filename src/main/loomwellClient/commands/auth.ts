@@ -1,5 +1,5 @@
 import { isOverdue, withTimeLimit } from '@shared/async/timeLimit'
-import { parseHealth } from '@shared/loomwellProtocol'
+import { parseHealth, readText } from '@shared/loomwellProtocol'
 import { commandCalls, type CommandCall } from '@shared/loomwellProtocol/commands'
 import { textOf } from '@shared/json/records'
 import { systemClock } from '@shared/time/clock'
@@ -7,6 +7,7 @@ import {
   DEFAULT_TIMEOUT_MS,
   describeFailure,
   LoomwellClientError,
+  MAX_UNASKED_BYTES,
   parseResponseError,
   requestTimedOut,
   serverApiBaseUrl,
@@ -18,15 +19,17 @@ import { restCall } from './restCall'
 const health: CommandHandler = async (args, { clock = systemClock, ...context }) => {
   const baseUrl =
     args.baseUrl === undefined ? context.baseUrl : serverApiBaseUrl(String(args.baseUrl))
-  const ask = (signal: AbortSignal) => fetch(`${baseUrl}/health`, { signal })
-  const response = await withTimeLimit(clock, DEFAULT_TIMEOUT_MS, ask).catch((failure: unknown) => {
+  const ask = async (signal: AbortSignal) => {
+    const response = await fetch(`${baseUrl}/health`, { signal })
+    return response.ok ? readText(response, MAX_UNASKED_BYTES) : parseResponseError(response)
+  }
+  const answer = await withTimeLimit(clock, DEFAULT_TIMEOUT_MS, ask).catch((failure: unknown) => {
     if (isOverdue(failure)) throw requestTimedOut()
     const reason = `Loomwell health check failed: ${describeFailure(failure)}`
     throw new LoomwellClientError('backend_error', reason)
   })
-  if (!response.ok) throw await parseResponseError(response)
-  const text = await response.text()
-  return parseHealth(text.trim() ? JSON.parse(text) : null, baseUrl)
+  if (typeof answer !== 'string') throw answer
+  return parseHealth(answer.trim() ? JSON.parse(answer) : null, baseUrl)
 }
 
 /** Refuses a window that asks about another deployment than the one that is active by now. */

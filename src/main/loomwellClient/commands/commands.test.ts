@@ -292,6 +292,14 @@ it('tells a silent deployment from an unreachable one', async () => {
   await expect(unreachable).rejects.toThrow(/^Loomwell health check failed: /)
 })
 
+it.each([
+  [200, 'Loomwell health check failed: The answer is too long.'],
+  [500, 'Loomwell request failed'],
+])('reads no answer without an end, of status %d', async (status, message) => {
+  answer = (response) => response.writeHead(status).write('x'.repeat(5e6))
+  await expect(run('loomwell_health', {})).rejects.toThrow(message)
+})
+
 it('asks the capabilities of the deployment that the window means', async () => {
   await run('loomwell_deployment_capabilities', { baseUrl: server.origin })
   expect(seen()).toEqual(['GET /v1/deployment/capabilities'])

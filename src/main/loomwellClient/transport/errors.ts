@@ -2,6 +2,7 @@ import { inspect } from 'node:util'
 import {
   LoomwellProtocolError,
   parseLoomwellFailure,
+  readText,
   type LoomwellErrorCode,
 } from '@shared/loomwellProtocol'
 
@@ -96,9 +97,15 @@ export function clientErrorFromStatusAndText(status: number, text: string): Loom
   return new LoomwellClientError(code, message, status, detail)
 }
 
+/** What goes wrong is said in a few words. */
+const MAX_FAILURE_BYTES = 1024 ** 2
+
 /** The same for an answer whose body is still to be read. */
 export const parseResponseError = async (response: Response): Promise<LoomwellClientError> =>
-  clientErrorFromStatusAndText(response.status, await response.text().catch(() => ''))
+  clientErrorFromStatusAndText(
+    response.status,
+    await readText(response, MAX_FAILURE_BYTES).catch(() => ''),
+  )
 
 const clientErrorFromProtocol = (error: LoomwellProtocolError): LoomwellClientError =>
   new LoomwellClientError(error.code, error.message, error.status || undefined, error.detail)

@@ -12,7 +12,7 @@ export const DEFAULT_TIMEOUT_MS = 5000
  * The program itself asks for short things, and while it reads JSON no window is answered. Only what a person has asked
  * for may be longer.
  */
-const MAX_UNASKED_BYTES = 4 * 1024 ** 2
+export const MAX_UNASKED_BYTES = 4 * 1024 ** 2
 
 export interface HttpJsonOptions {
   body?: unknown
