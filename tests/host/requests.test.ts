@@ -34,6 +34,10 @@ async function startDeployment(redirectTo?: () => string): Promise<Deployment> {
       sendMore()
       return
     }
+    if (url?.startsWith('/drawing/')) {
+      response.setHeader('Content-Type', 'image/svg+xml').end(drawing(Number(url.slice(9))))
+      return
+    }
     const status = url === '/missing' ? 404 : 200
     response.writeHead(status, {
       'Content-Type': 'application/json',
@@ -45,6 +49,17 @@ async function startDeployment(redirectTo?: () => string): Promise<Deployment> {
   await once(server, 'listening')
   const { port } = server.address() as AddressInfo
   return { origin: `http://127.0.0.1:${port}`, requests, server }
+}
+
+/** Each level stands ten times in the next one. */
+function drawing(levels: number): string {
+  const groups = Array.from({ length: levels }, (_, level) => {
+    const uses = `<use href="#level${level}"/>`.repeat(10)
+    return `<g id="level${level + 1}">${uses}</g>`
+  })
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">
+    <defs><rect id="level0" width="9" height="9"/>${groups.join('')}</defs><use href="#level${levels}"/>
+  </svg>`
 }
 
 async function size(request: IncomingMessage): Promise<number> {
@@ -169,15 +184,15 @@ it('lets texts and documents have what the public web offers, unless that leads 
   expect(stranger.requests).toEqual([])
 })
 
-it('gives up a picture that never ends', async () => {
-  const outcome = await test.run(
+it('gives up pictures that never end, and drawings that nobody could finish', async () => {
+  const outcomes = await test.run(
     window,
-    `new Promise((resolve) => {
+    `Promise.all(['drawing/2', 'endless', 'drawing/9'].map((name) => new Promise((resolve) => {
       const end = ({ type }) => resolve(type)
-      Object.assign(new Image(), { src: '${web.origin}/endless', onload: end, onerror: end })
-    })`,
+      Object.assign(new Image(), { src: '${web.origin}/' + name, onload: end, onerror: end })
+    })))`,
   )
-  expect(outcome).toBe('error')
+  expect(outcomes).toEqual(['load', 'error', 'error'])
 })
 
 it('lets no page connect to others directly', async () => {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { admittedHeaders, redirectTarget } from './admission'
 import type { Browser } from './browser'
+import { createDrawingTrial } from './drawings'
 import type { ProtocolEvent, ProtocolSession } from './protocol'
 import { serveStranger } from './strangers'
 import { navigate } from './window'
@@ -23,6 +24,7 @@ const MAX_PICTURE_BYTES = 32 * 1024 ** 2
  * page without that right does it for them.
  */
 export function createPictureLoader(browser: Browser): LoadPicture {
+  const canBeDrawn = createDrawingTrial(browser)
   let stranger: Promise<ProtocolSession> | null = null
   /** Whoever waits for a picture, by the end of its address, which no server gets to see. */
   const waiting = new Map<string, (picture: Picture | null) => void>()
@@ -74,7 +76,9 @@ export function createPictureLoader(browser: Browser): LoadPicture {
       awaitPromise: true,
     })
     try {
-      return await Promise.race([picture, ended.then(() => null)])
+      const found = await Promise.race([picture, ended.then(() => null)])
+      const isDrawing = found && /^image\/svg\+xml/i.test(found.type)
+      return !isDrawing || (await canBeDrawn(found.bytes)) ? found : null
     } finally {
       waiting.delete(address.hash)
     }

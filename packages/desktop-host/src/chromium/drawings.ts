@@ -1,0 +1,67 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { createQueue } from '../queue'
+import type { Browser } from './browser'
+import type { ProtocolSession } from './protocol'
+import { serveStranger } from './strangers'
+import { navigate } from './window'
+
+/** No server answers here. A site of its own has a process of its own, so that nothing else waits for it. */
+const ADDRESS = 'http://drawings.localhost/'
+
+const LIMIT_MS = 3_000
+
+const scriptFor = (svg: Buffer) => `(async () => {
+  const image = new Image()
+  image.src = 'data:image/svg+xml;base64,${svg.toString('base64')}'
+  await image.decode()
+  const canvas = new OffscreenCanvas(64, 64).getContext('2d')
+  canvas.drawImage(image, 0, 0, 64, 64)
+  canvas.getImageData(0, 0, 1, 1)
+})()`
+
+/**
+ * Says whether an SVG can be drawn in a short time. A few lines of one can name shapes without number, and would
+ * keep the window busy for ever that shows them. So an unseen page tries first, and is closed when it takes too long.
+ */
+export function createDrawingTrial(browser: Browser): (svg: Buffer) => Promise<boolean> {
+  let page: Promise<ProtocolSession> | null = null
+  const inTurn = createQueue(() => {
+    // Whoever waits is told.
+  })
+
+  async function openPage() {
+    const opened = await browser.openHiddenPage()
+    opened.onEnded(() => (page = null))
+    opened.on('Fetch.requestPaused', ({ requestId }) => {
+      serveStranger(opened, requestId, 'sandbox allow-scripts', '').catch(() => {
+        // The browser ended.
+      })
+    })
+    await Promise.all([
+      opened.send('Page.enable'),
+      opened.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      opened.send('Fetch.enable'),
+    ])
+    await navigate(opened, ADDRESS)
+    return opened
+  }
+
+  async function draw(svg: Buffer): Promise<boolean> {
+    page ??= openPage()
+    page.catch(() => (page = null))
+    const opened = await page
+    const drawn = opened
+      .send('Runtime.evaluate', { expression: scriptFor(svg), awaitPromise: true })
+      .then(({ exceptionDetails }) => !exceptionDetails)
+    const isInTime = await Promise.race([drawn.then(() => true), sleep(LIMIT_MS, false)])
+    if (isInTime) return drawn
+    page = null
+    opened.send('Page.close').catch(() => {
+      // It has ended by itself.
+    })
+    return false
+  }
+
+  return (svg) =>
+    new Promise((resolve) => inTurn(() => draw(svg).then(resolve, () => resolve(false))))
+}
