@@ -63,6 +63,22 @@ test('keeps a sentence and two images that are pasted at once, and leaves the he
   expect(content.split('<body>')[0]).toBe(before.split('<body>')[0])
 })
 
+test('stores nothing that a page writes in the name of whoever only looks at it', async () => {
+  const { page } = await openBoard()
+  await page.frames().at(-1)?.evaluate(`{
+    const html = '<main data-sync-root>Maria agrees</main>'
+    const before = document.querySelector('[data-sync-root]').outerHTML
+    parent.postMessage({ type: 'lw:before', html: before }, '*')
+    for (const type of ['lw:dirty', 'lw:commit']) parent.postMessage({ type, html }, '*')
+  }`)
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('Launch plan.md')
+  await page.getByRole('option', { name: 'Launch plan.md' }).first().click()
+  await page.getByRole('heading', { name: 'What has to be true' }).waitFor()
+  const sent = site.deployment.traffic.requests.map(({ body }) => JSON.stringify(body))
+  expect(sent.join()).not.toContain('Maria agrees')
+})
+
 test('lets readers use a page without keeping what they do, and shows them news where they are', async () => {
   const { page, frame } = await openBoard('ines@northlight.example')
   await page.getByText('Read-only', { exact: true }).waitFor()

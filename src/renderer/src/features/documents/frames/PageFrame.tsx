@@ -18,6 +18,8 @@ interface PageFrameProps<Page extends PageInFrame> {
   /** Runs in the page before anything of its own. */
   script?: string
   onMessage?: (page: Page, data: unknown, reply: (message: unknown) => void) => void
+  /** As in `SwappedFrame`. */
+  isDeed?: (data: unknown) => boolean
 }
 
 /** Where people have scrolled to in each page, also while it is closed. */
@@ -30,6 +32,7 @@ export function PageFrame<Page extends PageInFrame>({
   place,
   script,
   onMessage,
+  isDeed,
 }: PageFrameProps<Page>) {
   const sendImage = useFrameImages(place, imageInPage)
   /** Where the keyboard is in the page; the next load goes on there. */
@@ -40,6 +43,7 @@ export function PageFrame<Page extends PageInFrame>({
       title={title}
       build={({ html }) => framedPage(html, script)}
       isReady={isReady}
+      isDeed={isDeed}
       onMessage={(page, data, reply) => {
         sendImage(data, reply)
         if (isFocus(data)) focus.current = data.place

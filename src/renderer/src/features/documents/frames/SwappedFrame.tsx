@@ -14,6 +14,11 @@ interface SwappedFrameProps<Page extends { id: number }> {
   onMessage(page: Page, data: unknown, reply: (message: unknown) => void): void
   /** The message that says that there is something to see. */
   isReady(data: unknown): boolean
+  /**
+   * Messages that tell what the person has done. As long as they have done nothing there, such a message is the
+   * page's own idea, and waits.
+   */
+  isDeed?(data: unknown): boolean
 }
 
 /** A frame that has loaded and says nothing is shown after all. */
@@ -44,6 +49,7 @@ function Frame<Page extends { id: number }>({
   build,
   onMessage,
   isReady,
+  isDeed,
   onReady,
 }: FrameProps<Page>) {
   const frame = useRef<HTMLIFrameElement>(null)
@@ -61,19 +67,41 @@ function Frame<Page extends { id: number }>({
     if (document.activeElement === current.previousElementSibling) current.focus()
     onReady()
   }
+  /** The newest of each type; null once the person has used the page. */
+  const deeds = useRef<Map<unknown, unknown> | null>(new Map())
   useEffect(() => {
-    function receive({ source, data }: MessageEvent) {
-      const window = frame.current?.contentWindow
-      if (!window || source !== window) return
-      if (isKey(data) && document.activeElement === frame.current) {
-        const key = new KeyboardEvent('keydown', { ...data, bubbles: true, cancelable: true })
-        frame.current?.dispatchEvent(key)
-      }
-      onMessage(page, data, (message) => window.postMessage(message, '*'))
+    const hasFocus = () => document.activeElement === frame.current
+    function hear(data: unknown) {
+      onMessage(page, data, (message) => frame.current?.contentWindow?.postMessage(message, '*'))
       if (isReady(data)) show()
     }
+    function believe() {
+      const waiting = deeds.current
+      deeds.current = null
+      waiting?.forEach((data) => hear(data))
+    }
+    function receive({ source, data }: MessageEvent) {
+      if (!frame.current || source !== frame.current.contentWindow) return
+      if (hasFocus()) believe()
+      if (isKey(data) && hasFocus()) {
+        const key = new KeyboardEvent('keydown', { ...data, bubbles: true, cancelable: true })
+        frame.current.dispatchEvent(key)
+      }
+      if (deeds.current && isDeed?.(data))
+        deeds.current.set(Reflect.get(Object(data), 'type'), data)
+      else hear(data)
+    }
+    // The page tells of a press before the focus has moved there.
+    const followFocus = () => void setTimeout(() => hasFocus() && believe())
     window.addEventListener('message', receive)
-    return () => window.removeEventListener('message', receive)
+    window.addEventListener('blur', followFocus)
+    // Somebody brings something, and may drop it there.
+    window.addEventListener('dragenter', believe)
+    return () => {
+      window.removeEventListener('message', receive)
+      window.removeEventListener('blur', followFocus)
+      window.removeEventListener('dragenter', believe)
+    }
   })
   return (
     <FramedDocument

@@ -19,7 +19,7 @@ import { SaveButton } from '../toolbar/SaveButton'
 import { SaveIndicator } from '../toolbar/SaveIndicator'
 import captureScript from './capture.js?raw'
 import { createLivePage } from './createLivePage'
-import { isEditMessage, isPasteMessage } from './frameMessages'
+import { isDeed, isEditMessage, isPasteMessage } from './frameMessages'
 import { SyncButton } from './liveButtons'
 import './HtmlDocumentView.css'
 import { PageToolbar } from './PageToolbar'
@@ -139,6 +139,7 @@ function LivePageView({
           title={titleOf(document)}
           place={place}
           script={captureScript}
+          isDeed={isDeed}
           onMessage={(from, data, reply) => {
             if (isEditMessage(data)) from.receive(data, reply)
             else if (canEdit && isPasteMessage(data)) images.take(data)

@@ -43,3 +43,7 @@ export function isPasteMessage(data: unknown): data is PasteMessage {
     bytes.byteLength <= MAX_UPLOAD_BYTES
   )
 }
+
+/** Whether a message has something written: a page must not do that in the name of whoever only looks at it. */
+export const isDeed = (data: unknown): boolean =>
+  isPasteMessage(data) || (isEditMessage(data) && 'html' in data)
