@@ -1,5 +1,6 @@
 import { CornerDownRight } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import './outputs.css'
 
 interface QuickActionsProps {
@@ -29,10 +30,15 @@ export function QuickActions({
   return (
     <div className="quick-actions" role="group" aria-label={label}>
       {actions.map((action) => (
-        <button key={action} type="button" disabled={isSent} onClick={() => choose(action)}>
+        <ConsentButton
+          key={action}
+          variant="plain"
+          disabled={isSent}
+          onClick={() => choose(action)}
+        >
           <CornerDownRight />
           <span>{action}</span>
-        </button>
+        </ConsentButton>
       ))}
     </div>
   )
