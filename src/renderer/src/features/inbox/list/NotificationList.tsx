@@ -1,8 +1,9 @@
 import { Inbox } from 'lucide-react'
-import { type RefObject, useLayoutEffect, useMemo, useRef } from 'react'
+import { type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { Button } from '@renderer/kit/controls/Button'
+import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
 import type { InboxList } from './createInboxList'
 import { NotificationCard, type OpenNotification } from './NotificationCard'
@@ -28,7 +29,14 @@ export function NotificationList({
   )
   const userId = useCurrentUser()?.id
   const column = useRef<HTMLDivElement>(null)
-  const days = useMemo(() => groupNotificationsByDay(unread, read), [unread, read])
+  const isIncomplete =
+    (loading.unread === 'running' && unread.length === 0) ||
+    (loading.read === 'running' && read.length === 0)
+  const isGathering = useIsEarly() && isIncomplete
+  const days = useMemo(
+    () => (isGathering ? [] : groupNotificationsByDay(unread, read)),
+    [isGathering, unread, read],
+  )
   useGlide(column, days)
 
   const isEmpty = days.length === 0
@@ -92,6 +100,14 @@ export function NotificationList({
       )}
     </div>
   )
+}
+
+/** Unread and read ones share their days: whichever came later would push the others away under the pointer. */
+const GATHERING_MS = 3000
+
+function useIsEarly(): boolean {
+  const [openedAt] = useState(Date.now)
+  return !useHasPassed(openedAt + GATHERING_MS)
 }
 
 /** What stands there until the deployment has said how to ask for notifications. */
