@@ -3,6 +3,7 @@ import { type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'reac
 import { useStore } from 'zustand'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { Button } from '@renderer/kit/controls/Button'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
 import type { InboxList } from './createInboxList'
@@ -68,7 +69,9 @@ export function NotificationList({
       {isEmpty && isLoading && <LoadingList delay={delay} />}
       {isEmpty && !isLoading && !hasFailed && (
         <div className="inbox-empty" role="region" aria-label="Empty inbox">
-          <Inbox aria-hidden="true" />
+          <EmptyNote icon={<Inbox />} title={<b>Nothing here yet</b>}>
+            Notes from colleagues, workflows and schedules arrive here.
+          </EmptyNote>
         </div>
       )}
       {days.map(({ key, label, notifications }) => (
