@@ -50,8 +50,9 @@ export const NotificationCard = memo(function NotificationCard({
   const age = relativeTime(createdAt, nowMs)
 
   return (
-    <div
+    <article
       data-notification={id}
+      aria-labelledby={nameId}
       className={classNames(
         'notification',
         isUnread ? 'notification--unread' : 'notification--read',
@@ -113,7 +114,7 @@ export const NotificationCard = memo(function NotificationCard({
         </div>
       )}
       {origin === 'calendar' && <MeetingActions {...notification} />}
-    </div>
+    </article>
   )
 })
 
