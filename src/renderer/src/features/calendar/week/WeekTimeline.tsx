@@ -132,5 +132,14 @@ function useFirstHours(
     scroller.current?.scrollTo({ top: heightOf(Math.max(0, minute)) })
     // oxlint-disable-next-line react/exhaustive-deps -- Only another week, or its first event, moves it.
   }, [dateKey(range.start), hasToday, hasEvents])
+  /** Whole-day events come and go above the hours, which stay where they are on screen. */
+  const place = useRef<number>(undefined)
+  useLayoutEffect(() => {
+    const hours = scroller.current
+    if (!hours) return
+    const { offsetTop } = hours
+    hours.scrollTop += offsetTop - (place.current ?? offsetTop)
+    place.current = offsetTop
+  })
   return scroller
 }
