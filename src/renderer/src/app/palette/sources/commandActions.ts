@@ -1,18 +1,18 @@
 import {
+  AudioLines,
+  Blocks,
   BookOpen,
-  CalendarClock,
-  FileText,
   Folder,
+  Info,
   LayoutDashboard,
-  LayoutGrid,
   MessageCircle,
   MessageSquarePlus,
-  Mic,
   Plus,
   Server,
   ShieldCheck,
   SlidersHorizontal,
   UserRound,
+  Video,
   type LucideIcon,
 } from 'lucide-react'
 import type { NewChatOptions } from '@renderer/features/chat'
@@ -69,11 +69,11 @@ interface SettingsTab {
 
 const SETTINGS_TABS: readonly SettingsTab[] = [
   { id: 'account', label: 'Account', icon: UserRound },
-  { id: 'apps', label: 'Apps', icon: LayoutGrid },
+  { id: 'apps', label: 'Apps', icon: Blocks },
   { id: 'chat', label: 'Chat', icon: MessageCircle },
-  { id: 'speech', label: 'Dictation', icon: Mic },
-  { id: 'meetings', label: 'Meetings', icon: CalendarClock },
-  { id: 'disclaimer', label: 'Disclaimer', icon: FileText },
+  { id: 'speech', label: 'Dictation', icon: AudioLines },
+  { id: 'meetings', label: 'Meetings', icon: Video },
+  { id: 'disclaimer', label: 'Disclaimer', icon: Info },
   {
     id: 'general',
     label: 'General',
