@@ -64,7 +64,9 @@ export function EntityPreview(props: EntityPreviewProps) {
   const context = { companyWide, citationConversationId }
   if (kind === 'image') return <ImagePreview key={asset.objectUrl} {...{ asset, context }} />
   if (kind === 'other') return <AssetCard {...{ asset, context }} key={asset.path} />
-  return <iframe className="file-browser-asset-frame" src={asset.objectUrl} title={asset.title} />
+  // The browser would give a third of the width to small pictures of the pages.
+  const src = `${asset.objectUrl}#navpanes=0`
+  return <iframe className="file-browser-asset-frame" src={src} title={asset.title} />
 }
 
 /** Some images are known to other programs only. */
