@@ -24,8 +24,15 @@ it('keeps what a person types and what the Builder draws, and makes a version of
   await step('Collect what is open').focus()
   await page.keyboard.press('ArrowRight')
   await page.keyboard.press('Enter')
-  await page.getByLabel('Label').fill('Write half a page')
+  await page.getByLabel('Label').waitFor()
+  // Once more, and on into the form of that step.
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Control+A')
+  await page.keyboard.type('Write half a page')
   await step('Write half a page').waitFor()
+  await page.keyboard.press('Escape')
+  const focused = page.locator(':focus')
+  await expect.poll(() => focused.getAttribute('aria-label')).toBe('Select Write half a page')
 
   const workflow = data.workflows.of().find(({ title }) => title === 'Weekly launch report')
   if (!workflow) throw new Error('The workflow is gone.')

@@ -25,6 +25,7 @@ import { DraftSurface } from './DraftSurface'
 import { editorView } from './editorView'
 import { type PanelName, SidePanel } from './SidePanel'
 import { TestRunDialog } from './TestRunDialog'
+import { useFormKeys } from './useFormKeys'
 import { useWorkflowActions } from './useWorkflowActions'
 import { WorkflowHeader } from './WorkflowHeader'
 import { WorkflowState } from './WorkflowState'
@@ -75,9 +76,11 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
     else query.delete('view')
     setParams(query, { replace: true })
   }
+  const enterForm = useFormKeys(page)
   function select(nodeId: string | null) {
     editor.edits.select(nodeId)
     setPanel('details')
+    if (hasForm && nodeId === formNodeId) enterForm()
   }
   function run() {
     if (!versionId) return
