@@ -8,6 +8,7 @@ import {
   workflowPath,
   WorkflowTable,
 } from '@renderer/features/workflowRuns'
+import { dateOnly } from '@renderer/kit/lib/dateAndTime'
 import { isEndNode } from '@renderer/services/loomwell/workflows/graph'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { CommandCentrePage } from '@renderer/services/loomwell/workflows/workflowRequests'
@@ -64,7 +65,7 @@ function WorkflowRow({ workflow, latest_run: run, back }: CentreItem & { back: s
           'Never run'
         )}
       </td>
-      <td>{updated_at && new Date(updated_at).toLocaleDateString()}</td>
+      <td>{updated_at && dateOnly.format(Date.parse(updated_at))}</td>
       <td>
         <Link to={path} aria-label={`Open ${title}`} tabIndex={-1}>
           <ChevronRight />
