@@ -105,8 +105,13 @@ it('finishes a registration that was begun in another window', async () => {
 it('gives a new password for a code, and says so only until the next attempt', async () => {
   const email = 'ines@northlight.example'
   const page = await site.visit()
+  await fill(page, { Email: email, Password: 'forgotten' })
+  await page.keyboard.press('Enter')
+  await page.getByRole('alert').waitFor()
   await press(page, 'Forgot password?')
   await press(page, 'Go back')
+  await page.getByLabel('Email').fill('')
+  expect(await page.getByRole('alert').count()).toBe(0)
   await press(page, 'Forgot password?')
   await page.keyboard.type(' Ines@Northlight.example')
   await page.keyboard.press('Enter')

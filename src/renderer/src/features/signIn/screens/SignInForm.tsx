@@ -34,8 +34,8 @@ export interface SignInProps {
   onConfirmPasswordReset(code: string, newPassword: string): Promise<void>
 }
 
-/** `done` until the next attempt to sign in, which has something newer to say. */
-type PasswordReset = 'none' | 'open' | 'done'
+/** `left` or `done` until the next attempt to sign in, which has something newer to say. */
+type PasswordReset = 'none' | 'open' | 'left' | 'done'
 
 export const usePasswordReset = () => useState<PasswordReset>('none')
 
@@ -71,10 +71,11 @@ export function SignInForm({ reset: [reset, setReset], ...props }: SignInFormPro
         {...props}
         isDisabled={isDisabled}
         hasNewPassword={reset === 'done'}
+        isNewAttempt={reset !== 'none'}
         onForgotten={() => setReset('open')}
         onSubmit={(event) => {
           // An Enter too many after the new password is no attempt yet.
-          if (props.password) setReset('none')
+          if (props.password || reset === 'left') setReset('none')
           props.onSubmit(event)
         }}
       />
@@ -105,13 +106,16 @@ export function SignInForm({ reset: [reset, setReset], ...props }: SignInFormPro
 interface PasswordFormProps extends Omit<SignInFormProps, 'reset'> {
   isDisabled: boolean
   hasNewPassword: boolean
+  /** What went wrong before the password was to be reset is over. */
+  isNewAttempt: boolean
   onForgotten(): void
 }
 
-function PasswordForm({ isDisabled, hasNewPassword, isDialog, ...props }: PasswordFormProps) {
+function PasswordForm(props: PasswordFormProps) {
+  const { isDisabled, hasNewPassword, isNewAttempt, isDialog } = props
   const form = useFormFocus(isDisabled)
   const errorId = useId()
-  const error = !hasNewPassword && props.error && (
+  const error = !isNewAttempt && props.error && (
     <FormMessage id={errorId} role={isDialog ? undefined : 'alert'} className="auth-notice">
       {props.error}
     </FormMessage>

@@ -19,7 +19,7 @@ export function SignInScreen({ authReady, baseUrl, onBack, ...props }: SignInScr
     <AuthScreen
       back={{
         label: 'Go back',
-        onClick: isResetting ? () => setReset('none') : onBack,
+        onClick: isResetting ? () => setReset('left') : onBack,
         disabled: props.isBusy,
       }}
       branding={branding}
