@@ -76,14 +76,10 @@ async function openProgram() {
       },
     }
   }
-  const keep = (chat: string, text: string) =>
-    keeper.write({
-      instanceId: session.instanceId ?? session.apiBase,
-      userId: person.id,
-      chat,
-      text,
-    })
-  return { deployment, keep, openWindow, person, underWay }
+  const owner = { instanceId: session.instanceId ?? session.apiBase, userId: person.id }
+  const keep = (chat: string, text: string) => keeper.write({ ...owner, chat, text })
+  const saved = async () => Object.values(await keeper.read(owner)).join()
+  return { deployment, keep, openWindow, person, saved, underWay }
 }
 
 it('shows one draft of a chat in all windows, and changes none that somebody writes in', async () => {
@@ -103,6 +99,21 @@ it('shows one draft of a chat in all windows, and changes none that somebody wri
   expect(small.text()).toBe('Ask Tomás')
   main.chat.submitChat({ text: 'Ask Tomás', isFromComposer: true })
   await expect.poll(small.text).toBe('')
+})
+
+it('leaves a new chat to the window that has sent it, with whatever is written there', async () => {
+  const { openWindow, saved } = await openProgram()
+  const [main, other] = [await openWindow(), await openWindow()]
+  await main.type('help hesitate')
+  expect(other.text()).toBe('help hesitate')
+  main.chat.submitChat({ text: 'help hesitate', isFromComposer: true })
+  await main.type('And tomorrow?')
+  main.leave()
+  expect(other.text()).toBe('')
+  await other.type('Something else')
+  expect(main.text()).toBe('And tomorrow?')
+  // If the program ends now, it has to find out what has become of the question.
+  expect(await saved()).toContain('{"text":"help hesitate"')
 })
 
 const uploaded = (filename: string): ComposerAttachment => ({

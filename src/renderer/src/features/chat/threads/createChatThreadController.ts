@@ -109,7 +109,8 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
       // First of all: whoever listens asks the deployment on screen about the chats that are there.
       store.setState({ ...session, chatThreads })
       list.dropRequests()
-      for (const { key, conversationId, messages } of chatThreads.values()) {
+      for (const { key, conversationId, doubtfulQuestion, messages } of chatThreads.values()) {
+        if (doubtfulQuestion) void turns.findChatOf(key, doubtfulQuestion)
         const question = messages.at(-1)
         if (conversationId !== null || question?.kind !== 'sent' || question.isAccepted) continue
         threads.updateThread(key, (thread) => withInterruptedQuestion(thread, false))

@@ -1,16 +1,10 @@
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import type { ChatClient } from '@renderer/services/loomwell/chats/chatClient'
-import { projectIdOf, type ProjectTarget } from './chatThread'
+import { type FirstQuestion, projectIdOf, type ProjectTarget } from './chatThread'
 
 /** The clocks of two machines may differ. */
 const AROUND_MS = 600_000
 const NEWEST = 5
-
-/** What a new chat was to begin with. */
-export interface FirstQuestion {
-  text: string
-  sentAtMs: number
-}
 
 /**
  * The new chat that began with a question whose receipt was lost; null when the question never arrived.

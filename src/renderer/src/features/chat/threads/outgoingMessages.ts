@@ -47,6 +47,7 @@ export function rejectReplies(queue: readonly QueuedMessage[]) {
 
 export const EMPTY_COMPOSER = {
   draft: '',
+  doubtfulQuestion: null,
   attachments: [],
   pendingTitle: null,
   pendingTitleAttachmentId: null,

@@ -3,7 +3,6 @@ import { parseJson } from '@shared/json/records'
 import type { StoreApi } from 'zustand/vanilla'
 import type { ApproveMode } from '@renderer/services/chatStream'
 import type { Drafts, DraftState } from '@renderer/services/drafts/createDrafts'
-import type { FirstQuestion } from './findBegunChat'
 import { unacceptedMessages, unacceptedText } from './unacceptedText'
 import {
   chatOf,
@@ -20,9 +19,11 @@ import {
   createChatThread,
   isCalendarChatKey,
   isLocalChatKey,
+  newLocalChatKey,
   threadHasUnsentContent,
   type ChatThread,
   type ChatThreadKey,
+  type FirstQuestion,
 } from './chatThread'
 
 /** The same in every window; the key of a thread is not. */
@@ -37,7 +38,9 @@ export function keepDraft(drafts: Drafts, before: ChatThread | undefined, now: C
   const hasMoved = formerKey !== key
   const files = textOfFiles(now.attachments)
   drafts.write(modeKeyOf(key), chosenMode(now))
-  drafts.write(sentKeyOf(key), firstQuestionOf(now))
+  const question = firstQuestionOf(now)
+  // Another window may have sent this chat, and keeps its question there.
+  if (question || (before && firstQuestionOf(before))) drafts.write(sentKeyOf(key), question)
   if (hasMoved || now.draft !== (before?.draft ?? '')) drafts.write(key, now.draft)
   if (hasMoved || files !== textOfFiles(before?.attachments ?? []))
     drafts.write(filesKeyOf(key), files)
@@ -51,12 +54,29 @@ export function keepDraft(drafts: Drafts, before: ChatThread | undefined, now: C
 const sentKeyOf = (draftKey: string): string => `sent:${draftKey}`
 
 /** What a new chat was begun with: if the program ends now, its draft may have been taken all the same. */
-function firstQuestionOf({ conversationId, messages }: ChatThread): string {
-  const [question] = conversationId === null ? unacceptedMessages(messages) : []
+function firstQuestionOf(thread: ChatThread): string {
+  const { conversationId, doubtfulQuestion, draft, messages } = thread
+  if (conversationId !== null) return ''
+  const offered = doubtfulQuestion && beginsWith(draft, doubtfulQuestion) ? doubtfulQuestion : null
+  const question = unacceptedMessages(messages)[0] ?? offered
   return question ? JSON.stringify({ text: question.text, sentAtMs: question.sentAtMs }) : ''
 }
 
 const isFirstQuestion = having({ text, sentAtMs: wholeNumber() })
+
+const beginsWith = (draft: string, question: FirstQuestion): boolean =>
+  draft.trim().startsWith(question.text.trim())
+
+const keptQuestion = (draftKey: string, texts: DraftState['texts']): FirstQuestion | null => {
+  const question = parseJson(texts.get(sentKeyOf(draftKey)) ?? '')
+  return isFirstQuestion(question) ? question : null
+}
+
+/** A window has sent this new chat and waits for its conversation. Whatever is written there stays there. */
+function isUnderWay(draftKey: string, texts: DraftState['texts']): boolean {
+  const question = keptQuestion(draftKey, texts)
+  return question !== null && !beginsWith(texts.get(draftKey) ?? '', question)
+}
 
 const modeKeyOf = (draftKey: string): string => `mode:${draftKey}`
 
@@ -119,6 +139,13 @@ function keepSent(drafts: Drafts, before: ChatThread | undefined, now: ChatThrea
   }
 }
 
+/** Another window has sent the new chat, which was only being written here. */
+const isBegunElsewhere = (thread: ChatThread, texts: DraftState['texts']): boolean =>
+  thread.conversationId === null &&
+  thread.messages.length === 0 &&
+  thread.queuedMessages.length === 0 &&
+  isUnderWay(thread.key, texts)
+
 /**
  * Shows in each thread what was begun in its chat, also in another window or before a restart. `onDoubtful`
  * hears of a draft that was sent, and nobody knows whether it has arrived.
@@ -133,8 +160,13 @@ export function followDrafts(
     const { activeChatKey, chatThreads, fallbackComposerChatKey } = store.getState()
     const hasNews = (key: string) => !before.isRead || texts.get(key) !== before.texts.get(key)
     const changed = new Map<ChatThreadKey, ChatThread>()
+    const begunElsewhere = new Set<ChatThreadKey>()
     for (const thread of chatThreads.values()) {
       const key = draftKeyOf(thread)
+      if (hasNews(sentKeyOf(key)) && isBegunElsewhere(thread, texts)) {
+        begunElsewhere.add(thread.key)
+        continue
+      }
       const filesKey = filesKeyOf(key)
       const draft = hasNews(key) ? (texts.get(key) ?? '') : thread.draft
       const attachments = hasNews(filesKey)
@@ -145,19 +177,25 @@ export function followDrafts(
     }
     const unknown = [...texts]
       .flatMap(([key, text]) => (text ? chatOf(key) : []))
-      .filter((key) => isLocalChatKey(key) && !chatThreads.has(key))
+      .filter((key) => isLocalChatKey(key) && !chatThreads.has(key) && !isUnderWay(key, texts))
     for (const key of unknown) changed.set(key, createChatThread({ key, ...begunIn(key, texts) }))
-    if (changed.size === 0) return
+    if (changed.size === 0 && begunElsewhere.size === 0) return
     // Whoever has closed the window over a new chat goes on with it.
     const newest = unknown.filter((key) => !isCalendarChatKey(key)).at(-1)
     const isUntouched = activeChatKey === null && !chatThreads.has(fallbackComposerChatKey)
+    const kept = [...chatThreads].filter(([key]) => !begunElsewhere.has(key))
     store.setState({
-      chatThreads: new Map([...chatThreads, ...changed]),
+      chatThreads: new Map([...kept, ...changed]),
       ...(newest && isUntouched && { fallbackComposerChatKey: newest }),
+      // What people write here from now on is for a chat of its own.
+      ...(begunElsewhere.has(activeChatKey ?? fallbackComposerChatKey) && {
+        activeChatKey: null,
+        fallbackComposerChatKey: newLocalChatKey(),
+      }),
     })
     for (const key of unknown) {
-      const question = parseJson(texts.get(sentKeyOf(key)) ?? '')
-      if (isFirstQuestion(question)) onDoubtful(key, question)
+      const question = keptQuestion(key, texts)
+      if (question) onDoubtful(key, question)
     }
   })
 }

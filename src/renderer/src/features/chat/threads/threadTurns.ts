@@ -16,10 +16,15 @@ import { withoutTakenFiles } from './keptFiles'
 import { withoutTaken } from './unacceptedText'
 import type { TurnChange, TurnPort, TurnStatus } from '../turns/turnPort'
 import type { ChatThreadState } from './chatSessionTypes'
-import { createChatThread, type ChatThread, type ChatThreadKey } from './chatThread'
+import {
+  createChatThread,
+  type ChatThread,
+  type ChatThreadKey,
+  type FirstQuestion,
+} from './chatThread'
 import type { ConversationList } from './conversationList'
 import { pendingSummary } from './conversationRows'
-import { findBegunChat, type FirstQuestion } from './findBegunChat'
+import { findBegunChat } from './findBegunChat'
 import { rejectReplies, UNCONFIRMED, withInterruptedQuestion } from './outgoingMessages'
 import { describedBy, type ActivationPorts, type ThreadActivation } from './threadActivation'
 
@@ -69,11 +74,17 @@ export function createThreadTurns(
     const current = connection()
     if (!current) return
     const { clock, session, transport } = current
-    const showError = (error: string) =>
-      threads.updateThread(key, (thread) => (isOffered(thread) ? { ...thread, error } : thread))
+    const settle = (error: string | null, doubtfulQuestion: FirstQuestion | null = null) =>
+      threads.updateThread(key, (thread) => {
+        if (isOffered(thread)) return { ...thread, doubtfulQuestion, error }
+        if (thread.doubtfulQuestion !== question) return thread
+        // Another window was quicker, or somebody has written something else.
+        const shown = thread.error === UNCONFIRMED ? null : thread.error
+        return { ...thread, doubtfulQuestion: null, error: shown }
+      })
     const isOffered = ({ conversationId, draft, messages }: ChatThread) =>
       conversationId === null && messages.length === 0 && draft.trim().startsWith(question.text)
-    showError(UNCONFIRMED)
+    settle(UNCONFIRMED, question)
     const client = createChatClient(transport)
     const { projectTarget } = threadOf(key)
     const found = await readUntilAnswered(
@@ -82,12 +93,14 @@ export function createThreadTurns(
       clock,
     ).catch(() => undefined)
     if (found === undefined) return
-    if (!found) return showError(UNSENT)
-    if (!isOffered(threadOf(key))) return
+    if (!found) return settle(UNSENT)
+    const isWanted = isOffered(threadOf(key))
+    settle(null)
+    if (!isWanted) return
     const { activeChatKey, fallbackComposerChatKey } = store.getState()
     // Its draft is on screen since the start, and so is the chat now.
     if (activeChatKey === null && fallbackComposerChatKey === key) threads.activeKey()
-    threads.updateThread(key, (thread) => ({ ...thread, status: 'idle', error: null }))
+    threads.updateThread(key, (thread) => ({ ...thread, status: 'idle' }))
     of(key)?.receive(found)
   }
 
