@@ -59,11 +59,13 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
   followReasoningChoice(store, shared)
   forgetThreads(store, turns.drop)
 
-  // One failure shows at a time, the latest.
+  // One failure shows at a time, the latest. Whoever may send something twice is warned all the same.
   ports.status.store.subscribe(({ error }, before) => {
     const { activeChatKey: key } = store.getState()
     if (error && error !== before.error && key !== null)
-      threads.updateThread(key, (thread) => (thread.error ? { ...thread, error: null } : thread))
+      threads.updateThread(key, (thread) =>
+        thread.error && !thread.doubtfulQuestion ? { ...thread, error: null } : thread,
+      )
   })
 
   const startNewChat: ChatThreadController['startNewChat'] = (options = {}) => {
