@@ -165,6 +165,15 @@ it('builds a workflow by chat, which is saved once and switched on', async () =>
   await page.getByRole('button', { name: 'Active workflow' }).click()
   await page.getByText('Active', { exact: true }).waitFor()
   expect(workflow?.status).toBe('live')
+
+  const answer = page.getByText('Weekly report has these steps now')
+  const dialog = page.getByRole('dialog', { name: 'Clear Workflow Builder chat' })
+  await page.getByRole('button', { name: 'Clear chat' }).click()
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Clear chat' }).click()
+  expect(await answer.count()).toBe(1)
+  await dialog.getByRole('button', { name: 'Confirm' }).click()
+  await answer.waitFor({ state: 'detached' })
 })
 
 it('lets the Builder mend a draft that cannot be read, while unsaved edits wait', async () => {

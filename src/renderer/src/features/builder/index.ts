@@ -8,3 +8,4 @@ export {
   type StepState,
 } from './BuilderMessages'
 export { BuilderPanel } from './BuilderPanel'
+export { ClearChatDialog } from './ClearChatDialog'

@@ -12,7 +12,7 @@ interface WorkflowPanelProps {
   protocol: WorkflowProtocol
 }
 
-/** Empties the Builder's conversation; the button stands in the head of the panel. */
+/** Asks whether to empty the Builder's conversation; the button stands in the head of the panel. */
 export interface ClearAction {
   disabled: boolean
   onClick(): void

@@ -1,12 +1,10 @@
 import { Bot, RotateCcw } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { BuilderComposer, BuilderPanel } from '@renderer/features/builder'
+import { BuilderComposer, BuilderPanel, ClearChatDialog } from '@renderer/features/builder'
 import { LiveStatus } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
-import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
-import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { useDraft } from '@renderer/services/drafts/useDraft'
@@ -115,21 +113,17 @@ function Header({ builder, state }: PartProps) {
         </>
       )}
       {clearing && (
-        <ConfirmDialog
-          title="Clear chat"
+        <ClearChatDialog
           ariaLabel="Clear Agent Builder chat"
-          confirmLabel="Confirm"
           confirmDisabled={isBusy}
           busy={running.has('clear')}
+          error={clearing === 'failed' ? error : ''}
           returnFocusRef={clearButton}
           onConfirm={() => void clear()}
           onClose={() => setClearing(null)}
-          details={
-            clearing === 'failed' && error && <FormMessage role="alert">{error}</FormMessage>
-          }
         >
           This archives the idle chat and starts a new empty chat.
-        </ConfirmDialog>
+        </ClearChatDialog>
       )}
     </PanelHeader>
   )

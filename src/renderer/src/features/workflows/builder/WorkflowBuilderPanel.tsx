@@ -1,11 +1,12 @@
 import { Workflow } from 'lucide-react'
-import { memo, useEffect, useEffectEvent, useMemo } from 'react'
+import { memo, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import {
   BuilderAnswer,
   BuilderComposer,
   BuilderPanel,
   BuilderRequest,
+  ClearChatDialog,
 } from '@renderer/features/builder'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { useStarted } from '@renderer/kit/lib/useStarted'
@@ -15,11 +16,7 @@ import { type Connection, useConnection } from '@renderer/services/session/conne
 import { usePlatform } from '@renderer/services/session/platform'
 import type { WorkflowBuilderPanelProps } from '../editorTypes'
 import { comingRows, type ConversationRow, isActiveStatus, messageRows } from './conversation'
-import {
-  createWorkflowBuilder,
-  type WorkflowBuilder,
-  type WorkflowBuilderState,
-} from './createWorkflowBuilder'
+import { createWorkflowBuilder, type WorkflowBuilderState } from './createWorkflowBuilder'
 import { WorkflowBuilderWork } from './WorkflowBuilderWork'
 
 /** The chat in which an agent builds a workflow. */
@@ -39,7 +36,8 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
   )
   const state = useStore(builder.store)
   const [text, write] = useDraft(`workflow-builder:${workflowId}`)
-  useReports(builder, state, props)
+  const [clearing, setClearing] = useState<'asking' | 'failed' | null>(null)
+  useReports(state, props, setClearing)
 
   const { coming, error, isBusy, isFollowing, isRefused, jobStatus, readError } = state
   const { messages, segments, work } = state
@@ -54,6 +52,9 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
     if (readOnly || isSaving || editorDirty) return
     // What was written meanwhile stays.
     if (await builder.send(text)) write((now) => (now === text ? '' : now))
+  }
+  async function clear() {
+    setClearing((await builder.clear()) ? null : 'failed')
   }
   return (
     <BuilderPanel
@@ -90,6 +91,18 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
       {rows.map((row) => (
         <Row key={row.key} row={row} />
       ))}
+      {clearing && (
+        <ClearChatDialog
+          ariaLabel="Clear Workflow Builder chat"
+          confirmDisabled={isActive}
+          busy={isBusy}
+          error={clearing === 'failed' ? error : ''}
+          onConfirm={() => void clear()}
+          onClose={() => setClearing(null)}
+        >
+          This deletes what you and the Builder have written here. The Workflow stays as it is.
+        </ClearChatDialog>
+      )}
     </BuilderPanel>
   )
 }
@@ -114,9 +127,9 @@ const Row = memo(function Row({ row }: { row: ConversationRow }) {
 
 /** Tells the page what it has to know of the Builder. */
 function useReports(
-  builder: WorkflowBuilder,
   { draftChanges, isBusy, isFollowing, jobStatus, messages }: WorkflowBuilderState,
   props: WorkflowBuilderPanelProps,
+  setClearing: (step: 'asking') => void,
 ) {
   const isActive = isActiveStatus(jobStatus)
   const isWaiting = props.isSaving || isBusy || !isFollowing || isActive
@@ -130,8 +143,8 @@ function useReports(
     if (draftChanges > 0) tellChange()
   }, [draftChanges])
   useEffect(
-    () => tellClearAction({ disabled: cannotClear, onClick: () => void builder.clear() }),
-    [builder, cannotClear],
+    () => tellClearAction({ disabled: cannotClear, onClick: () => setClearing('asking') }),
+    [setClearing, cannotClear],
   )
   useEffect(
     () => () => {

@@ -52,7 +52,8 @@ export interface WorkflowBuilder {
   /** Resolves with whether the deployment has taken the message. */
   send(text: string): Promise<boolean>
   stop(): Promise<void>
-  clear(): Promise<void>
+  /** Resolves with whether the conversation is gone. */
+  clear(): Promise<boolean>
 }
 
 interface WorkflowBuilderHost {
@@ -297,15 +298,14 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
         await withStatus(async () => ({ status: await api.stop(id) }))
       })
     },
-    async clear() {
-      await run(async () => {
+    clear: () =>
+      run(async () => {
         const { last_event_seq } = await api.clear(id)
         // Whoever has written again since has a newer conversation.
         if (!log || log.cursor() > last_event_seq) return
         forget()
         set(EMPTY)
         log.moveTo(last_event_seq)
-      })
-    },
+      }),
   }
 }

@@ -1,0 +1,29 @@
+import type { ReactNode, RefObject } from 'react'
+import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
+import { FormMessage } from '@renderer/kit/controls/FormMessage'
+
+interface ClearChatDialogProps {
+  ariaLabel: string
+  /** The Builder works, and its chat cannot be cleared meanwhile. */
+  confirmDisabled: boolean
+  busy: boolean
+  /** Why the chat was not cleared. */
+  error: string
+  returnFocusRef?: RefObject<HTMLElement | null>
+  onConfirm(): void
+  onClose(): void
+  /** What becomes of the conversation. */
+  children: ReactNode
+}
+
+/** Asks before a conversation with a Builder goes. */
+export const ClearChatDialog = ({ error, children, ...props }: ClearChatDialogProps) => (
+  <ConfirmDialog
+    {...props}
+    title="Clear chat"
+    confirmLabel="Confirm"
+    details={error && <FormMessage role="alert">{error}</FormMessage>}
+  >
+    {children}
+  </ConfirmDialog>
+)
