@@ -29,6 +29,11 @@ it.each([
   expect(shownIssues(graph, [{ path, code, message }])).toMatchObject([{ text, nodeId }])
 })
 
+it('leads to a chat where a workflow has no Builder', () => {
+  const issue = { path: 'nodes[0].agent.scope', code: 'space_scope_required', message: 'None' }
+  expect(shownIssues(graph, [issue], false)[0]?.text).toMatch(/Use “Ask in Chat” to select the/)
+})
+
 it('asks once for the account that sends, and only where a choice is open', () => {
   expect(workflowEmailIssue(graph)?.path).toBe('nodes[1].agent.capabilities.email_provider')
   expect(workflowEmailIssue({ ...graph, nodes: graph.nodes.slice(0, 1) })).toBeNull()

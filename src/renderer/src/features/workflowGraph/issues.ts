@@ -9,12 +9,16 @@ export interface ShownIssue extends WorkflowIssue {
   nodeId: string | null
 }
 
-const SPACE_IS_LOST =
-  'has a Space selection that is no longer valid. Ask the Builder to select Spaces you can access.'
+/** Workflows that are kept in files have no Builder: agents change them by way of a chat. */
+export const askAnAgent = (hasBuilder: boolean): string =>
+  hasBuilder ? 'Ask the Builder' : 'Use “Ask in Chat”'
+
+const SPACE_IS_LOST = (ask: string) =>
+  `has a Space selection that is no longer valid. ${ask} to select Spaces you can access.`
 /** What the deployment says of Spaces is worded here, after the title of the step. */
-const SPACE_TEXTS: Record<string, string> = {
-  space_scope_required:
-    'needs access to at least one Space. Ask the Builder to select the Spaces it can use, or turn off Loomwell access for this step.',
+const SPACE_TEXTS: Record<string, (ask: string) => string> = {
+  space_scope_required: (ask) =>
+    `needs access to at least one Space. ${ask} to select the Spaces it can use, or turn off Loomwell access for this step.`,
   space_scope_invalid: SPACE_IS_LOST,
   space_unavailable: SPACE_IS_LOST,
 }
@@ -26,15 +30,20 @@ const SPACE_TEXTS: Record<string, string> = {
 export const shownIssues = (
   graph: WorkflowGraph | null | undefined,
   issues: readonly WorkflowIssue[],
-): ShownIssue[] => issues.map((issue) => shownIssue(graph, issue))
+  hasBuilder = true,
+): ShownIssue[] => issues.map((issue) => shownIssue(graph, issue, askAnAgent(hasBuilder)))
 
-function shownIssue(graph: WorkflowGraph | null | undefined, issue: WorkflowIssue): ShownIssue {
+function shownIssue(
+  graph: WorkflowGraph | null | undefined,
+  issue: WorkflowIssue,
+  ask: string,
+): ShownIssue {
   const { code, message, path } = issue
   const isTrigger = path.startsWith('trigger')
   const place = /^nodes\[(\d+)\]/.exec(path)?.[1]
   const node = isTrigger || !place ? undefined : graph?.nodes[Number(place)]
   const title = node && workflowNodeTitle(node)
-  const aboutSpaces = SPACE_TEXTS[code]
+  const aboutSpaces = SPACE_TEXTS[code]?.(ask)
   const text = aboutSpaces ? `${title ?? 'This step'} ${aboutSpaces}` : message
   return {
     ...issue,

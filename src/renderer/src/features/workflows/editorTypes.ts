@@ -44,6 +44,8 @@ export interface WorkflowDetailsEditorProps extends WorkflowPanelProps {
   selectedNodeId: string
   /** Those of the whole workflow. */
   issues: readonly ShownIssue[]
+  /** An agent changes the workflow beside this form. */
+  hasBuilder: boolean
   /** There are edits that were not saved. */
   dirty: boolean
   /** The person's own. */

@@ -110,6 +110,7 @@ function Details(props: SidePanelProps) {
       graph={graph}
       selectedNodeId={selectedNodeId}
       issues={issues}
+      hasBuilder={!view.hasSourceFiles}
       dirty={isDirty}
       defaultTimezone={user?.timezone ?? user?.effective_timezone ?? 'UTC'}
       savedVersionId={savedVersionId}

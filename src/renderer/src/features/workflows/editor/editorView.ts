@@ -106,8 +106,9 @@ export function editorView(situation: EditorSituation): EditorView {
 
 /** Each issue is read against the draft that it was reported for: steps have moved since. */
 function issuesOf({ workflow, local, reported }: EditorSituation) {
+  const hasBuilder = workflow.source === undefined
   const graph = reported?.graph ?? workflow.draft_graph
-  const known = shownIssues(graph, reported?.issues ?? workflow.validation.issues ?? [])
+  const known = shownIssues(graph, reported?.issues ?? workflow.validation.issues ?? [], hasBuilder)
   if (!local) return { issues: known, emailIssue: null }
   const steps = new Set([local.graph.trigger, ...local.graph.nodes].map(({ id }) => id))
   const email = workflowEmailIssue(local.graph)

@@ -20,10 +20,14 @@ export function refusedIssues(failure: unknown): WorkflowIssue[] | null {
 }
 
 /** Why a workflow could not be saved, activated or run. */
-export function wordSaveFailure(failure: unknown, graph: WorkflowGraph | null): string {
+export function wordSaveFailure(
+  failure: unknown,
+  graph: WorkflowGraph | null,
+  hasBuilder = true,
+): string {
   const issues = refusedIssues(failure)
   if (issues) {
-    const [first] = graph ? shownIssues(graph, issues) : []
+    const [first] = graph ? shownIssues(graph, issues, hasBuilder) : []
     if (!first) return 'Fix the workflow issues before publishing or activating.'
     const count = issues.length > 1 ? ` There are ${issues.length} issues to fix.` : ''
     return `${first.text}${count} Open Issues to review before publishing.`

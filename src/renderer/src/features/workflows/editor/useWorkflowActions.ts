@@ -25,11 +25,12 @@ export function useWorkflowActions(
   const navigate = useNavigate()
   const { clock } = usePlatform()
   const draft = useStore(editor.store, ({ workflow }) => workflow?.draft_graph ?? null)
+  const hasBuilder = useStore(editor.store, ({ workflow }) => workflow?.source === undefined)
   const graph = useStore(editor.edits.store, ({ local }) => local?.graph ?? draft)
   const { save, isSaving, error, setError } = useDeploymentSaving('Workflow', {
     done: '',
     failure: (cause) =>
-      isOverdue(cause) ? wordDeploymentFailure(cause) : wordSaveFailure(cause, graph),
+      isOverdue(cause) ? wordDeploymentFailure(cause) : wordSaveFailure(cause, graph, hasBuilder),
   })
   const [last, setLast] = useState<'save' | 'run' | 'activate' | 'deactivate' | null>(null)
   const [isRenaming, setIsRenaming] = useState(false)

@@ -94,7 +94,9 @@ export function StepForm(props: StepFormProps) {
           </p>
         </>
       )}
-      {node && !isEndNode(node) && <WorkflowRoutingDetails node={node} />}
+      {node && !isEndNode(node) && (
+        <WorkflowRoutingDetails node={node} hasBuilder={props.hasBuilder} />
+      )}
       {node && (
         <div className="step-actions">
           {choices.takesResponses && canAskAfter(graph, node) && (
