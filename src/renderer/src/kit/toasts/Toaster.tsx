@@ -1,8 +1,9 @@
 import { CircleAlert, CircleCheck, Info, X } from 'lucide-react'
-import { type ReactNode, useSyncExternalStore } from 'react'
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
 import { Button } from '../controls/Button'
 import { IconButton } from '../controls/IconButton'
 import { Spinner } from '../controls/Spinner'
+import { shownToasts } from './shownToasts'
 import './Toaster.css'
 import { toast as windowToasts, type Toast, type ToastStore, type ToastVariant } from './toastStore'
 
@@ -16,13 +17,58 @@ const VARIANT_ICONS: Record<ToastVariant, ReactNode> = {
 /** Draws the window's notices; mounted once, at the root of the workspace. */
 export function Toaster({ store = windowToasts }: { store?: ToastStore }) {
   const toasts = useSyncExternalStore(store.subscribe, store.getToasts)
+  const [isOpen, setIsOpen] = useState(false)
+  const few = shownToasts(toasts)
+  const hasRest = few.length < toasts.length
+  if (isOpen && !hasRest) setIsOpen(false)
+  // Nothing goes while somebody reads it.
+  useEffect(() => (isOpen ? store.hold() : undefined), [store, isOpen])
   if (toasts.length === 0) return null
   return (
     <section className="lw-toast-region" aria-label="Notifications">
-      {toasts.map((toast) => (
-        <ToastNotice key={toast.id} toast={toast} onDismiss={() => store.dismiss(toast.id)} />
-      ))}
+      <div className={isOpen ? 'lw-toast-list is-open' : 'lw-toast-list'}>
+        {(isOpen ? toasts : few).map((toast) => (
+          <ToastNotice key={toast.id} toast={toast} onDismiss={() => store.dismiss(toast.id)} />
+        ))}
+      </div>
+      {hasRest && (
+        <ToastRest
+          toasts={isOpen ? toasts : toasts.filter((toast) => !few.includes(toast))}
+          isOpen={isOpen}
+          onToggle={() => setIsOpen(!isOpen)}
+          onDismiss={store.dismiss}
+        />
+      )}
     </section>
+  )
+}
+
+interface ToastRestProps {
+  /** All of them once they are open. */
+  toasts: readonly Toast[]
+  isOpen: boolean
+  onToggle(): void
+  onDismiss(id: string): void
+}
+
+/** Stands for the notices that have no room. */
+function ToastRest({ toasts, isOpen, onToggle, onDismiss }: ToastRestProps) {
+  const errors = toasts.filter(({ variant }) => variant === 'error').length
+  const dismissLabel = isOpen ? 'Dismiss all notifications' : 'Dismiss these notifications'
+  return (
+    <div className="lw-toast">
+      <span className="lw-toast-message">
+        {toasts.length} {isOpen ? 'notifications' : 'more notifications'}
+        {errors > 0 && ` · ${errors === 1 ? '1 error' : `${errors} errors`}`}
+      </span>
+      <Button size="xs" className="lw-toast-action" aria-expanded={isOpen} onClick={onToggle}>
+        {isOpen ? 'Show fewer' : 'Show all'}
+      </Button>
+      <DismissButton
+        label={dismissLabel}
+        onClick={() => toasts.forEach(({ id }) => onDismiss(id))}
+      />
+    </div>
   )
 }
 
@@ -38,16 +84,20 @@ function ToastNotice({ toast, onDismiss }: { toast: Toast; onDismiss: () => void
         </Button>
       )}
       {toast.variant === 'loading' && <Spinner />}
-      <IconButton
-        className="lw-toast-close"
-        size="xs"
-        variant="borderless"
-        aria-label="Dismiss notification"
-        title="Dismiss notification"
-        onClick={onDismiss}
-      >
-        <X />
-      </IconButton>
+      <DismissButton label="Dismiss notification" onClick={onDismiss} />
     </div>
   )
 }
+
+const DismissButton = ({ label, onClick }: { label: string; onClick: () => void }) => (
+  <IconButton
+    className="lw-toast-close"
+    size="xs"
+    variant="borderless"
+    aria-label={label}
+    title={label}
+    onClick={onClick}
+  >
+    <X />
+  </IconButton>
+)

@@ -29,11 +29,12 @@ export function createToastStore(clock: Clock) {
   const toasts = createStore<readonly Toast[]>()(() => [])
   const timers = new Map<string, () => void>()
   let count = 0
+  let isHeld = false
 
   function startTimer(id: string, duration: number | null) {
     timers.get(id)?.()
     timers.delete(id)
-    if (duration !== null)
+    if (duration !== null && !isHeld)
       timers.set(
         id,
         clock.after(duration, () => dismiss(id)),
@@ -68,6 +69,17 @@ export function createToastStore(clock: Clock) {
     if (patch.duration !== undefined) startTimer(id, patch.duration)
   }
 
+  /** Keeps all notices until the returned function gives each its whole time again. */
+  function hold(): () => void {
+    const restart = () => toasts.getState().forEach(({ id, duration }) => startTimer(id, duration))
+    isHeld = true
+    restart()
+    return () => {
+      isHeld = false
+      restart()
+    }
+  }
+
   const showAs = (variant: ToastVariant) => (message: string, options?: ToastOptions) =>
     show(message, { ...options, variant })
 
@@ -79,6 +91,7 @@ export function createToastStore(clock: Clock) {
     info: showAs('info'),
     dismiss,
     update,
+    hold,
     getToasts: toasts.getState,
     /** The listener gets the whole list after every change. */
     subscribe: toasts.subscribe,
