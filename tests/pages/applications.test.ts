@@ -34,6 +34,11 @@ it('gives a search provider its key, and says so although the list cannot be rea
   )
   site.deployment.faults.clear()
   await button(page, 'Remove Exa').click()
+  const dialog = page.getByRole('dialog', { name: 'Remove Exa' })
+  await dialog.getByText('The stored credential is deleted').waitFor()
+  await button(page, 'Cancel').click()
+  await button(page, 'Remove Exa').click()
+  await button(page, 'Remove').click()
   await notice(page).getByText('Exa removed.').waitFor()
 })
 
@@ -188,6 +193,7 @@ it('sets up the Telegram bot and the repository of blueprints', async () => {
   await notice(page).getByText('Telegram Bot setup saved.').waitFor()
 
   await button(page, 'Remove Blueprints').click()
+  await button(page, 'Remove').click()
   await notice(page).getByText('Blueprints removed.').waitFor()
   await button(page, 'Install Blueprints').click()
   await page.getByLabel('Customer API key').fill('key-7781')

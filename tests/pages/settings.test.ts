@@ -185,6 +185,7 @@ it('adds a tool server once when people look elsewhere meanwhile, and repeats no
   await page.getByRole('tab', { name: 'MCP' }).click()
   faults.add({ method: 'DELETE', path: /integrations\/mcp/, cut: 'answer' })
   await page.locator('li', { hasText: 'Prices' }).getByLabel('Remove MCP server').click()
+  await button(page, 'Remove').click()
   await notice(page).getByText('MCP server removed.').waitFor()
   expect(prices()).toEqual([])
 })

@@ -98,6 +98,7 @@ it('ends a connect once, whichever way the person comes back from the browser', 
 it('connects an account although the program was gone when the person came back', async () => {
   await page.getByRole('tab', { name: 'Apps' }).first().click()
   await button('Disconnect Google').click()
+  await button('Disconnect').click()
   const google = page.locator('[data-connector-key=google]')
   await google.getByRole('button', { name: 'Connect' }).click()
   const opened = await openedPage()

@@ -99,7 +99,7 @@ function BrandingForm({ branding, tell, onSaved }: BrandingFormProps) {
           setFile(chosen)
           setFileError(error)
         }}
-        onRemove={() => void removeLogo()}
+        onRemove={removeLogo}
       />
       <SettingRow label="Display name" htmlFor={`${id}-name`} hasField>
         <input

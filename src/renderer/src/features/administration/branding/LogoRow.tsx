@@ -3,6 +3,7 @@ import { type ChangeEvent, useEffect, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { RemovalButton } from '@renderer/kit/settings/RemovalButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import './LogoRow.css'
 
@@ -19,7 +20,7 @@ interface LogoRowProps {
   /** The error says why a file cannot be a logo. */
   onChoose(file: File | null, error: string): void
   /** Takes the saved logo away, for everybody. */
-  onRemove(): void
+  onRemove(): Promise<unknown>
 }
 
 export function LogoRow(props: LogoRowProps) {
@@ -64,15 +65,21 @@ export function LogoRow(props: LogoRowProps) {
           >
             <Upload />
           </IconButton>
-          <IconButton
-            variant="borderless"
-            aria-label="Remove logo"
-            title={hasChosen ? 'Keep the saved logo' : 'Remove the logo for everybody'}
-            disabled={isSaving}
-            onClick={() => (hasChosen ? onChoose(null, '') : onRemove())}
-          >
-            <Trash2 />
-          </IconButton>
+          {hasChosen ? (
+            <IconButton
+              variant="borderless"
+              aria-label="Remove logo"
+              title="Keep the saved logo"
+              disabled={isSaving}
+              onClick={() => onChoose(null, '')}
+            >
+              <Trash2 />
+            </IconButton>
+          ) : (
+            <RemovalButton name="logo" isSaving={isSaving} onRemove={onRemove}>
+              Everybody sees the logo of Loomwell again. The saved image is deleted.
+            </RemovalButton>
+          )}
         </>
       ) : (
         <>

@@ -1,7 +1,8 @@
-import { KeyRound, Trash2 } from 'lucide-react'
+import { KeyRound } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
+import { RemovalButton } from '@renderer/kit/settings/RemovalButton'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 import type { ToolProvider } from '@renderer/services/loomwell/integrations/integrationRecords'
@@ -60,15 +61,14 @@ export function SearchProviderRow(props: SearchProviderRowProps) {
             >
               <KeyRound />
             </IconButton>
-            <IconButton
-              variant="borderless"
-              aria-label={`Remove ${label}`}
-              aria-disabled={isSaving}
-              title={configured ? `Remove ${label} with its stored key` : `Remove ${label}`}
-              onClick={() => !isSaving && void remove()}
+            <RemovalButton
+              name={label}
+              hasSecret={configured}
+              isSaving={isSaving}
+              onRemove={remove}
             >
-              <Trash2 />
-            </IconButton>
+              Nobody on this Deployment can search the web with {label} any more.
+            </RemovalButton>
           </>
         ) : (
           <Button loading={isSaving} onClick={() => void service.install()}>

@@ -73,7 +73,7 @@ export function AccountRow({ connections, provider, account, place }: AccountRow
           unavailable={mayConnect ? undefined : 'Available in the desktop app.'}
           isSaving={isSaving}
           onConnect={() => void accounts.connect(provider)}
-          onDisconnect={isConnected ? () => void disconnect() : undefined}
+          onDisconnect={isConnected ? disconnect : undefined}
         />
       }
     />

@@ -50,7 +50,7 @@ export function CatalogueRow({ connections, app, place }: CatalogueRowProps) {
           connectLabel={isReady ? null : setupLabel}
           isSaving={isSaving}
           onConnect={begin}
-          onDisconnect={connection ? () => void disconnect() : undefined}
+          onDisconnect={connection ? disconnect : undefined}
         />
       }
     >

@@ -1,7 +1,7 @@
-import { RefreshCw, Unplug } from 'lucide-react'
+import { RefreshCw } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { Spinner } from '@renderer/kit/controls/Spinner'
+import { RemovalButton } from '@renderer/kit/settings/RemovalButton'
 
 interface ConnectActionsProps {
   label: string
@@ -12,7 +12,7 @@ interface ConnectActionsProps {
   isSaving: boolean
   onConnect(): void
   /** Absent where there is nothing to disconnect. */
-  onDisconnect?: () => void
+  onDisconnect?: () => Promise<unknown>
 }
 
 export function ConnectActions(props: ConnectActionsProps) {
@@ -40,14 +40,15 @@ export function ConnectActions(props: ConnectActionsProps) {
         </IconButton>
       )}
       {onDisconnect && (
-        <IconButton
-          variant="borderless"
-          aria-label={`Disconnect ${label}`}
-          title="Disconnect"
-          onClick={onDisconnect}
+        <RemovalButton
+          verb="Disconnect"
+          name={label}
+          hasSecret
+          isSaving={isSaving}
+          onRemove={onDisconnect}
         >
-          {isSaving ? <Spinner /> : <Unplug />}
-        </IconButton>
+          Loomwell and your agents can no longer use your {label} account.
+        </RemovalButton>
       )}
     </>
   )

@@ -1,9 +1,10 @@
-import { Pencil, RefreshCw, Trash2 } from 'lucide-react'
+import { Pencil, RefreshCw } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import { AppRow } from '@renderer/kit/settings/AppRow'
+import { RemovalButton } from '@renderer/kit/settings/RemovalButton'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { McpConnection } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { wordVisitFailure } from '@renderer/services/browserVisits'
@@ -71,14 +72,14 @@ export function ToolServerRow({ connections, server, onEdit }: ToolServerRowProp
             label={`${enabled ? 'Disable' : 'Enable'} MCP server`}
             onSave={toggle}
           />
-          <IconButton
-            variant="borderless"
-            aria-label="Remove MCP server"
-            title={`Remove ${label} with its stored headers`}
-            onClick={() => void remove()}
+          <RemovalButton
+            name={label}
+            label="Remove MCP server"
+            hasSecret={Boolean(server.has_headers || server.has_env)}
+            onRemove={remove}
           >
-            <Trash2 />
-          </IconButton>
+            Your agents can no longer use {label}.
+          </RemovalButton>
         </>
       }
     >

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
+import { LOST_CREDENTIAL } from '@renderer/kit/settings/RemovalButton'
 import { usePlatform } from '@renderer/services/session/platform'
 import type { ManagementProps } from './managementProps'
 import { checkDeletion, type DeleteImpact } from './checkDeletion'
@@ -10,11 +11,11 @@ interface DeleteProviderProps extends ManagementProps {
   onDeleted(): void
 }
 
-/** Asks only when the provider is, or may be, in use. */
+/** Asks first, and says what the provider is used for. */
 export function DeleteProvider({ settings, provider, onDeleted }: DeleteProviderProps) {
   const { clock } = usePlatform()
   const { client, notices, providers } = settings
-  const { id, name } = provider
+  const { configured, id, name } = provider
   const { save, isSaving } = useListSaving(name, providers, notices)
   const [isChecking, setIsChecking] = useState(false)
   const [impact, setImpact] = useState<DeleteImpact | null>(null)
@@ -31,10 +32,8 @@ export function DeleteProvider({ settings, provider, onDeleted }: DeleteProvider
   }
   async function check() {
     setIsChecking(true)
-    const found = await checkDeletion(settings, id, clock)
+    setImpact(await checkDeletion(settings, id, clock))
     setIsChecking(false)
-    if (found.affected.length + found.unverifiable.length > 0) setImpact(found)
-    else await remove()
   }
 
   return (
@@ -58,9 +57,10 @@ export function DeleteProvider({ settings, provider, onDeleted }: DeleteProvider
           onConfirm={() => void remove()}
           onClose={() => setImpact(null)}
         >
-          Deleting {name} removes its provider configuration and model catalog. Any listed selected
-          settings will become unconfigured and need another provider and model configured before
-          use.
+          Deleting {name} removes its provider configuration and model catalog.
+          {impact.affected.length + impact.unverifiable.length > 0 &&
+            ' Any listed selected settings will become unconfigured and need another provider and model configured before use.'}
+          {configured && ` ${LOST_CREDENTIAL}`}
         </ConfirmDialog>
       )}
     </>

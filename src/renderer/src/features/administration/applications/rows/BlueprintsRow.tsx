@@ -1,8 +1,9 @@
-import { KeyRound, Trash2 } from 'lucide-react'
+import { KeyRound } from 'lucide-react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
+import { RemovalButton } from '@renderer/kit/settings/RemovalButton'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { BlueprintAdminStatus } from '@renderer/services/loomwell/blueprints/blueprintRecords'
 import { announceBlueprintsChange } from '@renderer/services/loomwell/blueprints/blueprintsClient'
@@ -71,14 +72,9 @@ export function BlueprintsRow({ applications, onRequestKey }: BlueprintsRowProps
               onSave={toggle}
             />
             <KeyButton isReplaced={status.configured} onClick={onRequestKey} />
-            <IconButton
-              variant="borderless"
-              aria-label="Remove Blueprints"
-              title="Remove Blueprints and its key for everybody"
-              onClick={() => void remove()}
-            >
-              <Trash2 />
-            </IconButton>
+            <RemovalButton name="Blueprints" hasSecret={status.configured} onRemove={remove}>
+              Nobody on this Deployment can install templates any more.
+            </RemovalButton>
           </>
         ) : (
           <Button

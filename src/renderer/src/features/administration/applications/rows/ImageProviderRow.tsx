@@ -1,7 +1,8 @@
-import { KeyRound, Trash2 } from 'lucide-react'
+import { KeyRound } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
+import { RemovalButton } from '@renderer/kit/settings/RemovalButton'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { ToolProvider } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { useToolProvider } from '../../useToolProvider'
@@ -41,14 +42,9 @@ export function ImageProviderRow({ applications, provider, onRequestKey }: Image
             >
               <KeyRound />
             </IconButton>
-            <IconButton
-              variant="borderless"
-              aria-label={`Remove ${label}`}
-              title={`Remove ${label} ${configured ? 'and its key ' : ''}for everybody`}
-              onClick={() => void remove()}
-            >
-              <Trash2 />
-            </IconButton>
+            <RemovalButton name={label} hasSecret={configured} onRemove={remove}>
+              The assistant can no longer search {label} for images.
+            </RemovalButton>
           </>
         ) : (
           <Button aria-label={`Install ${label}`} onClick={onRequestKey}>

@@ -1,9 +1,10 @@
-import { RefreshCw, Trash2 } from 'lucide-react'
+import { RefreshCw } from 'lucide-react'
 import { useStore } from 'zustand'
 import { relativeTime } from '@shared/time/relativeTime'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
+import { RemovalButton } from '@renderer/kit/settings/RemovalButton'
 import { appName } from '@renderer/services/loomwell/integrations/appBlueprints'
 import type {
   AppBlueprint,
@@ -79,14 +80,9 @@ export function ToolServerRow({ applications, app, round, onEdit }: ToolServerRo
           <Button variant="ghost" waiting={isSaving} aria-label={`Edit ${label}`} onClick={onEdit}>
             Edit
           </Button>
-          <IconButton
-            variant="borderless"
-            aria-label={`Remove ${label}`}
-            title={`Remove ${label} ${configured ? 'and its credential ' : ''}for everybody`}
-            onClick={() => void remove()}
-          >
-            <Trash2 />
-          </IconButton>
+          <RemovalButton name={label} hasSecret={configured === true} onRemove={remove}>
+            Nobody on this Deployment can use {label} any more.
+          </RemovalButton>
         </>
       }
     >
