@@ -202,3 +202,22 @@ it('sets up the Telegram bot and the repository of blueprints', async () => {
   const [request] = site.deployment.traffic.to('POST', '/v1/admin/apps/blueprints')
   expect(request?.body).toEqual({ api_key: 'key-7781' })
 })
+
+it('gets rid of a stored credential that its server needs no more', async () => {
+  const { data, faults } = site.deployment
+  const page = await openSection(site, 'workspace-apps')
+  await button(page, 'Add MCP').click()
+  await page.getByLabel('Name', { exact: true }).fill('Open prices')
+  await page.getByLabel('URL', { exact: true }).fill('https://tools.example/prices')
+  await page.getByRole('textbox', { name: 'Token' }).fill('tok-7781')
+  await page.keyboard.press('Enter')
+  await button(page, 'Edit Open prices').click()
+  await page.getByText('No credential', { exact: true }).click()
+  faults.add({ method: 'DELETE', path: /^\/v1\/admin\/apps/, cut: 'answer' })
+  await button(page, 'Remove and install again').click()
+  await button(page, 'Remove').click()
+  await button(page, 'Install Workspace App').click()
+  await notice(page).getByText('Workspace App "Open prices" saved.').waitFor()
+  const stored = data.workspaceApps.filter(({ label }) => label === 'Open prices')
+  expect(stored).toMatchObject([{ app_key: 'open_prices', configured: false }])
+})

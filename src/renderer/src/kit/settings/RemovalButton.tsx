@@ -1,6 +1,6 @@
 import { Trash2, Unplug } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { ConfirmDialog } from '../controls/ConfirmDialog'
+import { ConfirmDialog, type ConfirmDialogProps } from '../controls/ConfirmDialog'
 import { IconButton } from '../controls/IconButton'
 import { Spinner } from '../controls/Spinner'
 
@@ -44,17 +44,27 @@ export function RemovalButton(props: RemovalButtonProps) {
         {isSaving ? <Spinner /> : ICONS[verb]}
       </IconButton>
       {isAsking && (
-        <ConfirmDialog
-          danger
-          title={`${verb} ${name}`}
-          confirmLabel={verb}
+        <RemovalDialog
+          {...{ verb, name, hasSecret }}
           onConfirm={remove}
           onClose={() => setIsAsking(false)}
         >
           {children}
-          {hasSecret && ` ${LOST_CREDENTIAL}`}
-        </ConfirmDialog>
+        </RemovalDialog>
       )}
     </>
+  )
+}
+
+type RemovalDialogProps = Pick<RemovalButtonProps, 'verb' | 'name' | 'hasSecret' | 'children'> &
+  Pick<ConfirmDialogProps, 'onConfirm' | 'onClose'>
+
+export const RemovalDialog = (props: RemovalDialogProps) => {
+  const { verb = 'Remove', name, hasSecret, children, ...answers } = props
+  return (
+    <ConfirmDialog danger title={`${verb} ${name}`} confirmLabel={verb} {...answers}>
+      {children}
+      {hasSecret && ` ${LOST_CREDENTIAL}`}
+    </ConfirmDialog>
   )
 }

@@ -10,12 +10,14 @@ import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
+import type { AppBlueprint } from '@renderer/services/loomwell/integrations/integrationRecords'
 import type { Applications } from '../applicationsOf'
 import { appKeyOf, credentialOf, isComplete } from './appForm'
 import { CATALOGUE_KEYS } from './appKeys'
 import { AuthenticationFields } from './AuthenticationFields'
 import { ChoiceList } from './ChoiceList'
 import type { AppEditor, EditedApp } from './createAppEditor'
+import { StoredCredential } from './StoredCredential'
 import { useAppSaving } from './useAppSaving'
 
 const TRANSPORTS = [
@@ -51,6 +53,11 @@ export function ApplicationForm(props: ApplicationFormProps) {
   function save(event: FormEvent) {
     event.preventDefault()
     if (canSave) void submit(edited)
+  }
+  async function installAgain({ app_key }: AppBlueprint) {
+    editor.end(edited)
+    await editor.open(null)
+    editor.change({ ...form, appKey: app_key ?? null })
   }
   function leave() {
     applications.notices.tell(null)
@@ -104,7 +111,16 @@ export function ApplicationForm(props: ApplicationFormProps) {
         isStored={record?.configured === true}
         isSaving={isSaving}
         onChange={editor.change}
-      />
+      >
+        {record?.configured && (
+          <StoredCredential
+            applications={applications}
+            app={record}
+            isSaving={isSaving}
+            onRemoved={() => void installAgain(record)}
+          />
+        )}
+      </AuthenticationFields>
       <div className="app-form-advanced">
         <Disclosure label="Advanced" caret="before">
           <FieldRow

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SecretRow } from '@renderer/kit/settings/SecretRow'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
@@ -21,11 +22,13 @@ interface AuthenticationFieldsProps {
   /** The deployment has a credential. */
   isStored: boolean
   isSaving: boolean
+  /** What becomes of it for a server that needs none. */
+  children: ReactNode
   onChange(part: Partial<AppForm>): void
 }
 
 export function AuthenticationFields(props: AuthenticationFieldsProps) {
-  const { form, isStored, isSaving, onChange } = props
+  const { form, isStored, isSaving, children, onChange } = props
   const { authMode } = form
   return (
     <SettingsGroup title="Authentication">
@@ -49,11 +52,7 @@ export function AuthenticationFields(props: AuthenticationFieldsProps) {
             : 'To add a credential, choose how it is sent.'}
         </p>
       )}
-      {authMode === 'none' && isStored && (
-        <p className="settings-empty">
-          The stored credential stays in use until you remove this app and add it again.
-        </p>
-      )}
+      {authMode === 'none' && children}
       {authMode === 'header' && (
         <FieldRow
           label="Header name"

@@ -11,9 +11,9 @@ import type {
   AppBlueprintUsage,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { usePlatform } from '@renderer/services/session/platform'
-import { listShows, showInList, useListSaving } from '@renderer/services/useListSaving'
 import { useResource } from '@renderer/services/useResource'
 import type { Applications } from '../applicationsOf'
+import { useAppRemoval } from '../useAppRemoval'
 import { rowIdOf } from './appRows'
 
 interface ToolServerRowProps {
@@ -26,24 +26,13 @@ interface ToolServerRowProps {
 
 /** An installed application: a tool server that everybody shares. */
 export function ToolServerRow({ applications, app, round, onEdit }: ToolServerRowProps) {
-  const { apps, authorizations, client, notices } = applications
+  const { authorizations, client } = applications
   const { label, url, configured } = app
-  const { save, isSaving } = useListSaving(label, apps, notices)
+  const { remove, isSaving } = useAppRemoval(applications, app)
   const isAuthorizing = useStore(authorizations.store, ({ ids }) => ids.has(app.id))
   const hasSignIn = app.auth_mode === 'oauth' && Boolean(url)
   const wasAuthorized = Boolean(app.auth_required || app.oauth_authorized_at)
   const authorize = () => void authorizations.begin(app)
-
-  async function remove() {
-    const isRemoved = await save(() => client.deleteAppBlueprint(appName(app)), {
-      done: `Workspace App "${label}" removed.`,
-      // After a lost answer the next attempt is refused: there is nothing to remove any more.
-      isUnknown: () => true,
-      hasArrived: listShows(apps, (rows) => !rows.some(({ id }) => id === app.id)),
-    })
-    if (!isRemoved) return
-    showInList(apps, (rows) => rows.filter(({ id }) => id !== app.id))
-  }
 
   return (
     <AppRow
