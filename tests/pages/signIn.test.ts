@@ -63,6 +63,20 @@ it('signs in after a mistyped password, and stays signed in when the page is loa
   await workspace(page)
 })
 
+it('stays signed in when somebody loads the page again before it was there', async () => {
+  const page = await site.visit()
+  await signIn(page)
+  const { faults, traffic } = site.deployment
+  faults.add({ path: '/v1/health', delayMs: 1000, times: 99 })
+  for (let reloads = 0; reloads < 3; reloads += 1) {
+    traffic.clear()
+    await page.reload({ waitUntil: 'commit' })
+    await expect.poll(() => traffic.to('GET', '/v1/health').length).toBe(1)
+  }
+  await workspace(page)
+  faults.clear()
+})
+
 it('signs in on the page of a provider, unless somebody closes that', async () => {
   const page = await site.visit()
   async function goTo(provider: string) {

@@ -71,6 +71,8 @@ export function createWebDeployments(
         if (restored) show(restored)
         store.setState({ health, authScreenStep: 'signin', authReady: true })
       } catch (failure) {
+        // A page that is loaded again breaks off its requests, and is gone before the next task.
+        await new Promise((resolve) => setTimeout(resolve))
         if (!signal.aborted) {
           lastDeployment.remember(null)
           editAddress()
