@@ -147,6 +147,8 @@ it('changes the name without the logo, and takes only pictures for one', async (
   await page.getByText('Logo must be 512 KB or smaller.').waitFor()
   expect(await button(page, 'Save branding').isDisabled()).toBe(true)
   await page.getByLabel('Display name').fill('Lamps')
+  await page.getByRole('tab', { name: 'Email' }).click()
+  await page.getByRole('tab', { name: 'Branding' }).click()
   await button(page, 'Save branding').click()
   await expect.poll(() => settings.name).toBe('Lamps')
   await logo.setInputFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: svg(60) })

@@ -56,6 +56,8 @@ it('leaves the address alone to which Google sends people, and asks before every
 
   await button(page, 'Edit').click()
   await page.getByLabel('Client ID').fill('new-client')
+  await page.getByRole('tab', { name: 'Workspace Apps' }).click()
+  await button(page, 'Manage Google SSO').click()
   await page.getByLabel('Client secret').fill('key-7781')
   await button(page, 'Save').click()
   await notice(page).getByText('Tick the box below and save again to confirm.').waitFor()

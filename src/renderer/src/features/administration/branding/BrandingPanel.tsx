@@ -13,8 +13,11 @@ import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { usePlatform } from '@renderer/services/session/platform'
 import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
 import { useResource } from '@renderer/services/useResource'
+import { typedFields } from '../typedFields'
 import { useClient } from '../useClient'
 import { LogoRow } from './LogoRow'
+
+const useTypedFields = typedFields<{ name: string; logo: File }>()
 
 /** The name and the logo by which people know the deployment. */
 export function BrandingPanel() {
@@ -56,12 +59,12 @@ function BrandingForm({ branding, tell, onSaved }: BrandingFormProps) {
   const { bridge, brandings } = usePlatform()
   const api = useClient(createWorkspaceSettingsApi)
   const { save, isSaving } = useDeploymentSaving('Branding', { tell })
-  const [typedName, setTypedName] = useState<string>()
-  const [file, setFile] = useState<File | null>(null)
+  const [typed, setTyped] = useTypedFields()
   /** Shown in place of the saved logo: under the same address the browser would go on showing the one before. */
   const [savedFile, setSavedFile] = useState<File | null>(null)
   const [fileError, setFileError] = useState('')
-  const isRenamed = typedName !== undefined && typedName.trim() !== branding.displayName
+  const { name = branding.displayName, logo: file = null } = typed
+  const isRenamed = typed.name !== undefined && name.trim() !== branding.displayName
   const isChanged = isRenamed || file !== null
 
   /** Sends only what this person has changed, so that nothing of a colleague is undone. */
@@ -78,11 +81,10 @@ function BrandingForm({ branding, tell, onSaved }: BrandingFormProps) {
   async function submit(event: FormEvent) {
     event.preventDefault()
     if (!isChanged || fileError) return
-    const change = { ...(isRenamed && { displayName: typedName }), ...(file && { logo: file }) }
+    const change = { ...(isRenamed && { displayName: name }), ...(file && { logo: file }) }
     if (!(await send(change, 'Branding saved.'))) return
-    setTypedName(undefined)
+    setTyped({})
     if (file) setSavedFile(file)
-    setFile(null)
   }
   async function removeLogo() {
     if (await send({ logo: null }, 'Logo removed.')) setSavedFile(null)
@@ -96,7 +98,7 @@ function BrandingForm({ branding, tell, onSaved }: BrandingFormProps) {
         error={fileError}
         isSaving={isSaving}
         onChoose={(chosen, error) => {
-          setFile(chosen)
+          setTyped({ ...typed, logo: chosen ?? undefined })
           setFileError(error)
         }}
         onRemove={removeLogo}
@@ -108,9 +110,9 @@ function BrandingForm({ branding, tell, onSaved }: BrandingFormProps) {
           placeholder="Loomwell"
           autoComplete="off"
           readOnly={isSaving}
-          value={typedName ?? branding.displayName}
+          value={name}
           onChange={({ target }) => {
-            setTypedName(target.value)
+            setTyped({ ...typed, name: target.value })
             // Whoever goes on without another logo can save the name alone.
             setFileError('')
           }}

@@ -16,7 +16,16 @@ import { SourceBadge } from './SourceBadge'
 const RECONNECT_WARNING =
   'Changing the Google client requires every user to reconnect Google — mail sync, calendar sync, and Google sign-in will fail until each reconnects.'
 
+export interface GoogleFields {
+  clientId: string
+}
+
 interface GoogleClientFormProps extends GoogleClientProps {
+  /** What was not typed follows the stored setup. */
+  typed: Partial<GoogleFields>
+  setTyped(typed: Partial<GoogleFields>): void
+  /** Somebody has just asked for the form. */
+  autoFocus: boolean
   firstField: Ref<HTMLInputElement>
   findOpener(): HTMLElement | null
   onSaved(): void
@@ -24,17 +33,15 @@ interface GoogleClientFormProps extends GoogleClientProps {
 }
 
 export function GoogleClientForm(props: GoogleClientFormProps) {
-  const { setup, stored, tell, firstField, findOpener, onSaved, onClear } = props
+  const { setup, stored, tell, typed, setTyped, firstField, findOpener, onSaved, onClear } = props
   const api = useClient(createOAuthSetupClient)
   const { save, isSaving } = useListSaving('Google OAuth', stored, { tell })
   const reconnecting = useReconnecting(RECONNECT_WARNING)
-  /** What was not typed follows the stored setup. */
-  const [typedId, setTypedId] = useState<string>()
   const [typedSecret, setTypedSecret] = useState<string>()
   useFocusReturn(findOpener)
 
   const storedId = setup.client_id ?? ''
-  const clientId = (typedId ?? storedId).trim()
+  const clientId = (typed.clientId ?? storedId).trim()
   const secret = typedSecret?.trim() ?? ''
   const needsSecret = clientId !== '' && !setup.has_client_secret && !secret
   const isReplaced = clientId !== storedId
@@ -46,7 +53,7 @@ export function GoogleClientForm(props: GoogleClientFormProps) {
   function typeSecret(next: string) {
     setTypedSecret(next)
     // It belongs to the client on screen, whatever a colleague stores meanwhile.
-    if (storedId) setTypedId(typedId ?? storedId)
+    if (storedId) setTyped({ clientId: storedId, ...typed })
   }
 
   async function submit(event: FormEvent) {
@@ -55,7 +62,7 @@ export function GoogleClientForm(props: GoogleClientFormProps) {
     const write = async () => {
       const now = await api.getGoogleOAuthSetup()
       const change = {
-        client_id: typedId?.trim() ?? now.client_id ?? '',
+        client_id: typed.clientId?.trim() ?? now.client_id ?? '',
         ...(secret && { client_secret: secret }),
         acknowledge_reconnect: reconnecting.isAcknowledged,
       }
@@ -70,14 +77,14 @@ export function GoogleClientForm(props: GoogleClientFormProps) {
       <form onSubmit={(event) => void submit(event)}>
         <FieldRow
           ref={firstField}
-          autoFocus={setup.configured}
+          autoFocus={props.autoFocus}
           label="Client ID"
           placeholder="Not configured"
           spellCheck={false}
-          error={typedId !== undefined && !clientId && 'A client ID is required.'}
+          error={typed.clientId !== undefined && !clientId && 'A client ID is required.'}
           readOnly={isSaving}
-          value={typedId ?? storedId}
-          onChange={setTypedId}
+          value={typed.clientId ?? storedId}
+          onChange={(next) => setTyped({ clientId: next })}
         />
         <SecretRow
           label="Client secret"

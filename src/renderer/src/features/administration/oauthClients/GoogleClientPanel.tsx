@@ -11,12 +11,15 @@ import { createOAuthSetupClient } from '@renderer/services/loomwell/oauthSetup/o
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { useListSaving } from '@renderer/services/useListSaving'
 import { useResource } from '@renderer/services/useResource'
+import { typedFields } from '../typedFields'
 import { useClient } from '../useClient'
 import { BackToApps } from './BackToApps'
 import type { GoogleClientProps } from './clientProps'
 import { GoogleCallbackRow } from './GoogleCallbackRow'
-import { GoogleClientForm } from './GoogleClientForm'
+import { GoogleClientForm, type GoogleFields } from './GoogleClientForm'
 import { SourceBadge } from './SourceBadge'
+
+const useTypedFields = typedFields<GoogleFields>()
 
 /** The one client with which the deployment introduces itself to Google. */
 export function GoogleClientPanel() {
@@ -30,11 +33,17 @@ export function GoogleClientPanel() {
   const findControl = () => control.current
   const setControl = (element: HTMLElement | null) => void (control.current = element)
   const setup = stored.data
-  const isForm = isEditing || !setup?.configured
+  const [typed, setTyped] = useTypedFields()
+  const isForm = isEditing || !setup?.configured || typed.clientId !== undefined
+
+  function closeForm() {
+    setTyped({})
+    setIsEditing(false)
+  }
 
   function refresh() {
     tell(null)
-    setIsEditing(false)
+    closeForm()
     void stored.refresh()
   }
 
@@ -68,9 +77,12 @@ export function GoogleClientPanel() {
           setup={setup}
           stored={stored}
           tell={tell}
+          typed={typed}
+          setTyped={setTyped}
+          autoFocus={isEditing}
           firstField={setControl}
           findOpener={findControl}
-          onSaved={() => setIsEditing(false)}
+          onSaved={closeForm}
           onClear={() => setIsClearing(true)}
         />
       )}
