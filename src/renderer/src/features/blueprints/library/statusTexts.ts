@@ -11,7 +11,7 @@ interface StatusText {
 const TEXTS: Record<BlueprintState, StatusText> = {
   not_installed: {
     title: 'Blueprints are not installed',
-    text: 'Ask a Deployment admin to install the Blueprints Workspace App in Settings → Apps.',
+    text: 'Ask a Deployment admin to install the Blueprints Workspace App in Admin → Workspace Apps.',
   },
   disabled: {
     title: 'Blueprints are disabled',
@@ -23,7 +23,7 @@ const TEXTS: Record<BlueprintState, StatusText> = {
   },
   authorization_required: {
     title: 'Blueprint Repository authorization failed',
-    text: 'The stored Customer API key was rejected. A Deployment admin can replace it in Settings → Apps.',
+    text: 'The stored Customer API key was rejected. A Deployment admin can replace it in Admin → Workspace Apps.',
   },
   unreachable: {
     title: 'Blueprint Repository is unreachable',

@@ -66,7 +66,7 @@ export function AuthenticationFields(props: AuthenticationFieldsProps) {
       {(authMode === 'bearer' || authMode === 'header') && (
         <SecretRow
           label={authMode === 'bearer' ? 'Token' : 'API key'}
-          help={`One shared credential for the whole Deployment, stored encrypted. Leave blank to ${isStored ? 'keep the current one' : 'add it later from the app card'}.`}
+          help={`One shared credential for the whole Deployment, stored encrypted. Leave blank to ${isStored ? 'keep the current one' : 'add it later with “Edit”'}.`}
           placeholder={isStored ? 'Saved on server. Enter a new value to rotate it.' : undefined}
           readOnly={isSaving}
           value={form.apiKey}
@@ -77,8 +77,7 @@ export function AuthenticationFields(props: AuthenticationFieldsProps) {
         <p className="settings-empty app-form-note">
           <span>
             Nothing to enter here. Save this Workspace App, then click <b>Authenticate</b> on its
-            card — the admin who authorizes it grants access for every user, and the Deployment's
-            OAuth redirect URI must be set first (Workspace Apps → OAuth redirect).
+            card — the admin who authorizes it grants access for every user.
           </span>
         </p>
       )}

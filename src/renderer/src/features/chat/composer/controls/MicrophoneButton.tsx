@@ -20,8 +20,15 @@ const IN_USE = 'The microphone is already in use.'
 
 const NO_ACCESS_WINDOWS =
   "Couldn't access the microphone. Enable it in Settings > Privacy & security > Microphone — and turn on “Let desktop apps access your microphone” — then try again."
-const NO_ACCESS =
+const NO_ACCESS_MAC =
   "Couldn't access the microphone. If prompted, allow access — or enable it in System Settings > Privacy & Security > Microphone, then try again."
+const NO_ACCESS_LINUX =
+  "Couldn't access the microphone. Check that it is connected and chosen as the input in the sound settings of your desktop, then try again."
+
+function wordNoAccess({ userAgent }: Navigator): string {
+  if (userAgent.includes('Windows')) return NO_ACCESS_WINDOWS
+  return userAgent.includes('Linux') ? NO_ACCESS_LINUX : NO_ACCESS_MAC
+}
 
 interface Look {
   label: string
@@ -103,7 +110,7 @@ export function MicrophoneButton({
       own.current = null
       // Somebody else's recording goes on.
       if (failure instanceof Error && failure.message.includes(IN_USE)) onError(IN_USE)
-      else await giveUp(navigator.userAgent.includes('Windows') ? NO_ACCESS_WINDOWS : NO_ACCESS)
+      else await giveUp(wordNoAccess(navigator))
     }
   }
 
