@@ -61,6 +61,21 @@ it('resumes after the last event when the connection was lost, and misses none',
   await waitUntil(() => client.roster.active()?.displayName === 'Northlight Labs')
 })
 
+it('asks a slow deployment again, and then listens by the newer protocol that it speaks', async () => {
+  const answer = deployment.faults.hold({ path: '/v1/deployment/capabilities' })
+  await client.signIn(deployment, INES)
+  await waitUntil(() => deployment.sockets.open === 1)
+  await client.clock.advance(5000)
+  await subscribed(1)
+  expect(subscriptions()[0]).not.toHaveProperty('workflow_protocol')
+  answer()
+  await client.clock.advance(1200)
+  await waitsForReconnect(0)
+  await client.clock.advance(1200)
+  await subscribed(2)
+  expect(subscriptions()[1]).toMatchObject({ workflow_protocol: 3 })
+})
+
 it('renews a token that the deployment no longer takes, and subscribes with the new one', async () => {
   const id = await client.signIn(deployment, INES)
   await subscribed(1)

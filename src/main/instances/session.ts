@@ -73,7 +73,10 @@ export function createInstanceSession(
   let isKeychainLocked = false
 
   const accessToken = () => current?.accessToken ?? null
-  const workflowProtocol = createWorkflowProtocol(context)
+  const workflowProtocol = createWorkflowProtocol(context, () => {
+    events.renew()
+    void unreadCount.probe()
+  })
   const branding = createBranding(context)
   const unreadCount = createUnreadCount(context, { accessToken, workflowProtocol })
   const events = createEventFeed(context, {
