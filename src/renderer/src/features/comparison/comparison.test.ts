@@ -49,7 +49,7 @@ it('reads a long comparison page by page, and goes on where a page failed', asyn
   comparison.loadMore()
   const failed = await settled(comparison)
   expect(failed.comparison).toBe(first.comparison)
-  expect(failed.failure).toEqual({ message: 'Failed to fetch', isUnavailable: false })
+  expect(failed.failure).toEqual({ message: 'Server could not be reached', isUnavailable: false })
 
   isAway = false
   comparison.retry()

@@ -8,7 +8,7 @@ import type {
 } from '@renderer/services/loomwell/comparison/comparisonClient'
 import type { ComparisonResult } from '@renderer/services/loomwell/comparison/comparisonResult'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
-import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { failureMessage, LoomwellHttpError } from '@renderer/services/loomwell/transport'
 
 export interface ComparisonTarget {
   /** The document's knowledge path. */
@@ -51,7 +51,7 @@ function describeFailure(failure: unknown): ComparisonFailure {
   const message =
     status === 409
       ? 'The Current document or path changed. Refresh history and retry.'
-      : (failure instanceof Error && failure.message) || 'Could not load changes.'
+      : failureMessage(failure, 'Could not load changes.')
   return { message, isUnavailable: false }
 }
 

@@ -1,4 +1,4 @@
-import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { failureMessage, LoomwellHttpError } from '@renderer/services/loomwell/transport'
 
 export const CHANGED_ELSEWHERE =
   'This draft changed elsewhere. Reload the composer before continuing.'
@@ -19,9 +19,9 @@ export function describeEmailDraftError(failure: unknown, fallback: string): str
   if (failure instanceof LoomwellHttpError) {
     if (isAccessFailure(failure))
       return 'Email draft access expired. Sign in again, then reopen the composer.'
-    return isRevisionConflict(failure) ? CHANGED_ELSEWHERE : failure.message || fallback
+    return isRevisionConflict(failure) ? CHANGED_ELSEWHERE : failureMessage(failure, fallback)
   }
   if (failure instanceof TypeError)
     return 'Loomwell could not reach the email draft service. Check your connection and try again.'
-  return (failure instanceof Error && failure.message) || fallback
+  return failureMessage(failure, fallback)
 }

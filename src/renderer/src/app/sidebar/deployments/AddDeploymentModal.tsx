@@ -5,6 +5,7 @@ import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { LoadingLabel } from '@renderer/kit/controls/LoadingLabel'
 import { checkDeployment, DeploymentAddressField } from '@renderer/features/signIn'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import { usePlatform } from '@renderer/services/session/platform'
 import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 
@@ -31,7 +32,7 @@ export function AddDeploymentModal({ onClose }: { onClose(): void }) {
       onClose()
     } catch (failure) {
       if (signal.aborted) return
-      setError((failure instanceof Error && failure.message) || 'Unable to add deployment.')
+      setError(failureMessage(failure, 'Unable to add deployment.'))
       setStep('typing')
     }
   }

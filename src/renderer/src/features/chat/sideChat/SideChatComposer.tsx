@@ -6,6 +6,7 @@ import { messageText } from '@renderer/features/transcript'
 import { ChatComposer } from '../composer/ChatComposer'
 import type { ChatSubmitPayload } from '../composer/composerTypes'
 import { useDraft } from '@renderer/services/drafts/useDraft'
+import { failureMessage } from '@renderer/services/loomwell/transport'
 import { draftKeyOf } from './createScopedChats'
 import type { ScopedChatSession } from './scopedChatTypes'
 
@@ -48,8 +49,7 @@ export function SideChatComposer({ chat, path, title }: SideChatComposerProps) {
       if (steer) await chat.steer(prompt, sent)
       else if (!chat.submit(prompt, sent)) return false
     } catch (failure) {
-      const message = failure instanceof Error && failure.message
-      setSteerError(message || 'Could not steer this response. Please try again.')
+      setSteerError(failureMessage(failure, 'Could not steer this response. Please try again.'))
       return false
     }
     // What was written or attached meanwhile stays.

@@ -10,6 +10,20 @@ const STRAY_PAGE_MESSAGE = `${SERVER_UNREACHABLE_MESSAGE}: a sign-in page of you
 const UNREACHABLE =
   /^network error$|loomwell health check failed|error sending request for url|request timed out|no answer came in time|failed to fetch|fetch failed|networkerror|connection refused|econn(refused|reset|aborted)|enotfound|eai_again|etimedout|e(net|host)unreach|epipe|socket hang up|^load failed$/i
 
+/** What the program's own parts say of a broken connection or an odd answer tells people nothing. */
+const PLAIN_WORDS: readonly [RegExp, string][] = [
+  [
+    /^(chat (command|stream|websocket)|realtime|builder websocket|agent run websocket)\b.*\b(failed|timed out|closed|validation|did not match)\b/i,
+    'The connection to Loomwell was lost.',
+  ],
+  [
+    /^(loomwell returned malformed json|loomwell request failed: the answer is not json|malformed |invalid agent run |builder v2 replay|workflow run trace)/i,
+    'The answer of the server could not be read.',
+  ],
+  [/^direct upload to object storage failed/i, 'The file could not be uploaded.'],
+]
+const plainWords = (message: string) => PLAIN_WORDS.find(([pattern]) => pattern.test(message))?.[1]
+
 /** Whether no deployment answered: what was sent may be sent again under its key. */
 export const isUnreachable = (failure: unknown): boolean =>
   isStrayPage(failure) ||
@@ -25,6 +39,8 @@ export function formatLoomwellError(error: unknown): string {
   if (typeof message !== 'string' || !message) return SERVER_ERROR_LABEL
   if (UNREACHABLE.test(message)) return SERVER_UNREACHABLE_MESSAGE
   const wording = withoutCode(message, textOf(code))
+  const plain = plainWords(wording)
+  if (plain) return plain
   if (code === 'space_conflict') return wording || 'Space name is already in use.'
   if (code === 'validation_failed') return ['Validation error', wording].filter(Boolean).join(': ')
   return withServerErrorLabel(wording)
@@ -41,7 +57,7 @@ export function failureMessage(failure: unknown, fallback?: string): string {
   const wording = withoutCode(textOf(message) ?? '', textOf(code))
   // Without an answer there are only the words of the browser, which help nobody.
   if (UNREACHABLE.test(wording)) return SERVER_UNREACHABLE_MESSAGE
-  if (fallback !== undefined) return wording || fallback
+  if (fallback !== undefined) return plainWords(wording) ?? (wording || fallback)
   return (isRefusal(failure) && wording) || formatLoomwellError(failure)
 }
 

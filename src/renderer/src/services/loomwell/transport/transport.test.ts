@@ -219,6 +219,11 @@ it.each([
   [new TypeError('Failed to fetch'), 'Server could not be reached'],
   // A browser that lost the connection in the middle of an answer.
   [new TypeError('network error'), 'Server could not be reached'],
+  [new Error('Chat command socket failed.'), 'The connection to Loomwell was lost.'],
+  [
+    httpError('backend_error', 'backend_error: Loomwell returned malformed JSON'),
+    'The answer of the server could not be read.',
+  ],
   [new Error(''), 'Server Error'],
   ['Boom', 'Server Error: Boom'],
   [null, 'Server Error'],
