@@ -122,8 +122,6 @@ it('takes dictation and writes down a meeting', async () => {
   installed.start()
   const page = await installed.openedWindow()
   await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
-  await page.evaluate("localStorage.setItem('loomwell.speech.model.v1', 'system-en')")
-  await page.evaluate("dispatchEvent(new Event('loomwell:speech-model-changed'))")
   await page.getByRole('button', { name: 'Start dictation' }).click()
   await page.getByRole('button', { name: 'Stop recording' }).waitFor()
   await sound.speak('microphone', 'the budget is ready')

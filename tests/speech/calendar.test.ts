@@ -29,7 +29,6 @@ afterAll(async () => {
 it('tells the calendar what somebody says, and shows the words meanwhile', async () => {
   const { page } = await user.run(`--deployment=${deployment.origin}`)
   await signIn(page)
-  await page.evaluate("localStorage.setItem('loomwell.speech.model.v1', 'system-en')")
   await page.getByRole('button', { name: 'Show calendar' }).click()
   await page.getByRole('button', { name: 'Record Calendar message' }).click()
   const finish = page.getByRole('button', { name: 'Finish recording and send' })

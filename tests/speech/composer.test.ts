@@ -22,11 +22,9 @@ afterAll(async () => {
   sound.stop()
 })
 
-it('writes into a message what somebody says', async () => {
+it('writes into a message what somebody says, without anything set up before', async () => {
   const { page } = await user.run(`--deployment=${deployment.origin}`)
   await signIn(page)
-  await page.evaluate("localStorage.setItem('loomwell.speech.model.v1', 'system-en')")
-  await page.evaluate("dispatchEvent(new Event('loomwell:speech-model-changed'))")
   await page.getByRole('button', { name: 'Start dictation' }).click()
   const stop = page.getByRole('button', { name: 'Stop recording' })
   await stop.waitFor()

@@ -3,13 +3,13 @@ import { isRecord } from '@shared/json/records'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { type StoredValues, localValues } from '@renderer/kit/lib/storedValues'
-import { readyDictationModel } from './speechSettings'
+import { hasChosenModel, readyDictationModel } from './speechSettings'
 
 export type DictationStatus = 'idle' | 'recording' | 'transcribing'
 
 interface DictationState {
   readonly status: DictationStatus
-  /** A model is chosen and installed. */
+  /** There is a model that works, as far as is known. */
   readonly isReady: boolean
 }
 
@@ -18,6 +18,8 @@ export interface Dictation {
   readonly store: ReadableStore<DictationState>
   /** Follows the engine while a field is shown. Text that no field has asked for goes to the newest one. */
   attach(take: TakeText): () => void
+  /** Follows what people choose and install. Starts no engine for those who never did. */
+  followModel(): Promise<void>
   /** Returns whether dictation is ready, and has the model loaded if so. */
   checkModel(): Promise<boolean>
   /** The text goes where it was asked for, even if it arrives when something else is on screen. */
@@ -54,7 +56,10 @@ export function createDictation(
   speech: SpeechBridge,
   { values = localValues, now = () => performance.now() }: DictationDeps = {},
 ): Dictation {
-  const store = createStore<DictationState>()(() => ({ status: 'idle', isReady: false }))
+  const store = createStore<DictationState>()(() => ({
+    status: 'idle',
+    isReady: !hasChosenModel(values),
+  }))
   const fields: TakeText[] = []
   let capture: Capture | null = null
   let unsubscribe: (() => void)[] = []
@@ -79,8 +84,26 @@ export function createDictation(
     capture.releasedAt = undefined
   }
 
+  async function checkModel() {
+    const model = await readyDictationModel(speech, values).catch(() => null)
+    store.setState({ isReady: model !== null })
+    if (model === null) return false
+    // Whoever starts to speak hears what is wrong.
+    void speech
+      .setSelectedModel(model)
+      .catch(() => undefined)
+      .then(() => speech.preload())
+      .catch(() => undefined)
+    return true
+  }
+
   return {
     store,
+    checkModel,
+
+    async followModel() {
+      if (hasChosenModel(values) || !store.getState().isReady) await checkModel()
+    },
 
     attach(take) {
       fields.push(take)
@@ -95,19 +118,6 @@ export function createDictation(
         fields.splice(fields.indexOf(take), 1)
         if (fields.length === 0) unsubscribe.forEach((end) => end())
       }
-    },
-
-    async checkModel() {
-      const model = await readyDictationModel(speech, values).catch(() => null)
-      store.setState({ isReady: model !== null })
-      if (model === null) return false
-      // Whoever starts to speak hears what is wrong.
-      void speech
-        .setSelectedModel(model)
-        .catch(() => undefined)
-        .then(() => speech.preload())
-        .catch(() => undefined)
-      return true
     },
 
     async start(take) {

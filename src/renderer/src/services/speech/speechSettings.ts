@@ -86,15 +86,27 @@ async function pushInputDevice(speech: SpeechBridge, values: StoredValues) {
   if (chosen !== null) await speech.setInputDevice(chosen)
 }
 
-/** The model for dictation, if it can be used. */
+/** The model for dictation: the chosen one or else, as the engine does, the first that works. */
+export function voiceModelOf(
+  models: readonly SpeechModel[],
+  chosen: string | null,
+): SpeechModel | undefined {
+  const ready = models.filter(({ state }) => state === 'ready')
+  return ready.find(({ id }) => id === chosen) ?? ready[0]
+}
+
+/** Asks the engine, and starts it for that. */
 export async function readyDictationModel(
   speech: Pick<SpeechBridge, 'listModels'>,
   values: StoredValues,
 ): Promise<string | null> {
-  if (!values.readText(SELECTED_MODEL_KEY)) return null
   const { models } = await speech.listModels()
-  return chosenModel(models, values, SELECTED_MODEL_KEY)
+  return voiceModelOf(models, values.readText(SELECTED_MODEL_KEY))?.id ?? null
 }
+
+/** Before anybody chooses there is the basic recogniser. Whoever never speaks needs no engine to tell so. */
+export const hasChosenModel = (values: StoredValues): boolean =>
+  Boolean(values.readText(SELECTED_MODEL_KEY))
 
 /** Nobody has asked for anything yet; whoever wants to dictate hears then what is wrong. */
 async function quietly(push: () => Promise<unknown>) {

@@ -5,9 +5,11 @@ import { IconButton } from '@renderer/kit/controls/IconButton'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import {
+  isDownload,
   recordingModel,
   type SpeechSettings,
   type SpeechSettingsState,
+  voiceModel,
 } from './createSpeechSettings'
 
 interface SpeechModelsProps {
@@ -40,9 +42,6 @@ export function SpeechModels({ speech, state }: SpeechModelsProps) {
     </p>
   )
 }
-
-/** What the system brought along was never downloaded, and cannot be deleted here. */
-const isDownload = ({ totalBytes }: SpeechModel) => totalBytes > 0
 
 function ModelFacts(model: SpeechModel) {
   const size = isDownload(model) && `${Math.round(model.totalBytes / MEBIBYTE)} MB`
@@ -82,7 +81,7 @@ function ModelActions({ model, speech, state }: SpeechModelsProps & { model: Spe
   if (model.state === 'ready') {
     return (
       <>
-        {id === state.voiceModelId && <span className="settings-tag">Voice typing</span>}
+        {id === voiceModel(state)?.id && <span className="settings-tag">Voice typing</span>}
         {id === recordingModel(state)?.id && (
           <button
             type="button"

@@ -2,7 +2,12 @@ import { useId } from 'react'
 import { Select } from '@renderer/kit/controls/Select'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
-import { readyModels, type SpeechSettings, type SpeechSettingsState } from './createSpeechSettings'
+import {
+  readyModels,
+  type SpeechSettings,
+  type SpeechSettingsState,
+  voiceModel,
+} from './createSpeechSettings'
 
 interface VoiceModelChoiceProps {
   speech: SpeechSettings
@@ -24,11 +29,8 @@ export function VoiceModelChoice({ speech, state }: VoiceModelChoiceProps) {
       >
         <Select
           id={id}
-          value={state.voiceModelId ?? ''}
-          options={[
-            { value: '', label: 'Choose a downloaded model', hidden: true },
-            ...ready.map((model) => ({ value: model.id, label: model.label })),
-          ]}
+          value={voiceModel(state)?.id ?? ''}
+          options={ready.map((model) => ({ value: model.id, label: model.label }))}
           onChange={(modelId) => void speech.chooseVoiceModel(modelId)}
         />
       </SettingRow>

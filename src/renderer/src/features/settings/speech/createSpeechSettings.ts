@@ -9,6 +9,7 @@ import {
   MEETING_MODEL_KEY,
   SELECTED_MODEL_KEY,
   SPEECH_MODEL_CHANGED,
+  voiceModelOf,
 } from '@renderer/services/speech/speechSettings'
 import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 
@@ -17,7 +18,7 @@ export interface SpeechSettingsState {
   readonly devices: readonly SpeechInputDevice[]
   readonly isLoading: boolean
   readonly hasFailed: boolean
-  /** For the dictation keys and the microphone of the chats. */
+  /** Chosen for the dictation keys and the microphone of the chats, and ready. */
   readonly voiceModelId: string | null
   /** Chosen for meetings; without it they take the one above. */
   readonly meetingModelId: string | null
@@ -45,12 +46,16 @@ export interface SpeechSettings {
 export const readyModels = ({ models }: SpeechSettingsState) =>
   models.filter(({ state }) => state === 'ready')
 
+/** The model that people dictate with. */
+export const voiceModel = ({ models, voiceModelId }: SpeechSettingsState) =>
+  voiceModelOf(models, voiceModelId)
+
 /** The model that a meeting is transcribed with. */
-export function recordingModel(state: SpeechSettingsState): SpeechModel | undefined {
-  const ready = readyModels(state)
-  const find = (id: string | null) => ready.find((model) => model.id === id)
-  return find(state.meetingModelId) ?? find(state.voiceModelId)
-}
+export const recordingModel = (state: SpeechSettingsState): SpeechModel | undefined =>
+  readyModels(state).find(({ id }) => id === state.meetingModelId) ?? voiceModel(state)
+
+/** What the system brought along was never downloaded, and cannot be deleted here. */
+export const isDownload = ({ totalBytes }: SpeechModel) => totalBytes > 0
 
 export type SpeechSettingsBridge = Pick<
   LoomwellBridge['speech'],
@@ -107,7 +112,9 @@ export function createSpeechSettings(
 
   const download = (modelId: string) =>
     act(async () => {
-      const isFirst = getState().voiceModelId === null
+      // Nobody downloads a better model to go on with the basic one.
+      const { models, voiceModelId } = getState()
+      const isFirst = !models.some((model) => model.id === voiceModelId && isDownload(model))
       try {
         await speech.downloadModel(modelId)
       } catch (failure) {

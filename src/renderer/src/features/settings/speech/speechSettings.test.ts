@@ -2,7 +2,7 @@ import type { SpeechModel } from '@shared/bridge'
 import { expect, it, vi } from 'vitest'
 import { createStoredValues } from '@renderer/kit/lib/storedValues'
 import { speechModel } from '@renderer/services/speech/testing/speechModel'
-import { createSpeechSettings, recordingModel } from './createSpeechSettings'
+import { createSpeechSettings, recordingModel, voiceModel } from './createSpeechSettings'
 import { isPasteKey, isPlainKey, keyLabel } from './hotkeyKeys'
 
 /** An engine with these models, and what the person has chosen before. */
@@ -33,17 +33,24 @@ function openSettings(models: SpeechModel[], stored: Record<string, string> = {}
 const VOICE = 'loomwell.speech.model.v1'
 const MEETINGS = 'loomwell.speech.meetingModel.v1'
 
-it('makes the first downloaded model the one for dictation, and leaves that to the person later', async () => {
-  const { settings, kept, stateOf } = openSettings([
-    speechModel('small', 'not-downloaded'),
-    speechModel('large', 'not-downloaded'),
-  ])
-  await settings.loadModels()
-  await settings.download('small')
-  await settings.download('large')
-  expect([stateOf('small'), stateOf('large')]).toEqual(['ready', 'ready'])
-  expect(kept.get(VOICE)).toBe('small')
-})
+it.each<Record<string, string>>([{}, { [VOICE]: 'basic' }])(
+  'dictates with the basic model until the first download, chosen before: %j',
+  async (stored) => {
+    const models = [
+      speechModel('small', 'not-downloaded'),
+      speechModel('large', 'not-downloaded'),
+      { ...speechModel('basic', 'ready'), totalBytes: 0 },
+    ]
+    const { settings, kept, stateOf } = openSettings(models, stored)
+    await settings.loadModels()
+    expect(voiceModel(settings.store.getState())?.id).toBe('basic')
+    expect(recordingModel(settings.store.getState())?.id).toBe('basic')
+    await settings.download('small')
+    await settings.download('large')
+    expect([stateOf('small'), stateOf('large')]).toEqual(['ready', 'ready'])
+    expect(kept.get(VOICE)).toBe('small')
+  },
+)
 
 it('hears the end of a download that began before the settings were opened', async () => {
   const { settings, speech, stateOf } = openSettings([speechModel('small', 'downloading')])

@@ -66,13 +66,13 @@ export function MicrophoneButton({
   )
 
   useEffect(() => {
-    const check = () => void dictation.checkModel()
-    check()
-    window.addEventListener('focus', check)
-    window.addEventListener(SPEECH_MODEL_CHANGED, check)
+    const follow = () => void dictation.followModel()
+    follow()
+    window.addEventListener('focus', follow)
+    window.addEventListener(SPEECH_MODEL_CHANGED, follow)
     return () => {
-      window.removeEventListener('focus', check)
-      window.removeEventListener(SPEECH_MODEL_CHANGED, check)
+      window.removeEventListener('focus', follow)
+      window.removeEventListener(SPEECH_MODEL_CHANGED, follow)
     }
   }, [dictation])
 
