@@ -84,6 +84,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     service: productName,
     account: isPackaged ? name : `${name}.dev`,
     fallbackDirectory: isPackaged ? undefined : () => app.dataDirectory(),
+    makeKeyring: parts.makeKeyring,
   })
   const app = createApplication({
     version,

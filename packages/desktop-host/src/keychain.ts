@@ -10,6 +10,8 @@ export interface KeychainOptions {
   account: string
   /** Given in development runs only: without a keychain the key is kept in a file there. */
   fallbackDirectory?: () => string
+  /** Asks a person who has no keychain yet to make one. Returns whether they did. */
+  makeKeyring: () => Promise<boolean>
 }
 
 export interface SystemKeychain extends HostKeychain {
@@ -88,6 +90,7 @@ async function readSystemKey({
   service,
   account,
   fallbackDirectory,
+  makeKeyring,
 }: KeychainOptions): Promise<Buffer> {
   const { AsyncEntry } = await import('@napi-rs/keyring')
   // Left to itself, Linux may answer with a keyring in memory, which forgets the key at the next start.
@@ -97,7 +100,13 @@ async function readSystemKey({
   // A development run that had no keychain before goes on with the key of its file.
   const key =
     (fallbackDirectory && (await findKeyFile(fallbackDirectory()))) ?? randomBytes(KEY_BYTES)
-  await entry.setPassword(key.toString('base64'))
+  const store = () => entry.setPassword(key.toString('base64'))
+  try {
+    await store()
+  } catch (error) {
+    if (fallbackDirectory || !(await makeKeyring())) throw error
+    await store()
+  }
   return key
 }
 

@@ -15,6 +15,7 @@ export const createOtherParts = (notifications: HostNotifications): PlatformPart
   registerLinkScheme(scheme) {
     console.warn(`[desktop-host] links of "${scheme}" cannot be registered on this system yet.`)
   },
+  makeKeyring: () => Promise.resolve(false),
   showInFolder: () => Promise.reject(missing('Files cannot be revealed')),
   connectSurfaces: () => Promise.reject(missing('Nothing can be shown above other programs')),
   askForFile: () => Promise.reject(missing('There is no file dialog')),

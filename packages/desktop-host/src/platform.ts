@@ -27,6 +27,8 @@ export interface PlatformParts {
   power: HostPower
   loginItem: LoginItem
   registerLinkScheme(scheme: string): void
+  /** Asks somebody without a keychain to make one. Returns whether they did. */
+  makeKeyring(): Promise<boolean>
   /** Selects a file in the desktop's file manager; rejects where none listens. */
   showInFolder(path: string): Promise<void>
   /** Rejects where the desktop has no place above all windows. */

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { createBroker, createClient, defineInterface, type MessageBus } from 'dbus-native'
+import { createBroker, createClient, defineInterface, type MessageBus, Variant } from 'dbus-native'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { createLinuxParts } from './index'
 
@@ -209,3 +209,46 @@ it('hears when the machine goes to sleep and wakes', async () => {
   manager.emit.PrepareForSleep?.(false)
   await vi.waitFor(() => expect(heard.at(-1)).toBe('resume'))
 })
+
+it.each([true, false])(
+  'asks once for a keyring where there is none, refused: %s',
+  async (isRefused) => {
+    const { makeKeyring } = createLinuxParts({
+      name: 'test',
+      productName: 'Test',
+      startCommand: [],
+    })
+    const path = '/org/freedesktop/secrets/prompt/1'
+    const made = vi.fn(() => ({ keyring: '/', prompt: path }))
+    const secrets = defineInterface({
+      name: 'org.freedesktop.Secret.Service',
+      methods: {
+        ReadAlias: { in: { name: 's' }, out: { keyring: 'o' }, handler: () => '/' },
+        CreateCollection: {
+          in: { properties: 'a{sv}', alias: 's' },
+          out: { keyring: 'o', prompt: 'o' },
+          handler: made,
+        },
+      },
+    })
+    const prompt = defineInterface({
+      name: 'org.freedesktop.Secret.Prompt',
+      methods: {
+        Prompt: {
+          in: { window: 's' },
+          handler: () => prompt.emit.Completed?.(isRefused, new Variant('s', '')),
+        },
+      },
+      signals: { Completed: { args: { isDismissed: 'b', result: 'v' } } },
+    })
+    const exported = await Promise.all([
+      desktop.export('/org/freedesktop/secrets', secrets),
+      desktop.export(path, prompt),
+    ])
+    const owned = await desktop.ownName('org.freedesktop.secrets')
+    expect(await makeKeyring()).toBe(!isRefused)
+    expect(await makeKeyring()).toBe(false)
+    expect(made).toHaveBeenCalledOnce()
+    await Promise.all([owned.release(), ...exported.map((each) => each.remove())])
+  },
+)

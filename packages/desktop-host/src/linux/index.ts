@@ -3,6 +3,7 @@ import type { PlatformOptions, PlatformParts } from '../platform'
 import { createBusConnector } from './bus'
 import { createLoginItem, registerLinkScheme } from './desktopEntry'
 import { askDesktopForFile } from './fileChooser'
+import { createKeyringMaker } from './keyring'
 import { createNotifications } from './notifications'
 import { createPower } from './power'
 
@@ -26,6 +27,7 @@ export function createLinuxParts(options: PlatformOptions): PlatformParts {
     power: createPower(options.productName, connect),
     loginItem: createLoginItem(options),
     registerLinkScheme: (scheme) => registerLinkScheme(options, scheme),
+    makeKeyring: createKeyringMaker(connect),
     async showInFolder(path) {
       const bus = await connect('session')
       await bus.call(FILE_MANAGER, 'ShowItems', 'ass', [pathToFileURL(path).href], '')
