@@ -114,10 +114,12 @@ function putProgram(program, { name, debianVersion }, packages) {
 
 /** The launcher, and how the desktop finds it. */
 function putOnDesktop(stage, { name, identity }) {
-  const launcher = String(read('packages/desktop-host/src/linux/updates/launcher.sh'))
-    .replaceAll('@NAME@', name)
-    .replaceAll('@DATA@', identity.userDataDir)
-  put(join(stage, 'usr/bin', name), launcher, 0o755)
+  const script = (file) =>
+    String(read(`packages/desktop-host/src/linux/updates/${file}`))
+      .replaceAll('@NAME@', name)
+      .replaceAll('@DATA@', identity.userDataDir)
+  put(join(stage, 'usr/bin', name), script('launcher.sh'), 0o755)
+  put(join(stage, 'DEBIAN/postrm'), script('removed.sh'), 0o755)
   const icon = read('src/renderer/src/kit/assets/loomwell-logo.png')
   put(join(stage, `usr/share/icons/hicolor/256x256/apps/${name}.png`), icon)
   put(
