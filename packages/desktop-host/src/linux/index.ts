@@ -17,7 +17,7 @@ const FILE_MANAGER = {
 export function createLinuxParts(options: PlatformOptions): PlatformParts {
   const connect = createBusConnector()
   return {
-    notifications: createNotifications(options.productName, connect),
+    notifications: createNotifications(options, connect),
     tray: {
       async create(icon, tooltip) {
         const [bus, { showTrayIcon }] = await Promise.all([connect('session'), import('./tray')])

@@ -1,4 +1,5 @@
 import type { HostNotification, HostNotifications } from '../host'
+import type { PlatformOptions } from '../platform'
 import { hasSessionBus, type Bus, type BusName } from './bus'
 
 const SERVICE = {
@@ -12,7 +13,7 @@ const DEFAULT_ACTION = 'default'
 const DEFAULT_EXPIRY = -1
 
 export function createNotifications(
-  productName: string,
+  { name, productName, icon = '' }: PlatformOptions,
   connect: (name: BusName) => Promise<Bus>,
 ): HostNotifications {
   const clicks = new Map<number, () => void>()
@@ -29,7 +30,11 @@ export function createNotifications(
     isListening ??= listen(bus)
     await isListening
     const { Variant } = await import('dbus-native')
-    const hints = silent ? { 'suppress-sound': new Variant('b', true) } : {}
+    const hints = {
+      // Its name and picture stand above the message, and people can quieten it in the desktop's settings.
+      'desktop-entry': new Variant('s', name),
+      ...(silent && { 'suppress-sound': new Variant('b', true) }),
+    }
     const id = Number(
       await bus.call(
         SERVICE,
@@ -37,7 +42,7 @@ export function createNotifications(
         'susssasa{sv}i',
         productName,
         0,
-        '',
+        icon,
         title,
         escapeMarkup(body),
         onClick ? [DEFAULT_ACTION, ''] : [],
