@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -109,6 +110,8 @@ export function createApplication(options: ApplicationOptions): Application {
   }
 
   const launchArguments = process.argv.slice(2)
+  const ownFile = () => statSync(process.argv[1] ?? '', { throwIfNoEntry: false })?.ino
+  const ownFileAtStart = ownFile()
 
   return {
     isPackaged: options.isPackaged,
@@ -142,6 +145,8 @@ export function createApplication(options: ApplicationOptions): Application {
     stealFocus() {
       // Showing a window already brings it to the front here.
     },
+
+    isReplaced: () => options.isPackaged && ownFile() !== ownFileAtStart,
 
     quit() {
       let isPrevented = false

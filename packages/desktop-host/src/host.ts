@@ -46,6 +46,9 @@ export interface HostApp {
   /** Takes the focus even from another program. */
   stealFocus(): void
 
+  /** A newer package, or none, has taken the place of the files that this run began with. */
+  isReplaced(): boolean
+
   // Ending
   quit(): void
   /** Every request to quit; calling `prevent` keeps the program running. */

@@ -69,6 +69,11 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
     readiness,
     state: windowState,
     isSignedIn: () => instances.roster.active()?.encryptedCredentials !== undefined,
+    restartIfReplaced() {
+      if (!host.app.isReplaced() || meetings.recorder.isRecordingOrFinalizing()) return false
+      host.app.relaunch()
+      return true
+    },
     loadApp,
     onCreated(window) {
       deepLinks.followMainWindow(window)

@@ -74,6 +74,19 @@ it('leaves a second launch to the program that runs', async () => {
   expect(host.windows.all()).toHaveLength(1)
 })
 
+it('starts again, rather than open a window with the pages of another version', async () => {
+  const { host, clock } = await startTestProgram(folder)
+  host.machine.isReplaced = true
+  host.events.secondLaunch()
+  await clock.advance(0)
+  expect(host.log.of('app.relaunch'), 'what is open goes on').toEqual([])
+  host.windows.all()[0]?.close()
+  host.events.secondLaunch()
+  await clock.advance(0)
+  expect(host.log.of('app.relaunch')).toHaveLength(1)
+  expect(host.windows.all()).toEqual([])
+})
+
 it('begins nothing when it is ended while it starts', async () => {
   const host = createTestHost({ applicationData: folder })
   const pages = { directory: '/pages', bridgeScript: '' }

@@ -34,6 +34,8 @@ export interface MainWindowDeps {
   state: WindowState
   /** Somebody is signed in to the deployment that the window will show. */
   isSignedIn(): boolean
+  /** Starts the program again if its pages are gone or belong to another version. */
+  restartIfReplaced(): boolean
   loadApp(window: HostWindow): void
   /** Hears of every new main window before its page loads. */
   onCreated(window: HostWindow): void
@@ -59,6 +61,7 @@ export function createMainWindow(deps: MainWindowDeps): MainWindow {
   function showMainWindow() {
     const window = current()
     if (window) return focusWindow(window)
+    if (deps.restartIfReplaced()) return
     deps.loadApp(create())
   }
 

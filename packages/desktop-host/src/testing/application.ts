@@ -54,6 +54,7 @@ export function createTestApp(
       },
       onActivate: activate.add,
       stealFocus: () => log.record('app.stealFocus'),
+      isReplaced: () => machine.isReplaced,
       quit() {
         log.record('app.quit')
         let isPrevented = false

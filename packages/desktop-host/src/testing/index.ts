@@ -23,6 +23,7 @@ export function createTestHost(options: TestHostOptions = {}): TestHost {
     updateCheck: () => Promise.resolve(null),
     updateDownload: () => Promise.resolve(),
     opensAtLogin: false,
+    isReplaced: false,
     isElsewhere: false,
   }
   const answers: TestHost['answers'] = []

@@ -66,6 +66,7 @@ export interface TestHost extends DesktopHost {
     updateCheck: () => Promise<UpdateCheck | null>
     updateDownload: () => Promise<void>
     opensAtLogin: boolean
+    isReplaced: boolean
     /** Another program gets what a person types, whatever the pages believe. */
     isElsewhere: boolean
   }
