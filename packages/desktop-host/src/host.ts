@@ -92,6 +92,8 @@ export interface HostWindows {
    * the desktop left it to another program.
    */
   hasKeyboard(): Promise<boolean>
+  /** The program that gets what a person types, by the name of its process. Empty where the desktop does not tell. */
+  programWithKeyboard(): Promise<string>
   /** The program's windows, without the overlays. */
   all(): readonly HostWindow[]
   /** Makes a small picture of a page above all programs, hidden at first. */

@@ -33,6 +33,6 @@ export interface Surfaces {
   keepUnseen<Window>(processId: number, openWindow: () => Promise<Window>): Promise<Window>
   pointer(): Promise<{ x: number; y: number }>
   /** The window that gets what a person types, if any does, and whose it is. */
-  focusedWindow(): Promise<{ id: number; processId: number | null } | null>
+  focusedWindow(): Promise<{ id: number; processId: number | null; program: string } | null>
   close(): void
 }

@@ -104,6 +104,10 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
       if (!surfaces) return [...windows.values()].some(({ isFocused }) => isFocused)
       return (await findFocused(surfaces)) !== null
     },
+    async programWithKeyboard() {
+      const focused = options.connectSurfaces().then(({ focusedWindow }) => focusedWindow())
+      return (await focused.catch(() => null))?.program ?? ''
+    },
     async handleOfFocused() {
       const surfaces = await options.connectSurfaces().catch(() => null)
       const focused = surfaces && (await findFocused(surfaces))

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import type { ResourceExtension, ShapeExtension, XClient, XEvent } from 'x11'
 import type { Picture, PointerEvent, Surface, Surfaces } from '../surfaces'
 
@@ -139,11 +140,16 @@ export async function connectSurfaces(): Promise<Surfaces> {
     },
     async focusedWindow() {
       const { focus: id } = await ask<{ focus: number }>((done) => X.GetInputFocus(done))
-      return id > ROOT_FOCUS ? { id, processId: await processOf(id) } : null
+      if (id <= ROOT_FOCUS) return null
+      const processId = await processOf(id)
+      return { id, processId, program: await programOf(processId) }
     },
     close: () => X.terminate(),
   }
 }
+
+const programOf = async (processId: number | null) =>
+  (await readFile(`/proc/${processId}/comm`, 'utf8').catch(() => '')).trim()
 
 const atom = (X: XClient, name: string) => ask<number>((done) => X.InternAtom(false, name, done))
 

@@ -25,6 +25,7 @@ export function createTestHost(options: TestHostOptions = {}): TestHost {
     opensAtLogin: false,
     isReplaced: false,
     isElsewhere: false,
+    programWithKeyboard: '',
   }
   const answers: TestHost['answers'] = []
   const answer = async <Answer>(dismissed: Answer) =>
@@ -96,6 +97,7 @@ function createTestWindows(
     openAhead(options) {
       log.record('windows.openAhead', options)
     },
+    programWithKeyboard: async () => machine.programWithKeyboard,
     hasKeyboard: async () => !machine.isElsewhere && windows.some(({ isFocused }) => isFocused),
     all: () => windows.filter((window) => !window.isDestroyed),
     overlays,

@@ -69,6 +69,7 @@ export interface TestHost extends DesktopHost {
     isReplaced: boolean
     /** Another program gets what a person types, whatever the pages believe. */
     isElsewhere: boolean
+    programWithKeyboard: string
   }
   /** What happens to the program from outside. */
   readonly events: {

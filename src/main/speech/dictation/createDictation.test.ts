@@ -29,6 +29,7 @@ function createTestKeys() {
   const keyboard = {
     isWatched: false,
     pasted: [] as string[],
+    isShiftUsed: false,
     pasteFailure: null as Error | null,
     lose: lost.tell,
     down: (...tokens: string[]) => tokens.forEach((token) => pressed.tell('keydown', token)),
@@ -39,8 +40,9 @@ function createTestKeys() {
     onLost: lost.add,
     start: () => void (keyboard.isWatched = true),
     stop: () => void (keyboard.isWatched = false),
-    async keyTap() {
+    async keyTap(_key, withShift = false) {
       if (keyboard.pasteFailure) throw keyboard.pasteFailure
+      keyboard.isShiftUsed = withShift
       keyboard.pasted.push(host.machine.clipboard)
     },
     insertText: async (text) => void keyboard.pasted.push(text),
@@ -189,6 +191,19 @@ it.each([
   expect(keys.pasted).toEqual([`${pasted} `])
   dictation.copyLastDictation()
   expect(host.machine.clipboard).toBe(heard)
+})
+
+it.each([
+  ['xfce4-terminal', true],
+  ['konsole', true],
+  ['firefox-esr', false],
+  ['', false],
+])('pastes into "%s" with Shift: %s', async (program, withShift) => {
+  host.machine.programWithKeyboard = program
+  await speak()
+  await letGo()
+  expect(keys.pasted).toHaveLength(1)
+  expect(keys.isShiftUsed).toBe(withShift)
 })
 
 it('types into a window of its own that has the focus', async () => {

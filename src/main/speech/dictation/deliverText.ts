@@ -12,6 +12,9 @@ export interface DeliveryDeps {
   clock: Clock
 }
 
+/** Control alone belongs to what runs in them, so they paste with Shift as well. */
+const TERMINAL = /term|konsole|kitty|alacritty|ghostty|guake|kgx|ptyxis|tilda|tilix|yakuake/i
+
 /** Writes the text where the person's caret is, in whatever program that may be. */
 export async function deliverText(
   text: string,
@@ -23,7 +26,7 @@ export async function deliverText(
   if (host.platform === 'darwin') return keys.insertText(text)
   await host.clipboard.writeText(text)
   await sleep(clock, CLIPBOARD_SETTLE_MS, signal)
-  await keys.keyTap('V')
+  await keys.keyTap('V', TERMINAL.test(await host.windows.programWithKeyboard()))
   await sleep(clock, PASTE_SETTLE_MS, signal)
 }
 

@@ -22,7 +22,7 @@ export interface GlobalKeys {
   stop(): void
 
   /** Presses a key together with Control, on macOS with Command, once the person holds no modifier. */
-  keyTap(key: string): Promise<void>
+  keyTap(key: string, withShift?: boolean): Promise<void>
   /** macOS only: types into the program that is in front now. */
   insertText(text: string): Promise<void>
   cancelTextInsertion(): void
@@ -205,7 +205,7 @@ export function createGlobalKeys({ clock, openWorker, captureTarget }: GlobalKey
       link.isAsked = false
     },
 
-    async keyTap(key) {
+    async keyTap(key, withShift = false) {
       const to = link
       if (!to) throw new Error('Input hook worker unavailable.')
       const deadline = clock.now() + TAP_PATIENCE_MS
@@ -213,7 +213,7 @@ export function createGlobalKeys({ clock, openWorker, captureTarget }: GlobalKey
       await ask(
         to,
         TAP_PATIENCE_MS,
-        (requestId) => ({ type: 'keyTap', requestId, key, deadline }),
+        (requestId) => ({ type: 'keyTap', requestId, key, withShift, deadline }),
         (requestId) => finish(to, requestId, late),
       )
     },

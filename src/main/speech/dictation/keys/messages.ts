@@ -6,7 +6,7 @@ export type KeyCommand =
   | { type: 'stop' }
   | { type: 'dispose' }
   /** Expires at `deadline`, a time of the clock. */
-  | { type: 'keyTap'; requestId: number; key: string; deadline: number }
+  | { type: 'keyTap'; requestId: number; key: string; withShift: boolean; deadline: number }
   | ({ type: 'insertText'; requestId: number } & NativeTextRequest)
 
 export type KeyDirection = 'keydown' | 'keyup'

@@ -67,7 +67,7 @@ export function serveKeys(deps: KeyServiceDeps): (command: KeyCommand) => Promis
   }
 
   /** A modifier that is still held would turn the key into another command. */
-  async function tapKey(name: string, deadline: number) {
+  async function tapKey(name: string, withShift: boolean, deadline: number) {
     const releasedBy = Math.min(deadline, clock.now() + LONGEST_MODIFIER_WAIT_MS)
     while (isModifierDown && clock.now() < releasedBy) await sleep(clock, MODIFIER_POLL_MS)
     if (clock.now() >= deadline) {
@@ -76,7 +76,8 @@ export function serveKeys(deps: KeyServiceDeps): (command: KeyCommand) => Promis
     if (isModifierDown) throw new Error('Release the modifier keys before inserting text.')
     const key = keys[name]
     if (key === undefined) throw new Error(`Unknown key "${name}".`)
-    deps.tapKey(deps.placeOfLetter(name) ?? key, [deps.commandKey])
+    const { Shift = 0 } = keys
+    deps.tapKey(deps.placeOfLetter(name) ?? key, [deps.commandKey, ...(withShift ? [Shift] : [])])
   }
 
   async function insertText(request: NativeTextRequest) {
@@ -103,7 +104,7 @@ export function serveKeys(deps: KeyServiceDeps): (command: KeyCommand) => Promis
     else if (command.type === 'stop') stop()
     else if (command.type === 'dispose') isDisposing = true
     else if (command.type === 'keyTap') {
-      await tapKey(command.key, command.deadline)
+      await tapKey(command.key, command.withShift, command.deadline)
       tell({ type: 'keyTapAck', requestId: command.requestId })
     } else {
       await insertText(command)
