@@ -189,6 +189,17 @@ it('leaves keys and clicks to the page before it takes what the browser would do
   ])
 })
 
+it('grows no larger than the screen', async () => {
+  const { width, height } = window.size()
+  window.setSize({ width: 5000, height: 5000 })
+  const isInside = 'innerWidth === screen.availWidth && outerHeight <= screen.availHeight'
+  await eventually(async () => expect(await test.run(window, isInside)).toBe(true))
+  window.setSize({ width, height })
+  await eventually(async () => {
+    expect(await test.run(window, '[outerWidth, outerHeight]')).toEqual([width, height])
+  })
+})
+
 it('keeps its smallest size and tells of every new one', async () => {
   let resized = 0
   window.onResized(() => resized++)

@@ -239,16 +239,20 @@ export abstract class ChromiumWindow implements HostWindow {
   }
 
   /** Puts a share of what is added before the window's left and top edge, as far as the screen allows. */
-  private resize(size: WindowSize, share: number) {
-    this.bounds = { ...this.bounds, ...size }
+  private resize(wish: WindowSize, share: number) {
+    this.bounds = { ...this.bounds, ...wish }
     this.whenOpen(async (window) => {
-      const { left = 0, top = 0, ...before } = await window.frame.bounds()
+      const [room, { left = 0, top = 0, ...before }] = await Promise.all([
+        this.askRoom(window),
+        window.frame.bounds(),
+      ])
+      const size = fit(wish, room)
       const { width = size.width, height = size.height } = before
       const wanted = {
         x: Math.round(left + (width - size.width) * share),
         y: Math.round(top + (height - size.height) * share),
       }
-      const place = keepInside(wanted, size, await this.askRoom(window))
+      const place = keepInside(wanted, size, room)
       await window.frame.setBounds({ ...size, left: place.x, top: place.y })
     })
   }
