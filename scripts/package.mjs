@@ -29,7 +29,10 @@ const DEPENDS = [
 /** Installed along unless somebody objects. Without one of them the program lacks something and says so. */
 const RECOMMENDS = [
   'gnome-keyring | kwalletmanager',
-  'pulseaudio-utils, ffmpeg, libpocketsphinx3, pocketsphinx-en-us',
+  'pipewire-audio | pipewire-pulse | pulseaudio, pulseaudio-utils',
+  'ffmpeg, libpocketsphinx3, pocketsphinx-en-us',
+  // Agents like to write with these signs.
+  'fonts-noto-color-emoji',
 ]
 
 /** Of the packages that stay packages: no sources, no types, nothing for other systems. */
