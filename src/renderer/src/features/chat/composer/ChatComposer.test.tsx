@@ -211,9 +211,11 @@ it('writes what was said into the chat where it was said', async () => {
 })
 
 it.each([
-  ['The microphone is already in use.', 'The microphone is already in use.', 0],
-  ['Permission denied', "Couldn't access the microphone.", 1],
-])('when %s, says “%s”', async (failure, words, cancelled) => {
+  ['Linux', 'The microphone is already in use.', 'The microphone is already in use.', 0],
+  ['Linux', 'No microphone is connected.', 'No microphone is connected.', 1],
+  ['Macintosh', 'Permission denied', "Couldn't access the microphone.", 1],
+])('on %s, when %s, says “%s”', async (system, failure, words, cancelled) => {
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(system)
   const bridge = desktop()
   bridge.speech.startRecording.mockRejectedValue(new Error(failure))
   await compose({ bridge })

@@ -25,9 +25,10 @@ const NO_ACCESS_MAC =
 const NO_ACCESS_LINUX =
   "Couldn't access the microphone. Check that it is connected and chosen as the input in the sound settings of your desktop, then try again."
 
-function wordNoAccess({ userAgent }: Navigator): string {
+/** On Linux the speech engine says what is missing. */
+function wordNoAccess({ userAgent }: Navigator, message: string): string {
   if (userAgent.includes('Windows')) return NO_ACCESS_WINDOWS
-  return userAgent.includes('Linux') ? NO_ACCESS_LINUX : NO_ACCESS_MAC
+  return userAgent.includes('Linux') ? message || NO_ACCESS_LINUX : NO_ACCESS_MAC
 }
 
 interface Look {
@@ -109,8 +110,9 @@ export function MicrophoneButton({
       if (isGone()) return
       own.current = null
       // Somebody else's recording goes on.
-      if (failure instanceof Error && failure.message.includes(IN_USE)) onError(IN_USE)
-      else await giveUp(wordNoAccess(navigator))
+      const message = failure instanceof Error ? failure.message : ''
+      if (message.includes(IN_USE)) onError(IN_USE)
+      else await giveUp(wordNoAccess(navigator, message))
     }
   }
 
