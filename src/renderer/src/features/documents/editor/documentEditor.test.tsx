@@ -180,6 +180,15 @@ describe('an edited document', () => {
     expect(paste('# Other')).toBe('\\# Other')
   })
 
+  it('takes a table that is pasted after some text at the end', () => {
+    const { editor, text } = open('First\n')
+    editor.commands.focus('end')
+    const table = '<table><tr><th>Who</th></tr><tr><td>Ines</td></tr></table>'
+    const paste = new ClipboardEvent('paste', { clipboardData: new DataTransfer() })
+    editor.view.pasteHTML(`<p>, and then</p><p>More</p>${table}`, paste)
+    expect(text()).toMatch(/^First, and then\n\nMore\n\n\| Who\s.*\n\| Ines/s)
+  })
+
   it('shows code that wraps as one piece, and leaves it as it is stored', () => {
     const { editor, text } = open('Run `npm\ntest` first\n')
     expect(editor.state.doc.textContent).toBe('Run npm test first')

@@ -11,8 +11,10 @@ export const AlignNewCells = Extension.create({
       appendTransaction(transactions, before, after) {
         if (!transactions.some(({ docChanged }) => docChanged)) return null
         const table = activeTable(after)
-        const old = table && before.doc.nodeAt(table.pos)
-        if (!table?.rectangular || old?.type !== table.node.type) return null
+        // A pasted one may stand where the document had ended before.
+        const wasInside = table && table.pos < before.doc.content.size
+        const old = wasInside && before.doc.nodeAt(table.pos)
+        if (!old || !table.rectangular || old.type !== table.node.type) return null
         if (table.map.height <= TableMap.get(old).height) return null
         const change = after.tr
         const heads = table.node.firstChild?.children ?? []
