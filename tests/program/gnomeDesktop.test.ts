@@ -36,6 +36,7 @@ beforeAll(async () => {
   await bus.invoke({ ...SHELL, ...hide, signature: 's', body: ['Main.overview.hide()'] })
   vi.stubEnv('DISPLAY', shell.display)
   vi.stubEnv('XAUTHORITY', shell.authority)
+  vi.stubEnv('WAYLAND_DISPLAY', 'wayland-0')
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', busAddress)
   endings.push(() => vi.unstubAllEnvs())
 
@@ -100,6 +101,13 @@ it('shows above all programs that it listens', async () => {
   await eventually(async () => expect((await pill()).some(isGreen)).toBe(true))
   release(...HOTKEY)
   await eventually(async () => expect((await pill()).some(isGreen)).toBe(false))
+})
+
+it('says where the keys for dictation are not heard', async () => {
+  const goTo = (place: string) => program.page.evaluate(`void (location.hash = '${place}')`)
+  await goTo('/settings?section=speech')
+  await program.page.getByText('On Wayland the shortcut is heard only').waitFor()
+  await goTo('/')
 })
 
 it('can be ended from its window where no panel shows its icon', async () => {

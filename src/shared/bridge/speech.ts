@@ -12,6 +12,8 @@ export interface HotkeyConfig {
 export interface InputPermissions {
   accessibility: boolean
   inputMonitoring: boolean
+  /** Wayland keeps the keys from all programs but the one in front. */
+  isWayland: boolean
 }
 
 export type ConversationSpeechAction = 'start' | 'stop' | 'cancel'

@@ -24,5 +24,6 @@ export function createDesktopDictation({ resources, ...deps }: DictationOptions)
 
 export function checkInputPermissions(platform: string): InputPermissions {
   const isAllowed = platform !== 'darwin' || isTrustedOnMac()
-  return { accessibility: isAllowed, inputMonitoring: isAllowed }
+  const isWayland = platform === 'linux' && Boolean(process.env.WAYLAND_DISPLAY)
+  return { accessibility: isAllowed, inputMonitoring: isAllowed, isWayland }
 }

@@ -69,12 +69,18 @@ export function DictationHotkey({ bridge }: { bridge: Bridge }) {
   )
 }
 
-/** What macOS has to allow first. People come back from its settings to this window. */
+/** What the system has to allow first. People come back from its settings to this window. */
 function MissingPermissions({ bridge: { speech, openExternal } }: { bridge: Bridge }) {
   const { data: granted } = useResource(() => speech.checkInputPermissions(), {
     revision: useEventCount('focus'),
   })
-  if (!granted || (granted.accessibility && granted.inputMonitoring)) return null
+  if (!granted) return null
+  if (granted.isWayland) {
+    return (
+      <SettingsWarning text="On Wayland the shortcut is heard only in programs that use X. To dictate everywhere, choose a session with Xorg when you log in." />
+    )
+  }
+  if (granted.accessibility && granted.inputMonitoring) return null
   const open = (pane: string) => void openExternal(pane).catch(warn)
   return (
     <SettingsWarning
