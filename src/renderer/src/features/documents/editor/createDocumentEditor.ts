@@ -6,6 +6,7 @@ import { documentExtensions } from './editorExtensions'
 import { keepUnwritten } from './keepUnwritten'
 import { readMarkdown } from './markdown/readMarkdown'
 import { writeMarkdown } from './markdown/writeMarkdown'
+import { tidyPastedHtml } from './pastedHtml'
 import { replaceDifference } from './replaceDifference'
 
 /** The toolbar covers the top; below, there is room for the next lines. */
@@ -60,6 +61,7 @@ export function createDocumentEditor({
         spellcheck: 'true',
         'aria-label': label,
       },
+      transformPastedHTML: tidyPastedHtml,
       /** An answer keeps its form; any other text is pasted as a text. */
       handlePaste(view, event) {
         const copied = event.clipboardData?.getData('text/plain') ?? ''

@@ -189,6 +189,38 @@ describe('an edited document', () => {
     expect(text()).toMatch(/^First, and then\n\nMore\n\n\| Who\s.*\n\| Ines/s)
   })
 
+  it.each([
+    [
+      'a spreadsheet',
+      `<table><colgroup><col width=64 span=2></colgroup><tr><td width=64>Month</td><td>Sold</td></tr>
+        <tr><td>Jan</td><td align=right>1,200</td></tr><tr><td>Feb</td><td align=right>900</td></tr></table>`,
+      '| Month | Sold |\n| - | -: |\n| Jan | 1,200 |\n| Feb | 900 |',
+    ],
+    [
+      'a letter',
+      [
+        ['l0 level1', '·', 'One'],
+        ['l0 level2', 'o', 'Inner'],
+        ['l0 level1', '·', 'Two'],
+        ['l1 level1', '1.', 'First'],
+      ]
+        .map(
+          ([
+            place,
+            sign,
+            words,
+          ]) => `<p class=MsoListParagraph style='text-indent:-18pt;mso-list:${place} lfo1'>
+            <span style='mso-list:Ignore'>${sign}<span>&nbsp;&nbsp; </span></span>${words}<o:p></o:p></p>`,
+        )
+        .join(''),
+      '- One\n  - Inner\n- Two\n\n1. First',
+    ],
+  ])('makes Markdown of what is copied from %s', (_, html, markdown) => {
+    const { editor, text } = open('')
+    editor.view.pasteHTML(html, new ClipboardEvent('paste'))
+    expect(text().trim()).toBe(markdown)
+  })
+
   it('shows code that wraps as one piece, and leaves it as it is stored', () => {
     const { editor, text } = open('Run `npm\ntest` first\n')
     expect(editor.state.doc.textContent).toBe('Run npm test first')
