@@ -62,6 +62,22 @@ it('takes files that are dropped anywhere on the page, once', async () => {
   await button('Remove Offer.pdf').first().click()
 })
 
+it('attaches a screenshot that is pasted, and takes cells of a spreadsheet as text', async () => {
+  const paste = (html: string, text: string) =>
+    page.evaluate(`{
+      const clipboardData = new DataTransfer()
+      clipboardData.items.add(new File(['abc'], 'image.png', { type: 'image/png' }))
+      if (${text !== ''}) clipboardData.setData('text/plain', '${text}')
+      if (${html !== ''}) clipboardData.setData('text/html', '${html}')
+      const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+      document.querySelector('.composer-box textarea').dispatchEvent(event)
+    }`)
+  await paste('<table><tr><td>12</td></tr></table>', '12')
+  await paste('', '')
+  await button('Remove image.png').click()
+  expect(await button('Remove image.png').count()).toBe(0)
+})
+
 it('follows an answer until the reader scrolls up, and from the end on again', async () => {
   await ask('Is the launch on track?')
   await isAnswered()

@@ -105,7 +105,7 @@ export function ChatComposer(props: ChatComposerProps) {
           onComplete={commands.complete}
         />
       )}
-      <ComposerBox {...files.dropHandlers}>
+      <ComposerBox {...files.dropHandlers} onPaste={files.onPaste}>
         <textarea
           ref={field}
           aria-label={label}

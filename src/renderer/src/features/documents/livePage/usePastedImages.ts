@@ -1,6 +1,7 @@
 import { appendToPage } from '@loomwell/app-html'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { type ClipboardEvent, useState } from 'react'
+import { pastedFiles } from '@renderer/kit/lib/pastedFiles'
 import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import {
   inferDocumentImageContentType,
@@ -76,11 +77,8 @@ export function usePastedImages({ connection, document, page, onError }: PastedI
     /** While the focus is on a tool of the page. */
     paste(event: ClipboardEvent) {
       const { clipboardData } = event
-      const text = clipboardData.getData('text/plain')
-      // Whoever copies words or cells gets a picture of them, too.
-      const files = text && clipboardData.getData('text/html') ? [] : clipboardData.files
-      const image = Array.from(files).find(isDroppableDocumentImage)
-      const assetId = referencedImage(text)
+      const image = pastedFiles(clipboardData).find(isDroppableDocumentImage)
+      const assetId = referencedImage(clipboardData.getData('text/plain'))
       if (!image && !assetId) return
       event.preventDefault()
       if (image) upload(image)
