@@ -55,6 +55,21 @@ it('finds documents by what they say, and says so when it cannot', async () => {
   await page.keyboard.press('Escape')
 })
 
+it('finds a chat that the sidebar has not loaded', async () => {
+  const title = 'What other lamps promise'
+  const [maria] = site.deployment.data.people
+  if (!maria) throw new Error('Nobody works here.')
+  for (const day of [1, 2, 3, 4, 5])
+    site.deployment.data.chats.start({ title: `Day ${day}` }, maria)
+  await page.reload()
+  await page.getByText('Day 5').waitFor()
+  expect(await page.getByText(title).count()).toBe(0)
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('other lamps')
+  await group('Actions').getByText(title).click()
+  await page.getByRole('heading', { name: title }).or(page.getByText(title)).first().waitFor()
+})
+
 it('gives up a slow search as soon as somebody types on', async () => {
   site.deployment.faults.add({ path: '/v1/knowledge/search', delayMs: 30_000 })
   const isSearch = (request: Request) => request.url().includes('/v1/knowledge/search')

@@ -54,6 +54,17 @@ it.each([
   expect(titles(query)).toEqual(expected)
 })
 
+it.each([
+  ['suplier', true],
+  ['call', true],
+  ['ines', false],
+  ['steel', false],
+])('finds the chat about all supplier calls in the second week for "%s": %s', (query, isFound) => {
+  const title = 'Contact about all supplier calls in the second week'
+  const found = titles(query, { recentConversations: [{ id: 'chat', title }] })
+  expect(found.includes(title)).toBe(isFound)
+})
+
 const file = (path: string) => ({
   path,
   name: path.slice(path.lastIndexOf('/') + 1),

@@ -112,9 +112,17 @@ function bestMatches<Item>(
   return best.map(({ item }) => item)
 }
 
+/** A sentence holds the letters of almost any word somewhere. */
+const isScattered = (query: string, title: string, ranges: readonly MatchRange[]) =>
+  ranges.length > Math.max(1, query.length / 2) && !lowerCase(title).includes(lowerCase(query))
+
 /** What a person reads counts more than the words behind it. */
-function scoreAction(query: string, { label, keywords = '' }: CommandAction): number | null {
+function scoreAction(
+  query: string,
+  { label, keywords = '', isTitle = false }: CommandAction,
+): number | null {
   const byLabel = fuzzyMatch(query, label)
+  if (byLabel && isTitle && isScattered(query, label, byLabel.ranges)) return null
   if (byLabel) return byLabel.score + LABEL_BONUS
   const byKeywords = fuzzyMatch(query, keywords)
   return byKeywords && byKeywords.score - KEYWORD_COST

@@ -4,9 +4,13 @@ import { useStore } from 'zustand'
 import { mayAdministrate, useAccess } from '@renderer/features/access'
 import { useChatProjects, useChats, visibleChatConversations } from '@renderer/features/chat'
 import { useAuth } from '@renderer/features/signIn'
+import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
+import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
+import { useConnection } from '@renderer/services/session/connection'
 import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { useChatActions } from '@renderer/services/chatActions'
+import { useResource } from '@renderer/services/useResource'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { focusPage } from '../frame/focusPage'
@@ -26,6 +30,22 @@ export type CommandActionProps = Pick<
   | 'onOpenBlueprints'
 >
 
+const MOST_CONVERSATIONS = 100
+const NONE: readonly never[] = []
+
+/** The sidebar has only loaded the newest chats: this reads more of each project, to be found by their titles. */
+function useOlderConversations(): readonly ConversationSummary[] {
+  const connection = useConnection()
+  const { data } = useResource(
+    connection &&
+      (() =>
+        createChatClient(connection.transport).listChatConversationPage({
+          limit: MOST_CONVERSATIONS,
+        })),
+  )
+  return data?.conversations ?? NONE
+}
+
 /** What can be done from here, with the chats, projects and deployments that there are now. */
 export function useCommandActions(ports: CommandActionProps): readonly CommandAction[] {
   const chat = useChats()
@@ -38,11 +58,13 @@ export function useCommandActions(ports: CommandActionProps): readonly CommandAc
   const { instances, activeId, switch: switchDeployment } = useInstanceRoster()
   const chatProjects = useStore(project.store, (state) => state.chatProjects)
   const listed = useStore(chat.store, (state) => state.chatConversations)
+  const older = useOlderConversations()
   const [now] = useState(Date.now)
-  const recentConversations = useMemo(
-    () => visibleChatConversations(chat.store.getState().chatThreads, listed, now),
-    [chat, listed, now],
-  )
+  const recentConversations = useMemo(() => {
+    const known = new Set(listed.map(({ id }) => id))
+    const all = [...listed, ...older.filter(({ id }) => !known.has(id))]
+    return visibleChatConversations(chat.store.getState().chatThreads, all, now)
+  }, [chat, listed, older, now])
   return buildCommandActions({
     ...ports,
     onNavigate(path) {

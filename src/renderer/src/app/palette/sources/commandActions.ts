@@ -27,6 +27,8 @@ export interface CommandAction {
   /** Further words by which people find it. */
   keywords?: string
   perform(): void
+  /** The label is whatever people have written, often a whole sentence. */
+  isTitle?: boolean
   /** Listed before anything is typed. */
   showWhenEmpty?: boolean
   /** Asks for a second Enter, in these words. */
@@ -165,6 +167,7 @@ const chatActions = ({
     label: title || 'Untitled conversation',
     subtitle: 'Recent conversation',
     icon: MessageCircle,
+    isTitle: true,
     perform: () => onOpenChatConversation(id),
   })),
 ]
