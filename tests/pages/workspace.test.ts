@@ -113,6 +113,15 @@ it('shows every window in the theme that somebody chooses in one of them', async
   await press('Switch to dark mode')
   await other.getByRole('button', { name: 'Switch to light mode' }).waitFor()
   expect(await other.evaluate('document.documentElement.dataset.theme')).toBe('dark')
+
+  // Words that are copied have the colours of paper all the same.
+  await other.evaluate('getSelection().selectAllChildren(document.querySelector("h1"))')
+  await other.keyboard.press('Control+c')
+  const copied = await other.evaluate<string>(
+    'navigator.clipboard.read().then(([item]) => item.getType("text/html")).then((html) => html.text())',
+  )
+  expect(copied).toContain('background-color: rgb(255, 255, 255)')
+  await other.waitForFunction('document.documentElement.dataset.theme === "dark"')
   await other.close()
 })
 

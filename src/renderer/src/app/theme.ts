@@ -25,6 +25,20 @@ export function useTheme() {
     return () => window.removeEventListener('storage', follow)
   }, [])
 
+  // Browsers copy colours along: other programs would show words from a dark page as light ones on a dark ground.
+  useEffect(() => {
+    if (themeMode === 'light') return
+    const page = document.documentElement
+    function copyFromLightPage({ defaultPrevented }: ClipboardEvent) {
+      if (defaultPrevented) return
+      page.dataset.theme = 'light'
+      // Before anybody can see it.
+      requestAnimationFrame(() => (page.dataset.theme = themeMode))
+    }
+    window.addEventListener('copy', copyFromLightPage)
+    return () => window.removeEventListener('copy', copyFromLightPage)
+  }, [themeMode])
+
   const toggleTheme = useCallback(() => {
     const next = themeMode === 'dark' ? 'light' : 'dark'
     localValues.writeText(THEME_KEY, next)
