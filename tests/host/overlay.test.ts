@@ -75,6 +75,13 @@ it('shows its page above a window that keeps the keyboard and the clicks', async
   window.close()
 })
 
+it('hides the window of its page from a person, however late the display is', async () => {
+  for (const lateMs of [300, 400, 500]) {
+    const [overlay] = await Promise.all([openOverlay(false), test.display.stall(lateMs)])
+    overlay.close()
+  }
+})
+
 it('answers its page on the channels that are open to it only', async () => {
   const heard: unknown[] = []
   test.host.bridge.handle('token', () => 'secret')

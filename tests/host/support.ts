@@ -11,7 +11,7 @@ import {
 import type { Browser, Page } from 'playwright-core'
 import { build } from 'vite'
 import { connectToBrowser } from '../support/browser'
-import { openDisplay } from '../support/display'
+import { openDisplay, type Display } from '../support/display'
 import { eventually } from '../support/eventually'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
@@ -23,6 +23,7 @@ export const DOCUMENTS = 'http://documents.host-test.localhost/'
 
 export interface TestHost {
   host: DesktopHost
+  display: Display
   /** What the windows show. */
   pages: PageSource
   /** The data directory, gone after the tests. */
@@ -89,6 +90,7 @@ export async function startHost(
 
   return {
     host,
+    display,
     pages,
     directory,
     run,

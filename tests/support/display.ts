@@ -2,17 +2,29 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { randomInt } from 'node:crypto'
 import { once } from 'node:events'
 import type { Readable } from 'node:stream'
+import { setTimeout as sleep } from 'node:timers/promises'
 
 const ATTEMPTS = 3
 
+export interface Display {
+  /** Answers nobody for a moment, as on a busy machine. A person's own screen always does. */
+  stall(ms: number): Promise<void>
+  close(): void
+}
+
 /** Gives the program's windows a screen: the one that is there, else a virtual one until `close`. */
-export async function openDisplay(): Promise<{ close(): void }> {
-  if (process.env.DISPLAY) return { close() {} }
+export async function openDisplay(): Promise<Display> {
+  if (process.env.DISPLAY) return { stall: sleep, close() {} }
   const { name, server } = await startServer()
   process.env.DISPLAY = name
   // Also when the tests end before they close it.
   process.once('exit', () => server.kill())
   return {
+    async stall(ms) {
+      server.kill('SIGSTOP')
+      await sleep(ms)
+      server.kill('SIGCONT')
+    },
     close() {
       delete process.env.DISPLAY
       server.kill()

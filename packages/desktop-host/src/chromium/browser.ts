@@ -212,7 +212,18 @@ export function createBrowser(options: BrowserOptions): Browser {
 
   async function openHidden(kind: string, hide: HideWindow): Promise<OpenedWindow> {
     while (opening.size > 0) await Promise.all(opening)
-    return hide(await processId(), () => open(kind, null))
+    let window: Promise<OpenedWindow> | undefined
+    try {
+      return await hide(await processId(), () => (window = open(kind, null)))
+    } catch (error) {
+      // It would stand on the screen, empty.
+      window
+        ?.then(({ protocol, targetId }) =>
+          protocol.browser.send('Target.closeTarget', { targetId }),
+        )
+        .catch(() => undefined)
+      throw error
+    }
   }
 
   async function processId(): Promise<number> {

@@ -104,6 +104,8 @@ export async function connectSurfaces(): Promise<Surfaces> {
     const cellar = X.AllocID()
     X.CreateWindow(cellar, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 })
     X.ChangeWindowAttributes(root, { eventMask: SubstructureNotify })
+    // A busy display may otherwise open the browser's window before it has read that somebody waits for it.
+    await ask((done) => X.GetInputFocus(done))
     let stop = () => {}
     const taken = new Promise<void>((resolve, reject) => {
       const limit = setTimeout(() => reject(new Error('No window came.')), KEPT_UNSEEN_MS)
