@@ -46,31 +46,40 @@ async function recordUntilReplaced(
   return { stop }
 }
 
+/** Without one, whatever is recorded as the microphone is what the computer plays. */
+let hadMicrophone = true
+
+async function listWithMicrophone(): Promise<string> {
+  const sources = await listSources()
+  hadMicrophone = hasMicrophone(sources)
+  if (!hadMicrophone) throw new SpeechError('No microphone is connected.', NO_MICROPHONE)
+  return sources
+}
+
 /**
  * A headset that was chosen may lie in a drawer: then the system's own choice has to do until it is back. Without any
  * microphone, the sound server would offer what the computer plays.
  */
 async function recordMicrophone(chosen: string | null, listener: CaptureListener) {
-  const listed = listSources()
+  const listed = listWithMicrophone()
   const findChosen = (sources: string) => (chosen === null ? null : sourceNumber(sources, chosen))
-  // Nobody who speaks at once waits for the list.
-  const recorded = chosen === null ? null : findChosen(await listed)
+  // Nobody who speaks at once waits for the list, unless there was no microphone just now.
+  const recorded = chosen === null && hadMicrophone ? null : findChosen(await listed)
   const capture = recordUntilReplaced(recorded === null ? null : chosen, listener, {
     after: /on source #|start/,
     async isDue() {
       const sources = await listSources()
       const found = findChosen(sources)
+      hadMicrophone = hasMicrophone(sources)
       // Each time that it is plugged in, it gets another number.
-      return (found !== null && found !== recorded) || !hasMicrophone(sources)
+      return (found !== null && found !== recorded) || !hadMicrophone
     },
     reason: 'the microphones have changed',
   })
   // Whoever asked hears of its failure once the list is there.
   capture.catch(() => undefined)
   try {
-    if (!hasMicrophone(await listed)) {
-      throw new SpeechError('No microphone is connected.', NO_MICROPHONE)
-    }
+    await listed
   } catch (error) {
     capture.then(({ stop }) => stop()).catch(() => undefined)
     throw error
