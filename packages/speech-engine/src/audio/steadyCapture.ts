@@ -33,19 +33,25 @@ export function createSteadyCapture(deps: SteadyCaptureDeps): SteadyCapture {
     if (isStopped) return
     cancelRetry()
     const begun = clock.monotonic()
+    let own: Capture | null = null
+    let endedBy: string | null = null
+    const rebuild = (reason: string) => {
+      capture = null
+      note(`${notes.lost}: ${reason}`)
+      retry(0)
+    }
     try {
-      let own: Capture | null = null
       own = await audio.capture(deps.source(), {
         onPcm: deps.onPcm,
         onLost(reason) {
-          if (own === null || capture !== own) return
-          capture = null
-          note(`${notes.lost}: ${reason}`)
-          retry(0)
+          endedBy = reason
+          if (own !== null && capture === own) rebuild(reason)
         },
       })
       capture = own
       note(notes.built(Math.round(clock.monotonic() - begun)))
+      // It was heard, and ended before anybody was told that it had begun.
+      if (endedBy !== null) rebuild(endedBy)
     } catch (error) {
       note(`${notes.failed}: ${messageOf(error)}`)
       throw error
