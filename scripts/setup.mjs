@@ -46,7 +46,7 @@ const isExecutable = (path) => {
   }
 }
 
-function findOnPath(names) {
+export function findOnPath(names) {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable)
 }
@@ -88,9 +88,20 @@ function installBrowser() {
   return findBrowser()
 }
 
+/** The tools that build the program end in riddles with an older one, and so do packages that it has installed. */
+function checkNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  const [neededMajor, neededMinor] = major < 21 ? [20, 19] : [22, 12]
+  if (major > neededMajor || (major === neededMajor && minor >= neededMinor)) return
+  throw new SetupError(
+    `Node.js ${neededMajor}.${neededMinor} or newer is needed, and this is ${process.versions.node}. Get a newer one from https://nodejs.org`,
+  )
+}
+
 /** Runs a script's main function and words its failure for a person. */
 export async function main(script) {
   try {
+    checkNode()
     await script()
   } catch (error) {
     console.error(error instanceof SetupError ? `\n${error.message}` : error)
