@@ -12,6 +12,7 @@ import { build } from './build.mjs'
 import { ensureBrowser, ensurePackages, main, root, SetupError } from './setup.mjs'
 
 const ORPHAN_CHECK_MS = 500
+const ANSWER_MS = 5000
 
 const parent = process.ppid
 
@@ -41,11 +42,14 @@ function openLog() {
   return openSync(LOG, 'a')
 }
 
-/** The sample deployment of an earlier start that still runs. */
+/** The sample deployment of an earlier start that still runs. Another program there may answer anything, or nothing. */
 async function findSample() {
   const origin = `http://127.0.0.1:${process.env.SAMPLE_PORT || 8000}`
-  const answer = await fetch(`${origin}/_test/outbox`).catch(() => null)
-  return answer?.ok ? { origin, process: null } : null
+  const patience = { signal: AbortSignal.timeout(ANSWER_MS) }
+  const mails = await fetch(`${origin}/_test/mails`, patience)
+    .then((answer) => answer.json())
+    .catch(() => null)
+  return Array.isArray(mails) ? { origin, process: null } : null
 }
 
 /** Resolves once the sample deployment listens and has said who can sign in. */
