@@ -34,7 +34,8 @@ await main(async () => {
   const browser = ensureBrowser()
   run('npm', ['run', '--silent', 'typecheck'])
   run('npm', ['run', '--silent', 'lint'])
-  run('npx', ['prettier', '--check', '--log-level', 'warn', '.'])
+  const cache = ['--cache', '--cache-location=.cache/prettier']
+  run('npx', ['prettier', '--check', ...cache, '--log-level', 'warn', '.'])
   const reporters = ['--reporter=dot', '--reporter=./scripts/countReporter.mjs']
   run('npx', ['vitest', 'run', ...reporters, '--silent=passed-only'], {
     env: { ...process.env, LOOMWELL_BROWSER: browser },
