@@ -2,11 +2,16 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { alias } from './vite.config.ts'
 
+/** Whatever tests talk to runs on this machine, also behind a proxy. */
+const { no_proxy, NO_PROXY = no_proxy } = process.env
+const direct = [NO_PROXY, 'localhost', '127.0.0.1'].filter(Boolean).join()
+
 export default defineConfig({
   plugins: [react()],
   resolve: { alias },
   test: {
     restoreMocks: true,
+    env: { NO_PROXY: direct, no_proxy: direct },
     // For a busy machine. Nobody waits that long for what works.
     testTimeout: 60_000,
     hookTimeout: 60_000,
