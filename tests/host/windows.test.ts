@@ -99,8 +99,12 @@ it('opens what a frame wants only after a click, and one thing for each', async 
       document.body.append(frame)
     }).then(() => {})`,
   )
-  await test.drive(window, (page) => page.frameLocator('iframe').getByText('Open').click())
-  await eventually(() => expect(asked).toEqual(['https://example.com/asked']))
+  await test.drive(window, async (page) => {
+    const click = page.frameLocator('iframe').getByText('Open').click()
+    // Its windows are closed while it lasts. Now and then, nobody hears that it has ended.
+    click.catch(() => undefined)
+    await eventually(() => expect(asked).toEqual(['https://example.com/asked']))
+  })
 })
 
 it.each(['click', 'Control+click', 'middle click'])(
