@@ -86,11 +86,14 @@ it('lets a document reach no neighbour, whichever way it tries', async () => {
       await call.setLocalDescription(await call.createOffer())
       await fetch('${address}/fetch', { mode: 'no-cors' }).catch(() => null)
       document.querySelector('h1').textContent = 'Tried'
-      setTimeout(() => { location.href = '${address}/left' }, 500)
+      onmessage = () => { location.href = '${address}/left' }
     </script>`,
   )
   await trap.getByText('Tried').waitFor()
-  await page.waitForTimeout(1500)
+  await page.evaluate(`document.querySelector('.stored-page').contentWindow.postMessage('', '*')`)
+  // Whatever stands there then is the browser's.
+  await trap.getByText('Tried').waitFor({ state: 'detached' })
+  await page.waitForTimeout(1000)
   expect(requests).toEqual([])
 })
 
