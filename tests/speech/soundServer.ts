@@ -29,18 +29,23 @@ async function list<Item>(what: string): Promise<Item[]> {
   return JSON.parse(stdout) as Item[]
 }
 
-/** Whether the program records this source already. */
-export async function isRecorded(name: string): Promise<boolean> {
+/** What the program records at one moment: the sound server may have it record another source for a while. */
+export async function recordedSources(): Promise<string[]> {
   const [sources, recordings] = await Promise.all([
     list<{ index: number; name: string }>('sources'),
     list<{ source: number; properties: Record<string, string> }>('source-outputs'),
   ])
-  const index = sources.find((source) => source.name === name)?.index
-  return recordings.some(
-    ({ source, properties }) =>
-      source === index && properties['application.name'] === PROGRAM_IN_SOUND_SERVER,
-  )
+  const isOwn = (properties: Record<string, string>) =>
+    properties['application.name'] === PROGRAM_IN_SOUND_SERVER
+  return recordings
+    .filter(({ properties }) => isOwn(properties))
+    .map(({ source }) => sources.find(({ index }) => index === source)?.name ?? '')
+    .sort()
 }
+
+/** Whether the program records this source already. */
+export const isRecorded = async (name: string): Promise<boolean> =>
+  (await recordedSources()).includes(name)
 
 export async function startSoundServer(): Promise<SoundServer> {
   const folder = mkdtempSync(join(tmpdir(), 'sound-'))

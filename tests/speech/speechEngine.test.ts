@@ -14,7 +14,7 @@ import { systemClock } from '@shared/time/clock'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { startModelServer } from './modelServer'
-import { isRecorded, startSoundServer, type SoundServer } from './soundServer'
+import { isRecorded, recordedSources, startSoundServer, type SoundServer } from './soundServer'
 import { sing } from './toneModel'
 
 const MINE = 'we will meet again on monday'
@@ -212,14 +212,14 @@ it('records the chosen headset as soon as it is plugged in, however often that h
 it('records both sides again when the only microphone was away, and only the others meanwhile', async () => {
   const meeting = recording()
   await engine.sendRequest('start-meeting-recording', { ...meeting, keepAudio: true })
-  const recorded = () => Promise.all(['mic', 'speaker.monitor'].map(isRecorded))
-  await vi.waitFor(async () => expect(await recorded()).toEqual([true, true]))
+  const bothSides = ['mic', 'speaker.monitor']
+  await vi.waitFor(async () => expect(await recordedSources()).toEqual(bothSides))
   const plugIn = await sound.unplugMicrophone()
   await sound.speak('speaker', THEIRS)
   await plugIn()
-  await vi.waitFor(async () => expect(await recorded()).toEqual([true, true]), 10_000)
+  await vi.waitFor(async () => expect(await recordedSources()).toEqual(bothSides), 10_000)
   await sleep(500)
-  expect(await recorded()).toEqual([true, true])
+  expect(await recordedSources()).toEqual(bothSides)
   await engine.sendRequest('stop-meeting-recording', meeting)
   const transcript = await eventually(() =>
     readFileSync(join(meeting.dir, 'transcript.md'), 'utf8'),
