@@ -39,13 +39,19 @@ beforeEach(async () => {
 function start(command: string[], env: NodeJS.ProcessEnv = {}) {
   const [file = '', ...args] = command
   const program = spawn(file, args, {
-    stdio: ['ignore', 'pipe', 'inherit'],
+    stdio: ['ignore', 'pipe', 'pipe'],
     env: { ...process.env, ...env },
   })
   const said: unknown[] = []
   createInterface(program.stdout).on('line', (line) => said.push(JSON.parse(line)))
+  let errors = ''
+  program.stderr.on('data', (chunk: Buffer) => {
+    errors += String(chunk)
+    process.stderr.write(chunk)
+  })
   return {
     said,
+    errors: () => errors,
     stopListening: () => program.stdout.destroy(),
     kill: (signal: NodeJS.Signals) => program.kill(signal),
     ended: once(program, 'close').then(([code]) => code as number | null),
@@ -121,9 +127,10 @@ it('ends with its display, and leaves nothing', async () => {
   await eventually(async () => expect(await processes()).toEqual([]))
 })
 
-it('ends when there is no display, and does not stand in the way of a later start', async () => {
+it('ends and says why when there is no display, and does not stand in the way of a later start', async () => {
   const unseen = start(program(directory, pages), { DISPLAY: ':9999' })
   expect(await unseen.ended).toBe(1)
+  expect(unseen.errors()).toMatch(/The browser cannot start.*DISPLAY/s)
   const seen = start(program(directory, pages))
   await seen.says('open')
   seen.kill('SIGTERM')

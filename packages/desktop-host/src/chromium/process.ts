@@ -16,6 +16,7 @@ export interface BrowserProcess {
 const CLOSE_TIMEOUT_MS = 5_000
 const TAKEOVER_MS = 5_000
 const TAKEOVER_RETRY_MS = 200
+const LAST_WORDS = 1000
 
 /** Says the first thing to a browser that has yet to start. It runs once this is answered. */
 type Greet = (protocol: ProtocolConnection) => Promise<unknown>
@@ -33,14 +34,16 @@ export async function startBrowserProcess(
 ): Promise<BrowserProcess> {
   const giveUpAt = performance.now() + TAKEOVER_MS
   for (;;) {
-    const { child, failure } = run(executable, flags, isDark)
+    const { child, failure, said } = run(executable, flags, isDark)
     const [, , , output, input] = child.stdio
     const protocol = connectProtocol(output as Writable, input as Readable)
     try {
       await Promise.race([greet(protocol), failure])
       return describe(child, protocol)
     } catch (error) {
-      if (child.pid === undefined || performance.now() > giveUpAt) throw error
+      if (child.pid === undefined) throw error
+      if (performance.now() > giveUpAt)
+        throw new Error(`The browser cannot start. It says:\n${said()}`)
       await sleep(TAKEOVER_RETRY_MS)
     }
   }
@@ -54,13 +57,18 @@ function run(executable: string, flags: readonly string[], isDark: boolean) {
   const child = spawn(executable, [...flags, ...look.flags, '--remote-debugging-pipe'], {
     // A crash dump holds what the page held, so it finds no folder.
     env: { ...process.env, ...look.env, CHROME_CONFIG_HOME: '/dev/null' },
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // A group of its own: Ctrl+C in a terminal must not take the windows before the program ends.
     detached: true,
   })
   const failure = new Promise<never>((_resolve, reject) => child.on('error', reject))
   failure.catch(() => {})
-  return { child, failure }
+  // Only what it says last tells why it cannot start. It goes on talking all its life.
+  let lastWords = ''
+  child.stderr?.setEncoding('utf8').on('data', (words: string) => {
+    lastWords = (lastWords + words).slice(-LAST_WORDS)
+  })
+  return { child, failure, said: () => lastWords.trim() }
 }
 
 function describe(child: ChildProcess, protocol: ProtocolConnection): BrowserProcess {
