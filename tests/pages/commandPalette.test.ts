@@ -119,7 +119,7 @@ it('makes room for a document that is opened over the calendar, and leads the ke
   await page.keyboard.press('Control+k')
   await page.keyboard.type('calendar')
   await group('Actions').getByText('Calendar').click()
-  await page.getByRole('heading', { name: 'Calendar' }).waitFor()
+  await page.getByRole('heading', { name: 'Calendar', exact: true }).waitFor()
   await page.keyboard.press('Control+k')
   await page.keyboard.type('safety test')
   await group('Files').getByText('Safety test.md').first().click()
