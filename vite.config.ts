@@ -17,6 +17,7 @@ export const alias = {
 export const define = {
   __RELEASE_CHANNEL__: JSON.stringify(process.env.LOOMWELL_RELEASE_CHANNEL ?? ''),
   __RELEASE_SITE__: JSON.stringify(process.env.LOOMWELL_RELEASE_SITE ?? ''),
+  __RELEASE_KEY__: JSON.stringify(process.env.LOOMWELL_RELEASE_PUBLIC_KEY ?? ''),
 }
 
 /**

@@ -15,9 +15,10 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join, relative } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { buildInto } from './build.mjs'
+import { KEY_FILES, makeKey, readKeys, signFeed } from './releaseKeys.mjs'
 import { ensurePackages, main, root, run, SetupError } from './setup.mjs'
 
 const ARCHITECTURE = { x64: 'amd64', arm64: 'arm64' }[process.arch]
@@ -53,14 +54,14 @@ const filesIn = (folder) =>
     .sort()
 
 /** Lays everything out as it will lie on a person's machine. */
-async function layOut(stage, channel) {
+async function layOut(stage, channel, publicKey) {
   const release = await describeRelease(channel)
   const { name } = release
   const program = join(stage, 'usr/lib', name)
   // Everybody on the machine may read and start it, whatever is usual where it is built.
   process.umask(0o022)
   rmSync(stage, { recursive: true, force: true })
-  await buildRelease(program, channel)
+  await buildRelease(program, channel, publicKey)
   const packages = [...new Set(release.nativePackages.flatMap(packagesFor))]
   putProgram(program, release, packages)
   putOnDesktop(stage, release)
@@ -86,13 +87,15 @@ async function describeRelease(channel) {
   }
 }
 
-/** The setting is for this build alone. */
-async function buildRelease(folder, channel) {
+/** The settings are for this build alone. */
+async function buildRelease(folder, channel, publicKey) {
   process.env.LOOMWELL_RELEASE_CHANNEL = channel
+  process.env.LOOMWELL_RELEASE_PUBLIC_KEY = publicKey
   try {
     await buildInto(folder)
   } finally {
     delete process.env.LOOMWELL_RELEASE_CHANNEL
+    delete process.env.LOOMWELL_RELEASE_PUBLIC_KEY
   }
 }
 
@@ -171,11 +174,14 @@ Description: ${description}
  Documents of a team in spaces, chats with agents, meetings and dictation.
 `
 
-/** Empties the folder and puts package and feed into it. Returns the package's path. */
-export async function makePackage(folder, channel, compression = 'xz') {
+/**
+ * Empties the folder and puts the package into it, and the feed if there are keys to sign it. Returns the
+ * package's path.
+ */
+export async function makePackage(folder, channel, keys, compression = 'xz') {
   rmSync(folder, { recursive: true, force: true })
   const stage = join(folder, 'stage')
-  const { identity, version } = await layOut(stage, channel)
+  const { identity, version } = await layOut(stage, channel, keys.publicKey)
   const file = `${identity.artifactPrefix}-${version}-${ARCHITECTURE}.deb`
   // One commit gives the same package, byte for byte.
   const committedAt = execFileSync('git', ['log', '-1', '--format=%ct'], { cwd: root })
@@ -185,16 +191,43 @@ export async function makePackage(folder, channel, compression = 'xz') {
     stdio: ['ignore', 'ignore', 'inherit'],
   })
   rmSync(stage, { recursive: true })
-  writeFeed(folder, file, { identity, version })
+  if (keys.privateKeys.length > 0) {
+    writeFeed(join(folder, file), identity.updateChannel, version, keys.privateKeys)
+  }
   return join(folder, file)
 }
 
-function writeFeed(folder, file, { identity, version }) {
-  const content = readFileSync(join(folder, file))
+/** Puts the feed beside the package that it offers. Returns its path. */
+export function writeFeed(file, channel, version, privateKeys) {
+  const content = readFileSync(file)
   const sha512 = createHash('sha512').update(content).digest('base64')
-  const feed = { version, files: [{ url: file, size: content.length, sha512 }] }
-  const name = `${identity.updateChannel}-linux-${process.arch}.json`
-  writeFileSync(join(folder, name), `${JSON.stringify(feed, null, 2)}\n`)
+  const name = `${channel}-linux-${process.arch}.json`
+  const files = [{ url: basename(file), size: content.length, sha512 }]
+  const path = join(dirname(file), name)
+  writeFileSync(path, signFeed(JSON.stringify({ name, version, files }), privateKeys))
+  return path
+}
+
+/** The first package that is published makes the key. On a machine of CI it would be lost. */
+function findKeys() {
+  const { publicFile, privateFile } = KEY_FILES
+  const isPublished = Boolean(process.env.LOOMWELL_RELEASE_SITE)
+  if (isPublished && !process.env.CI && !existsSync(publicFile)) {
+    makeKey()
+    console.log(`Your updates are signed with a new key, in ${privateFile}
+Keep a copy of that file in a safe place: installed programs take no update without it.
+Commit ${relative(root, publicFile)}, by which they know it.`)
+  }
+  const keys = readKeys()
+  if (isPublished && keys.privateKeys.length === 0) {
+    const remedy = keys.publicKey
+      ? `Copy it from where you have published before: ${privateFile}`
+      : 'Publish from a machine of your own first, which makes that key.'
+    console.warn(
+      `This package has no feed: the key that signs it is not on this machine.\n${remedy}`,
+    )
+  }
+  return keys
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
@@ -207,6 +240,6 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
     if (!process.env.LOOMWELL_RELEASE_SITE) {
       console.warn('This package will find no updates: LOOMWELL_RELEASE_SITE names no site.')
     }
-    console.log(await makePackage(join(root, 'dist/release', channel), channel))
+    console.log(await makePackage(join(root, 'dist/release', channel), channel, findKeys()))
   })
 }

@@ -17,9 +17,10 @@ export interface ReleaseIdentity {
 /** The signing generation of this build; a newer one cannot replace it without a manual download. */
 export const SIGNING_GENERATION = 2
 
-/** Both are put in place by the build of a release, and absent while tests run the sources. */
+/** They are put in place by the build of a release, and absent while tests run the sources. */
 declare const __RELEASE_CHANNEL__: string | undefined
 declare const __RELEASE_SITE__: string | undefined
+declare const __RELEASE_KEY__: string | undefined
 const channelSetting = typeof __RELEASE_CHANNEL__ === 'undefined' ? '' : __RELEASE_CHANNEL__
 const siteSetting = typeof __RELEASE_SITE__ === 'undefined' ? '' : __RELEASE_SITE__
 
@@ -27,6 +28,9 @@ export const RELEASE_SITE = (siteSetting || 'https://releases.loomwell.example')
   /\/*$/,
   '/',
 )
+
+/** Its owner alone may offer updates to this build. */
+export const RELEASE_KEY = typeof __RELEASE_KEY__ === 'undefined' ? '' : __RELEASE_KEY__
 
 const STABLE_APP_ID = 'app.loomwell.desktop'
 const UNSTABLE_APP_ID = `${STABLE_APP_ID}-unstable`

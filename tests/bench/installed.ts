@@ -5,7 +5,7 @@ import { createSampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { makePackage } from '../../scripts/package.mjs'
 import { createUser } from '../program/runProgram'
-import { installProgram } from '../support/installedProgram'
+import { installProgram, NO_KEYS } from '../support/installedProgram'
 import { median } from './median'
 import { LARGEST_PAINT, LEAVE_ALONE_MS, SIGN_IN_HEADING } from './start'
 
@@ -47,7 +47,7 @@ export async function measureInstalled(): Promise<InstalledFigures> {
     while (rounds.length < ROUNDS) {
       rounds.push((await startInstalled()) / (await startForDevelopment()))
     }
-    const file = await makePackage(`${installed.folder}/compressed`, 'stable')
+    const file = await makePackage(`${installed.folder}/compressed`, 'stable', NO_KEYS)
     return { start: median(rounds), packageMegabytes: statSync(file).size / 1e6 }
   } finally {
     await installed.remove()

@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process'
-import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import {
   createSampleDeployment,
@@ -11,7 +11,8 @@ import {
   type SampleDeployment,
 } from '@loomwell/sample-deployment'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { makePackage } from '../../scripts/package.mjs'
+import { makePackage, writeFeed } from '../../scripts/package.mjs'
+import { makeKey, readKeys, type ReleaseKeys } from '../../scripts/releaseKeys.mjs'
 import { startSoundServer } from '../speech/soundServer'
 import { openDisplay } from '../support/display'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
@@ -20,6 +21,7 @@ import { signIn } from '../support/signIn'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
 
+let keys: ReleaseKeys
 let installed: InstalledProgram
 let deployment: SampleDeployment
 let site: Server
@@ -34,7 +36,8 @@ beforeAll(async () => {
   })
   await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve))
   process.env.LOOMWELL_RELEASE_SITE = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
-  installed = await installProgram()
+  keys = makeKeys()
+  installed = await installProgram(keys)
 })
 afterAll(async () => {
   delete process.env.LOOMWELL_RELEASE_SITE
@@ -44,8 +47,17 @@ afterAll(async () => {
   display.close()
 })
 
+function makeKeys() {
+  const folder = mkdtempSync(join(tmpdir(), 'keys-'))
+  const files = { publicFile: join(folder, 'public'), privateFile: join(folder, 'private') }
+  makeKey(files)
+  const made = readKeys(files)
+  rmSync(folder, { recursive: true })
+  return made
+}
+
 /** The same program, released under another version. */
-function publish(version: string, change = (main: string) => main) {
+function publish(version: string, change = (main: string) => main, { privateKeys } = keys) {
   const tree = join(installed.folder, version)
   execFileSync('dpkg-deb', ['--raw-extract', installed.packageFile, tree])
   const main = join(tree, 'usr/lib/loomwell/main/index.js')
@@ -56,14 +68,10 @@ function publish(version: string, change = (main: string) => main) {
   writeFileSync(main, change(renamed))
   writeFileSync(join(tree, 'usr/lib/loomwell/version'), version)
   execFileSync('dpkg-deb', ['-Znone', '--build', tree, `${tree}.deb`], { stdio: 'ignore' })
-  const content = readFileSync(`${tree}.deb`)
-  const sha512 = createHash('sha512').update(content).digest('base64')
-  const feed = { version, files: [{ url: 'next.deb', size: content.length, sha512 }] }
-  published.set('/updates/stable/next.deb', content)
-  published.set(
-    `/updates/stable/app-latest-linux-${process.arch}.json`,
-    Buffer.from(JSON.stringify(feed)),
-  )
+  const feed = writeFeed(`${tree}.deb`, 'app-latest', version, privateKeys)
+  for (const file of [`${tree}.deb`, feed]) {
+    published.set(`/updates/stable/${basename(file)}`, readFileSync(file))
+  }
 }
 
 it('holds nothing of the place where it was built', () => {
@@ -85,15 +93,18 @@ it('holds nothing of the place where it was built', () => {
 })
 
 it('is the same each time it is built', async () => {
-  const again = await makePackage(join(installed.folder, 'again'), 'stable', 'none')
+  const again = await makePackage(join(installed.folder, 'again'), 'stable', keys, 'none')
   expect(readFileSync(again).equals(readFileSync(installed.packageFile))).toBe(true)
 })
 
-it('replaces itself by a newer version, and comes back when one ends at once', async () => {
-  publish('9.0.0')
+it('replaces itself by a newer version of its publisher alone, and comes back when one ends at once', async () => {
+  publish('8.0.0', undefined, makeKeys())
   installed.start(`--deployment=${deployment.origin}`)
   const first = await installed.openedWindow()
   await signIn(first)
+  await first.getByText('does not come from the publisher').waitFor()
+  publish('9.0.0')
+  await first.evaluate('loomwell.updater.check()')
   const versionAfter = async (page: typeof first) => {
     installed.expectRestart()
     await page.getByRole('button', { name: 'Restart to update' }).click()

@@ -14,12 +14,16 @@ import { join } from 'node:path'
 import { findBrowser } from '@loomwell/desktop-host'
 import type { Page } from 'playwright-core'
 import { makePackage } from '../../scripts/package.mjs'
+import type { ReleaseKeys } from '../../scripts/releaseKeys.mjs'
 import { connectToBrowser, portFileOf } from './browser'
 import { openSession } from './desktopSession'
 import { eventually } from './eventually'
 
 /** Releases refuse to run as root, as which CI runs the tests. */
 const SOMEBODY = process.getuid?.() === 0 ? { uid: 65_534, gid: 65_534 } : {}
+
+/** Then it takes no updates. */
+export const NO_KEYS: ReleaseKeys = { publicKey: '', privateKeys: [] }
 
 /** What people install, in a folder of its own, with a desktop session and a home for one person. */
 export interface InstalledProgram {
@@ -38,10 +42,10 @@ export interface InstalledProgram {
   remove(): Promise<void>
 }
 
-export async function installProgram(): Promise<InstalledProgram> {
+export async function installProgram(keys: ReleaseKeys = NO_KEYS): Promise<InstalledProgram> {
   const folder = mkdtempSync(join(tmpdir(), 'installed-'))
   chmodSync(folder, 0o755)
-  const packageFile = await makePackage(join(folder, 'release'), 'stable', 'none')
+  const packageFile = await makePackage(join(folder, 'release'), 'stable', keys, 'none')
   const root = join(folder, 'root')
   install(packageFile, root)
 

@@ -355,6 +355,8 @@ export interface HostLinks {
 export interface UpdateFeed {
   url: string
   channel: string
+  /** Of the publisher, as PEM. Nothing is taken that isn't signed with it, and nothing at all without one. */
+  publicKey: string
 }
 
 export interface HostUpdates {
@@ -379,4 +381,6 @@ export type UpdateEvent =
   | { type: 'update-not-available' }
   | { type: 'download-progress' }
   | { type: 'update-downloaded' }
+  /** There is one that people should not have. */
+  | { type: 'update-refused'; error: unknown }
   | { type: 'error'; error: unknown }

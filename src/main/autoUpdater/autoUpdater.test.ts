@@ -42,7 +42,7 @@ it('leaves unpackaged builds alone', async () => {
 it('checks at the start, every ten minutes, after sleep, and on focus at most once a minute', async () => {
   await start({ platform: 'win32' })
   expect(host.log.of('updates.setFeed')).toEqual([
-    [{ url: expect.stringMatching(/^https:.*stable$/), channel: 'app-latest' }],
+    [{ url: expect.stringMatching(/^https:.*stable$/), channel: 'app-latest', publicKey: '' }],
   ])
   const [first] = host.windows.all()
   await clock.advance(30_000)
@@ -81,6 +81,12 @@ describe('on Windows and Linux, where the system downloads by itself', () => {
       [{ type: 'update-available' }, failure],
       { ...IDLE, error: 'The disk is full.' },
       false,
+    ],
+    [
+      'an update that somebody else has put there',
+      [{ type: 'update-refused', error: new Error('Not ours.') }],
+      { ...IDLE, error: 'Not ours.' },
+      true,
     ],
     ['a download', [{ type: 'download-progress' }], INSTALLING, true],
     ['no news', [{ type: 'update-available' }, { type: 'update-not-available' }], IDLE, true],

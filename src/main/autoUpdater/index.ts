@@ -1,6 +1,11 @@
 import type { DesktopHost, HostWindow, UpdateCheck } from '@loomwell/desktop-host'
 import type { InstallResult, UpdaterState } from '@shared/bridge'
-import { isUnstableRelease, RELEASE_SITE, releaseIdentity } from '@shared/releaseIdentity'
+import {
+  isUnstableRelease,
+  RELEASE_KEY,
+  RELEASE_SITE,
+  releaseIdentity,
+} from '@shared/releaseIdentity'
 import type { Startable } from '@shared/startable'
 import { every, type Clock } from '@shared/time/clock'
 import { sendToWindow } from '../windows/messages'
@@ -62,14 +67,18 @@ export function createAutoUpdater({ host, clock, mayEnd }: AutoUpdaterDeps): Aut
   /** Returns the functions that end what it begins. */
   function follow() {
     const { updateFeedUrl, legacyUpdateFeedUrl, updateChannel } = releaseIdentity
-    updates.setFeed({ url: isMac ? updateFeedUrl : legacyUpdateFeedUrl, channel: updateChannel })
+    updates.setFeed({
+      url: isMac ? updateFeedUrl : legacyUpdateFeedUrl,
+      channel: updateChannel,
+      publicKey: RELEASE_KEY,
+    })
     updates.allowPrerelease(isUnstableRelease)
     updates.setAutomaticDownload(!isMac)
     updates.setInstallOnQuit(status.installsOnQuit)
     return [
       updates.on((event) => {
         const next = afterUpdateEvent(status, event, isMac)
-        if (event.type === 'error' && next !== status) logFailure(event.error)
+        if ('error' in event && next !== status) logFailure(event.error)
         change(next)
       }),
       power.onResume(() => void checkForUpdates()),

@@ -37,6 +37,8 @@ export function afterUpdateEvent(
       return { ...beginDownload(status), installsOnQuit }
     case 'update-downloaded':
       return { state: READY, isAttempting: true, installsOnQuit }
+    case 'update-refused':
+      return { ...status, state: { ...IDLE, error: messageOf(event.error) } }
     case 'error':
       return afterFailure(status, event.error, isMac)
   }

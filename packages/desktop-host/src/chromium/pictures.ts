@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { gather } from '../gather'
 import { admittedHeaders, redirectTarget } from './admission'
 import type { Browser } from './browser'
 import { createDrawingTrial } from './drawings'
@@ -15,9 +16,6 @@ export type LoadPicture = (url: string) => Promise<Picture | null>
 
 /** No server answers here, and the program's own pages live elsewhere. */
 const ADDRESS = 'http://stranger.localhost/'
-
-/** A picture that never ends would take all memory, and every window with it. */
-const MAX_PICTURE_BYTES = 32 * 1024 ** 2
 
 /**
  * Loads pictures that texts name. The program's pages may reach deployments in private networks, so an unseen
@@ -96,18 +94,6 @@ async function* bodyOf(page: ProtocolSession, requestId: string) {
   } finally {
     await page.send('IO.close', { handle })
   }
-}
-
-/** Null when there is more of it than any picture has. */
-async function gather(pieces: AsyncIterable<Uint8Array>): Promise<Buffer | null> {
-  const gathered: Uint8Array[] = []
-  let size = 0
-  for await (const piece of pieces) {
-    size += piece.length
-    if (size > MAX_PICTURE_BYTES) return null
-    gathered.push(piece)
-  }
-  return Buffer.concat(gathered)
 }
 
 /** What gives a letter its looks. */

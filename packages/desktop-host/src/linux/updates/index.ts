@@ -81,8 +81,15 @@ export function createUpdates({ version, launcher, directory, app }: UpdateOptio
         events.emit({ type: 'update-downloaded' })
         return { isUpdateAvailable: true, updateInfo: null }
       }
-      if (!feed) return null
+      if (!feed?.publicKey) return null
       const release = await readFeed(feed)
+      if (!release) {
+        const error = new UpdateError(
+          'The new version does not come from the publisher of this one.',
+        )
+        events.emit({ type: 'update-refused', error })
+        return null
+      }
       const isUpdateAvailable =
         release.version !== failed &&
         (takesPrereleases || !release.version.includes('-')) &&

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { createHash } from 'node:crypto'
+import { createHash, generateKeyPairSync, sign } from 'node:crypto'
 import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -51,6 +51,13 @@ function writeProgram(root: string, version: string, says = `echo ${version}`) {
   write(join(root, 'usr/lib/test/test'), `#!/bin/sh\n${says}\n`)
   write(join(root, 'usr/lib/test/version'), version)
 }
+const [publisher, stranger] = [generateKeyPairSync('ed25519'), generateKeyPairSync('ed25519')]
+const signed = (feed: string, { privateKey } = publisher) => ({
+  feed,
+  signatures: [sign(null, Buffer.from(feed), privateKey).toString('base64')],
+})
+const FEED = `latest-linux-${process.arch}.json`
+
 function release(version: string, says?: string) {
   const tree = join(folder, 'release')
   writeProgram(tree, version, says)
@@ -61,9 +68,9 @@ function release(version: string, says?: string) {
   execFileSync('dpkg-deb', ['-Znone', '--build', tree, `${tree}.deb`], { stdio: 'ignore' })
   const content = readFileSync(`${tree}.deb`)
   const sha512 = createHash('sha512').update(content).digest('base64')
-  const feed = { version, files: [{ url: 'test.deb', size: content.length, sha512 }] }
+  const feed = { name: FEED, version, files: [{ url: 'test.deb', size: content.length, sha512 }] }
   files.set('/test.deb', content)
-  files.set(`/latest-linux-${process.arch}.json`, Buffer.from(JSON.stringify(feed)))
+  files.set(`/${FEED}`, Buffer.from(JSON.stringify(signed(JSON.stringify(feed)))))
 }
 
 /** What a person gets who starts the program now. */
@@ -91,6 +98,7 @@ async function run(meanwhile = () => {}) {
   updates.setFeed({
     url: `http://127.0.0.1:${(site.address() as AddressInfo).port}`,
     channel: 'latest',
+    publicKey: String(publisher.publicKey.export({ type: 'spki', format: 'pem' })),
   })
   updates.setAutomaticDownload(true)
   updates.setInstallOnQuit(true)
@@ -149,6 +157,26 @@ it.each([
       type: 'error',
       error: { message: expect.stringMatching(expected) },
     })
+  quit()
+  expect(start()).toBe('1.0.0')
+})
+
+it.each<[string, (offer: ReturnType<typeof signed>) => object]>([
+  ['another feed', (offer) => ({ ...offer, feed: offer.feed.replace('1.1.0', '1.2.0') })],
+  ['a signature of their own', ({ feed }) => signed(feed, stranger)],
+  [
+    'half a signature',
+    ({ feed, signatures }) => ({ feed, signatures: signatures.map((each) => each.slice(44)) }),
+  ],
+  ['no signature', ({ feed }) => ({ feed })],
+  ['a feed without any of this', ({ feed }) => JSON.parse(feed) as object],
+  ['the feed of another channel', ({ feed }) => signed(feed.replace('latest', 'unstable-latest'))],
+])('refuses %s from somebody who has got at the site', async (_, forge) => {
+  release('1.1.0')
+  const offer = JSON.parse(String(files.get(`/${FEED}`))) as ReturnType<typeof signed>
+  files.set(`/${FEED}`, Buffer.from(JSON.stringify(forge(offer))))
+  const { event, quit } = await run()
+  expect(event.type).toBe('update-refused')
   quit()
   expect(start()).toBe('1.0.0')
 })
