@@ -94,6 +94,8 @@ export interface HostWindows {
   hasKeyboard(): Promise<boolean>
   /** The program that gets what a person types, by the name of its process. Empty where the desktop does not tell. */
   programWithKeyboard(): Promise<string>
+  /** Whether a page can show this picture. Some drawings would keep its window busy for ever. */
+  canBeDrawn(picture: { type: string; bytes: Uint8Array }): Promise<boolean>
   /** The program's windows, without the overlays. */
   all(): readonly HostWindow[]
   /** Makes a small picture of a page above all programs, hidden at first. */

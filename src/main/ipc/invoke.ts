@@ -1,6 +1,6 @@
 import { type JsonRecord, recordOf } from '@shared/json/records'
 import type { Instances } from '../instances'
-import type { CommandHandler } from '../loomwellClient/commands'
+import type { CommandContext, CommandHandler } from '../loomwellClient/commands'
 import { requireCommandAllowed, requireGivenFile } from '../windows/commandPolicy'
 import { sendToWindow } from '../windows/messages'
 import type { WindowRoles } from '../windows/roles'
@@ -15,6 +15,7 @@ export interface InvokeDeps {
   mainCommands: MainCommands
   commandHandlers: Readonly<Record<string, CommandHandler>>
   onActiveDeployment: OnActiveDeployment
+  canBeDrawn: CommandContext['canBeDrawn']
 }
 
 /** Runs the named commands of every window. */
@@ -36,6 +37,7 @@ export function createInvokeHandler(deps: InvokeDeps) {
     return deps.onActiveDeployment(args, (baseUrl) =>
       handler(args, {
         baseUrl,
+        canBeDrawn: deps.canBeDrawn,
         onUploadProgress: (event) => sendToWindow(window, 'upload:progress', event),
         onCurrentUserUpdated(accessToken, user) {
           if (!activeId || accessToken !== sessionToken) return

@@ -49,6 +49,7 @@ export function servePageRequests(parts: Parts): void {
     roles,
     onActiveDeployment,
     commandHandlers,
+    canBeDrawn: windows.canBeDrawn,
     mainCommands: {
       ...sessionCommands(instances),
       ...browserFlowCommands(

@@ -10,20 +10,23 @@ const ADDRESS = 'http://drawings.localhost/'
 
 const LIMIT_MS = 3_000
 
-const scriptFor = (svg: Buffer) => `(async () => {
+const scriptFor = (svg: Uint8Array) => `(async () => {
   const image = new Image()
-  image.src = 'data:image/svg+xml;base64,${svg.toString('base64')}'
+  image.src = 'data:image/svg+xml;base64,${Buffer.from(svg).toString('base64')}'
   await image.decode()
   const canvas = new OffscreenCanvas(64, 64).getContext('2d')
   canvas.drawImage(image, 0, 0, 64, 64)
   canvas.getImageData(0, 0, 1, 1)
 })()`
 
+/** Whether a picture can be shown. Only an SVG is tried. */
+export type CanBeDrawn = (picture: { type: string; bytes: Uint8Array }) => Promise<boolean>
+
 /**
  * Says whether an SVG can be drawn in a short time. A few lines of one can name shapes without number, and would
  * keep the window busy for ever that shows them. So an unseen page tries first, and is closed when it takes too long.
  */
-export function createDrawingTrial(browser: Browser): (svg: Buffer) => Promise<boolean> {
+export function createDrawingTrial(browser: Browser): CanBeDrawn {
   let page: Promise<ProtocolSession> | null = null
   const inTurn = createQueue(() => {
     // Whoever waits is told.
@@ -46,7 +49,7 @@ export function createDrawingTrial(browser: Browser): (svg: Buffer) => Promise<b
     return opened
   }
 
-  async function draw(svg: Buffer): Promise<boolean> {
+  async function draw(svg: Uint8Array): Promise<boolean> {
     page ??= openPage()
     page.catch(() => (page = null))
     const opened = await page
@@ -62,6 +65,7 @@ export function createDrawingTrial(browser: Browser): (svg: Buffer) => Promise<b
     return false
   }
 
-  return (svg) =>
-    new Promise((resolve) => inTurn(() => draw(svg).then(resolve, () => resolve(false))))
+  return async ({ type, bytes }) =>
+    !/^image\/svg\+xml/i.test(type) ||
+    new Promise((resolve) => inTurn(() => draw(bytes).then(resolve, () => resolve(false))))
 }

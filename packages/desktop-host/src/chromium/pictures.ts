@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { gather } from '../gather'
 import { admittedHeaders, redirectTarget } from './admission'
 import type { Browser } from './browser'
-import { createDrawingTrial } from './drawings'
+import type { CanBeDrawn } from './drawings'
 import type { ProtocolEvent, ProtocolSession } from './protocol'
 import { serveStranger } from './strangers'
 import { navigate } from './window'
@@ -22,7 +22,6 @@ const ADDRESS = 'http://stranger.localhost/'
  * page without that right does it for them.
  */
 export function createPictureLoader(browser: Browser): LoadPicture {
-  const canBeDrawn = createDrawingTrial(browser)
   let stranger: Promise<ProtocolSession> | null = null
   /** Whoever waits for a picture, by the end of its address, which no server gets to see. */
   const waiting = new Map<string, (picture: Picture | null) => void>()
@@ -74,9 +73,7 @@ export function createPictureLoader(browser: Browser): LoadPicture {
       awaitPromise: true,
     })
     try {
-      const found = await Promise.race([picture, ended.then(() => null)])
-      const isDrawing = found && /^image\/svg\+xml/i.test(found.type)
-      return !isDrawing || (await canBeDrawn(found.bytes)) ? found : null
+      return await Promise.race([picture, ended.then(() => null)])
     } finally {
       waiting.delete(address.hash)
     }
@@ -115,12 +112,12 @@ export async function fetchForLetter(url: URL): Promise<Picture | null> {
 
 export async function answerWithPicture(
   session: ProtocolSession,
-  origin: string,
+  { origin, canBeDrawn }: { origin: string; canBeDrawn: CanBeDrawn },
   requestId: string,
   loading: Promise<Picture | null>,
 ): Promise<void> {
   const picture = await loading.catch(() => null)
-  if (!picture) {
+  if (!picture || !(await canBeDrawn(picture))) {
     await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
     return
   }

@@ -1,5 +1,6 @@
 import type { PageSource } from '../host'
 import { admittedHeaders, isScripted, preflightAnswer, redirectTarget } from './admission'
+import type { CanBeDrawn } from './drawings'
 import { answerFromFolder, isPlace } from './pages'
 import { answerWithPicture, fetchForLetter, LOOKS, type LoadPicture } from './pictures'
 import type { ProtocolEvent, ProtocolSession } from './protocol'
@@ -13,6 +14,7 @@ export interface RequestRules {
   pages(): PageSource
   admittedOrigins(): readonly string[]
   loadPicture: LoadPicture
+  canBeDrawn: CanBeDrawn
 }
 
 /** The rules for one window. */
@@ -91,9 +93,9 @@ async function decide(
     await servePage(session, rules.pages(), paused, url, isReady)
   } else if (typeof requester === 'object' && resourceType === 'Image' && !isAdmitted) {
     // Texts from elsewhere name images, and what answers in private networks may do more than send one.
-    await answerWithPicture(session, rules.origin, requestId, rules.loadPicture(url.href))
+    await answerWithPicture(session, rules, requestId, rules.loadPicture(url.href))
   } else if (typeof requester === 'object' && !window && isAdmitted && LOOKS.has(resourceType)) {
-    await answerWithPicture(session, rules.origin, requestId, fetchForLetter(url))
+    await answerWithPicture(session, rules, requestId, fetchForLetter(url))
   } else if (isScripted(paused) && isAdmitted) {
     await admit(session, rules, paused)
   } else {

@@ -3,6 +3,7 @@ import { HOST_CHANNELS } from '../wire'
 import type { Surfaces } from '../surfaces'
 import type { PipeBridge } from './bridge'
 import type { Browser } from './browser'
+import { createDrawingTrial } from './drawings'
 import { createOverlay, UnseenWindow } from './overlay'
 import { createPictureLoader } from './pictures'
 import type { Neighbourhood, Point } from './placement'
@@ -33,6 +34,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
   let pages: PageSource | null = null
   let admittedOrigins: () => readonly string[] = () => []
   let lastId = 0
+  const canBeDrawn = createDrawingTrial(browser)
 
   const lastPlaces = new Map<string, Point>()
   const neighbourhood: Neighbourhood = {
@@ -48,6 +50,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
       origin,
       admittedOrigins: () => admittedOrigins(),
       loadPicture: createPictureLoader(browser),
+      canBeDrawn,
       pages() {
         if (!pages) throw new Error('The program has not said where its pages are.')
         return pages
@@ -121,6 +124,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
       keep(window)
       return createOverlay(window, surfaces, overlayOptions)
     },
+    canBeDrawn,
     find,
     async closeAll() {
       await Promise.all(

@@ -99,6 +99,7 @@ function createTestWindows(
     },
     programWithKeyboard: async () => machine.programWithKeyboard,
     hasKeyboard: async () => !machine.isElsewhere && windows.some(({ isFocused }) => isFocused),
+    canBeDrawn: () => Promise.resolve(true),
     all: () => windows.filter((window) => !window.isDestroyed),
     overlays,
     createOverlay(options) {

@@ -316,3 +316,14 @@ it('reports a changed profile to the session of its token, and only a changed on
   ).rejects.toMatchObject({ status: 422 })
   expect(onCurrentUserUpdated).toHaveBeenCalledTimes(1)
 })
+
+it('hands on a drawing that no window could show as a file that people can only save', async () => {
+  answer = (response) => response.setHeader('Content-Type', 'image/svg+xml').end('<svg/>')
+  const assetIf = async (isQuick: boolean) => {
+    const context = { canBeDrawn: () => Promise.resolve(isQuick) }
+    return run('loomwell_fetch_knowledge_asset_blob_by_id', { assetId: 'a' }, context)
+  }
+  const bytes = new Uint8Array(Buffer.from('<svg/>'))
+  expect(await assetIf(true)).toMatchObject({ bytes, contentType: 'image/svg+xml' })
+  expect(await assetIf(false)).toMatchObject({ bytes, contentType: 'application/octet-stream' })
+})

@@ -9,6 +9,8 @@ export interface CommandContext {
   readonly onUploadProgress?: (event: UploadProgressEvent) => void
   /** Takes the fresh record of the user whom the token belongs to. */
   readonly onCurrentUserUpdated?: (accessToken: string, user: unknown) => void
+  /** Says whether a page can show this picture. */
+  readonly canBeDrawn?: (picture: { type: string; bytes: Uint8Array }) => Promise<boolean>
   readonly clock?: Clock
 }
 

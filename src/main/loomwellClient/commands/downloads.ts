@@ -12,10 +12,14 @@ import type { CommandHandler } from './context'
 
 const assetDownload =
   (pathOf: (args: JsonRecord) => string): CommandHandler =>
-  async (args, { baseUrl, clock }) => {
+  async (args, { baseUrl, canBeDrawn, clock }) => {
     const accessToken = textOf(args.accessToken)
     if (!accessToken) throw new LoomwellClientError('unauthorized', 'Access token required')
-    return downloadAsset(baseUrl + pathOf(args), accessToken, clock)
+    const asset = await downloadAsset(baseUrl + pathOf(args), accessToken, clock)
+    const { bytes, contentType: type } = asset
+    const isShowable = !canBeDrawn || (await canBeDrawn({ type, bytes }))
+    // People can still save what no page takes for a picture.
+    return isShowable ? asset : { ...asset, contentType: 'application/octet-stream' }
   }
 
 export const downloadCommands: Record<string, CommandHandler> = {
