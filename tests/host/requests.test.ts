@@ -38,6 +38,10 @@ async function startDeployment(redirectTo?: () => string): Promise<Deployment> {
       response.setHeader('Content-Type', 'image/svg+xml').end(drawing(Number(url.slice(9))))
       return
     }
+    if (url === '/blurred') {
+      response.setHeader('Content-Type', 'image/svg+xml').end(BLURRED)
+      return
+    }
     const status = url === '/missing' ? 404 : 200
     response.writeHead(status, {
       'Content-Type': 'application/json',
@@ -50,6 +54,12 @@ async function startDeployment(redirectTo?: () => string): Promise<Deployment> {
   const { port } = server.address() as AddressInfo
   return { origin: `http://127.0.0.1:${port}`, requests, server }
 }
+
+/** As small as a stamp, it is drawn at once. */
+const BLURRED = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9" viewBox="0 0 900 900">
+  <filter id="blur">${'<feMorphology radius="300"/><feGaussianBlur stdDeviation="200"/>'.repeat(40)}</filter>
+  <rect width="800" height="800" filter="url(#blur)"/>
+</svg>`
 
 /** Each level stands ten times in the next one. */
 function drawing(levels: number): string {
@@ -187,12 +197,12 @@ it('lets texts and documents have what the public web offers, unless that leads 
 it('gives up pictures that never end, and drawings that nobody could finish', async () => {
   const outcomes = await test.run(
     window,
-    `Promise.all(['drawing/2', 'endless', 'drawing/9'].map((name) => new Promise((resolve) => {
+    `Promise.all(['drawing/2', 'endless', 'drawing/9', 'blurred'].map((name) => new Promise((resolve) => {
       const end = ({ type }) => resolve(type)
       Object.assign(new Image(), { src: '${web.origin}/' + name, onload: end, onerror: end })
     })))`,
   )
-  expect(outcomes).toEqual(['load', 'error', 'error'])
+  expect(outcomes).toEqual(['load', 'error', 'error', 'error'])
 })
 
 it('lets no page connect to others directly', async () => {

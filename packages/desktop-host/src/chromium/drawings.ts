@@ -10,12 +10,18 @@ const ADDRESS = 'http://drawings.localhost/'
 
 const LIMIT_MS = 3_000
 
+/** In pixels. What is quick as a stamp may take for ever on a whole page, and any text can show it there. */
+const LARGEST_SIDE = 1_600
+
+/** Drawn by the page's own process: the one that draws for all windows would keep them all waiting. */
 const scriptFor = (svg: Uint8Array) => `(async () => {
   const image = new Image()
   image.src = 'data:image/svg+xml;base64,${Buffer.from(svg).toString('base64')}'
   await image.decode()
-  const canvas = new OffscreenCanvas(64, 64).getContext('2d')
-  canvas.drawImage(image, 0, 0, 64, 64)
+  const scale = ${LARGEST_SIDE} / Math.max(image.naturalWidth, image.naturalHeight)
+  const size = [image.naturalWidth, image.naturalHeight].map((side) => Math.ceil(side * scale) || 1)
+  const canvas = new OffscreenCanvas(...size).getContext('2d', { willReadFrequently: true })
+  canvas.drawImage(image, 0, 0, ...size)
   canvas.getImageData(0, 0, 1, 1)
 })()`
 
